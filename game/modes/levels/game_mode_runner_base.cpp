@@ -181,7 +181,8 @@ void GameModeRunnerBase::ShowRankedResult(const Result& result) {
                     .bestCombo = result.bestCombo,
                     .rewards = kCashPerSecond * std::min(int(result.seconds), kPaidSeconds),
                     .title = result.title,
-                    .details = result.message};
+                    .details = result.message,
+                    .recording = ReplaySession::LastRecording()};
     const Ref self = this;
     const auto leave = [self] { self->Leave(CloseMode::EndRun); };
     const auto again = [self] { self->Restart(); };

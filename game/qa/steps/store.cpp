@@ -76,9 +76,10 @@ Task<> SeedRuns(std::vector<std::string> words) {
     for (int i = 0; i < int(words.size()); i++) {
         const auto revision = league.Value()["revisions"].List().at(std::size_t(i)).As<Revision>();
         const std::string mode = league.Value()["gameModes"].List().at(std::size_t(i)).Text();
+        const int place = GetInt(league.Value()["levelIndexes"].List().at(std::size_t(i)));
         (co_await LevelGroupLeaderboards::SubmitLevelGroupRun({.levelGroupId = id,
                                                                .level = (*revision)["level"].As<PublishedLevel>(),
-                                                               .levelIndex = i,
+                                                               .levelIndex = place,
                                                                .score = std::stoi(words[std::size_t(i)]),
                                                                .horsepower = 1500,
                                                                .truckoid = 7,

@@ -9,8 +9,7 @@ using namespace engine;
 
 namespace game::Rivals {
 
-Task<> SendReplay(Course course, int score, std::vector<std::string> boards) {
-    const ReplayRecording::Shared recording = ReplaySession::LastRecording();
+Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
         co_return;
     co_await Until([] { return !ReplaySession::IsWatching(); });

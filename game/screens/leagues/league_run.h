@@ -13,6 +13,7 @@ struct LeagueRun {
     struct Event {
         std::shared_ptr<Revision> revision;
         std::string mode;  // its tag
+        int place = 0;     // by which the server knows it; the levels before it may be gone
 
         std::shared_ptr<PublishedLevel> Level() const;  // null: it is gone
     };

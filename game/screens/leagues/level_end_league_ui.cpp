@@ -54,6 +54,32 @@ std::string NewRunId() {
     return id;
 }
 
+int RewardOf(const LevelRun& run, const RunResult& result) { return run.newScore >= 1 ? RewardFor(result) : 0; }
+
+// Needs no screen: a player who drives on at once must not lose the run, its reward or its replay.
+Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league, std::string runId) {
+    auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun({
+        .levelGroupId = league->league->Id(),
+        .level = run.level,
+        .levelIndex = league->Current().place,
+        .score = run.newScore.value_or(0),
+        .horsepower = run.horsepower,
+        .truckoid = Database::LeaderboardTruckOID(run.truckoid),
+        .gamemode = run.Board(),
+        .forfeited = !run.newScore,
+        .liveryId = Database::GetLiveryEventObjectId(run.truckoid),
+        .runId = runId,
+        .bestCombo = run.bestCombo,
+    });
+    if (!sent.Success()) co_return sent;
+    GamePopups::RecordLeagueRun(*league->league);
+    Rivals::SendReplay(run.recording, {league->league->Id(), run.level->Id(), run.Board()}, run.newScore.value_or(0),
+                       sent.Value().replayBoards)
+        .Forget();
+    if (const int reward = RewardOf(run, sent.Value())) Database::EarnCash(reward, "communitylevel");
+    co_return sent;
+}
+
 }  // namespace
 
 int RewardFor(const RunResult& run) { return run.firstRun ? kRewards[3] : kRewards[std::clamp(run.placesMovedUp, 0, 3)]; }
@@ -77,7 +103,7 @@ void LevelEndLeagueUI::Fill() {
     OnClick("retry-btn", [this] { Leave(onRestart_); });
     OnClick("back-btn", [this] { Leave(onEnd_); });
     OnClick("submit-retry-btn", [this] {
-        if (submitting_.Done()) submitting_ = Submit();
+        if (!isSending_) Submit().Forget();
     });
     OnClick("action-btn", [this] {
         if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
@@ -86,20 +112,20 @@ void LevelEndLeagueUI::Fill() {
         Leave([next] { GoTo::GarageBefore([next] { GoTo::LeagueEvent(next); }); });
     });
     ShowNextEvent();
-    if (!league_->isTest) return void(submitting_ = Submit());
+    if (!league_->isTest) return Submit().Forget();
     ShowRun({}, 0);
     Write("reward-reason", {"league_test_run", "A TRY: NOTHING COUNTS"});
     for (const char* part : {"event-place", "league-points-value", "reward-amount"}) ShowPart(part, false);
 }
 
 void LevelEndLeagueUI::OnUnwire() {
-    submitting_.Stop(), counting_.Stop(), downloading_.Stop();
+    counting_.Stop(), downloading_.Stop();
     nextPicture_.Clear();
     UXMLDialog::OnUnwire();
 }
 
 bool LevelEndLeagueUI::OnBackRequested() {
-    if (submitting_.Done()) Leave(onEnd_);
+    if (!isSending_) Leave(onEnd_);
     return true;
 }
 
@@ -111,34 +137,20 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
 }
 
 Task<> LevelEndLeagueUI::Submit() {
+    const Ref self = this;
+    isSending_ = true;
     Root()->Class("is-loading", true), Root()->Class("is-submit-failed", false);
     ShowPart("submit-retry-btn", false);
     Write("rows-note", {"LOADING..."}), ShowPart("rows-note", true);
-    const auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun({
-        .levelGroupId = league_->league->Id(),
-        .level = run_.level,
-        .levelIndex = league_->index,
-        .score = run_.newScore.value_or(0),
-        .horsepower = run_.horsepower,
-        .truckoid = Database::LeaderboardTruckOID(run_.truckoid),
-        .gamemode = run_.Board(),
-        .forfeited = !run_.newScore,
-        .liveryId = Database::GetLiveryEventObjectId(run_.truckoid),
-        .runId = runId_,
-        .bestCombo = run_.bestCombo,
-    });
+    const auto sent = co_await SendRun(run_, league_, runId_);
+    if (!self || IsGone()) co_return;
+    isSending_ = false;
     Root()->Class("is-loading", false), Root()->Class("is-submit-failed", !sent.Success());
     if (!sent.Success()) {
         ShowPart("submit-retry-btn", true);
         co_return Write("rows-note", {"league_not_sent", "The run could not be sent."});
     }
-    GamePopups::RecordLeagueRun(*league_->league);
-    Rivals::SendReplay({league_->league->Id(), run_.level->Id(), run_.Board()}, run_.newScore.value_or(0),
-                       sent.Value().replayBoards)
-        .Forget();
-    const int reward = run_.newScore >= 1 ? RewardFor(sent.Value()) : 0;
-    if (reward) Database::EarnCash(reward, "communitylevel");
-    ShowRun(sent.Value(), reward);
+    ShowRun(sent.Value(), RewardOf(run_, sent.Value()));
 }
 
 void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
@@ -152,7 +164,11 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
         if (ParseAccountAPI::MatchUserID(row.userId)) points = row.points;
         AddRow(row, std::exchange(above, &row), run);
     }
-    if (Row own; !points && !run_.newScore) own.userId = ParseAccountAPI::User()->Id(), AddRow(own, nullptr, run);
+    if (const auto user = ParseAccountAPI::User(); user && !points && !run_.newScore) {
+        Row own;
+        own.userId = user->Id();
+        AddRow(own, nullptr, run);
+    }
     Write("league-points-value", LanguageKey("points_value", "{0} PTS").With("+" + std::to_string(points.value_or(0))));
 }
 

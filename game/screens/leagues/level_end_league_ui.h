@@ -41,7 +41,8 @@ private:
     std::shared_ptr<const LeagueRun> league_;
     std::function<void()> onEnd_, onRestart_;
     ShownPicture nextPicture_;
-    engine::Task<> submitting_, counting_, downloading_;
+    bool isSending_ = false;
+    engine::Task<> counting_, downloading_;
 };
 
 int RewardFor(const LevelGroupLeaderboards::RunResult&);  // cash: most for a first run and for three places climbed

@@ -132,11 +132,12 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     league_->resetConfigChanged = false;
 
     events_.clear();
-    const auto& modes = record["gameModes"].List();
+    const auto &modes = record["gameModes"].List(), &places = record["levelIndexes"].List();
     for (std::size_t i = 0; const Parse::Data& each : record["revisions"].List()) {
         Event& event = events_.emplace_back();
         event.revision = each.As<Revision>();
         event.mode = i < modes.size() ? modes[i].Text() : "";
+        event.place = i < places.size() ? GetInt(places[i]) : int(i);
         if (const auto level = event.Level()) event.mode = ResolveLevelGameMode(*level, event.mode);
         i++;
     }
@@ -188,9 +189,10 @@ void LevelGroupDetailMenu::BuildTiles() {
 
 std::vector<int> LevelGroupDetailMenu::Order() const {
     const auto rank = [this](int index) {
-        const auto level = events_[std::size_t(index)].Level();
+        const Event& event = events_[std::size_t(index)];
+        const auto level = event.Level();
         const auto place = level && index < currentLevelIndex_
-                               ? standings_.levels.find(Leaderboards::ProgressKey(level->Id(), index))
+                               ? standings_.levels.find(Leaderboards::ProgressKey(level->Id(), event.place))
                                : standings_.levels.end();
         return place == standings_.levels.end() ? 0 : place->second.rank;
     };
@@ -229,7 +231,7 @@ void LevelGroupDetailMenu::AddTile(int index) {
 
 void LevelGroupDetailMenu::DescribeTile(doc::Element& tile, int index) const {
     const auto& event = events_[std::size_t(index)];
-    const auto place = standings_.levels.find(Leaderboards::ProgressKey(event.Level()->Id(), index));
+    const auto place = standings_.levels.find(Leaderboards::ProgressKey(event.Level()->Id(), event.place));
     if (index > currentLevelIndex_) AddLabel(tile, GetTranslation({"LOCKED"}), "badge");
     if (place == standings_.levels.end() || place->second.rank < 1) return;
     const auto& [rank, total, score] = place->second;

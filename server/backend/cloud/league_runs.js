@@ -116,7 +116,7 @@ async function submit(request) {
   const now = (await boardsOf(league, start)).get(place) ?? [], rank = rankIn(now), first = whole(request, 'skip');
   return {
     isPersonalBest: isBest, firstRun: !best && !forfeited, placesMovedUp: oldRank ? Math.max(oldRank - rank, 0) : 0,
-    stageRank: rank, stageTotal: now.length, currentLevelIndex: reached(progress),
+    stageRank: rank, stageTotal: now.length, currentLevelIndex: await reached(progress),
     levelLeaderboard: now.slice(first, first + whole(request, 'limit', 1, MOST_PLACES)).map((run, index) => wire(run, {Rank: first + index + 1, Points: pointsFor(first + index + 1)})),
     replayBoards: isBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
   };

@@ -3,7 +3,7 @@ const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
-const {manages, askedLeague, progressOf, reached} = require('./league_records');
+const {manages, askedLeague, existing, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {standingsOf} = require('./league_standings');
 const {rotationAt} = require('./rotations');
@@ -68,32 +68,33 @@ Parse.Cloud.define('SetFeaturedLevelGroup', async request => {
 
 // ---- Reading
 
-// Each level's latest published state, in the league's order, without those that are gone.
-async function revisionsOf(request, league) {
+// Each level's latest published state, in the league's order, without those that are gone. Runs are sent with the index.
+async function eventsOf(request, league) {
   const ids = league.get('levelIds');
   const levels = new Map((await findByIds('PublishedLevel', ids, 'Owner')).map(level => [level.id, level]));
   const newest = new Map();
   const all = await new Parse.Query('Revision').containedIn('levelId', ids).equalTo('isPublished', true).include('author').findAll(MASTER);
   for (const revision of all)
     if (!(newest.get(revision.get('levelId'))?.get('revisionNumber') >= revision.get('revisionNumber'))) newest.set(revision.get('levelId'), revision);
-  return ids.filter(id => levels.has(id) && newest.has(id)).map(id => wire(newest.get(id), {level: present(request, levels.get(id))}));
+  return ids.map((id, index) => ({id, index, mode: league.get('gameModes')[index]})).filter(({id}) => levels.has(id) && newest.has(id))
+    .map(({id, ...event}) => ({...event, revision: wire(newest.get(id), {level: present(request, levels.get(id))})}));
 }
 
-Parse.Cloud.define('GetLevelGroup_v2', async request => ({revisions: await revisionsOf(request, await askedLeague(request))}));
+Parse.Cloud.define('GetLevelGroup_v2', async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
 
 Parse.Cloud.define('GetLevelGroup_v3', async request => {
   const code = optionalText(request, 'inviteCode').toUpperCase();
   const league = code ? await findOne('LevelGroup', {inviteCode: code}, 'Owner') : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
-  const get = key => league.get(key);
+  const get = key => league.get(key), events = await eventsOf(request, league);
   return {
     levelGroupId: league.id, inviteCode: get('inviteCode'), ownerName: get('Owner')?.get('username') ?? '',
     groupName: get('groupName') ?? '', displayName: get('displayName') ?? '', description: get('description') ?? '',
     tags: get('tags'), collage: get('collage'), ...(get('logo') && {logo: get('logo')}),
     published: get('published'), pendingPrivate: false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
-    revisions: await revisionsOf(request, league), gameModes: get('gameModes'),
+    revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index),
     excludeFromRotation: get('excludeFromRotation'), resetPeriodDays: get('rotationPeriodDays'), rotationAnchor: get('rotationAnchor')?.getTime() ?? 0,
-    currentLevelIndex: reached(await progressOf(request.user, league)),
+    currentLevelIndex: await reached(await progressOf(request.user, league)),
     ...await newsOf(request, league),
   };
 });
@@ -101,9 +102,9 @@ Parse.Cloud.define('GetLevelGroup_v3', async request => {
 // ---- Lists
 
 async function cardOf(request, league) {
-  const shown = league.get('collage').length ? league.get('collage') : league.get('levelIds').slice(0, MOST_IN_COLLAGE);
+  const levels = await existing(league.get('levelIds')), shown = league.get('collage').length ? league.get('collage') : levels.slice(0, MOST_IN_COLLAGE);
   return {
-    eventCount: league.get('levelIds').length, currentLevelIndex: reached(await progressOf(request.user, league)),
+    eventCount: levels.length, currentLevelIndex: await reached(await progressOf(request.user, league)),
     ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',
     ...(league.get('logo') && {logo: league.get('logo')}),
     thumbs: (await findByIds('PublishedLevel', shown, 'Owner')).map(level => present(request, level)),
@@ -147,12 +148,12 @@ Parse.Cloud.define('GetLevelGroups', async request => {
 Parse.Cloud.define('GetMyLevelGroups', async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
   const leagues = new Map((await findByIds('LevelGroup', [...new Set(all.map(one => one.get('leagueId')))], 'Owner')).map(league => [league.id, league]));
-  const isDone = one => reached(one) >= leagues.get(one.get('leagueId')).get('levelIds').length;
+  const isDone = async (one, league) => await reached(one) >= (await existing(league.get('levelIds'))).length;
   const completed = request.params.bucket === 'completed', latest = new Map();
   for (const one of all) {
     const league = leagues.get(one.get('leagueId'));
     if (!league || latest.has(league)) continue;
-    if (completed ? isDone(one) : one.get('rotationStart') === rotationAt(league).start && !isDone(one)) latest.set(league, one);
+    if (completed ? await isDone(one, league) : one.get('rotationStart') === rotationAt(league).start && !await isDone(one, league)) latest.set(league, one);
   }
   const {shown, ...answer} = await listed(request, await fitting(request, [...latest.keys()]));
   if (!completed) return answer;

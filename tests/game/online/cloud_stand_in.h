@@ -34,6 +34,8 @@ private:
     engine::Task<engine::Parse::Answer> Run(engine::Parse::Command command, engine::Parse::RunOptions,
                                             engine::Cancel) override {
         if (command.path == "users/me") co_return engine::Parse::Answer{200, Map{{"objectId", command.session}}};
+        if (command.path.starts_with("files/"))
+            co_return engine::Parse::Answer{201, Map{{"name", "stored"}, {"url", "https://files.test/stored"}}};
         const Response<Map> answer = co_await function_(command.path.substr(command.path.find('/') + 1), *command.data);
         if (!answer.Success()) throw engine::Parse::Fault(100, "Failed to connect to server");
         co_return engine::Parse::Answer{200, Map{{"result", answer.Value()}}};

@@ -1,9 +1,12 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "game/data/store/database.h"
+#include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/screens/levels/results/level_run.h"
 #include "tests/game/online/online_test.h"
+#include "tests/game/replay/sample_recording.h"
 
 using namespace engine;
 
@@ -70,6 +73,79 @@ TEST_F(LevelSeasonLabels, NameAStretchOfTheCalendarOrItsDays) {
     EXPECT_EQ(SeasonLabel(july, day("2026-08-01"), RolloverCadence::Monthly, now), "Jul 2026");
     EXPECT_EQ(SeasonLabel(day("2025-12-15"), day("2026-02-01"), kNone, now), "15 Dec 2025 – 31 Jan");
     EXPECT_EQ(SeasonLabel(july, kNone, RolloverCadence::Unlimited, now), "Since 1 Jul");
+}
+
+// With a server that takes its time over each run.
+class SentRuns : public OnlineTest {
+protected:
+    using Map = Parse::Map;
+
+    SentRuns() {
+        Await(Opened());
+        CloudStandIn::Install([this](std::string function, Map) { return Answer(function); });
+        run_.level->SetId("canyon");
+        run_.recording->meta.publishedLevelId = "canyon";
+        league_->league = std::make_shared<LevelGroup>();
+        league_->league->SetId("dusty");
+        league_->events.emplace_back().mode = "FREESTYLE";
+    }
+    static Task<bool> Opened() {
+        co_await Database::OpenAsync();
+        co_return true;
+    }
+    Task<Response<Map>> Answer(const std::string& function) {
+        called_.insert(function);
+        const bool isRun = function.starts_with("SubmitLevelGroupRun") || function.starts_with("PostCommunityLevelScore");
+        return isRun ? Judge(judged_) : Refuse();
+    }
+    static Task<Response<Map>> Judge(Promise<> judged) {
+        co_await judged;
+        co_return Map{{"firstRun", true}, {"replayBoards", std::vector<Parse::Data>{"board"}}};
+    }
+    static Task<Response<Map>> Refuse() { co_return Response<Map>::Failure(); }
+    void SignIn() {
+        CloudStandIn::SignIn("ann");
+        RunUntil([] { return bool(ParseAccountAPI::User()); });
+    }
+
+    LevelRun run_{.level = std::make_shared<PublishedLevel>(),
+                  .gamemodeTag = "FREESTYLE",
+                  .newScore = 500,
+                  .truckoid = 7,
+                  .recording = SampleRecording(20)};
+    std::shared_ptr<LeagueRun> league_ = std::make_shared<LeagueRun>();
+    std::set<std::string> called_;
+    const Promise<> judged_;
+};
+
+TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    bool left = false;
+    const Ref screen = &LevelEndLeagueUI::Show(run_, league_, [&] { left = true; }, [] {});
+    RunUntil([&] { return called_.contains("SubmitLevelGroupRun_v3"); });
+    screen->Root()->Find<doc::Button>("back-btn")->clicked.Raise();
+    RunUntil([&] { return left && !screen; });
+    judged_.TrySet();
+    RunUntil([&] { return called_.contains("AttachLevelGroupReplay_v1"); });
+    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+}
+
+TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
+    SignIn();
+    RankAndPost(run_).Forget();
+    RunUntil([&] { return called_.contains("PostCommunityLevelScore_v8"); });
+    judged_.TrySet();  // and the session has no recording any more
+    RunUntil([&] { return called_.contains("AttachLeaderboardReplay_v1"); });
+}
+
+TEST_F(SentRuns, WhoeverIsSignedOutMayGiveUpWhileHeTriesOutALeague) {
+    league_->isTest = true;
+    run_.newScore.reset();
+    const Ref screen = &LevelEndLeagueUI::Show(run_, league_, [] {}, [] {});
+    Run(0.5);
+    EXPECT_TRUE(screen && screen->IsWired());
+    EXPECT_TRUE(called_.empty());
 }
 
 }  // namespace

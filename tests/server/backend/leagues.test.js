@@ -61,6 +61,25 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(claims.map(claim => claim.granted).sort(), [false, false, true]);
 });
 
+test('a league outlives a deleted level, and places stay', async () => {
+  const [fay, gus] = await Promise.all(['Fay', 'Gus'].map(name => backend.join(name)));
+  const levels = [await publish(fay, 'One'), await publish(fay, 'Two'), await publish(fay, 'Three')];
+  const {levelGroupId} = await call(gus, 'SaveLevelGroup', {levelIds: levels, gameModes: ['FREESTYLE', 'DRAGRACE', 'FREESTYLE'], displayName: 'Gaps', published: true});
+  const run = (levelIndex, gamemode, levelScore) => call(gus, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[levelIndex], levelIndex, levelScore, gamemode, limit: 10});
+  await run(0, 'Freestyle', 500);
+  await run(1, 'Drag', 20_000);
+  await call(fay, 'DeleteLevel_v3', {level: levels[0]});
+
+  const league = await call(gus, 'GetLevelGroup_v3', {levelGroupId});
+  assert.deepEqual(league.revisions.map((revision, i) => [revision.level.Name, league.gameModes[i], league.levelIndexes[i]]), [['Two', 'DRAGRACE', 1], ['Three', 'FREESTYLE', 2]]);
+  assert.equal(league.currentLevelIndex, 1, 'of two events he has driven one');
+  const mine = bucket => call(gus, 'GetMyLevelGroups', {bucket, returnCount: 20, withCardInfo: true});
+  assert.equal((await mine('active')).cards[levelGroupId].eventCount, 2);
+  assert.equal((await run(1, 'Drag', 19_000)).firstRun, false, 'his earlier run is still there');
+  assert.equal((await run(2, 'Freestyle', 700)).currentLevelIndex, 2);
+  assert.equal((await mine('completed')).levelGroups.length, 1);
+});
+
 test('only owners announce; each player has one reaction', async () => {
   const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
   const level = await publish(dora, 'Pit');

@@ -36,7 +36,7 @@ Task<> PostScoreAsync(LevelRun run) {
         Database::GetLiveryEventObjectId(run.truckoid), run.bestCombo);
     if (!posted.Success())
         co_return Log::Warning("[Leaderboard] PostCommunityLevelScore failed: " + ParseUtil::WhyFailed(posted.Typeless()));
-    Rivals::SendReplay({{}, run.level->Id(), run.Board()}, *run.newScore, posted.Value()).Forget();
+    Rivals::SendReplay(run.recording, {{}, run.level->Id(), run.Board()}, *run.newScore, posted.Value()).Forget();
 }
 
 BoardRow OwnRow(const LevelRun& run) {
