@@ -164,7 +164,9 @@ bool BodyEmitter::ReportUnavailableType(const NameChain& chain, const SourceLoca
 
 std::string BodyEmitter::MissingStaticMemberMessage(const HostType& type, const std::string& name) const {
     if (!resolver_.policy) return MemberDiagnostics::NoStaticMember(type, name);
-    return fmt::format("No static field or property '{}' on {}.{}", name, type.name, StaticMemberSuffix(type, name));
+    const std::string suffix = StaticMemberSuffix(type, name);
+    return fmt::format("No static field or property '{}' on {}{}{}", name, type.name, suffix.starts_with('.') ? "" : ".",
+                       suffix);
 }
 
 // The note on it, or what there is.

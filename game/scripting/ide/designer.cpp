@@ -7,6 +7,7 @@
 #include "engine/ui/painter.h"
 #include "game/framework/platform/screenshot.h"
 #include "game/framework/util/base64.h"
+#include "game/framework/util/trim.h"
 #include "game/scripting/host/ui/script_ui.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
 #include "game/scripting/scene/engine_scripting.h"
@@ -37,6 +38,11 @@ void DrawFrame(const doc::Element& piece, ui::Painter& painter) {
         painter.Line(corner);
     painter.Close();
     painter.Stroke();
+}
+
+void RequireSound(const std::string& document, const std::string& path) {
+    const UxmlDocument parsed = UiMarkup::ParseUxml(document, path);
+    if (const UiDiagnostic* error = FirstError(parsed.diagnostics)) throw *error;
 }
 
 Task<> Fulfil(std::shared_ptr<std::promise<Json>> answer, std::function<Task<Json>()> ask) {
@@ -106,9 +112,12 @@ Task<Json> UiDesignerHost::Render(Asked asked) {
     co_return reply;
 }
 
-// Of an element: "box", "attributes", "remove". Of the document: "add", with "sheet". Gives the new text.
+// Of an element: "box", "attributes", "remove". Of the document: "add", with "sheet". Gives the new text. Only what the game can
+// read is changed, and stays so.
 Task<Json> UiDesignerHost::Change(Asked asked, Json::Map body) {
+    const std::string path = WorkspacePath({asked.script, asked.files}, asked.file);
     MarkupText text(asked.files[asked.file]);
+    if (!Trim(text.Text()).empty()) RequireSound(text.Text(), path);
     const int element = body.GetInt("element", -1);
     const bool isThere = element >= 0 && element < text.Count();
     if (const Json::Map* box = isThere ? body["box"].AsMap() : nullptr) {
@@ -124,6 +133,7 @@ Task<Json> UiDesignerHost::Change(Asked asked, Json::Map body) {
     if (isThere && body.GetBool("remove")) text.Remove(element);
     if (body.Has("add")) text.Add(body.GetString("add"));
     if (body.Has("sheet")) text.UseSheet(body.GetString("sheet"));
+    RequireSound(text.Text(), path);
     co_return Json::Map{{"text", text.Text()}};
 }
 

@@ -23,7 +23,8 @@ const percent = share => `${share * 100}%`
 // A document as it will look in the game, which draws it. Pieces are chosen, moved and changed here; what comes of it is its
 // text, saved at once. `page` is what main.js gives it.
 export function designer(page) {
-    let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, news = 0, device = null, run = {}
+    let coming = Infinity  // where a piece will be that was just added
+    let path = '', elements = [], boxes = [], chosen = -1, drag = null, asked = 0, answered = 0, news = 0, device = null, run = {}
 
     const drawn = el('img', { alt: '', draggable: false }), backdrop = el('img.backdrop', { alt: '', draggable: false })
     const frame = el('div.frame', el('i')), taken = el('div.taken'), trouble = el('p.trouble'), live = el('span.tag', 'Live values')
@@ -40,23 +41,27 @@ export function designer(page) {
         const chosenScreen = level.layout.ui.devices[screens.selectedIndex - 1] ?? device ?? { width: 1422, height: 800 }
         return { width: chosenScreen.width, height: chosenScreen.height }
     }
-    const asks = more => ({ path, files: page.typed(folderOf(entryOf(path))), ...screen(), ...more })
+    const asks = (more, of = path) => ({ path: of, files: page.typed(folderOf(entryOf(of))), ...screen(), ...more })
 
     async function draw() {
-        if (!panel.isConnected || drag) return
+        if (!panel.isConnected || drag || working) return  // it is drawn again after that
         const now = ++asked, { width, height } = screen()
         stage.style.aspectRatio = `${width} / ${height}`
         stage.style.setProperty('--shape', width / height)
-        const shown = await post('/api/ui/render', asks()).catch(error => ({ error: error.message }))
+        const shown = await post('/api/ui/render', asks()).catch(error => ({ lost: error.message }))
+        answered = Math.max(answered, now)
         if (now !== asked || drag) return
-        trouble.textContent = shown.error ?? ''
+        trouble.textContent = shown.error ?? shown.lost ?? ''
         live.hidden = !shown.live
-        if (shown.error) return
+        if (shown.lost) return
+        if (shown.error) return boxes = [], choose(-1)  // it can't be told what lies where
         if (shown.png) drawn.src = `data:image/png;base64,${shown.png}`
         boxes = shown.boxes
         const text = new DOMParser().parseFromString(page.textOf(path), 'text/xml')
         elements = [...text.querySelectorAll('*')].filter(each => !['UXML', 'Style'].includes(each.localName))
-        choose(Math.min(chosen, boxes.length - 1))
+        const isThere = coming < boxes.length
+        choose(isThere ? coming : Math.min(chosen, boxes.length - 1))
+        if (isThere) coming = Infinity
     }
 
     const drawBackdrop = () => get('/api/ui/backdrop').then(({ png }) => { if (png) backdrop.src = `data:image/png;base64,${png}` }, () => {})
@@ -80,16 +85,36 @@ export function designer(page) {
         if (isOther) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
     }
 
-    async function change(what) {
-        try {
-            const { text, error } = await post('/api/ui/change', asks({ element: chosen, ...what }))
-            if (error) return toast(error, 'error')
-            if (what.remove) chosen = -1
-            await page.put(path, text)
-        } catch (error) {
-            toast(error.message, 'error')
+    // Changes go one after another, each to the text that the last one left. They are of the piece that was chosen when they
+    // were asked for, so nothing else is drawn, or can be chosen after "Remove", until all are through.
+    const waiting = []
+    let working = null
+
+    function change(what, target = path) {
+        if (chosen < 0 && !what.add) return working
+        const last = waiting.at(-1), next = { path: target, element: chosen, what }
+        asked++
+        if (what.box) place(boxes[chosen] = what.box)
+        if (what.remove) boxes = [], choose(-1)
+        if (what.box && last?.what.box && last.path === path && last.element === next.element) last.what = what
+        else waiting.push(next)
+        return working ??= work()
+    }
+
+    async function work() {
+        while (waiting.length) {
+            const next = waiting.shift(), { path: target, element, what } = next, before = page.textOf(target)
+            try {
+                const { text, error } = await post('/api/ui/change', asks({ element, ...what }, target))
+                if (page.textOf(target) !== before) waiting.unshift(next)  // somebody typed in it meanwhile
+                else if (error) toast(error, 'error')
+                else await page.put(target, text)
+            } catch (error) {
+                toast(error.message, 'error')
+            }
         }
-        draw()
+        working = null
+        await draw()
     }
 
     // ---- By hand
@@ -103,8 +128,8 @@ export function designer(page) {
     stage.onpointerdown = event => {
         const from = at(event), hits = under(from), sizes = event.target.localName === 'i'
         const again = sizes || hits.includes(chosen)
+        stage.focus()  // what was typed in a field is of the piece chosen until now
         if (!again) choose(hits[0] ?? -1)
-        stage.focus()
         if (chosen < 0) return
         drag = { from, hits, sizes, again, moved: false, box: boxes[chosen] }
         stage.setPointerCapture(event.pointerId)
@@ -122,13 +147,14 @@ export function designer(page) {
         drag = null
         if (done?.moved) return change({ box: done.now })
         if (done?.again && !done.sizes) choose(done.hits[(done.hits.indexOf(chosen) + 1) % done.hits.length])
+        draw()
     }
     stage.onpointercancel = () => { drag = null; draw() }
 
     const STEPS = { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }
     stage.onkeydown = async event => {
         const step = STEPS[event.key]
-        if ((event.ctrlKey || event.metaKey) && event.key === 'z') await page.undo(), draw()
+        if ((event.ctrlKey || event.metaKey) && event.key === 'z') await working, await page.undo(), draw()
         else if (chosen < 0) return
         else if (event.key === 'Delete') change({ remove: true })
         else if (event.key === 'Escape') choose(-1)
@@ -147,7 +173,8 @@ export function designer(page) {
         const method = element.getAttribute('on-click') || `On${words.map(word => word[0].toUpperCase() + word.slice(1).toLowerCase()).join('')}`
         if (!element.getAttribute('on-click')) await change({ attributes: { 'on-click': method } })
         const script = entryOf(path).path
-        let text = await page.read(script)
+        let text = await page.read(script).catch(error => toast(error.message, 'error'))
+        if (text === undefined) return
         if (!new RegExp(`\\b${method}\\s*\\(`).test(text)) await page.put(script, text = `${text.trimEnd()}\n\nvoid ${method}() {\n    \n}\n`)
         const lines = text.split('\n')
         page.openScript(script, lines.findIndex(line => new RegExp(`\\b${method}\\s*\\(`).test(line)) + 2, 5)
@@ -162,25 +189,27 @@ export function designer(page) {
             el('div.cards', level.layout.ui.widgets.map(each => card(each.label, each.icon, each.description, each, close))),
             el('div.cards.pieces', PIECES.map(([label, picture, uxml]) => card(label, picture, '', { uxml, uss: '', cs: '' }, close)))])
         if (!widget) return
-        const entry = entryOf(path), sheet = path.replace(/\.uxml$/i, '.uss')
-        // Widgets share rules and fields: what is there already is not added again.
+        const target = path, entry = entryOf(target), sheet = target.replace(/\.uxml$/i, '.uss')
+        // Widgets share rules, each on a line, and fields: what is there already is not added again.
         try {
             if (widget.uss) {
-                const rules = (await page.read(sheet)).trimEnd().split('\n')
-                await page.put(sheet, [...new Set([...rules, ...widget.uss.trimEnd().split('\n')])].join('\n').trimStart() + '\n')
+                const text = await page.read(sheet), there = text.split('\n')
+                const missing = widget.uss.trimEnd().split('\n').filter(rule => !there.includes(rule))
+                if (missing.length) await page.put(sheet, `${text}${!text || text.endsWith('\n') ? '' : '\n'}${missing.join('\n')}\n`)
             }
             const script = widget.cs && await page.read(entry.path)
             if (script && !script.includes(widget.cs.trim())) await page.put(entry.path, `${script.trimEnd()}\n\n${widget.cs}`)
         } catch (error) {
             return toast(error.message, 'error')
         }
-        chosen = boxes.length
-        await change({ add: widget.uxml, ...(widget.uss && { sheet: sheet.split('/').pop() }) })
+        await working
+        if (path === target) coming = boxes.length
+        await change({ add: widget.uxml, ...(widget.uss && { sheet: sheet.split('/').pop() }) }, target)
     }
 
     return Object.assign(panel, {
         show(now) {
-            if (path !== now) boxes = [], chosen = -1, drawn.removeAttribute('src'), choose(-1)
+            if (path !== now) boxes = [], chosen = -1, coming = Infinity, drawn.removeAttribute('src'), choose(-1)
             path = now
             draw()
             drawBackdrop()
@@ -200,7 +229,7 @@ export function designer(page) {
             }
             if (!panel.isConnected || document.hidden) return
             const isLive = state.state === 'playing'
-            if (isOther || began || isLive) draw()
+            if (isOther || began || isLive && answered === asked) draw()
             if (began || isLive && news++ % 3 === 0) drawBackdrop()
         },
     })

@@ -87,10 +87,16 @@ export async function createFile(entry) {
     const name = role && await ask('Name of the file', { label: 'Name', value: role.newName, button: 'Create' })
     if (!name) return null
     const stem = name.endsWith(role.extension) ? name.slice(0, -role.extension.length) : name
-    const path = folderOf(entry) + role.folder + stem + role.extension
+    const pathOf = role => folderOf(entry) + role.folder + stem + role.extension, path = pathOf(role)
+    const start = async role => {
+        await file.make(pathOf(role))
+        await file.write(pathOf(role), role.starter.replaceAll('{name}', stem))
+    }
     try {
-        await file.make(path)
-        await file.write(path, role.starter.replaceAll('{name}', stem))
+        await start(role)
+        const style = roles.find(each => each.extension === '.uss')
+        const needsStyle = style && role !== style && role.starter.includes(`{name}${style.extension}`)
+        if (needsStyle && !await file.read(pathOf(style)).then(() => true, () => false)) await start(style)
     } catch (error) {
         toast(error.message, 'error')
         return null

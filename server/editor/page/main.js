@@ -35,7 +35,7 @@ connection.addEventListener('unpaired', () => app.className !== 'pairing' && sho
 // ---- The workbench
 
 const files = new Map()  // by path: { key, state, text, saved, problems }
-let active = null, run = { state: 'editor' }, latest = 0, polling
+let active = null, run = { state: 'editor' }, latest = 0, polling, wasApplied = false
 
 const view = makeView()
 const sidebar = el('aside.level'), tabs = el('nav.tabs.files', { role: 'tablist' }), main = el('div.center'), problems = el('div.list')
@@ -87,18 +87,26 @@ const assistant = assistantPanel({
     },
 }, actions)
 
-// Ctrl+Z takes it back.
-async function put(path, text) {
+// Of an open file. Ctrl+Z takes it back.
+function replace(path, text) {
     const opened = files.get(path)
-    if (!opened) return file.write(path, text)
     if (path === active) view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: text } })
     else opened.state = opened.state.update({ changes: { from: 0, to: opened.state.doc.length, insert: text } }).state, opened.text = text
+}
+
+async function put(path, text) {
+    if (!files.has(path)) return file.write(path, text)
+    replace(path, text)
     return save(path)
 }
 
 const design = designer({
     textOf: path => files.get(path)?.text ?? '',
-    read: async path => files.get(path)?.text ?? await file.read(path).catch(() => ''),
+    // In a tab, where what is done to it can be taken back. A file that isn't there yet is empty.
+    read: path => load(path).then(opened => opened.text, error => {
+        if (error.status !== 404) throw error
+        return ''
+    }),
     typed: folder => Object.fromEntries([...files].filter(([path]) => path.startsWith(folder)).map(([path, opened]) => [path, opened.text])),
     put,
     undo: () => undoLast(view) && save(),
@@ -117,27 +125,32 @@ function showFile(path) {
     if (!asText) design.show(path)
 }
 
+async function load(path) {
+    const saved = files.has(path) ? '' : await file.read(path)
+    if (files.has(path)) return files.get(path)
+    const key = keyOf(path), kept = letters.of(key)
+    const text = kept && kept.text !== saved ? kept.text : saved
+    if (kept && kept.text === saved) letters.drop(key)
+    else if (kept && kept.saved !== saved) toast('This file has changed in the game meanwhile. You see your own text.')
+    const opened = { key, text, saved, problems: [] }
+    opened.state = makeState(path, text, {
+        onChange: now => {
+            opened.text = now
+            if (now === opened.saved) letters.drop(key)
+            else letters.keep(key, now, opened.saved)
+            drawTabs()
+        },
+        onSave: () => save(path),
+        onTest: test,
+        onProblems: found => { opened.problems = found; drawProblems(); assistant.show(active) },
+    })
+    files.set(path, opened)
+    drawTabs()
+    return opened
+}
+
 async function open(path, line, column) {
-    if (!files.has(path)) {
-        const saved = await file.read(path), key = keyOf(path)
-        const kept = letters.of(key)
-        const text = kept && kept.text !== saved ? kept.text : saved
-        if (kept && kept.text === saved) letters.drop(key)
-        else if (kept && kept.saved !== saved) toast('This file has changed in the game meanwhile. You see your own text.')
-        const opened = { key, text, saved, problems: [] }
-        opened.state = makeState(path, text, {
-            onChange: now => {
-                opened.text = now
-                if (now === opened.saved) letters.drop(key)
-                else letters.keep(key, now, opened.saved)
-                drawTabs()
-            },
-            onSave: () => save(path),
-            onTest: test,
-            onProblems: found => { opened.problems = found; drawProblems(); assistant.show(active) },
-        })
-        files.set(path, opened)
-    }
+    await load(path)
     if (files.has(active)) files.get(active).state = view.state
     active = path
     view.setState(files.get(path).state)
@@ -289,18 +302,22 @@ async function take(state) {
         refresh()
         await readAnew()
         properties.show(active)
-    } else if (state.state !== before.state || state.entry !== before.entry) drawControls()
-    else if (isApplied) await readAnew()
+    } else {
+        if (state.state !== before.state || state.entry !== before.entry) drawControls()
+        // Twice: what is undone and done again at once is no news to the game.
+        if (isApplied || wasApplied) await readAnew()
+    }
+    wasApplied = isApplied
 }
 
 // The game may have changed a file, too.
 async function readAnew() {
-    for (const [path, opened] of files) {
-        const saved = await file.read(path).catch(() => null)
-        if (saved === null || saved === opened.saved) continue
-        if (unsaved(path)) opened.saved = saved
-        else if (path !== active) files.delete(path)
-        else opened.saved = saved, view.dispatch({ changes: { from: 0, to: view.state.doc.length, insert: saved } }), design.redraw()
+    for (const [path, opened] of [...files]) {
+        const before = opened.saved, saved = await file.read(path).catch(() => null)
+        if (saved === null || saved === before || opened.saved !== before || files.get(path) !== opened) continue
+        const isOwn = unsaved(path)
+        opened.saved = saved
+        if (!isOwn) replace(path, saved), design.redraw()
     }
 }
 

@@ -1,5 +1,8 @@
+#include <future>
+
 #include "game/scripting/host/ui/design/markup_text.h"
 #include "game/scripting/host/ui/design/preview.h"
+#include "game/scripting/ide/designer.h"
 #include "tests/game/scripting/script_ui_stage.h"
 
 namespace game {
@@ -37,6 +40,20 @@ TEST(MarkupTextTest, AChangeLeavesAllElseAsItWasWritten) {
         EXPECT_EQ(changed.Text(), expected);
     }
     EXPECT_EQ(MarkupText(text).Attribute(1, "text"), "a > b & c");
+}
+
+TEST(MarkupTextTest, AnEmptyDocumentTakesAFirstPiece) {
+    for (const auto& [text, expected] : std::map<std::string, std::string>{
+             {"", "<UXML>\n  <Style src=\"a.uss\" />\n  <Label/>\n</UXML>\n"},
+             {"<UXML/>", "<UXML>\n  <Style src=\"a.uss\" />\n  <Label/>\n</UXML>"},
+             {"<ui:UXML xmlns:ui=\"engine.ui\" />\n",
+              "<ui:UXML xmlns:ui=\"engine.ui\">\n  <ui:Style src=\"a.uss\" />\n  <Label/>\n</ui:UXML>\n"}}) {
+        MarkupText changed(text);
+        changed.Add("<Label/>");
+        changed.UseSheet("a.uss");
+        EXPECT_EQ(changed.Text(), expected);
+        EXPECT_EQ(changed.Count(), 1);
+    }
 }
 
 struct UiPreviewTest : ScriptUiTest {
@@ -87,6 +104,27 @@ TEST_F(UiPreviewTest, SamplesGiveWayToWhatTheScriptHas) {
     EXPECT_EQ(TextsOf(preview), "3 of 1:00|7||");
     runtime->EndSession();
     EXPECT_FALSE(preview.ShowLive(ModSession::Active().get()));
+}
+
+// The page asks from a thread of its own.
+TEST_F(UiPreviewTest, OnlyASoundDocumentIsChanged) {
+    Workspace workspace;
+    workspace.Write("Level/Mods/Hud.cs", "");
+    UiDesignerHost designer(workspace);
+    const auto change = [&](const std::string& document, Json::Map what) {
+        workspace.Write("Level/Mods/Hud/hud.uxml", document);
+        what.Set("path", "Level/Mods/Hud/hud.uxml");
+        const IdeRequest request = IdeRequest::Make("POST", "/api/ui/change", Json(std::move(what)).Serialize());
+        auto reply = std::async(std::launch::async, [&] { return designer.Answer(request); });
+        while (reply.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready) Step(1);
+        return reply.get().body;
+    };
+    const Json::Map remove{{"element", 0}, {"remove", true}};
+    EXPECT_TRUE(change("<UXML><VisualElement><Label/></UXML>", remove).contains("\"error\""));
+    EXPECT_TRUE(change("<UXML><Label/><Icon/></UXML>", remove).contains("<UXML><Icon/></UXML>"));
+    EXPECT_TRUE(change("<UXML><Label/></UXML>", {{"element", 0}, {"attributes", Json::Map{{"style", "width: wide"}}}})
+                    .contains("\"error\""));
+    EXPECT_TRUE(change("", {{"add", "<Icon/>"}}).contains("<Icon/>"));
 }
 
 }  // namespace

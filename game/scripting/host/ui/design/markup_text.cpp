@@ -52,6 +52,7 @@ std::size_t EndOfTag(std::string_view text, std::size_t at) {
 void MarkupText::Read() {
     constexpr int kNone = -1;
     elements_.clear(), sheets_.clear();
+    rootBegins_ = rootEnds_ = 0;
     std::vector<int> open;  // the elements around; kNone for others
     const std::string_view text = text_;
     for (std::size_t at = 0; (at = text.find('<', at)) != text.npos;) {
@@ -142,7 +143,18 @@ void MarkupText::Remove(int element) {
     Replace(isAlone ? line + 1 : tag.begin, isAlone ? after + 1 : tag.close, "");
 }
 
+// Room for what comes: a new file has no root yet, and "<UXML />" holds nothing.
+void MarkupText::OpenRoot() {
+    if (!rootBegins_) return Replace(text_.size(), text_.size(), "<UXML>\n</UXML>\n");
+    if (text_[rootBegins_ - 2] != '/') return;
+    const std::size_t name = text_.rfind('<', rootBegins_ - 1) + 1,
+                      last = text_.find_last_not_of(kBlanks, rootBegins_ - 3) + 1;
+    const std::string root = text_.substr(name, text_.find_first_of(" \t\r\n/", name) - name);
+    Replace(last, rootBegins_, ">\n</" + root + ">");
+}
+
 void MarkupText::Add(std::string_view markup) {
+    OpenRoot();
     const std::size_t last = text_.find_last_not_of(" \t", rootEnds_ - 1) + 1;
     std::string added = text_[last - 1] == '\n' ? "" : "\n";
     for (std::string_view rest = markup; !rest.empty();) {
@@ -155,6 +167,7 @@ void MarkupText::Add(std::string_view markup) {
 
 void MarkupText::UseSheet(std::string_view file) {
     if (engine::ui::Contains(sheets_, file)) return;
+    OpenRoot();
     const std::string_view root = std::string_view(text_).substr(text_.rfind('<', rootBegins_ - 1) + 1);
     const std::string prefix(root.substr(0, root.find("UXML")));  // "ui:", or nothing
     Replace(rootBegins_, rootBegins_, "\n  <" + prefix + "Style src=\"" + std::string(file) + "\" />");

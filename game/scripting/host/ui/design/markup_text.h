@@ -11,7 +11,8 @@ namespace game {
 using StyleChanges = std::vector<std::pair<std::string, std::string>>;  // "left" and "12px"
 
 // A document that is changed as text, so that all else stays as its author wrote it. Elements are counted from 0 in the order
-// in which they begin, as the bindings of ViewContent are. It must have no errors.
+// in which they begin, as the bindings of ViewContent are. It must have no errors, or
+// no text.
 class MarkupText {
 public:
     explicit MarkupText(std::string text) : text_(std::move(text)) { Read(); }
@@ -38,12 +39,13 @@ private:
     };
     void Read();
     std::optional<Value> Find(int element, std::string_view name) const;
+    void OpenRoot();
     void Replace(std::size_t from, std::size_t to, std::string_view with);
 
     std::string text_;
     std::vector<Tag> elements_;
     std::vector<std::string> sheets_;
-    std::size_t rootBegins_ = 0, rootEnds_ = 0;  // what the document holds
+    std::size_t rootBegins_ = 0, rootEnds_ = 0;  // what the document holds. 0: it has no root
 };
 
 }  // namespace game
