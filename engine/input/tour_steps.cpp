@@ -115,32 +115,82 @@ Task<> Tap(std::vector<std::string> words) {
     co_await Frames(2);
 }
 
-// ---- The mouse: point, click, drag NAME BY_X BY_Y, roll NOTCHES; and a drag bit by bit: hold [right], move NAME, let go
+// ---- The mouse: point, click, drag NAME BY_X BY_Y, haul NAME TO_NAME, roll NOTCHES; and a drag bit by bit: hold [right],
+// move NAME, let go
 
-Task<> MoveMouse(Vec2 to, bool isDown, Vec2 scroll) {
-    const List<Key> buttons = isDown ? List<Key>{Key::MouseLeft} : List<Key>();
+Task<> MoveMouse(Vec2 to, Key button, Vec2 scroll) {
+    const List<Key> buttons = button != Key::None ? List<Key>{button} : List<Key>();
     OwnDevice<Mouse>("TourMouse").Queue({.position = to, .scroll = scroll, .buttons = buttons});
     co_await Frames(2);
 }
 
-Task<> Point(std::vector<std::string> words) { co_await MoveMouse(co_await Found(std::move(words)), false, {}); }
+Task<> Point(std::vector<std::string> words) { co_await MoveMouse(co_await Found(std::move(words)), Key::None, {}); }
 
 Task<> Click(std::vector<std::string> words) {
     const Vec2 place = co_await Found(std::move(words));
-    for (const bool isDown : {false, true, false}) co_await MoveMouse(place, isDown, {});
+    for (const Key button : {Key::None, Key::MouseLeft, Key::None}) co_await MoveMouse(place, button, {});
+}
+
+Key ButtonNamed(std::string_view name) {
+    if (name == "left") return Key::MouseLeft;
+    if (name == "right") return Key::MouseRight;
+    if (name == "middle") return Key::MouseMiddle;
+    throw ArgumentError("Say right or middle, or nothing for the left button");
+}
+
+// With what and how long something is dragged. hold=0.5 with=right for=2 may follow the other words: it rests at first, and
+// the way takes 2 seconds.
+struct Grasp {
+    Key button = Key::MouseLeft;
+    float rest = 0, seconds = 0;
+
+    explicit Grasp(std::vector<std::string>& words) {
+        std::erase_if(words, [this](const std::string& word) {
+            if (word.starts_with("with=")) return button = ButtonNamed(std::string_view(word).substr(5)), true;
+            const bool isRest = word.starts_with("hold=");
+            if (!isRest && !word.starts_with("for=")) return false;
+            const std::optional<float> value = Number(word.substr(word.find('=') + 1));
+            if (!value || !(*value >= 0 && *value <= 60)) throw ArgumentError("This is no fitting number: " + word);
+            (isRest ? rest : seconds) = *value;
+            return true;
+        });
+    }
+};
+
+// A name, or at=0.5,0.1 in shares of the screen.
+Task<Vec2> FoundAt(std::string word) {
+    const std::size_t comma = word.find(',');
+    if (!word.starts_with("at=") || comma == word.npos) co_return co_await Found({word});
+    const std::optional<float> x = Number(word.substr(3, comma - 3)), y = Number(word.substr(comma + 1));
+    if (!x || !y) throw ArgumentError("This is no place: " + word);
+    co_return Vec2(*x * float(Screen::Width()), *y * float(Screen::Height()));
+}
+
+Task<> DragFromTo(Vec2 from, Vec2 to, Grasp grasp) {
+    co_await MoveMouse(from, Key::None, {});
+    co_await MoveMouse(from, grasp.button, {});
+    for (const double begun = Time::Real(); Time::Real() - begun < double(grasp.rest);) co_await NextFrame();
+    Course course(grasp.seconds, std::clamp(int(grasp.seconds * 30), 10, 1800));  // two frames each
+    for (float share = 0; share < 1;) co_await MoveMouse(Lerp(from, to, share = course.Next()), grasp.button, {});
+    co_await MoveMouse(to, Key::None, {});
 }
 
 Task<> Drag(std::vector<std::string> words) {
+    Grasp grasp(words);
     const bool isTimed = words.size() == 4;
     const std::optional<float> x = words.size() == 3 || isTimed ? Number(words[1]) : std::nullopt,
-                               y = x ? Number(words[2]) : std::nullopt, seconds = isTimed ? Number(words[3]) : 0;
+                               y = x ? Number(words[2]) : std::nullopt, seconds = isTimed ? Number(words[3]) : grasp.seconds;
     if (!y || !seconds) throw ArgumentError("Say a name, how far to the right and up, and perhaps for how many seconds");
-    const Vec2 from = co_await Found({words[0]}), way{*x, *y};
-    co_await MoveMouse(from, false, {});
-    Course course(*seconds, std::clamp(int(*seconds * 30), 10, 1800));  // two frames each
-    co_await MoveMouse(from, true, {});
-    for (float share = 0; share < 1;) co_await MoveMouse(from + way * (share = course.Next()), true, {});
-    co_await MoveMouse(from + way, false, {});
+    grasp.seconds = *seconds;
+    const Vec2 from = co_await FoundAt(words[0]);
+    co_await DragFromTo(from, from + Vec2(*x, *y), grasp);
+}
+
+Task<> Haul(std::vector<std::string> words) {
+    const Grasp grasp(words);
+    if (words.size() != 2) throw ArgumentError("Say what is dragged, and where to");
+    const Vec2 from = co_await FoundAt(words[0]), to = co_await FoundAt(words[1]);
+    co_await DragFromTo(from, to, grasp);
 }
 
 Task<> KeepButtons(Vec2 at, List<Key> buttons) {
@@ -149,12 +199,7 @@ Task<> KeepButtons(Vec2 at, List<Key> buttons) {
 }
 
 Task<> HoldButton(std::vector<std::string> words) {
-    const Key button = words.empty()          ? Key::MouseLeft
-                       : words[0] == "right"  ? Key::MouseRight
-                       : words[0] == "middle" ? Key::MouseMiddle
-                                              : Key::None;
-    if (button == Key::None) throw ArgumentError("Say right or middle, or nothing for the left button");
-    co_await KeepButtons(Input::MousePosition(), {button});
+    co_await KeepButtons(Input::MousePosition(), {ButtonNamed(words.empty() ? "left" : words[0])});
     co_await NextFrame();
 }
 
@@ -168,12 +213,12 @@ Task<> Move(std::vector<std::string> words) {
     co_await NextFrame();
 }
 
-Task<> LetGo(std::vector<std::string>) { co_await MoveMouse(Input::MousePosition(), false, {}); }
+Task<> LetGo(std::vector<std::string>) { co_await MoveMouse(Input::MousePosition(), Key::None, {}); }
 
 Task<> Roll(std::vector<std::string> words) {
     const std::optional<float> notches = words.size() == 1 ? Number(words[0]) : std::nullopt;
     if (!notches) throw ArgumentError("Say how many notches; up is positive");
-    co_await MoveMouse(Input::MousePosition(), false, {0, *notches});
+    co_await MoveMouse(Input::MousePosition(), Key::None, {0, *notches});
 }
 
 // ---- Fingers: swipe left, swipe both left (with two), pinch 2 (spreads; below 1 it closes), twist 90. A name or two numbers
@@ -314,8 +359,8 @@ const TourStep handsOff{"hands off", &HandsOff};
 const TourStep hold{"hold", &HoldButton}, move{"move", &Move}, letGo{"let go", &LetGo};
 const TourStep keys{"keys", &Strike};
 const TourStep press{"press", &Press}, release{"release", &Release}, tap{"tap", &Tap}, point{"point", &Point},
-    click{"click", &Click}, drag{"drag", &Drag}, roll{"roll", &Roll}, type{"type", &TypeText}, pad{"pad", &PressPad},
-    lean{"lean", &Lean};
+    click{"click", &Click}, drag{"drag", &Drag}, haul{"haul", &Haul}, roll{"roll", &Roll}, type{"type", &TypeText},
+    pad{"pad", &PressPad}, lean{"lean", &Lean};
 
 }  // namespace
 }  // namespace engine

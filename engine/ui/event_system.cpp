@@ -21,6 +21,8 @@ std::vector<Ref<EventSystem>> systems;  // in the order they came
 std::vector<Pointer> pointers;          // of this frame
 bool windowHasFocus = true;
 
+bool HasFocus() { return Screen::HasInputFocus() || Input::IgnoresFocus(); }
+
 InputSource& PlainSource() {
     struct Plain final : InputSource {};
     static InputSource& source = *new Plain;
@@ -84,7 +86,7 @@ void ReadPointers() {
 }
 
 void BeginPointers() {
-    if (std::exchange(windowHasFocus, Screen::HasInputFocus()) != Screen::HasInputFocus())
+    if (const bool has = HasFocus(); std::exchange(windowHasFocus, has) != has)
         if (EventSystem* system = EventSystem::Current()) system->focused = windowHasFocus;
     if (Reacts()) ReadPointers();
     else pointers.clear();
@@ -126,7 +128,7 @@ EventSystem* EventSystem::Current() {
 }
 void EventSystem::OnAwake() {
     systems.push_back(this);
-    focused = Screen::HasInputFocus();
+    focused = HasFocus();
 }
 void EventSystem::OnDestroy() {
     std::erase_if(systems, [this](const auto& system) { return system.Get() == this; });

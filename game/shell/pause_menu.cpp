@@ -177,7 +177,8 @@ void UIPause::OnLateUpdate() {
 
 void UIPauser::OnLateUpdate() {
     if (UXMLDialog::TopModal() || TakenScreen::byPhoto) return;
-    if (!Screen::HasInputFocus() && !UIPause::IsPaused() && UIPause::IsPausable()) UIPause::SetPaused(true);
+    if (!Screen::HasInputFocus() && !Input::IgnoresFocus() && !UIPause::IsPaused() && UIPause::IsPausable())
+        UIPause::SetPaused(true);
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {
         Input::Consume(Key::Escape);  // or the menu would resume
         UIPause::SetPaused(true);

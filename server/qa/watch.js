@@ -4,7 +4,8 @@ const {randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const http = require('node:http');
 
-const NEEDED = {'': '/live-page', 'webrtc-offer': '/webrtc-offer', 'webrtc-ice': '/webrtc-ice', 'webrtc-stop': '/webrtc-stop'};
+const NEEDED = {'': '/live-page', 'webrtc-offer': '/webrtc-offer', 'webrtc-ice': '/webrtc-ice', 'webrtc-stop': '/webrtc-stop',
+  'input/pointer': '/input/pointer', 'input/key': '/input/key'};
 const LONGEST = 1 << 20;
 
 const [folder, game] = process.argv.slice(2);

@@ -24,6 +24,15 @@ look(async game => {
         await until('the figures', () => page.evaluate(() => /fps/.test(document.querySelector('#figures').textContent)))
         await page.screenshot({path: `${game.pictures}/browser.png`})
 
+        // Keys and clicks reach the game.
+        const does = async action => expect((await game.ask('/action', action)).ok, JSON.stringify(action))
+        await page.locator('video').focus()
+        await page.keyboard.press('Escape')
+        await does({action: 'waitfor', text: 'RESUME RUN'})
+        await pause(500)
+        await page.screenshot({path: `${game.pictures}/browser_paused.png`})
+        await page.mouse.click(427, 170)
+        await does({action: 'waitfornot', text: 'RESUME RUN'})
         // Smaller and slower, without another line; then through the tester's own camera.
         await game.ask('/webrtc-quality', {width: 320, height: 180, fps: 10})
         await until('a smaller film', async () => (await seen()).width < 330)

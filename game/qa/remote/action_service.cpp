@@ -9,11 +9,10 @@
 #include "engine/app/tour_player.h"
 #include "engine/core/random.h"
 #include "engine/core/time.h"
-#include "engine/input/input.h"
 #include "engine/input/screen.h"
-#include "engine/input/touch.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
+#include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
@@ -43,9 +42,8 @@ std::string TextOf(const RemoteRequest& request) {
     return "";
 }
 
-std::string PressableOf(const RemoteRequest& request) {
-    if (const auto place = Find({TextOf(request), request.Text("path"), request.Int("index")}))
-        return fmt::format("{:.0f} {:.0f}", place->x, place->y);
+Vec2 PressableAt(const RemoteRequest& request) {
+    if (const auto place = Find({TextOf(request), request.Text("path"), request.Int("index")})) return *place;
     throw ArgumentError("Nothing to press fits. There is " + WhatIsThere());
 }
 
@@ -62,9 +60,9 @@ constexpr const char* kNoTarget = "No target specified. Use one or more of: text
 
 // What it is done to: a place as shares of the screen, or a name or text on it.
 std::string TargetOf(const RemoteRequest& request) {
-    if (request.Has("index") || request.Has("path")) return PressableOf(request);
-    if (const auto at = PlaceOf(request))
-        return fmt::format("{:.0f} {:.0f}", at->x * float(Screen::Width()), at->y * float(Screen::Height()));
+    const auto pixels = [](Vec2 place) { return fmt::format("{:.0f} {:.0f}", place.x, place.y); };
+    if (request.Has("index") || request.Has("path")) return pixels(PressableAt(request));
+    if (const auto at = PlaceOf(request)) return pixels({at->x * float(Screen::Width()), at->y * float(Screen::Height())});
     if (const std::string text = TextOf(request); !text.empty()) return Quoted(AsWritten(text));
     throw ArgumentError(kNoTarget);
 }
@@ -75,7 +73,7 @@ std::string Seconds(const RemoteRequest& request, double otherwise) {
 
 std::string KeyOf(const RemoteRequest& request) {
     if (!request.Has("key")) throw ArgumentError(request.Text("action") + " requires 'key'");
-    return Quoted(request.Text("key"));
+    return Quoted(KeyWord(request.Text("key")));
 }
 
 // An object of the scene, and what is done to it.
@@ -156,9 +154,20 @@ Lines Choose(const RemoteRequest& request) {
     return {"tap " + TargetOf(request), "tap " + Quoted(request.Text("option"))};
 }
 
+// An object in the body that names another element.
+std::optional<RemoteRequest> Inner(const RemoteRequest& request, const char* key) {
+    const Json inner = request.Member(key);
+    return inner.AsMap() ? std::optional(RemoteRequest("POST", request.path, inner.Serialize())) : std::nullopt;
+}
+
+// {"name":"levels","target":{"text":"Big Kicker"}} searches one list; {"text":"Big Kicker"} searches all.
 Lines ScrollTo(const RemoteRequest& request, bool click) {
-    const std::string item = Quoted(request.Text("text", request.Text("name")));
-    return click ? Lines{"scroll to " + item, "tap " + item} : Lines{"scroll to " + item};
+    const auto target = Inner(request, "target");
+    const std::string item = TextOf(target ? *target : request), list = target ? TextOf(request) : "";
+    if (item.empty()) throw ArgumentError(request.Text("action") + " requires a 'target' object");
+    Lines lines{"scroll to " + Quoted(item) + (list.empty() ? "" : " " + Quoted(list))};
+    if (click) lines.push_back("tap " + Quoted(item));
+    return lines;
 }
 
 Lines HoldKeys(const RemoteRequest& request) {
@@ -167,7 +176,7 @@ Lines HoldKeys(const RemoteRequest& request) {
     if (keys.AsList()->empty()) throw ArgumentError("holdkeys requires at least one key");
     Lines lines{Seconds(request, 1)};
     for (const Json& key : *keys.AsList()) {
-        const std::string name = Quoted(key.AsText() ? *key.AsText() : "");
+        const std::string name = Quoted(key.AsText() ? KeyWord(*key.AsText()) : "");
         lines.insert(lines.begin(), "press " + name);
         lines.push_back("release " + name);
     }
@@ -193,17 +202,30 @@ Lines TapAnything(const RemoteRequest& request) {
     return {fmt::format("tap {:.0f} {:.0f}", one.place.x, one.place.y)};
 }
 
-// By how much a drag goes, in shares of the screen.
-std::string WayOf(const RemoteRequest& request) {
-    const Json way = request.Member("direction");
-    if (!way.AsList() || way.AsList()->size() != 2) throw ArgumentError("drag requires 'direction':[x,y]");
-    return fmt::format("{:.0f} {:.0f}", (*way.AsList())[0].AsNumber().value_or(0) * Screen::Width(),
-                       (*way.AsList())[1].AsNumber().value_or(0) * Screen::Height());
+// One word for a place or an element, for steps that have two.
+std::string EndOf(const RemoteRequest& request) {
+    const auto at = PlaceOf(request);
+    if (at && !request.Has("index") && !request.Has("path")) return fmt::format("at={},{}", at->x, at->y);
+    const std::string text = TextOf(request);
+    if (text.empty() && !request.Has("index") && !request.Has("path")) throw ArgumentError(kNoTarget);
+    if (!request.Has("index") && !request.Has("path")) return Quoted(AsWritten(text));
+    const Vec2 place = PressableAt(request);
+    return fmt::format("at={:.5f},{:.5f}", place.x / float(Screen::Width()), place.y / float(Screen::Height()));
 }
 
 Lines Drag(const RemoteRequest& request) {
-    return {fmt::format("drag {} {} {}", TargetOf(request), WayOf(request),
-                        std::clamp(request.Number("duration", 0.15), 0.0, 60.0))};
+    const std::string manner = fmt::format(" for={} hold={} with={}", request.Number("duration", 0.15),
+                                           request.Number("holdTime", 0.05), request.Text("button", "left"));
+    const Json way = request.Member("direction");
+    if (way.AsList() && way.AsList()->size() == 2) {
+        const auto by = [&](std::size_t i) { return (*way.AsList())[i].AsNumber().value_or(0); };
+        const std::string from =
+            IsAimed(request) || request.Has("path") || request.Has("index") ? EndOf(request) : "at=0.5,0.5";
+        return {fmt::format("drag {} {:.0f} {:.0f}", from, by(0) * Screen::Width(), by(1) * Screen::Height()) + manner};
+    }
+    const auto from = Inner(request, "from"), to = Inner(request, "to");
+    if (!from || !to) throw ArgumentError("drag requires 'from'+'to' objects, or 'direction':[x,y]");
+    return {"haul " + EndOf(*from) + " " + EndOf(*to) + manner};
 }
 
 const struct {
@@ -320,15 +342,6 @@ Task<RemoteReply> Execute(RemoteRequest request) {
     co_return {reply.Set("elapsedMs", int64_t((Time::Real() - begun) * 1000)), failure.empty() ? 200 : 422};
 }
 
-// Fingers that are on the screen now, and how large it is.
-Json GetTouches(const RemoteRequest&) {
-    Json::List touches;
-    for (const Touch& touch : Input::Touches())
-        touches.push_back(Json::Map{{"id", touch.id}, {"x", touch.position.x}, {"y", touch.position.y}});
-    return Json::Map{{"touches", std::move(touches)}, {"tw", Screen::Width()}, {"th", Screen::Height()}};
-}
-
-const RemoteRoute touches{"GET /input/touches", &GetTouches};
 const RemoteRoute action{"POST /action", &Execute}, recorded{"GET /run-test/recorded", &GetRecorded};
 
 }  // namespace

@@ -18,6 +18,7 @@
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/remote/live_page.h"
+#include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
 
@@ -163,6 +164,7 @@ static void Disconnect() {
     tunnel.reset();
     consent.given = false;
     EndLivePictures();
+    LetGoRemoteInput();
     CancelRunFromAfar();
     if (std::ranges::all_of(answers, &Task<>::Done)) return;
     answers.clear();

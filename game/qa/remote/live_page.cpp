@@ -11,7 +11,7 @@ std::string LivePage(const std::string& base, const std::string& authorization) 
 <title>Gravelmaw, live</title>
 <style>
 body { margin: 0; background: #111; color: #ccc; font: 14px sans-serif }
-video { width: 100vw; height: calc(100vh - 24px); display: block }
+video { width: 100vw; height: calc(100vh - 24px); display: block; touch-action: none }
 </style>
 <video autoplay muted playsinline></video>
 <span id=figures>Connecting ...</span>
@@ -31,9 +31,49 @@ const peer = new RTCPeerConnection()
 peer.addTransceiver('video', {direction: 'recvonly'})
 peer.createDataChannel('viewer')
 peer.ontrack = event => document.querySelector('video').srcObject = new MediaStream([event.track])
-peer.ondatachannel = event => event.channel.onmessage = ({data}) =>
-    show(Object.entries(JSON.parse(data)).map(([name, value]) => `${name} ${value}`).join('   '))
+let figures = {}
+peer.ondatachannel = event => event.channel.onmessage = ({data}) => {
+    figures = JSON.parse(data)
+    show(Object.entries(figures).map(([name, value]) => `${name} ${value}`).join('   '))
+}
 peer.onconnectionstatechange = () => { if (peer.connectionState === 'failed') show('The line is lost. Ask for the page again.') }
+
+// What is clicked and typed goes to the game, one after the other. Of moves that wait only the last counts.
+const waiting = []
+let isSending = false
+const send = async (path, body) => {
+    if (body.action === 'move' && waiting.at(-1)?.[1].action === 'move') waiting.pop()
+    waiting.push([path, body])
+    if (isSending) return
+    for (isSending = true; waiting.length;) await ask(...waiting.shift()).catch(() => {})
+    isSending = false
+}
+const video = document.querySelector('video')
+const point = (event, action) => {
+    const scale = Math.min(video.clientWidth / video.videoWidth, video.clientHeight / video.videoHeight)
+    const share = (at, room, size) => (at - (room - size * scale) / 2) / (size * scale)
+    const x = share(event.offsetX, video.clientWidth, video.videoWidth), y = share(event.offsetY, video.clientHeight, video.videoHeight)
+    const isOutside = x < 0 || x > 1 || y < 0 || y > 1
+    if (video.videoWidth && !(action === 'down' && (isOutside || figures.flown))) send('input/pointer', {action, x, y})
+}
+video.onpointerdown = event => { video.setPointerCapture(event.pointerId); point(event, 'down') }
+video.onpointermove = event => { if (event.buttons) point(event, 'move') }
+video.onpointerup = event => point(event, 'up')
+video.onpointercancel = event => point(event, 'cancel')
+video.oncontextmenu = () => false
+const held = new Set
+const nameOf = code => code.replace(/^(Key|Digit)/, '').replace(/^(Shift|Control|Alt|Bracket)(Left|Right)$/, '$2$1')
+    .replace(/^Arrow(.*)/, '$1Arrow').replace('Equal', 'Equals').replace('Numpad', 'Keypad')
+onkeydown = event => {
+    if (event.metaKey || ['F5', 'F11', 'F12'].includes(event.key)) return
+    event.preventDefault()
+    const key = nameOf(event.code), isText = event.key.length === 1 && !event.ctrlKey
+    held.add(key)
+    send('input/key', {key, action: 'down', text: isText ? event.key : ''})
+}
+const letGo = key => { if (held.delete(key)) send('input/key', {key, action: 'up'}) }
+onkeyup = event => letGo(nameOf(event.code))
+onblur = () => held.forEach(letGo)
 addEventListener('pagehide', () => ask('webrtc-stop'))
 try {
     await peer.setLocalDescription()

@@ -81,6 +81,7 @@ std::string AboutTheCamera() {
     const Counters& drawn = Graphics::LastFrame();
     std::string text = fmt::format(R"({{"fps":{:.2f},"dc":{},"tri":{},"tfps":{})",
                                    1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.triangles, live.rate);
+    if (SceneCamera::Active()) text += R"(,"flown":1)";  // nothing to press there
     if (camera) {
         const Vec3 at = camera->GetTransform().Position(), turned = camera->GetTransform().EulerAngles();
         text += fmt::format(R"(,"px":{:.2f},"py":{:.2f},"pz":{:.2f},"rx":{:.2f},"ry":{:.2f},"rz":{:.2f})", at.x, at.y, at.z,

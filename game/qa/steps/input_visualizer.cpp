@@ -367,11 +367,13 @@ void InputVisualizer::SetEnabled(bool on) {
 }
 
 InputVisualizer::Meanwhile::Meanwhile() {
-    holders++;
+    if (holders++ == 0) Input::SetIgnoresFocus(true);
     Appear();
 }
 InputVisualizer::Meanwhile::~Meanwhile() {
-    if (--holders == 0 && !isAsked) Hide();
+    if (--holders > 0) return;
+    Input::SetIgnoresFocus(false);
+    if (!isAsked) Hide();
 }
 
 }  // namespace game

@@ -8,7 +8,8 @@ struct InputVisualizer {
     static bool Enabled();
     static void SetEnabled(bool);  // off, it forgets all marks
 
-    class Meanwhile {  // on for as long as somebody holds one
+    // On for as long as somebody holds one. The game then listens also while he looks at another window.
+    class Meanwhile {
     public:
         Meanwhile();
         ~Meanwhile();

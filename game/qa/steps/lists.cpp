@@ -1,5 +1,6 @@
 // Lists and sliders, in documents and on canvases:
 //     scroll to "Big Kicker"           brings an element into view; a list that makes its rows as they are needed is searched
+//     scroll to "Big Kicker" levels    only in the list of that name
 //     slide music 0.5                  a slider to the middle of its range
 #include <cmath>
 
@@ -23,19 +24,21 @@ namespace doc = ui::doc;
 using Words = std::vector<std::string>;
 
 // By its name, or by the text on it. Null: there is none.
-doc::Ptr<doc::Element> FindElement(const std::string& name) {
-    for (const doc::Document* const document : doc::Document::All()) {
-        const auto root = document->Root();
-        if (!root) continue;
-        if (auto named = root->Find(name)) return named;
-        for (const auto& text : root->FindAll<doc::Text>())
-            if (text->Get() == name) return text;
-    }
+doc::Ptr<doc::Element> FindIn(doc::Element& root, const std::string& name) {
+    if (auto named = root.Find(name)) return named;
+    for (const auto& text : root.FindAll<doc::Text>())
+        if (text->Get() == name) return text;
     return {};
 }
 
-bool Reveal(const std::string& name) {
-    const auto item = FindElement(name);
+doc::Ptr<doc::Element> FindElement(const std::string& name) {
+    for (const doc::Document* const document : doc::Document::All())
+        if (const auto root = document->Root())
+            if (auto found = FindIn(*root, name)) return found;
+    return {};
+}
+
+bool Reveal(const doc::Ptr<doc::Element>& item) {
     for (doc::Element* above = item ? item->Parent() : nullptr; above; above = above->Parent())
         if (auto* const view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(*item);
     return item != nullptr;
@@ -51,7 +54,7 @@ Task<bool> Search(doc::Ptr<doc::ScrollView> view, std::string name) {
     for (float at = 0;; at += page) {
         view->ScrollTo(isAcross ? Vec2(at, before.y) : Vec2(before.x, at));
         co_await Frames(2);
-        if (Reveal(name)) co_return true;
+        if (Reveal(FindIn(*view, name))) co_return true;
         if (at >= scroller.High()) break;
     }
     view->ScrollTo(before);
@@ -70,9 +73,26 @@ Task<bool> Search(Ref<ui::canvas::ScrollView> view, std::string name) {
     co_return false;
 }
 
+// The list itself may have the name, or what it lies in.
+Task<bool> SearchOnly(std::string list, std::string name) {
+    if (const auto named = FindElement(list)) {
+        auto view = std::dynamic_pointer_cast<doc::ScrollView>(named);
+        if (const auto inside = named->FindAll<doc::ScrollView>(); !view && !inside.empty()) view = inside.front();
+        if (view) co_return Reveal(FindIn(*view, name)) || co_await Search(view, name);
+    }
+    SceneObject* const object = Find::ByName(list);
+    ui::canvas::ScrollView* const view = object ? object->Get<ui::canvas::ScrollView>(Where::Below) : nullptr;
+    if (!view) throw ArgumentError("There is no list named " + list);
+    co_return co_await Search(Ref(view), name);
+}
+
 Task<> ScrollTo(Words words) {
-    if (words.size() != 1) throw ArgumentError("Say what to bring into view");
-    bool found = Reveal(words[0]) || Input::findOnScreen(words[0]);
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say what to bring into view, and perhaps in which list");
+    if (words.size() == 2) {
+        if (!co_await SearchOnly(words[1], words[0])) throw Error("The list doesn't have it");
+        co_return co_await Frames(2);
+    }
+    bool found = Reveal(FindElement(words[0])) || Input::findOnScreen(words[0]);
     std::vector<doc::Ptr<doc::ScrollView>> views;
     for (const doc::Document* const document : doc::Document::All())
         if (const auto root = document->Root(); root && !found)

@@ -5,14 +5,20 @@
 #include "engine/assets/files.h"
 #include "engine/core/tour.h"
 #include "engine/input/input.h"
+#include "engine/input/on_screen.h"
+#include "engine/input/screen.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
+#include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/base64.h"
+#include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
@@ -218,6 +224,71 @@ TEST_F(RemoteTest, WhatIsTypedTakesTheFieldsPlace) {
     Run(0.4);
     EXPECT_EQ(entered, "say \"hi\" \\");
     EXPECT_FALSE(ui::IsPasswordWritten());
+}
+
+TEST_F(RemoteTest, HandsFromAfarReachAGameWhoseWindowIsNotInFront) {
+    std::string entered;
+    TextInputDialogBuilder::Create([](const std::string&) { return true; }, LanguageKey::Raw("Who?"))
+        .WithEnterCallback([&](const std::string& text) { entered = text; })
+        .Build();
+    Run(0.6);
+    Screen::SetInputFocus(false);
+    Frame();
+    const Vec2 field = Input::findOnScreen("input").value();
+    const Json::Map place{{"x", field.x / float(Screen::Width())}, {"y", 1 - field.y / float(Screen::Height())}};
+    Ask("POST", "/input/tap", Json(place).Serialize());
+    Ask("POST", "/input/key", R"({"key":"a","text":"ä"})");
+    Ask("POST", "/input/key", R"({"key":"7","action":"down","text":"7"})");
+    EXPECT_TRUE(Input::Held(Key::Digit7));
+    EXPECT_EQ(Ask("POST", "/input/key", R"({"key":"Any"})").AsMap()->GetString("error"), "unknown key 'Any'");
+    LetGoRemoteInput();
+    Screen::SetInputFocus(true);
+    Run(0.1);
+    EXPECT_FALSE(Input::Held(Key::Digit7));
+    Ask("POST", "/input/key", R"({"key":"enter"})");
+    Run(0.4);
+    EXPECT_EQ(entered, "ä7");
+}
+
+TEST_F(RemoteTest, DragsGoFromOnePlaceToAnother) {
+    const struct {
+        const char* action;
+        Vec2 end;  // in shares of the screen
+    } cases[] = {{R"({"action":"drag","from":{"at":[0.2,0.5]},"to":{"at":[0.6,0.25]},"button":"right"})", {0.6f, 0.25f}},
+                 {R"({"action":"drag","direction":[0.25,0.1]})", {0.75f, 0.6f}},
+                 {R"({"action":"drag","at":[0.1,0.1],"direction":[0.25,0.1],"duration":0.01})", {0.35f, 0.2f}}};
+    for (const auto& [action, end] : cases) {
+        EXPECT_EQ(Ask("POST", "/action", action).AsMap()->GetString("error", "done"), "done") << action;
+        EXPECT_NEAR(Input::MousePosition().x, end.x * float(Screen::Width()), 1) << action;
+        EXPECT_NEAR(Input::MousePosition().y, end.y * float(Screen::Height()), 1) << action;
+    }
+    EXPECT_EQ(Ask("POST", "/action", R"({"action":"drag","from":{"at":[0.2,0.5]}})").AsMap()->GetString("error"),
+              "drag requires 'from'+'to' objects, or 'direction':[x,y]");
+}
+
+TEST_F(RemoteTest, OnlyTheNamedListIsScrolled) {
+    namespace doc = ui::doc;
+    auto& settings = doc::PanelSettings::Create("Lists");
+    auto& document = SceneObject::Create("Lists").Add<doc::Document>();
+    document.settings = &settings;
+    Run(0.1);
+    const auto add = [&](const char* name) {
+        const auto list = std::make_shared<doc::ScrollView>();
+        list->SetName(name);
+        list->Inline().Height(100);
+        for (int i = 0; i < 50; i++) list->Add(std::make_shared<doc::Text>("Row " + std::to_string(i)));
+        document.Root()->Add(list);
+        return list;
+    };
+    const auto trucks = add("trucks"), levels = add("levels");
+    Run(0.1);
+    const Json done = Ask("POST", "/action", R"({"action":"scrollto","name":"levels","target":{"text":"Row 40"}})");
+    EXPECT_EQ(done.AsMap()->GetString("error", "done"), "done");
+    EXPECT_EQ(trucks->Offset().y, 0);
+    EXPECT_GT(levels->Offset().y, 0);
+    EXPECT_FALSE(
+        Ask("POST", "/action", R"({"action":"scrollto","name":"none","target":{"text":"Row 40"}})").AsMap()->GetBool("ok"));
+    DestroyNow(&settings);
 }
 
 TEST_F(RemoteTest, SettingsHaveLimits) {

@@ -1,0 +1,178 @@
+// Hands on the game from afar, as the page of live pictures has them. 0,0 is the upper left of the screen, 1,1 the lower right:
+//     POST /input/tap {"x":0.5,"y":0.2}            /input/swipe {"x1":0.8,"y1":0.5,"x2":0.2,"y2":0.5,"duration":300}
+//     POST /input/pointer {"action":"down","x":0.5,"y":0.5}        then "move", and "up" or "cancel"
+//     POST /input/key {"key":"W","action":"down"}                  then "up"; without an action it is pressed for a moment
+//     POST /input/key {"key":"A","action":"down","text":"ä"}       also writes that into a text field
+//     GET  /input/touches                          fingers that are on the screen now
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cctype>
+#include <memory>
+#include <optional>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/log.h"
+#include "engine/core/task.h"
+#include "engine/core/time.h"
+#include "engine/core/utf16.h"
+#include "engine/input/device.h"
+#include "engine/input/input.h"
+#include "engine/input/screen.h"
+#include "engine/input/touch.h"
+#include "game/qa/remote/remote_input.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/steps/input_visualizer.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kSilence = 30;  // seconds without a word: whoever held something is gone
+
+// Devices of the tester's own, from his first word to his last.
+struct Hands {
+    std::shared_ptr<Touchscreen> screen = Touchscreen::Add("RemoteFinger");
+    std::shared_ptr<Keyboard> keyboard = Keyboard::Add("RemoteKeyboard");
+    List<Key> keys = {};
+    bool touches = false;
+    double heard = 0;
+    InputVisualizer::Meanwhile shown = {};
+
+    ~Hands() { screen->Remove(), keyboard->Remove(); }
+
+    void Touch(TouchPhase phase, Vec2 at) {
+        if (phase != TouchPhase::Began && !touches) return;
+        if (phase == TouchPhase::Began && touches) phase = TouchPhase::Moved;
+        touches = phase == TouchPhase::Began || phase == TouchPhase::Moved;
+        screen->Queue({.id = 1, .position = at, .phase = phase, .pressure = touches ? 1.f : 0.f});
+    }
+    void Hold(Key key, bool down) {
+        const bool isHeld = std::ranges::find(keys, key) != keys.end();
+        if (isHeld && down) return keyboard->Repeat(key);
+        keys.erase(std::remove(keys.begin(), keys.end(), key), keys.end());
+        if (down) keys.push_back(key);
+        keyboard->Queue(keys);
+    }
+};
+
+std::unique_ptr<Hands> hands;
+Task<> watching;
+
+Task<> LetGoInSilence() {
+    while (hands && Time::Real() - hands->heard < kSilence) co_await NextFrame();
+    hands.reset();
+}
+
+Hands& Own() {
+    if (!hands) hands = std::make_unique<Hands>();
+    hands->heard = Time::Real();
+    if (watching.Done()) watching = LetGoInSilence();
+    return *hands;
+}
+
+Vec2 PlaceOf(const RemoteRequest& request, const char* x = "x", const char* y = "y") {
+    const auto share = [&](const char* key) { return float(std::clamp(request.Number(key, 0.5), 0.0, 1.0)); };
+    return {share(x) * float(Screen::Width()), (1 - share(y)) * float(Screen::Height())};
+}
+
+Task<RemoteReply> Tap(RemoteRequest request) {
+    const Vec2 at = PlaceOf(request);
+    Own().Touch(TouchPhase::Began, at);
+    co_await Frames(4);
+    Own().Touch(TouchPhase::Ended, at);
+    co_await Frames(2);
+    co_return Json::Map{{"ok", true}, {"screen", Json::List{int(at.x), int(at.y)}}};
+}
+
+Task<RemoteReply> Swipe(RemoteRequest request) {
+    const Vec2 from = PlaceOf(request, "x1", "y1"), to = PlaceOf(request, "x2", "y2");
+    const double seconds = std::clamp(request.Number("duration", 300), 0.0, 60'000.0) / 1000;
+    Own().Touch(TouchPhase::Began, from);
+    co_await Frames(2);
+    constexpr int kLeastSteps = 10;  // it is no jump where frames are few
+    const double begun = Time::Real();
+    for (int step = 1; step <= kLeastSteps || Time::Real() - begun < seconds; step++) {
+        const float passed = seconds > 0 ? float((Time::Real() - begun) / seconds) : 1;
+        Own().Touch(TouchPhase::Moved, Lerp(from, to, std::min({passed, float(step) / kLeastSteps, 1.f})));
+        co_await NextFrame();
+    }
+    Own().Touch(TouchPhase::Moved, to);
+    co_await NextFrame();
+    Own().Touch(TouchPhase::Ended, to);
+    co_await Frames(2);
+    co_return Json::Map{{"ok", true}};
+}
+
+// The answer comes when the game has seen it, so that a quick click is none too quick.
+Task<RemoteReply> Point(RemoteRequest request) {
+    static constexpr std::pair<std::string_view, TouchPhase> kActions[] = {{"down", TouchPhase::Began},
+                                                                           {"move", TouchPhase::Moved},
+                                                                           {"up", TouchPhase::Ended},
+                                                                           {"cancel", TouchPhase::Cancelled}};
+    const std::string name = request.Text("action", "up");
+    const auto action = std::ranges::find(kActions, name, [](const auto& each) { return each.first; });
+    if (action != std::end(kActions)) {
+        const Vec2 at = PlaceOf(request);
+        if (name != "move")
+            Log::Info(fmt::format("/input/pointer action={} screen=({:.0f},{:.0f}) screenWH=({}x{})", name, at.x, at.y,
+                                  Screen::Width(), Screen::Height()));
+        Own().Touch(action->second, at);
+        co_await Frames(name == "move" ? 1 : 2);
+    }
+    co_return Json::Map{{"ok", true}, {"action", name}};
+}
+
+Task<RemoteReply> Press(RemoteRequest request) {
+    const std::string name = request.Text("key"), action = request.Text("action", "press");
+    const Key key = KeyNamed(KeyWord(name));
+    if (key == Key::None) throw ArgumentError("unknown key '" + name + "'");
+    if (action != "up") {
+        Own().Hold(key, true);
+        for (const char16_t unit : ToUtf16(request.Text("text"))) Own().keyboard->Type(unit);
+        co_await Frames(2);
+    }
+    if (action != "down") {
+        Own().Hold(key, false);
+        co_await Frames(2);
+    }
+    co_return Json::Map{{"ok", true}, {"key", std::string(NameOf(key))}, {"action", action}};
+}
+
+Json GetTouches(const RemoteRequest&) {
+    Json::List touches;
+    for (const Touch& touch : Input::Touches())
+        touches.push_back(Json::Map{{"id", touch.id}, {"x", touch.position.x}, {"y", touch.position.y}});
+    return Json::Map{{"touches", std::move(touches)}, {"tw", Screen::Width()}, {"th", Screen::Height()}};
+}
+
+const RemoteRoute tap{"POST /input/tap", &Tap}, swipe{"POST /input/swipe", &Swipe}, point{"POST /input/pointer", &Point},
+    press{"POST /input/key", &Press}, touches{"GET /input/touches", &GetTouches};
+
+const StartupHook hook{Startup::Earliest, [] { Lifecycle::Unloading.Add(&LetGoRemoteInput).Forget(); }};
+
+}  // namespace
+
+void LetGoRemoteInput() {
+    watching.Stop();
+    hands.reset();
+}
+
+std::string KeyWord(std::string_view name) {
+    static constexpr std::pair<std::string_view, std::string_view> kAliases[] = {
+        {"bs", "Backspace"},  {"enter", "Return"},    {"esc", "Escape"},       {"del", "Delete"},
+        {"up", "UpArrow"},    {"down", "DownArrow"},  {"right", "RightArrow"}, {"left", "LeftArrow"},
+        {"alt", "LeftAlt"},   {"shift", "LeftShift"}, {"ctrl", "LeftControl"}, {"control", "LeftControl"},
+        {" ", "Space"},       {"'", "Quote"},         {",", "Comma"},          {"-", "Minus"},
+        {".", "Period"},      {"/", "Slash"},         {";", "Semicolon"},      {"=", "Equals"},
+        {"[", "LeftBracket"}, {"\\", "Backslash"},    {"]", "RightBracket"},   {"`", "Backquote"},
+    };
+    if (name.size() == 1 && std::isdigit(uint8_t(name[0]))) return "Alpha" + std::string(name);
+    std::string lower(name);
+    std::ranges::transform(lower, lower.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
+    const auto alias = std::ranges::find(kAliases, lower, [](const auto& each) { return each.first; });
+    return std::string(alias == std::end(kAliases) ? name : alias->second);
+}
+
+}  // namespace game
