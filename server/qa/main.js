@@ -43,11 +43,8 @@ function openQuestions(app, folder, devices) {
   return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
-// The maker's own, if he has any.
-const tagsIn = folder => fs.existsSync(path.join(folder, 'tags.json')) ? JSON.parse(fs.readFileSync(path.join(folder, 'tags.json'), 'utf8')) : undefined;
-
-// What games are told at their start: variables, and tools for testers. The maker writes it; see README.md.
-const configIn = folder => fs.existsSync(path.join(folder, 'config.json')) ? JSON.parse(fs.readFileSync(path.join(folder, 'config.json'), 'utf8')) : {};
+// What the maker has written himself, if anything; see README.md.
+const ownIn = (folder, name) => fs.existsSync(path.join(folder, name)) ? JSON.parse(fs.readFileSync(path.join(folder, name), 'utf8')) : undefined;
 
 async function main(where, port = 7480, host = '127.0.0.1') {
   const folder = path.resolve(where);
@@ -61,10 +58,11 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   let devices;
   const tell = openQuestions(app, folder, () => devices);
   app.use(needKey(key));
-  app.get('/api/v1/config', (request, response) => response.json(configIn(folder)));
+  app.get('/api/v1/config', (request, response) => response.json(ownIn(folder, 'config.json') ?? {}));
+  app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
-  app.use(support(talks, form, () => reports.needRoom(), tagsIn(folder)));
+  app.use(support(talks, form, () => reports.needRoom(), ownIn(folder, 'tags.json')));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

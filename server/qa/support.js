@@ -45,7 +45,6 @@ function support(talks, form, needRoom, tags = TAGS) {
   // ---- Help
 
   const messages = talk => talk.said.map(each => chatMessage(each));
-  app.get('/api/v1/chat/hours', (request, response) => response.json({enabled: true}));
   app.get('/api/v1/chat/thread', (request, response) => {
     const talk = talks.read(Talks.chatOf(request.device));
     talk ? response.json({thread: {threadId: talk.id}, messages: messages(talk)}) : response.status(404).json({error: 'Nothing was said yet.'});

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 #include <charconv>
+#include <map>
 #include <ranges>
 #include <set>
 
@@ -50,21 +51,21 @@ struct TruckFavoritesData {
         return fmt::format("{}{}", kFavoritesFormatVersion, fmt::join(entries, ","));
     }
 
+    void Mark(const TruckAsset& truck, bool isFavorite) {
+        const auto mark = [isFavorite](auto& all, const auto& one) {
+            if (isFavorite) all.insert(one);
+            else all.erase(one);
+        };
+        if (!truck.isLivery) return mark(baseTruckOIDs, truck.oid);
+        if (const std::string row = Database::GetLiveryUserLiveryTruckId(truck.oid); !row.empty())
+            mark(liveryObjectIds, row);
+    }
+
     bool IsTruckFavorited(const TruckAsset& truck) const {
         if (!truck.isLivery) return baseTruckOIDs.contains(truck.oid);
         return liveryObjectIds.contains(Database::GetLiveryUserLiveryTruckId(truck.oid));
     }
 };
-
-// Nothing: the store is closed, or cannot be read.
-std::optional<TruckFavoritesData> LoadFavoritesData() {
-    try {
-        if (const auto setting = Database::GetSystemProperty(kSetting)) return TruckFavoritesData(setting->valString);
-    } catch (const std::exception& error) {
-        Log::Error(std::string("[TRUCKCOLLECTION] Failed to load favorites: ") + error.what());
-    }
-    return {};
-}
 
 void SaveFavoritesData(const TruckFavoritesData& favorites) {
     try {
@@ -75,9 +76,21 @@ void SaveFavoritesData(const TruckFavoritesData& favorites) {
     }
 }
 
-template <class T> void Mark(std::set<T>& all, const T& one, bool marked) {
-    if (marked) all.insert(one);
-    else all.erase(one);
+std::map<int, bool> changes;  // by OID: what the store does not have yet
+
+// Nothing: the store is closed, or cannot be read. The changes wait until it can.
+std::optional<TruckFavoritesData> LoadFavoritesData() {
+    std::optional<TruckFavoritesData> favorites;
+    try {
+        if (const auto setting = Database::GetSystemProperty(kSetting)) favorites.emplace(setting->valString);
+    } catch (const std::exception& error) {
+        Log::Error(std::string("[TRUCKCOLLECTION] Failed to load favorites: ") + error.what());
+    }
+    if (!favorites || changes.empty()) return favorites;
+    for (const auto& [oid, isFavorite] : std::exchange(changes, {}))
+        if (const TruckAsset* const truck = Database::Truck(oid)) favorites->Mark(*truck, isFavorite);
+    SaveFavoritesData(*favorites);
+    return favorites;
 }
 
 }  // namespace
@@ -95,16 +108,12 @@ void Database::SetTruckFavorite(int truckOID, bool isFavorite) {
     TruckAsset* const truck = Database::Truck(truckOID);
     if (!truck) return;
     truck->isFavorite = isFavorite;
-    const std::string row = Database::GetLiveryUserLiveryTruckId(truckOID);
-    if (truck->isLivery && row.empty())
+    if (truck->isLivery && Database::GetLiveryUserLiveryTruckId(truckOID).empty())
         return Log::Warning(fmt::format(
             "[TRUCKCOLLECTION] Livery truck {0} has no userLiveryTruckId yet; favorite not persisted.", truckOID));
 
-    auto favorites = LoadFavoritesData();
-    if (!favorites) return;  // one alone must not be written over all the others
-    if (truck->isLivery) Mark(favorites->liveryObjectIds, row, isFavorite);
-    else Mark(favorites->baseTruckOIDs, truckOID, isFavorite);
-    SaveFavoritesData(*favorites);
+    changes[truckOID] = isFavorite;
+    LoadFavoritesData();
 }
 
 }  // namespace game

@@ -21,6 +21,7 @@ using Parse::Map;
 using Event = std::shared_ptr<ZOZizizaEvent>;
 
 constexpr double kPatience = 30;  // seconds
+constexpr const char* kLeft = "Cancelled — check history for result.";
 constexpr int kProtocol = 4;
 constexpr CloudFuncOptions kOrdering =
     CloudFuncOptions::NoRetry | CloudFuncOptions::ExpectScriptErrors | CloudFuncOptions::SendOnce;
@@ -59,7 +60,7 @@ Task<LiveryResponse> WaitViaResultUrl(std::string eventId, std::string ktx2WaitU
         case Refused: co_return Error("[GENERATION_FAILED] " + (made.reason.empty() ? "Generation failed." : made.reason));
         case Offline: co_return Error(std::string("[OFFLINE] ") + MadePicture::kOffline);
         case OutOfTime: co_return Error(std::string("[TIMEOUT] ") + MadePicture::kOutOfTime);
-        case Cancelled: co_return Error("Cancelled — check history for result.");
+        case Cancelled: co_return Error(kLeft);
     }
     try {
         const CacheEntry entry = FileCache::Get(TierFor(eventId), CacheKeys::LiverySkinKtx2(eventId));
@@ -76,7 +77,12 @@ Task<LiveryResponse> WaitViaResultUrl(std::string eventId, std::string ktx2WaitU
 
 Task<LiveryResponse> Order(std::string function, Map parameters, std::string about, Cancel cancel) {
     try {
-        const auto answer = co_await ParseUtil::CallWithin<Map>(kPatience, function, std::move(parameters), {}, kOrdering);
+        auto call = ParseUtil::CallWithin<Map>(kPatience, function, std::move(parameters), {}, kOrdering);
+        if (co_await Quiet(Until([&call] { return call.Done(); }, cancel))) {  // the order goes on to the history alone
+            std::move(call).Forget();
+            co_return Error(kLeft);
+        }
+        const auto answer = co_await std::move(call);
         if (!answer.Success()) {
             Log::Error(fmt::format("[ZOZizizaClient] {} failed ({}): {}", function, about, ParseUtil::WhyFailed(answer)));
             co_return answer.Typeless();

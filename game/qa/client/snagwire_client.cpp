@@ -38,10 +38,7 @@ static void AutoInitialize() {
     if (!config || !config->Works()) return;
     Log::Info("[Snagwire.SnagwireClient] Reports go to " + config->HttpBaseUrl());
     SnagwireRuntime::receiver = &Take;
-    SnagwireManagedUploadQueue::giveBack = [](std::string text) {
-        const auto draft = SupportDraft::At("bug");
-        draft->SetText(draft->Empty() ? std::move(text) : draft->Text() + "\n\n" + text);
-    };
+    SnagwireManagedUploadQueue::giveBack = [](std::string text) { SupportDraft::At("bug")->Append(text); };
     SnagwireRuntime::started = true;
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
     Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };

@@ -13,6 +13,7 @@ namespace game {
 static Task<SnagwireHttp::Result> Send(WebRequest request, std::string path, double limit) {
     const SnagwireConfig* const config = SnagwireConfig::Load();
     if (!config || !config->Works()) co_return {0, "There is no service for testers"};
+    if (!path.starts_with('/')) co_return {0, "No address of the service"};  // "@else.where" would name another host
     request.url = config->HttpBaseUrl() + path;
     request.headers.emplace_back("X-Api-Key", config->apiKey);
     request.headers.emplace_back("X-Device-Id", SnagwireHttp::DeviceId());

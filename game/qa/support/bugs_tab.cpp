@@ -105,6 +105,14 @@ void SupportBugsTab::ShowBug(const std::string& id, const std::string& title, co
     ShowPage("bug-page");
 }
 
+// A report that was refused comes back while he writes.
+void SupportBugsTab::ShowDraft() {
+    const auto draft = SupportDraft::At("bug");
+    if (const auto text = body_->Find<doc::TextField>("bug-text"); text->Value() != draft->Text())
+        text->SetQuietly(draft->Text());
+    body_->Find("bug-send")->Enable(!draft->Empty());
+}
+
 void SupportBugsTab::Write() {
     ShowPage("bug-form");
     body_->Find<doc::TextField>("bug-text")->Focus();
@@ -117,6 +125,7 @@ void SupportBugsTab::ShowPage(std::string_view name) {
 }
 
 void SupportBugsTab::Update() {
+    if (page_ == "bug-form") ShowDraft();
     if (page_ != "bug-page") return;
     view_.Update();
     if (talk_->version) WriteText(*body_, "bug-status", Said(talk_->status));

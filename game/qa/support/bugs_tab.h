@@ -26,6 +26,7 @@ public:
 private:
     engine::Task<> Load();
     void ShowList();
+    void ShowDraft();
     void ShowPage(std::string_view name);
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went

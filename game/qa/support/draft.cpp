@@ -64,6 +64,11 @@ void SupportDraft::SetText(std::string text) {
     Keep();
 }
 
+void SupportDraft::Append(const std::string& text) {
+    if (Trim(text).empty()) return;
+    SetText(Trim(text_).empty() ? text : text_ + "\n\n" + text);
+}
+
 void SupportDraft::Clear() {
     text_.clear(), pictures_.clear();
     stale_ = true;

@@ -22,6 +22,7 @@ public:
 
     const std::string& Text() const { return text_; }
     void SetText(std::string);
+    void Append(const std::string&);  // as a paragraph of its own
     bool Empty() const;
     void Clear();
 

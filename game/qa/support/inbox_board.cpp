@@ -1,10 +1,12 @@
 #include "game/qa/support/inbox_board.h"
 
+#include <strings.h>
 #include <algorithm>
 
 #include "engine/assets/preferences.h"
 #include "engine/types/type.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
@@ -20,9 +22,15 @@ namespace {
 
 class ChatTab final : public SupportTab {
 public:
-    explicit ChatTab(doc::Element& body) : view_(*body.Find("chat-talk")) { view_.Show(talk_); }
+    explicit ChatTab(doc::Element& body) : body_(body.shared_from_this()), view_(*body.Find("chat-talk")) {
+        body.Find<doc::Label>("chat-hours")->SetMarkup(false);
+        view_.Show(talk_);
+    }
 
-    void Refresh() override { talk_->Refresh(); }
+    void Refresh() override {
+        talk_->Refresh();
+        if (asking_.Done()) asking_ = ShowHours(body_);
+    }
     bool HasNews() const override {
         return !talk_->said.empty() && !talk_->said.back().mine && talk_->said.back().answer.empty();
     }
@@ -33,10 +41,31 @@ public:
     }
 
 private:
+    static Task<> ShowHours(doc::Ptr<doc::Element> body);
+
+    doc::Ptr<doc::Element> body_;
+    Task<> asking_;
     std::shared_ptr<SupportTalk> talk_ = SupportTalk::At({"/api/v1/chat/messages", "messages", "/api/v1/chat/message"});
     SupportTalkView view_;
     int seen_ = 0;
 };
+
+// The team may be away, or take no questions at all.
+Task<> ChatTab::ShowHours(doc::Ptr<doc::Element> body) {
+    const auto result = co_await SnagwireHttp::Get("/api/v1/chat/hours", 20);
+    if (!result.ok) co_return;
+    const Json::Map hours = Json::ParseObject(result.body);
+    const bool isClosed = hours.GetBool("disabled") || !hours.GetBool("enabled", true) ||
+                          strcasecmp(hours.GetString("status").c_str(), "disabled") == 0;
+    const bool isAway = hours.GetBool("isOffHours") || strcasecmp(hours.GetString("status").c_str(), "off_hours") == 0;
+    const LanguageKey closed{"Chat is unavailable right now.", "Chat is unavailable right now."},
+        away{"Outside support hours — we'll get back to you.", "Outside support hours — we'll get back to you."};
+    const std::string message = hours.GetString("message");
+    WriteText(*body, "chat-hours",
+              isClosed || message.empty() ? Language::GetTranslation(isClosed ? closed : away) : message);
+    ShowElement(*body, "chat-hours", isClosed || isAway);
+    ShowElement(*body, "chat-talk", !isClosed);
+}
 
 constexpr const char* kTabs[] = {"chat-tab", "wishes-tab", "bugs-tab"};
 constexpr const char* kBodies[] = {"chat-body", "wishes-body", "bugs-body"};
@@ -49,8 +78,7 @@ void SnagwireInboxBoard::OpenBug(std::string issueId, std::string title, const s
     SnagwireInboxBoard& board = Spawn<SnagwireInboxBoard>();
     board.first_ = Bugs;
     board.bug_ = {std::move(issueId), std::move(title)};
-    if (const auto draft = SupportBugsTab::TalkAbout(board.bug_.first)->draft; draft->Empty() && !comment.empty())
-        draft->SetText(comment);
+    SupportBugsTab::TalkAbout(board.bug_.first)->draft->Append(comment);
 }
 
 bool SnagwireInboxBoard::WireUI(doc::Element& root) {

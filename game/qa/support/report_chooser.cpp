@@ -90,7 +90,7 @@ void SnagwireReportChooser::OnFileNew() {
 void SnagwireReportChooser::OnUnwire() {
     for (const Ref<Texture>& thumb : thumbs_) Destroy(thumb.Get());
     thumbs_.clear();
-    if (const auto draft = SupportDraft::At("bug"); pending_ && draft->Empty()) draft->SetText(TextOf(*pending_));
+    if (pending_) SupportDraft::At("bug")->Append(TextOf(*pending_));
     pending_.reset();
     UXMLDialog::OnUnwire();
 }

@@ -74,6 +74,9 @@ SupportWishesTab::SupportWishesTab(doc::Element& body)
     draft_->ShowPictures(*body.Find("wish-pictures"));
     press("wish-attach", [this] { draft_->AddPicture(); });
     press("wish-send", [this] { sending_ = Post(false); });
+    press("wish-vote", [this] {
+        if (sending_.Done()) sending_ = Vote(shown_.id, shown_.voted);
+    });
     press("similar-post", [this] { sending_ = Post(true); });
     press("similar-vote", [this] {
         if (!similar_.voted) sending_ = Vote(similar_.id);
@@ -248,10 +251,18 @@ void SupportWishesTab::ShowWish(const Wish& wish) {
     const auto pictures = body_->Find("wish-own-pictures");
     pictures->Clear();
     AddSupportPictures(*pictures, wish.pictures);
+    shown_ = wish;
+    ShowVotes();
     const std::string path = "/api/feedback/" + Web::Escape(wish.id) + "/comments";
     talk_.Show(SupportTalk::At({path, "comments", path, true}));
     ShowPage("wish-page");
     if (wish.news) SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(wish.id) + "/read", "{}", kLimit).Forget();
+}
+
+void SupportWishesTab::ShowVotes() {
+    const auto vote = body_->Find<doc::Button>("wish-vote");
+    vote->Set("▲ " + Counted(shown_.votes, "{0} vote", "{0} votes"));
+    vote->Class("primary", shown_.voted);
 }
 
 void SupportWishesTab::ShowPage(std::string_view name) {
@@ -318,6 +329,12 @@ Task<> SupportWishesTab::Vote(std::string id, bool takesBack) {
         co_return;
     }
     if (page_ == "wish-similar") ShowPage("wish-list");
+    if (page_ == "wish-page" && id == shown_.id) {
+        const Json::Map now = Json::ParseObject(result.body);
+        shown_.votes = now.GetInt("voteCount"), shown_.voted = now.GetBool("hasMyVote");
+        ShowVotes();
+        Say("");
+    }
     Refresh();
 }
 

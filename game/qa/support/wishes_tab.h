@@ -44,6 +44,7 @@ private:
     void ShowTags();
     void AddRow(doc::Element& list, const Wish&);
     void ShowWish(const Wish&);
+    void ShowVotes();  // on its page
     void ShowPage(std::string_view name);
     void Say(std::string_view trouble);  // empty: there is none
 
@@ -54,6 +55,7 @@ private:
     bool hasMore_ = false, onlyMine_ = false, askedAgain_ = false;
     std::vector<std::string> search_;  // words
     std::string page_;
+    Wish shown_;    // on its page
     Wish similar_;  // to what the player wrote
     std::shared_ptr<SupportDraft> draft_;
     std::vector<Tag> tags_;

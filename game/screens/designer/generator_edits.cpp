@@ -73,6 +73,12 @@ void Screen::EndMarking() {
     stage_.BlockRotation(false);
 }
 
+// Nothing came of it. What he marked and wrote is there as before: he may try again.
+void Screen::ResumeMarking() {
+    drawingInProgress_ = paintModeActive_ = true;
+    UpdateUIStates();
+}
+
 void Screen::OnDoneDrawing() {
     if (!drawingInProgress_ || !editActionType_) return;
     if (paintController_ && !paintController_->HasPaint())
@@ -208,9 +214,9 @@ Task<> Screen::EditCurrentLivery() {
     if (type != EditActionType::Remove) {
         action.Set("description", prompt);
         action.Set("promptType", promptType);
-        if (promptType == "text" && !co_await ConfirmLettering(prompt)) co_return UpdateUIStates();
+        if (promptType == "text" && !co_await ConfirmLettering(prompt)) co_return ResumeMarking();
     }
-    if (!co_await ValidatePrerequisites(true)) co_return UpdateUIStates();
+    if (!co_await ValidatePrerequisites(true)) co_return ResumeMarking();
 
     DestroyActionHelpBox();
     EventRef made;
@@ -230,10 +236,7 @@ Task<> Screen::EditCurrentLivery() {
                 made = nullptr;
             }
     }
-    if (!made && livery) {  // what he marked and wrote is there as before: he may try again
-        drawingInProgress_ = paintModeActive_ = true;
-        co_return UpdateUIStates();
-    }
+    if (!made && livery) co_return ResumeMarking();
     ForgetAction();
     if (made) {
         Adopt(made, made->Id());

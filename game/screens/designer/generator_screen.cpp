@@ -90,9 +90,12 @@ Task<> Screen::OnTruckLoaded() {
     if (!Preferences::Int("tut_livery_designer_v1")) PlayTutorial();
 }
 
-void Screen::PersistCurrentTruckIfLoaded() const {
-    if (const TruckRoot* truck = stage_.Truck(); truck && truck->truckInfo)
-        Database::SaveTruck(truck->GetObject(), truck->truckInfo->oid);
+void Screen::PersistCurrentTruckIfLoaded() {
+    const TruckRoot* const truck = stage_.Truck();
+    if (!truck || !truck->truckInfo) return;
+    SwapTyreBaseline();
+    Database::SaveTruck(truck->GetObject(), truck->truckInfo->oid);
+    SwapTyreBaseline();
 }
 
 void Screen::Close() {
@@ -117,6 +120,7 @@ void Screen::RequestClose() {
     }
     if (!HasLivery() || uiMode_ == UIMode::Result) return void(StartRoutine(OnAcceptButtonClick()));
     SoundManager::Play("TAP");
+    ForgetAction();
     stage_.Livery()->RestoreLivery();
     uiMode_ = UIMode::Result;
     UpdateUIStates();

@@ -148,9 +148,9 @@ void Screen::OnTyreGenerateClick() {
 Task<> Screen::EditCurrentTyre() {
     const std::string prompt(Trim(inputPanel_.EditPrompt()));
     if (prompt.empty() && !(paintController_ && paintController_->CanUndo()))
-        co_return DialogUtil::ShowInfoDialog(
-            {"livery_paint_an_area_or_describe_a", "Paint an area or describe a change first."});
-    if (!co_await ValidatePrerequisites(true)) co_return UpdateUIStates();
+        co_return ResumeTyreDesign(),
+            DialogUtil::ShowInfoDialog({"livery_paint_an_area_or_describe_a", "Paint an area or describe a change first."});
+    if (!co_await ValidatePrerequisites(true)) co_return ResumeTyreDesign();
     DestroyActionHelpBox();
     bool applied = false;
     const Ref<AITyreData> data = currentTyreData_;
@@ -170,11 +170,18 @@ Task<> Screen::EditCurrentTyre() {
         }
     }
     ClearReferenceImage();
+    if (!applied) co_return ResumeTyreDesign();
     ForgetAction();
     uiMode_ = UIMode::Edit;
-    if (applied) tyreStage_ = TyreStage::Confirm;
-    else if (tyreStage_ == TyreStage::Generate) editActionType_ = EditActionType::Edit, waitingForDescription_ = true;
-    else tyreStage_ = TyreStage::Picker;
+    tyreStage_ = TyreStage::Confirm;
+    UpdateUIStates();
+}
+
+// As ResumeMarking; a new design is only described.
+void Screen::ResumeTyreDesign() {
+    if (!tyreMode_) return UpdateUIStates();
+    if (tyreStage_ != TyreStage::Generate) return ResumeMarking();
+    waitingForDescription_ = true;
     UpdateUIStates();
 }
 
@@ -255,6 +262,15 @@ Task<> Screen::RestoreTyreBaseline(Ref<AITyreData> data) {
     } catch (const std::exception& error) {
         Log::Warning("[Tyre] Baseline restore failed: " + std::string(error.what()));
     }
+}
+
+// Tyres that he has not accepted yet are not saved: meanwhile the truck names those from before.
+void Screen::SwapTyreBaseline() {
+    if (!tyreMode_ || !currentTyreData_) return;
+    std::swap(currentTyreData_->eventObjectId, tyreBaselineEventId_);
+    std::swap(currentTyreData_->resultFileUrl, tyreBaselineResultUrl_);
+    if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck()); part && tyreTintBefore_)
+        std::swap(part->tyreTint, *tyreTintBefore_);
 }
 
 // ---- Earlier ones

@@ -47,7 +47,7 @@ public:
     static engine::Task<> Show(engine::Ref<ZOZizizaGeneratorUI>, Opening);
     void RequestClose();  // as the button does
     bool IsGenerating() const { return isGenerating_; }
-    void PersistCurrentTruckIfLoaded() const;
+    void PersistCurrentTruckIfLoaded();
 
     UIMode Mode() const { return uiMode_; }
     const LiveryStage& Stage() const { return stage_; }
@@ -112,6 +112,7 @@ private:
     void OnCancelDrawing();
     bool HasCompleteEditAction() const;
     void EndMarking();
+    void ResumeMarking();
     void ForgetAction();
     void CleanupPaintMode();
     void PaintStep();
@@ -146,10 +147,12 @@ private:
     void EnterTyreGenerateStage();
     void OnTyreGenerateClick();
     engine::Task<> EditCurrentTyre();
+    void ResumeTyreDesign();
     engine::Task<Response<std::shared_ptr<AIGenericEvent>>> DispatchTyreEdit(std::string prompt, engine::Cancel);
     void ShowTyreGenError(const std::string& error) const;
     void AcceptTyreResult();
     void CancelTyreResult();
+    void SwapTyreBaseline();
     engine::Task<> RestoreTyreBaseline(engine::Ref<AITyreData>);
     void OpenTyreCollection();
     engine::Task<> ApplyTyreFromCollection(std::shared_ptr<AIGenericEvent>);

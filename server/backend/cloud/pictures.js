@@ -75,6 +75,7 @@ const seedOf = request => [...optionalText(request, 'requestId')].reduce((sum, c
 async function eventOf(id, className = 'ZOZizizaEvent') {
   return await findOne(className, {objectId: id}) ?? wrong('There is no such picture.');
 }
+const standing = event => event.get('moderationStatus') === 'deleted' ? refuse('This picture was taken down.') : event;
 async function ownEvent(request) {
   const event = await eventOf(text(request, 'eventId', 40));
   if (event.get('user')?.id !== signedIn(request).id) refuse('This belongs to somebody else.');
@@ -94,11 +95,11 @@ Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
 async function pictureToEdit(source, address) {
   const name = address && (await files.byAddress(address))?.name(), pictureOf = event => event.get('resultFilePng');
   const edits = name && name !== pictureOf(source)?.name() ? await findAll('ZOZizizaEvent', {parentEvent: source.id, status: 'complete'}) : [];
-  return edits.map(pictureOf).find(picture => picture?.name() === name) ?? pictureOf(source);
+  return pictureOf(standing(edits.find(edit => pictureOf(edit)?.name() === name) ?? source));
 }
 
 Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
-  const source = await eventOf(text(request, 'sourceEventId', 40)), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
+  const source = standing(await eventOf(text(request, 'sourceEventId', 40))), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
   const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
   const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
@@ -128,8 +129,7 @@ Parse.Cloud.define('AI_AttachLiveryIcon', async request => {
 });
 
 const ensure = (name, className, names) => Parse.Cloud.define(name, async request => {
-  const event = await eventOf(text(request, 'eventId', 40), className);
-  if (event.get('moderationStatus') === 'deleted') refuse('This picture was taken down.');
+  const event = standing(await eventOf(text(request, 'eventId', 40), className));
   return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
 });
 
@@ -146,7 +146,7 @@ Parse.Cloud.define('AI_Generate', request => once(request, async () => {
   const fail = message => ({success: false, message});
   if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
   if (pictures.isOffline()) return fail('This server makes no pictures.');
-  const previousId = optionalText(request, 'previousEventId', 40), previous = previousId && await eventOf(previousId, 'AIGenericEvent');
+  const previousId = optionalText(request, 'previousEventId', 40), previous = previousId && standing(await eventOf(previousId, 'AIGenericEvent'));
   const name = String(context.truckName ?? context.logoText ?? '').slice(0, 60), userPrompt = optionalText(request, 'userPrompt');
   const width = whole(request, 'outputWidth', 64, 2048), height = whole(request, 'outputHeight', 64, 2048);
   const event = new Parse.Object('AIGenericEvent', {

@@ -21,6 +21,11 @@ WebReply Picture() {
     return {.end = WebEnd::Ok, .status = 200, .body = WriteKtx2(image)};
 }
 
+Task<Response<Parse::Map>> AnswerAfter(Promise<> silence) {
+    co_await silence;
+    co_return Parse::Map{};
+}
+
 class GenerationTest : public ScriptedBackendTest {
 protected:
     static std::string Why(const Response<>& response) { return ParseUtil::WhyFailed(response); }
@@ -66,6 +71,25 @@ TEST_F(GenerationTest, OrdersNameWhatTheyNeed) {
     for (const auto& [key, normal] :
          {std::pair<const char*, const char*>{" Left Door! ", "left_door"}, {"--a--b--", "a_b"}, {"  ", ""}})
         EXPECT_EQ(AIGenericClient::NormalizeMaskKey(key), normal);
+}
+
+TEST_F(GenerationTest, WhoSkipsTheWaitIsFreeWhileTheBackendIsStillSilent) {
+    const Promise<> silence;
+    int ordered = 0;
+    CloudStandIn::Install([&](std::string, Parse::Map) { return ordered++, AnswerAfter(silence); });
+    CancelSource skip;
+    const auto order = ZOZizizaClient::EditLivery({.liveryFileUrl = "https://backend.test/a.png",
+                                                   .zoZizizaId = "livery_car",
+                                                   .sourceEventId = "e1",
+                                                   .actions = {{{"type", "remove"}}}},
+                                                  skip.Token());
+    RunUntil([&] { return ordered > 0; });
+    EXPECT_FALSE(order.Done());
+    skip.Request();
+    Run(0.1);
+    EXPECT_TRUE(order.Done());
+    silence.TrySet();
+    Run(0.1);
 }
 
 TEST_F(GenerationTest, TheSameOrderAgainIsANewOne) {  // the backend repeats its answer to equal requests

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "game/qa/support/draft.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/report_chooser.h"
+#include "tests/engine_test.h"
 
 namespace game {
 
@@ -36,6 +38,15 @@ TEST(SnagwireReportChooserTest, TitlesAreFirstLines) {
     const std::pair<std::string, std::string> cases[] = {
         {" \n", "Bug report"}, {"\n\n wheels off \nand more", "wheels off"}, {eighty, eighty}, {eighty + "y", eighty + "…"}};
     for (const auto& [text, title] : cases) EXPECT_EQ(SnagwireReportChooser::FirstLine(text), title);
+}
+
+using SupportDraftTest = engine::EngineTest;
+
+TEST_F(SupportDraftTest, WhatComesLaterIsAddedToWhatIsThere) {
+    SupportDraft draft("test");
+    for (const char* text : {"My wheel fell off", " \n", "And the horn is silent"}) draft.Append(text);
+    EXPECT_EQ(draft.Text(), "My wheel fell off\n\nAnd the horn is silent");
+    draft.Clear();
 }
 
 }  // namespace game

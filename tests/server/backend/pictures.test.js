@@ -86,6 +86,7 @@ test('who had his paint taken down is told once, and only administrators look th
   await call(fay, 'UploadUserLiveryTruck_v2', {userLiveryTruckId: '', templateOID: 1005, zoZizizaEventId: objectId, truckName: 'Copycat'});
   await backend.send('PUT', `classes/ZOZizizaEvent/${objectId}`, {moderationStatus: 'deleted', moderationReason: 'A stolen cat'}, 'master');
   assert.equal((await backend.call('AI_EnsureLiveryGpu', {eventId: objectId, format: 'ktx2'}, guy)).code, 119);
+  assert.equal((await backend.call('AI_EditLivery', {v: 4, sourceEventId: objectId, actions: [{type: 'edit', description: 'a red heart'}]}, fay)).code, 119);
   const shown = encodeURIComponent(JSON.stringify({prefabName: order.prefabName, moderationStatus: {$ne: 'deleted'}}));  // as the game's list asks
   const {results} = await backend.send('GET', `classes/ZOZizizaEvent?where=${shown}`, undefined, guy);
   assert.ok(results.length > 0 && results.every(one => one.objectId !== objectId));

@@ -98,7 +98,7 @@ void Builder::SetActivePanel(int panel) {
     const auto own = OnPanel();
     active_ = own.empty() ? -1 : own.back();
     drag_ = DragMode::None;
-    pointers_.clear();
+    LetGo();
     Say({});
     Refresh();
 }
@@ -114,13 +114,21 @@ void Builder::AddLayerForActivePanel(Image picture) {
     Refresh();
 }
 
+// What is held may change or go now.
+void Builder::LetGo() {
+    for (const auto& [pointer, at] : pointers_) stage_->Release(pointer);
+    pointers_.clear();
+}
+
 void Builder::PushUndo() {
+    LetGo();
     constexpr std::size_t MaxUndo = 30;
     undo_.push_back({layers_, active_, activePanel_});
     if (undo_.size() > MaxUndo) undo_.erase(undo_.begin());
 }
 void Builder::Undo() {
     if (undo_.empty()) return;
+    LetGo();
     Snapshot before = std::move(undo_.back());
     undo_.pop_back();
     layers_ = std::move(before.layers);

@@ -50,6 +50,7 @@ private:
     Vec2 ToStage(Vec2 uv) const;
     Vec2 ToAtlas(Vec2 stage) const;
     std::vector<int> OnPanel() const;  // places of the layers on the active panel, from below
+    void LetGo();
     void PushUndo();
     void Undo();
     void Cycle();

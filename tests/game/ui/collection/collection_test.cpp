@@ -45,6 +45,12 @@ TEST_F(CollectionTest, FavoritesAreReadFromWhatIsStored) {
     Database::SetTruckFavorite(3, true);
     Database::SetTruckFavorite(12, false);
     EXPECT_EQ(Database::GetSystemProperty(kFavorites)->valString, "v2:t:3,l:abcd");
+
+    Database::Close();
+    Database::SetTruckFavorite(12, true);
+    for (const Task<> opening = Database::OpenAsync(); !opening.Done();) Frame();
+    EXPECT_EQ(Favorites(), (std::vector{3, 12})) << "marked while the store was closed";
+    EXPECT_EQ(Database::GetSystemProperty(kFavorites)->valString, "v2:t:3,t:12,l:abcd");
 }
 
 TEST_F(CollectionTest, FavoritesLeadButNotPastTheOwnedOnes) {
