@@ -73,6 +73,7 @@ void DrawRibbon(DrawList& list, std::span<const Vec3> given, bool loop, const Li
     const auto faceOf = [&](Vec3 at) {
         constexpr float kNear = 8, kFar = 20;
         const Vec3 to = from - at;
+        if (look.flat) return Vec3::Up();
         return look.lies ? Lerp(Vec3::Up(), Normalise(to), (Length(to) - kNear) / (kFar - kNear)) : to;
     };
     const auto sideOf = [&](std::size_t segment, Vec3 at) { return Normalise(Cross(wayOf(segment), faceOf(at))); };

@@ -283,7 +283,17 @@ int FreeroamEvents::ComputeWinnerByWins() const {
 
 // ---- On every peer
 
+// Who takes part, or comes too late, is not asked to join.
+void FreeroamEvents::WithdrawInvitation() {
+    const bool over =
+        Phase() == Phase::Joining ? LocalIsParticipant() : Phase() >= Phase::Countdown && Phase() <= Phase::Results;
+    if (invitation_.empty() || !over) return;
+    if (MultiplayerTextChat::current) MultiplayerTextChat::current->WithdrawSystemMessage(invitation_);
+    invitation_.clear();
+}
+
 void FreeroamEvents::ReactToPhase() {
+    WithdrawInvitation();
     const FreeroamEventPhase now = Phase(), before = std::exchange(lastSeenPhase_, now);
     if (now == before) return;
     EnsureMode();
@@ -347,7 +357,9 @@ void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int r
             default: return EventText("chat_ended", "{0} ended.", event);
         }
     };
-    MultiplayerTextChat::current->DisplaySystemMessage(text());
+    const std::string said = text();
+    if (notice == Notice::Starting) invitation_ = said;
+    MultiplayerTextChat::current->DisplaySystemMessage(said);
 }
 
 }  // namespace game

@@ -92,6 +92,24 @@ void EventRing::Set(Vec3 centre, float radius) {
     }
     line_.SetPoints(points_);
     line_.look.width = Curve::Constant(std::clamp(0.05f * radius, 0.5f, 1.6f));
+    LayFloor();
+}
+
+void EventRing::Fill() {
+    floor_ = &AddLine(SceneObject::Create("Floor", &object_->GetTransform()), *line_.SharedMaterial(), 1, true);
+    floor_->loop = floor_->look.flat = true;
+    floor_->look.corners = 0;
+    LayFloor();
+    painted_ = -1, Paint(alpha_);
+}
+
+// A band half way out that is as wide as the radius covers all of it.
+void EventRing::LayFloor() {
+    if (!floor_) return;
+    std::vector<Vec3> middle(points_);
+    for (Vec3& point : middle) point = Lerp(Vec3{centre_.x, point.y, centre_.z}, point, 0.5f);
+    floor_->SetPoints(middle);
+    floor_->look.width = Curve::Constant(radius_);
 }
 
 void EventRing::SetRole(EventRole role) { role_ = role, Paint(alpha_); }
@@ -99,7 +117,9 @@ void EventRing::SetAlpha(float alpha) { alpha_ = alpha, Paint(alpha); }
 
 void EventRing::Paint(float alpha) {
     if (painted_ == alpha && paintedRole_ == role_) return;
+    constexpr float kFloor = 0.3f;
     Tint(line_, EventPalette::Of(role_), alpha);
+    if (floor_) Tint(*floor_, EventPalette::Of(role_), alpha * kFloor);
     painted_ = alpha, paintedRole_ = role_;
 }
 
@@ -113,7 +133,8 @@ bool EventRing::Tick(float seconds) {
 
 EventBeam::EventBeam(SceneObject& object, Material& material, float height)
     : EventVisual(object), line_(AddLine(object, material, 2.4f, false)) {
-    line_.look.width = Curve::Linear(0, 2.4f, 1, 0.8f);
+    const float width = std::max(2.4f, 0.08f * height);
+    line_.look.width = Curve::Linear(0, width, 1, width / 3);
     line_.SetPoints(std::array{Vec3(), Vec3::Up() * height});
 }
 
@@ -145,14 +166,24 @@ static float SteadyScale(Vec3 place) {
     return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kNear, kFar) : kNear;
 }
 
-// How far something must be drawn below its place, or the displays at the top would cover it, or the picture's edge.
+// What is right before the camera would cover all else.
+static float NearScale(Vec3 place) {
+    constexpr float kFullFrom = 14, kLeast = 0.15f;
+    const Camera* const camera = Camera::Main();
+    return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kLeast, 1.f) : 1;
+}
+
+// How far something must be drawn below its place, or the displays at the top and on both sides would cover it, or the
+// picture's edge.
 static float BelowDisplays(Vec3 place) {
-    constexpr float kHighest = 0.74f, kFurthest = 45;  // of the picture's height; metres
+    constexpr float kMiddle = 0.74f, kSides = 0.5f, kFurthest = 60;  // of the picture's height; metres
+    constexpr float kFree = 0.14f, kSlope = 0.12f;  // of its width, from the middle: without panels; from there to them
     const Camera* const camera = Camera::Main();
     if (!camera) return 0;
     const Vec3 at = camera->ToView(place);
-    if (at.z <= 0 || at.z > kFurthest || at.y < kHighest || at.x < 0 || at.x > 1) return 0;
-    return (at.y - kHighest) * 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
+    const float highest = Lerp(kMiddle, kSides, Clamp01((std::abs(at.x - 0.5f) - kFree) / kSlope));
+    if (at.z <= 0 || at.z > kFurthest || at.y < highest || at.x < 0 || at.x > 1) return 0;
+    return (at.y - highest) * 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
 }
 
 EventMarker::EventMarker(SceneObject& object, Material& material, float size)
@@ -216,9 +247,9 @@ void EventLabel::SetRole(EventRole role) {
 bool EventLabel::Tick(float seconds) {
     EventVisual::Tick(seconds);
     if (const Camera* const camera = Camera::Main()) object_->GetTransform().SetRotation(camera->GetTransform().Rotation());
-    const float scale = steady_ ? SteadyScale(Position()) : 1;
+    const float scale = staysPut_ > 0 ? staysPut_ : steady_ ? SteadyScale(Position()) : NearScale(Position());
     object_->GetTransform().SetLocalScale(Vec3::One() * scale);
-    text_.GetTransform().SetLocalPosition(Vec3::Up() * (-BelowDisplays(Position()) / scale));
+    if (staysPut_ == 0) text_.GetTransform().SetLocalPosition(Vec3::Up() * (-BelowDisplays(Position()) / scale));
     return true;
 }
 

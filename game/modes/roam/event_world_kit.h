@@ -61,12 +61,14 @@ public:
     void SetRole(EventRole) override;
     void SetAlpha(float);  // 0.85
     void SetPulsing(bool on) { pulsing_ = on; }
+    void Fill();  // its ground glows in the same colour: a place to be in
 
 private:
     bool Tick(float seconds) override;
     void Paint(float alpha);
+    void LayFloor();
 
-    engine::LineRenderer& line_;
+    engine::LineRenderer &line_, *floor_ = nullptr;
     std::vector<Vec3> points_;
     Vec3 centre_;
     float radius_ = 0, alpha_ = 0.85f, painted_ = -1, time_ = 0;
@@ -121,7 +123,8 @@ class EventLabel final : public EventVisual {
 public:
     EventLabel(engine::SceneObject&, float size);
     void SetText(std::string_view);
-    void StaySteady() { steady_ = true; }  // of much the same size on the screen, wherever it is
+    void StayPut(float scale) { staysPut_ = scale; }  // wherever displays are, and of this scale
+    void StaySteady() { steady_ = true; }             // of much the same size on the screen, wherever it is
     void SetRole(EventRole) override;
 
 private:
@@ -130,6 +133,7 @@ private:
     engine::ui::sprite::Label& text_;
     EventRole role_ = EventRole(-1);  // none yet
     bool steady_ = false;
+    float staysPut_ = 0;  // its scale
 };
 
 // Makes and owns them. What it gives stays until Destroy is called, or until the kit goes.

@@ -134,6 +134,7 @@ private:
     int ComputeWinner() const;
     int ComputeWinnerByWins() const;
     void ReactToPhase();
+    void WithdrawInvitation();
     void TeleportToStart();
     void PostResult() const;
     void SayNotice(Notice, Type, std::string name, int round);
@@ -199,6 +200,7 @@ private:
     std::vector<engine::Ref<engine::NetworkObject>> leaving_;  // waiting for this peer's authority
     int leavingTicks_ = 0;
     std::array<BotPilot, kParticipants> pilots_;
+    std::string invitation_;  // in the chat, while it holds
     double lastFireworks_ = -engine::kInfinity;
 };
 

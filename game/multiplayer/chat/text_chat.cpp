@@ -49,6 +49,14 @@ void MultiplayerTextChat::Take(Sender sender, std::string text) {
 
 void MultiplayerTextChat::DisplaySystemMessage(std::string message) { Add("", std::move(message)); }
 
+void MultiplayerTextChat::WithdrawSystemMessage(std::string_view message) {
+    const auto isIt = [&](const Line& line) { return line.author.empty() && line.text == message; };
+    const auto last = std::find_if(lines_.rbegin(), lines_.rend(), isIt);
+    if (last == lines_.rend()) return;
+    lines_.erase(std::next(last).base());
+    onLine.Raise();
+}
+
 void MultiplayerTextChat::Add(std::string author, std::string text) {
     lines_.push_back({std::move(author), std::move(text), Time::Real()});
     if (lines_.size() > MaxChatRows) lines_.pop_front();

@@ -26,6 +26,7 @@ public:
 
     void SendChat(std::string_view text);            // to all, with harmless words for offensive ones
     void DisplaySystemMessage(std::string message);  // on this peer
+    void WithdrawSystemMessage(std::string_view);    // the last such one: it holds no longer
 
     void OnSpawned() override;
     void OnDespawned(bool) override;

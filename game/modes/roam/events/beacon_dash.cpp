@@ -279,6 +279,7 @@ class ReachAPointVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
         ring_ = &Kit().Ring({}, kReach, EventRole::Objective);
+        ring_->Fill();
         beam_ = &Kit().Beam({}, EventRole::Objective, 60);
         value_ = &Kit().Label({}, "+1", EventRole::Objective, 7);
         aim_ = &Kit().Line(EventRole::You, 0.3f);

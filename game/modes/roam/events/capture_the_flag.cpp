@@ -1,7 +1,10 @@
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
+#include "engine/render/camera.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
 
 using namespace engine;
@@ -322,9 +325,10 @@ public:
         name_ = &Kit().Label({}, Text("zone_label", "DROP ZONE"), EventRole::Neutral, 6);
         returns_ = &Kit().Label({}, "", EventRole::Objective, 8);
         route_ = &Kit().Line(EventRole::You, 0.5f);
+        zone_->Fill();
     }
 
-    void Tick(float) override {
+    void Tick(float seconds) override {
         const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
         const NetworkEventProp* const flag = live ? Mode::TheFlag(Ctx()) : nullptr;
         const int place = Ctx().GetModeData(kFlag);
@@ -339,6 +343,8 @@ public:
         const bool mine = carrier && Ctx().IsLocal(*carrier);
         const Transform* const own = mine ? Kit().TruckOf(*carrier) : nullptr;
         route_->SetVisible(own);
+        looks_.Tick(Ctx(), seconds, [this](NetworkEventProp& prop) { return BuildFlag(prop); });
+        Wave(seconds, carrier.has_value());
         if (!flag) return;
 
         const Vec3 zone = Ctx().GetModePoint(kDropZone), at = flag->GetTransform().Position();
@@ -375,6 +381,45 @@ public:
 
 private:
     static constexpr Vec3 kLift{0, 1.2f, 0};
+    static constexpr int kStrips = 6;
+    static constexpr float kStrip = 0.75f, kPole = 5.5f;  // metres
+
+    // A banner as large as a truck: it tells from afar who has it.
+    SceneObject* BuildFlag(NetworkEventProp& prop) {
+        constexpr Colour kCloth{0.97f, 0.97f, 0.94f}, kStripe{0.95f, 0.32f, 0.05f}, kWood{0.9f, 0.9f, 0.86f};
+        SceneObject& flag = models_.Build("Flag", prop.GetTransform(),
+                                          {{EventModels::kRod, {0, kPole / 2, 0}, {0.22f, kPole / 2, 0.22f}, kWood},
+                                           {EventModels::kBall, {0, kPole, 0}, {0.6f, 0.6f, 0.6f}, kStripe, {}, 0.6f}});
+        for (int i = 0; i < kStrips; i++) {
+            const float out = 0.1f + kStrip * (float(i) + 0.5f), high = kPole - 1.6f;
+            SceneObject& strip =
+                models_.Build("Strip", flag.GetTransform(),
+                              {{EventModels::kBlock, {out, high + 0.55f, 0}, {kStrip, 1.1f, 0.1f}, kCloth, {}, 0.6f},
+                               {EventModels::kBlock, {out, high - 0.25f, 0}, {kStrip, 0.5f, 0.1f}, kStripe, {}, 0.6f},
+                               {EventModels::kBlock, {out, high - 1.05f, 0}, {kStrip, 1.1f, 0.1f}, kCloth, {}, 0.6f}});
+            strips_[std::size_t(i)] = &strip.GetTransform();
+        }
+        return &flag;
+    }
+
+    // Broadside to the player, so that he sees it as a flag. On a truck it flies faster.
+    void Wave(float seconds, bool carried) {
+        wave_ = std::fmod(wave_ + seconds * (carried ? 9.f : 4.f), 2 * std::numbers::pi_v<float>);
+        SceneObject* const flag = looks_.all[0].object.Get();
+        if (!flag) return;
+        if (const Camera* const camera = Camera::Main())
+            if (const Vec3 ahead = Flat(camera->GetTransform().Forward()); Length(ahead) > 0.1f)
+                flag->GetTransform().SetRotation(Quat::Look(ahead));
+        for (int i = 0; i < kStrips; i++)
+            if (strips_[std::size_t(i)])
+                strips_[std::size_t(i)]->SetLocalPosition(Vec3{0, 0.05f, 0.12f} *
+                                                          (float(i) * std::sin(wave_ - 0.9f * float(i))));
+    }
+
+    EventModels models_;
+    EventPropLooks looks_;
+    std::array<Ref<Transform>, kStrips> strips_;
+    float wave_ = 0;
 
     EventRing *zone_ = nullptr, *home_ = nullptr;
     EventBeam *zoneBeam_ = nullptr, *flagBeam_ = nullptr;

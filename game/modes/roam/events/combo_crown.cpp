@@ -6,6 +6,7 @@
 #include "engine/core/random.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
 #include "game/modes/roam/events/bot_tricks.h"
 #include "game/modes/roam/stat_window_mode.h"
@@ -267,13 +268,17 @@ public:
         crown_ = &Kit().Label({}, "", EventRole::Leader, 6.5f);
         own_ = &Kit().Marker({}, EventRole::Leader, 3.2f);
         for (EventLabel*& tag : tags_) tag = &Kit().Label({}, "", EventRole::Neutral, 5);
+        BuildCrown();
     }
 
-    void Tick(float) override {
+    void Tick(float seconds) override {
         const auto holder = Ctx().IsActive() ? Mode::TryGetCrownHolder(Ctx()) : std::nullopt;
         const Transform* const truck = holder ? Kit().TruckOf(*holder) : nullptr;
         Show(*crown_, truck, 8.5f);
         Show(*own_, truck && Ctx().IsLocal(*holder) ? truck : nullptr, 6.5f);
+        gold_->SetActive(truck);
+        turn_ = std::fmod(turn_ + 50 * seconds, 360.f);
+        if (truck) gold_->GetTransform().SetPose(truck->Position() + Vec3::Up() * 3.6f, Quat::AngleAxis(turn_, Vec3::Up()));
         const int record = Mode::CrownValue(Ctx());
         if (truck && std::exchange(crownShown_, record) != record)
             crown_->SetText(Text("world_crown", "CROWN {0}", EventModeBase::Number(record)));
@@ -294,6 +299,26 @@ public:
     }
 
 private:
+    // As wide as a truck.
+    void BuildCrown() {
+        constexpr int kSides = 10;
+        constexpr float kRadius = 1.5f;
+        constexpr Colour kGold{1, 0.72f, 0.08f}, kRuby{0.9f, 0.06f, 0.1f}, kSapphire{0.1f, 0.35f, 1};
+        gold_ = &models_.Build("Crown", Kit().Root(), {});
+        for (int i = 0; i < kSides; i++) {
+            const Quat turn = Quat::AngleAxis(float(i) * 360 / kSides, Vec3::Up());
+            SceneObject& side = models_.Build(
+                "Side", gold_->GetTransform(),
+                {{EventModels::kBlock, {0, 0, kRadius}, {1.02f, 0.8f, 0.16f}, kGold, {}, 0.55f},
+                 {EventModels::kBlock, {0, 0.45f, kRadius}, {0.7f, 0.7f, 0.14f}, kGold, {0, 0, 45}, 0.55f},
+                 {EventModels::kBlock, {0, 0.8f, kRadius}, {0.32f, 0.75f, 0.14f}, kGold, {}, 0.55f},
+                 {EventModels::kBall, {0, 1.3f, kRadius}, {0.36f, 0.36f, 0.36f}, kGold, {}, 0.9f},
+                 {EventModels::kBall, {0, 0, kRadius + 0.1f}, {0.36f, 0.36f, 0.2f}, i % 2 ? kRuby : kSapphire, {}, 0.8f}});
+            side.GetTransform().SetLocalPose({}, turn);
+        }
+        gold_->SetActive(false);
+    }
+
     static void Show(EventVisual& visual, const Transform* truck, float above) {
         visual.Follow(truck, {0, above, 0});
         visual.SetVisible(truck);
@@ -314,6 +339,9 @@ private:
                                                             : EventRole::Neutral);
     }
 
+    EventModels models_;
+    SceneObject* gold_ = nullptr;
+    float turn_ = 0;
     EventLabel* crown_ = nullptr;
     EventMarker* own_ = nullptr;
     std::array<EventLabel*, Context::kParticipants> tags_ = {};

@@ -3,7 +3,9 @@
 #include <numbers>
 
 #include "engine/core/random.h"
+#include "engine/render/camera.h"
 #include "game/modes/roam/event_catalog.h"
+#include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
 
 using namespace engine;
@@ -59,8 +61,9 @@ public:
     EventRole RoleOf(const Context&, const Participant&) const override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 
+    static int CurrentCall(const Context& ctx) { return ctx.GetModeData(kCall) - 1; }  // visuals ask, too
+
 private:
-    static int CurrentCall(const Context& ctx) { return ctx.GetModeData(kCall) - 1; }
     static float SecondsToSwitch(const Context& ctx) { return ctx.Until(ctx.GetModeData(kSwitches)); }
     static bool IsFinalCall(const Context& ctx) {
         return ctx.IsActive() && SecondsToSwitch(ctx) >= ctx.PhaseSecondsRemaining() - 0.05f;
@@ -264,12 +267,20 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
 
 // ---- What players see
 
-// Above the player's truck: the new call, and what he earns with it.
+// In the middle the judge's board with his call; above the player's truck the new call, and what he earns with it.
 class BestScore2MinVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
         call_ = &Kit().Label({}, "", EventRole::Objective, 9);
         points_ = &Kit().Label({}, "", EventRole::You, 5);
+        constexpr Colour kDark{0.07f, 0.06f, 0.05f}, kFrame{1, 0.72f, 0.08f}, kSteel{0.5f, 0.52f, 0.55f};
+        const char *const block = EventModels::kBlock, *const rod = EventModels::kRod;
+        board_ = &models_.Build("Board", Kit().Root(),
+                                {{rod, {-5, kBoard / 2, 0.3f}, {0.4f, kBoard / 2, 0.4f}, kSteel},
+                                 {rod, {5, kBoard / 2, 0.3f}, {0.4f, kBoard / 2, 0.4f}, kSteel},
+                                 {block, {0, kBoard, 0.15f}, {13, 4.4f, 0.2f}, kFrame, {}, 0.7f},
+                                 {block, {0, kBoard, 0}, {12.4f, 3.8f, 0.2f}, kDark}});
+        sign_ = &Kit().Label({}, "", EventRole::You, 16);
     }
 
     void Tick(float seconds) override {
@@ -277,6 +288,7 @@ public:
         const auto self = Ctx().IsActive() ? Ctx().TryGetLocalParticipant() : std::nullopt;
         const Transform* const truck = self ? Kit().TruckOf(*self) : nullptr;
         const bool scores = self && self->role == 1;
+        ShowBoard();
         called_ += seconds;
         idle_ = scores ? 0 : idle_ + seconds;
         const bool showsCall = truck && called_ < kCallShown;
@@ -301,7 +313,32 @@ public:
     }
 
 private:
-    static constexpr float kLong = 1000;
+    static constexpr float kLong = 1000, kBoard = 7;  // the second: metres above the ground
+
+    // It turns to whoever looks.
+    void ShowBoard() {
+        const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
+        const int call = live ? Mode::CurrentCall(Ctx()) : -1;
+        const Camera* const camera = Camera::Main();
+        board_->SetActive(call >= 0);
+        sign_->SetVisible(call >= 0);
+        if (call < 0 || !camera) return;
+        const Vec3 centre = Ctx().EventCenter();
+        const auto ground = Ground::Below(centre);
+        const Vec3 foot = ground ? ground->point : centre, away = Flat(foot - camera->GetTransform().Position());
+        if (Length(away) < 0.1f) return;
+        constexpr float kFullFrom = 30, kMost = 1.8f;  // it can be read from the other end of the arena
+        const float scale = std::clamp(Length(away) / kFullFrom, 1.f, kMost);
+        board_->GetTransform().SetPose(foot, Quat::Look(away));
+        board_->GetTransform().SetLocalScale(Vec3::One() * scale);
+        sign_->StayPut(scale);
+        sign_->SetPosition(foot + (Vec3::Up() * kBoard - Normalise(away) * 0.4f) * scale);
+        sign_->SetText(NameOf(call));
+    }
+
+    EventModels models_;
+    SceneObject* board_ = nullptr;
+    EventLabel* sign_ = nullptr;
     EventLabel *call_ = nullptr, *points_ = nullptr;
     float called_ = kLong, idle_ = kLong;
     int shown_ = -1;

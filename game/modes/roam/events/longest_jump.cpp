@@ -220,11 +220,12 @@ public:
         tapeLength_ = &Kit().Label({}, "", EventRole::You, 5);
     }
 
-    void Tick(float) override {
+    void Tick(float seconds) override {
         const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
         const NetworkEventZone* const zone = live ? EventModeBase::Zone(Ctx()) : nullptr;
         for (EventVisual* const part : std::initializer_list<EventVisual*>{outer_, inner_, beam_}) part->SetVisible(zone);
         moves_->Tick(zone, kZone.Preview(Ctx()));
+        untilLength_ -= seconds;
         ShowMark(zone ? Mode::TryGetMark(Ctx()) : std::nullopt);
         ShowTape(zone);
         if (!zone) return;
@@ -241,12 +242,13 @@ public:
         const bool local = who && Ctx().IsLocal(*who), inBullseye = b >> 8 & Mode::kInBullseye;
         const EventRole role = inBullseye ? EventRole::Objective : local ? EventRole::You : EventRole::Neutral;
         Kit().Pulse(at, inBullseye ? 10 : 6, role, 0.7f);
-        Kit().Pop(at + Vec3{0, 3, 0}, "+" + Mode::Metres(dm), role, {.size = local ? 8.f : 5.f, .seconds = 1.6f, .rise = 4});
+        if (b >> 8 & Mode::kNewMark) untilLength_ = kPop;  // there stands the same
+        Kit().Pop(at + Vec3{0, 3, 0}, "+" + Mode::Metres(dm), role, {.size = local ? 8.f : 5.f, .seconds = kPop, .rise = 4});
         if (dm >= kGreat && b >> 8 & Mode::kNewMark) Kit().Fireworks(at);
     }
 
 private:
-    static constexpr float kInner = 0.4f, kLift = 0.35f;
+    static constexpr float kInner = 0.4f, kLift = 0.35f, kPop = 1.6f;
 
     static Vec3 OnGround(Vec3 at, float above = 20) {
         const auto ground = Ground::Below(at, above, 80);
@@ -255,7 +257,7 @@ private:
 
     void ShowMark(const std::optional<Mode::Mark>& mark) {
         mark_->SetVisible(mark.has_value());
-        markLength_->SetVisible(mark.has_value());
+        markLength_->SetVisible(mark && untilLength_ <= 0);
         const bool mine = mark && Ctx().IsLocal(mark->holder);
         const int dm = mark ? mark->dm : -1;
         if (std::exchange(shownMark_, dm) == dm && mine == shownMine_) return;
@@ -288,6 +290,7 @@ private:
     EventLine *mark_ = nullptr, *tape_ = nullptr;
     EventLabel *markLength_ = nullptr, *tapeLength_ = nullptr;
     int shownMark_ = -1;
+    float untilLength_ = 0;  // seconds
     bool shownMine_ = false;
 };
 

@@ -17,6 +17,7 @@ class MoneyDropFrenzyVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
         vault_ = &Kit().Ring({}, kVault, EventRole::Safe);
+        vault_->Fill();
         vaultBeam_ = &Kit().Beam({}, EventRole::Safe, 25);
         vaultLabel_ = &Kit().Label({}, Text("vault", "VAULT"), EventRole::Safe, 8);
         drop_ = &Kit().Ring({}, kDropRing, EventRole::Objective);

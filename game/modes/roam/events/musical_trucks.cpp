@@ -362,6 +362,7 @@ public:
         floor_->SetAlpha(0.3f);
         for (Pad& pad : pads_) {
             pad.ring = &Kit().Ring({}, kPadRadius, EventRole::Neutral);
+            pad.ring->Fill();
             pad.beam = &Kit().Beam({}, EventRole::Objective, 30);
             pad.tag = &Kit().Label({}, "", EventRole::Objective, 7);
         }
