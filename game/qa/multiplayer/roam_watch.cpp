@@ -54,6 +54,16 @@ float HeightOf(const TruckRoot& truck) {
     return ground ? at.y - ground->point.y : 0;
 }
 
+// Where the crown is, if the event is about one.
+std::optional<Vec3> WearsCrown(const FreeroamEvents& events) {
+    if (events.EventType() != FreeroamEventType::LongestCombo2Min) return {};
+    std::optional<EventParticipant> best;
+    for (const int slot : events.JoinedSlots())
+        if (const auto one = *events.TryGetParticipant(slot); one.standing > (best ? best->standing : 0)) best = one;
+    const auto truck = best ? events.TruckOf(*best) : std::nullopt;
+    return truck ? std::optional(truck->position) : std::nullopt;
+}
+
 // Takes the camera that turns round the player's truck, as far off as he may move it, and looks over the truck at what
 // matters; at a leap from its side.
 class Cameraman {
@@ -90,6 +100,7 @@ private:
         const auto self = events.TryGetLocalParticipant();
         const EventModeBase* const mode = events.CurrentMode();
         if (events.EventType() == FreeroamEventType::BestScore2Min) return events.EventCenter();
+        if (const auto crowned = WearsCrown(events); crowned && Distance(*crowned, at) > 3) return *crowned;
         if (LeapOf(events.EventType())) return at + 10 * Cross(own.GetTransform().Forward(), Vec3::Up());
         if (events.EventType() == FreeroamEventType::MusicalTrucks) return NearestPad(events, at);
         for (const int slot : events.JoinedSlots())  // who has the bomb, the flag, the crown
@@ -173,7 +184,8 @@ public:
         if (const Leap* const leap = LeapOf(events.EventType())) {
             const double air = Clamp01((HeightOf(*own) - 2) / 4), over = leap->turns > 0 ? (1 - truck.Up().y) / 2 : 1;
             const bool leads = self && mode && mode->RoleOf(events, *self) == EventRole::Leader;
-            return 0.3 * sum + 3 * air * (1 + 2 * over) + 4 * leads;
+            const auto crowned = WearsCrown(events);
+            return 0.3 * sum + 3 * air * (1 + 2 * over) + 4 * leads + (crowned ? 14 * InView(*camera, *crowned) : 0);
         }
         return truck.Up().y > 0.7f ? sum : sum * 0.4;
     }
@@ -202,7 +214,7 @@ private:
             const auto one = *Events().TryGetParticipant(slot);
             const auto truck = Events().IsLocal(one) ? std::nullopt : Events().TruckOf(one);
             const Vec3 there = truck ? camera.ToView(truck->position) : Vec3();
-            if (there.z > 0 && there.z < at.z - 2 && std::abs(there.x - at.x) < 0.2f) return true;
+            if (there.z > 0 && there.z < at.z - 0.7f && std::abs(there.x - at.x) < 0.2f) return true;
         }
         return false;
     }
