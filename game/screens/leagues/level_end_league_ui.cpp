@@ -33,7 +33,8 @@ namespace {
 using Language::GetTranslation;
 using RunResult = LevelGroupLeaderboards::RunResult;
 
-constexpr int kRewards[] = {0, 250, 500, 1000};  // by places climbed; three and more are one
+constexpr double kSendAgainAfter[] = {2, 10, 60};  // seconds
+constexpr int kRewards[] = {0, 250, 500, 1000};    // by places climbed; three and more are one
 
 LanguageKey ReasonFor(const RunResult& run, int reward, bool forfeited) {
     if (forfeited) return {"DID NOT FINISH"};
@@ -102,9 +103,7 @@ void LevelEndLeagueUI::Fill() {
     Write("event-score", run_.newScore ? LanguageKey::Raw(ScoreText(0)) : LanguageKey("DNF"));
     OnClick("retry-btn", [this] { Leave(onRestart_); });
     OnClick("back-btn", [this] { Leave(onEnd_); });
-    OnClick("submit-retry-btn", [this] {
-        if (!isSending_) Submit().Forget();
-    });
+    OnClick("submit-retry-btn", [this] { isSending_ = true; });
     OnClick("action-btn", [this] {
         if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
         const auto next = league_->AtNext();
@@ -136,25 +135,37 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
     call();
 }
 
+// Until the server has the run, also after the player has left. While he is here, he says when it is tried again.
 Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
-    isSending_ = true;
-    Root()->Class("is-loading", true), Root()->Class("is-submit-failed", false);
-    ShowPart("submit-retry-btn", false);
-    Write("rows-note", {"LOADING..."}), ShowPart("rows-note", true);
-    const auto sent = co_await SendRun(run_, league_, runId_);
-    if (!self || IsGone()) co_return;
-    isSending_ = false;
-    Root()->Class("is-loading", false), Root()->Class("is-submit-failed", !sent.Success());
-    if (!sent.Success()) {
-        ShowPart("submit-retry-btn", true);
-        co_return Write("rows-note", {"league_not_sent", "The run could not be sent."});
+    const auto isHere = [self] { return self && !self->IsGone(); };
+    const auto send = [run = run_, league = league_, id = runId_] { return SendRun(run, league, id); };
+    const std::string user = ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : "";
+    for (std::size_t triesAlone = 0; isHere() || ParseAccountAPI::MatchUserID(user);) {
+        if (isHere()) ShowSending(true);
+        const auto sent = co_await send();
+        if (isHere()) ShowSending(false);
+        if (sent.Success()) {
+            if (isHere()) ShowRun(sent.Value(), RewardOf(run_, sent.Value()));
+            co_return;
+        }
+        if (isHere()) co_await Until([=] { return !isHere() || self->isSending_; });
+        else if (triesAlone == std::size(kSendAgainAfter)) co_return;
+        else co_await RealSeconds(kSendAgainAfter[triesAlone++]);
     }
-    ShowRun(sent.Value(), RewardOf(run_, sent.Value()));
+}
+
+void LevelEndLeagueUI::ShowSending(bool isSending) {
+    isSending_ = isSending;
+    Root()->Class("is-loading", isSending), Root()->Class("is-submit-failed", !isSending);
+    ShowPart("submit-retry-btn", !isSending);
+    Write("rows-note", isSending ? LanguageKey("LOADING...") : LanguageKey("league_not_sent", "The run could not be sent."));
+    ShowPart("rows-note", true);
 }
 
 void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
-    ShowPart("rows-note", false);
+    Root()->Class("is-submit-failed", false);
+    for (const char* part : {"rows-note", "submit-retry-btn"}) ShowPart(part, false);
     Write("event-place", Compose(run.stageRank > 0 ? "{0} / {1}" : "—", OrdinalKey(run.stageRank), run.stageTotal));
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
     counting_ = CountUp(reward);

@@ -27,6 +27,7 @@ private:
     bool OnBackRequested() override;
 
     engine::Task<> Submit();
+    void ShowSending(bool);  // false: it has failed
     void ShowRun(const RunResult&, int reward);
     void AddRow(const Row&, const Row* above, const RunResult&);
     void DescribeOwnRow(doc::Element& who, const Row&, const Row* above, const RunResult&);

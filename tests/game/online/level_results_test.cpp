@@ -96,10 +96,11 @@ protected:
     Task<Response<Map>> Answer(const std::string& function) {
         called_.insert(function);
         const bool isRun = function.starts_with("SubmitLevelGroupRun") || function.starts_with("PostCommunityLevelScore");
-        return isRun ? Judge(judged_) : Refuse();
+        return isRun ? Judge(judged_, refusals_-- > 0) : Refuse();
     }
-    static Task<Response<Map>> Judge(Promise<> judged) {
+    static Task<Response<Map>> Judge(Promise<> judged, bool refuses) {
         co_await judged;
+        if (refuses) co_return Response<Map>::Failure();
         co_return Map{{"firstRun", true}, {"replayBoards", std::vector<Parse::Data>{"board"}}};
     }
     static Task<Response<Map>> Refuse() { co_return Response<Map>::Failure(); }
@@ -116,19 +117,25 @@ protected:
     std::shared_ptr<LeagueRun> league_ = std::make_shared<LeagueRun>();
     std::set<std::string> called_;
     const Promise<> judged_;
+    int refusals_ = 0;
 };
 
 TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
     SignIn();
-    const int cash = Database::profile->cash_;
-    bool left = false;
-    const Ref screen = &LevelEndLeagueUI::Show(run_, league_, [&] { left = true; }, [] {});
-    RunUntil([&] { return called_.contains("SubmitLevelGroupRun_v3"); });
-    screen->Root()->Find<doc::Button>("back-btn")->clicked.Raise();
-    RunUntil([&] { return left && !screen; });
-    judged_.TrySet();
-    RunUntil([&] { return called_.contains("AttachLevelGroupReplay_v1"); });
-    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+    // He leaves while it is sent, leaves when he reads that it has failed, or sends it again himself.
+    for (const auto& [seesItFail, button] : {std::pair{false, "back-btn"}, {true, "back-btn"}, {true, "submit-retry-btn"}}) {
+        refusals_ = 3;  // as often as the call itself tries
+        called_.clear();
+        const int cash = Database::profile->cash_;
+        const Ref screen = &LevelEndLeagueUI::Show(run_, league_, [] {}, [] {});
+        RunUntil([&] { return called_.contains("SubmitLevelGroupRun_v3"); });
+        if (seesItFail) RunUntil([&] { return !screen->Root()->Find("submit-retry-btn")->Has("hidden"); });
+        screen->Root()->Find<doc::Button>(button)->clicked.Raise();
+        judged_.TrySet();
+        RunUntil([&] { return called_.contains("AttachLevelGroupReplay_v1"); });
+        EXPECT_EQ(Database::profile->cash_, cash + 1000);
+        if (screen) screen->Close();
+    }
 }
 
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
