@@ -6,6 +6,7 @@
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/qa/client/game_config.h"
 #include "game/qa/client/snagwire_config.h"
+#include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/auto_tags.h"
 #include "game/qa/reports/log_failures.h"
 #include "game/qa/reports/report_attachments.h"
@@ -180,6 +181,13 @@ TEST_F(ReportUploadTest, WhatAPersonTypedGoesBackToHimWhenTheServiceRefusesIt) {
     SnagwireManagedUploadQueue::giveBack = {};
     EXPECT_EQ(back, std::vector<std::string>{"My wheel fell off"});
     EXPECT_EQ(Waiting(), 0u);
+}
+
+TEST_F(ReportUploadTest, TheKeyGoesToNoOtherHost) {
+    for (const char* path : {"@else.where/x", ".else.where/x", ""}) Finish(SnagwireHttp::Get(path, 5));
+    EXPECT_TRUE(asked.empty());
+    Finish(SnagwireHttp::Get("/x", 5));
+    EXPECT_EQ(asked.size(), 1u);
 }
 
 TEST_F(ReportUploadTest, ACrashIsToldAsItWasThen) {

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "engine/ui/doc/text_field.h"
 #include "game/qa/support/draft.h"
+#include "game/qa/support/inbox_board.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/report_chooser.h"
+#include "game/qa/support/talk.h"
 #include "tests/engine_test.h"
 
 namespace game {
@@ -47,6 +50,26 @@ TEST_F(SupportDraftTest, WhatComesLaterIsAddedToWhatIsThere) {
     for (const char* text : {"My wheel fell off", " \n", "And the horn is silent"}) draft.Append(text);
     EXPECT_EQ(draft.Text(), "My wheel fell off\n\nAnd the horn is silent");
     draft.Clear();
+}
+
+class SupportScreensTest : public engine::EngineTest {
+protected:
+    SupportScreensTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
+};
+
+TEST_F(SupportScreensTest, ARefusedReportComesBackIntoTheFieldWhereHeWrites) {
+    SnagwireInboxBoard::Open(SnagwireInboxBoard::ReportBug);
+    Run(0.2);
+    ASSERT_TRUE(UXMLDialog::TopModal());
+    const auto field = UXMLDialog::TopModal()->Root()->Find<doc::TextField>("bug-text");
+    const auto draft = SupportDraft::At("bug");
+    draft->SetText("My wheel");
+    Run(0.1);
+    draft->Append("The horn is silent");
+    Run(0.1);
+    EXPECT_EQ(field->Value(), "My wheel\n\nThe horn is silent");
+    draft->Clear();
+    SupportTalk::EndAll();
 }
 
 }  // namespace game
