@@ -61,7 +61,7 @@ public:
     void SetRole(EventRole) override;
     void SetAlpha(float);  // 0.85
     void SetPulsing(bool on) { pulsing_ = on; }
-    void Fill();  // its ground glows in the same colour: a place to be in
+    void Fill();  // its ground glows, too: a place to be in. For small ones: it does not follow hills
 
 private:
     bool Tick(float seconds) override;

@@ -187,7 +187,6 @@ class HotZoneTricksVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {
         zone_ = &Kit().Ring({}, kRadius, EventRole::Objective);
-        zone_->Fill();
         for (std::size_t i = 0; i < inner_.size(); i++) inner_[i] = &Kit().Ring({}, InnerRadius(i), EventRole::Objective);
         beam_ = &Kit().Beam({}, EventRole::Objective, 30);
         heat_ = &Kit().Label({}, "x1", EventRole::Objective, 9);

@@ -352,7 +352,6 @@ public:
     void OnInit() override {
         edge_ = &Kit().Ring({}, 10, EventRole::Objective);
         edge_->SetAlpha(0.9f);
-        edge_->Fill();
         next_ = &Kit().Ring({}, 10, EventRole::Danger);
         next_->SetAlpha(0.45f);
         next_->SetPulsing(true);
