@@ -86,6 +86,7 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
     } const cases[]{
         {"Level/Modes/A.cs", "int a = 1;\nvoid B() { Trucks.Sped(null); }", 2, "Sped"},
         {"Level/Modes/A.cs", "void B() { object x = new Foo(); }", 1, "Foo"},
+        {"Level/Modes/A.cs", "void B() { var x = Hud.Baner; }", 1, "Hud. It has: "},
         {"Level/Modes/A.cs", "void B() {\n int n = Trucks.All.Length; }", 2, "has no 'Length'. It has: Count"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.transform.Rotat(Vec3.up); }", 2, "Rotat"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.GetComponent<Body>().mass = 2; }", 0, ""},
