@@ -13,8 +13,8 @@ namespace game::make {
 namespace {
 
 constexpr float kRootHeight = 0.95f;  // of the skeleton's root above the ground
-constexpr float kTop = 114;           // km/h, with the skeleton's final drive
-constexpr float kFinalDrive = 4.4f;
+constexpr float kTop = 114;           // km/h, with the skeleton's final drive and wheels
+constexpr float kFinalDrive = 4.4f, kTyreRadius = 0.84f;
 
 class ChassisWriter {
 public:
@@ -51,7 +51,9 @@ public:
             Show("Shock_" + tier, {}, "use Upgrades/suspension_" + tier);
             Show("Axle_" + tier, {}, "use Upgrades/axle_" + tier);
         }
-        if (top_ != kTop) text_ += "  Drivetrain finalDriveRatio=" + Text(kFinalDrive * kTop / top_) + "\n";
+        const float wheels = size_ * tyre_.Get("radius", kTyreRadius) / kTyreRadius;  // smaller ones turn faster
+        if (top_ != kTop * wheels)
+            text_ += "  Drivetrain finalDriveRatio=" + Text(kFinalDrive * wheels * kTop / top_) + "\n";
         WriteOwnColours();
         WriteWheels();
         if (tracked_) WriteTracks();
@@ -106,7 +108,7 @@ private:
     }
 
     void WriteWheels() {
-        const float radius = tyre_.Get("radius", 0.84f), width = tyre_.Get("width", 1.06f);
+        const float radius = tyre_.Get("radius", kTyreRadius), width = tyre_.Get("width", 1.06f);
         WriteTyres("", {.radius = radius, .width = width, .lugs = tyre_.Get("lugs", 17)});
         WriteTyres("_square", {.radius = radius, .width = width, .lugs = 22, .sweep = 0.06f});
         WriteTyres("_deep", {.radius = radius, .width = width, .lugs = 13, .sweep = 0.06f, .depth = 1.7f});
@@ -131,7 +133,7 @@ private:
     }
 
     void WriteTracks() {
-        const Belt belt{tyre_.Get("radius", 0.84f), tyre_.Get("width", 1.06f), axles_.Get("base", 1.72f)};
+        const Belt belt{tyre_.Get("radius", kTyreRadius), tyre_.Get("width", 1.06f), axles_.Get("base", 1.72f)};
         const float track = axles_.Get("track", 1.34f);
         Builder belts;
         for (const float x : {-track, track}) {
@@ -153,7 +155,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 62,
+const engine::Maker chassis{".chassis", 63,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

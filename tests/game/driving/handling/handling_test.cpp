@@ -5,6 +5,7 @@
 #include <deque>
 #include <functional>
 
+#include "engine/core/random.h"
 #include "engine/physics/body.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
@@ -39,6 +40,17 @@ TEST_F(Handling, Accelerates) {
         Expect(fmt::format("{} hp: degrees the nose rises", power), up, 0.5f, 45);
         Run(5);
         Expect(fmt::format("{} hp: km/h 5 s later", power), truck.Speed(), 105, 150);
+    }
+}
+
+TEST_F(Handling, TopSpeedDiffersByTruck) {
+    float before = 0;
+    for (const std::string chassis : {"CrunchTime", "BigfootSummit", "Copperhead"}) {
+        TestTruck truck({}, {}, kStock, nullptr, chassis);
+        truck.keys.throttle = 1;
+        Run(12);
+        Expect(chassis + ": km/h at most", truck.Speed(), before + 5, 140);
+        before = truck.Speed();
     }
 }
 
@@ -119,6 +131,29 @@ TEST_F(Handling, LeansInABend) {
                    truck.Speed(), way / std::max(turn * kRadians, 0.01f), most, least);
         if (speed >= 50) Expect(fmt::format("{} km/h, key held: degrees of lean", speed), lean, 4, 8);
     }
+}
+
+// Fast on flat ground, and holding keys as they come. Most get away with it.
+TEST_F(Handling, TheCarelessRollOver) {
+    Random chance(3);
+    constexpr int kDrivers = 60;
+    int over = 0;
+    for (int driver = 0; driver < kDrivers; driver++) {
+        TestTruck truck({});
+        truck.Accelerate(110);
+        float most = 0;
+        for (int frame = 0, held = 0; frame < 15 * 60; frame++) {
+            if (--held <= 0) {
+                held = chance.Range(15, 110);
+                const int pedal = chance.Range(0, 4), wheel = chance.Range(0, 3);
+                truck.keys.throttle = pedal <= 1, truck.keys.braking = pedal == 2;
+                truck.keys.steering = wheel == 0 ? -1.f : wheel == 1 ? 1.f : 0.f;
+            }
+            Frame(), most = std::max(most, truck.Tilt());
+        }
+        over += most > 80;
+    }
+    Expect("% of the careless who roll over within 15 s", 100.f * float(over) / kDrivers, 3, 35);
 }
 
 // Looks ten times a second; his fingers follow 0.2 s later. He wants onto a lane that begins 1.5 m beside him.

@@ -112,42 +112,49 @@ TEST_P(Jumps, WithRandomKeys) {
             forms[jump.form] += {1, float(std::abs(o.turned) > 220), o.high};
             for (const std::string& name : o.tricks) tricks[name]++;
         }
-    fmt::print("[ figure   ] {}: {} jumps, {} flips, {} end on their wheels;", level, runs, flips, landed);
+    fmt::print("[ figure   ] {}: {} jumps, {} flips, wanted every tenth; {} end on their wheels;", level, runs, flips,
+               landed);
     for (const auto& [form, n] : forms) fmt::print(" {} {:.0f}/{:.0f} {:.1f} m", form, n.y, n.x, n.z / n.x);
     fmt::print("; ");
     for (const auto& [name, times] : tricks) fmt::print(" {} {},", name, times);
     fmt::print("\n");
+    EXPECT_GE(10 * flips, runs) << "every tenth jump flips";
 }
 
 // Keeps the nose a little up on plain jumps. Off a flip ramp he holds the throttle, until the turn is nearly whole.
+struct Sense {
+    bool flip;
+    float turned = 0;
+
+    void operator()(TestTruck& truck, const Outcome&) {
+        const float rate = -truck->GetTransform().DirectionToLocal(truck->chassis->Spin()).x / kRadians;
+        turned += rate / 60;
+        const bool whole = !flip || turned > 180;
+        const float fall = truck->chassis->Velocity().y;
+        const float left = std::max((fall + std::sqrt(std::max(fall * fall + 20 * truck.Place().y, 0.f))) / 10, 0.1f);
+        const float wanted = flip ? 360 - 25 : 5;
+        const float end = (flip ? turned + 25 : truck.NoseUp()) + rate * std::min(left, 1.2f);
+        truck.keys.throttle = truck.WheelsDown() > 1 || !whole || end < wanted - 8;
+        truck.keys.braking = truck.WheelsDown() == 0 && whole && end > wanted + 12;
+        if (truck.keys.braking > 0) truck.keys.throttle = 0;
+    }
+};
+
 TEST_P(Jumps, WithSense) {
     std::map<std::string, int> tricks;
     std::map<std::string, Vec3> forms;
     int runs = 0, landed = 0, flips = 0, tried = 0;
     for (const Jump& jump : JumpsOf(level))
         for (const float speed : {45.f, 60.f, 75.f}) {
-            float turned = 0;
             const bool flip = jump.form == "flip";
-            const Outcome o = Go(jump, speed, 0, [&](TestTruck& truck, const Outcome&) {
-                const float rate = -truck->GetTransform().DirectionToLocal(truck->chassis->Spin()).x / kRadians;
-                turned += rate / 60;
-                const bool whole = !flip || turned > 180;
-                const float fall = truck->chassis->Velocity().y,
-                            left =
-                                std::max((fall + std::sqrt(std::max(fall * fall + 20 * truck.Place().y, 0.f))) / 10, 0.1f);
-                const float wanted = flip ? 360 - 25 : 5;
-                const float end = (flip ? turned + 25 : truck.NoseUp()) + rate * std::min(left, 1.2f);
-                truck.keys.throttle = truck.WheelsDown() > 1 || !whole || end < wanted - 8;
-                truck.keys.braking = truck.WheelsDown() == 0 && whole && end > wanted + 12;
-                if (truck.keys.braking > 0) truck.keys.throttle = 0;
-            });
+            const Outcome o = Go(jump, speed, 0, Sense{flip});
             const bool flipped = o.turned > 220;
             runs++, landed += o.landed, tried += flip, flips += flip && flipped && o.landed;
             forms[jump.form] += {1, float(o.landed), o.high};
             for (const std::string& name : o.tricks) tricks[name]++;
         }
-    fmt::print("[ figure   ] {}: {} jumps, {} end on their wheels, {} of {} flips stood;", level, runs, landed, flips,
-               tried);
+    fmt::print("[ figure   ] {}: {} jumps, {} end on their wheels, {} of {} flips stood, wanted every third;", level, runs,
+               landed, flips, tried);
     for (const auto& [form, n] : forms) fmt::print(" {} {:.0f}/{:.0f} {:.1f} m", form, n.y, n.x, n.z / n.x);
     fmt::print("; ");
     for (const auto& [name, times] : tricks) fmt::print(" {} {},", name, times);
@@ -156,6 +163,26 @@ TEST_P(Jumps, WithSense) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Arenas, Jumps, testing::Range(1, 41, 3));
+
+// Off ramps that are there for it, at the right speed.
+struct FlipRamps : Jumps {};
+TEST_P(FlipRamps, ThePedalsDecide) {
+    int runs = 0, stood = 0, idle = 0;
+    for (const Jump& jump : JumpsOf(level) | std::views::filter([](const Jump& one) { return one.form == "flip"; }))
+        for (int run = -2; run <= 2; run++, runs++) {
+            const float speed = 55 + float(run), aside = 0.2f * float(run);
+            const Outcome flip = Go(jump, speed, aside, Sense{true});
+            stood += flip.turned > 220 && flip.landed;
+            const Outcome none = Go(jump, speed, aside,
+                                    [](TestTruck& truck, const Outcome&) { truck.keys.throttle = truck.keys.braking = 0; });
+            idle += std::abs(none.turned) > 220;
+        }
+    fmt::print("[ figure   ] {} of {} back flips stand, wanted 8 of 10; {} turn over with no pedal, wanted 0\n", stood, runs,
+               idle);
+    EXPECT_GE(10 * stood, 8 * runs);
+    EXPECT_EQ(idle, 0);
+}
+INSTANTIATE_TEST_SUITE_P(Arena, FlipRamps, testing::Values(10));
 
 }  // namespace
 }  // namespace game

@@ -13,8 +13,8 @@ using namespace engine;
 
 namespace game {
 
-static TruckRoot& NewTruck() {
-    TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_Gravelmaw"));
+static TruckRoot& NewTruck(const std::string& chassis) {
+    TruckRoot& truck = Instantiate(*Assets::Load<TruckRoot>("Chassis/chassis_" + chassis));
     Instantiate(*Assets::Load<SceneObject>("Body/truck_Gravelmaw"), &truck.GetTransform());
     return truck;
 }
@@ -43,8 +43,8 @@ static void Tune(TruckRoot& truck, std::string_view values) {
     }
 }
 
-TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower, const TruckAsset* model)
-    : keys(*new InputBase), truck_(NewTruck()) {
+TestTruck::TestTruck(Vec3 at, Quat rotation, float horsepower, const TruckAsset* model, const std::string& chassis)
+    : keys(*new InputBase), truck_(NewTruck(chassis)) {
     if (const char* values = std::getenv("TUNE")) Tune(truck_, values);
     keys.isBase = keys.blocked = false;
     truck_.AddController(std::shared_ptr<InputBase>(&keys));

@@ -11,7 +11,7 @@ namespace game {
 class TestTruck {
 public:
     explicit TestTruck(engine::Vec3 at, engine::Quat rotation = {}, float horsepower = 800,
-                       const TruckAsset* model = nullptr);
+                       const TruckAsset* model = nullptr, const std::string& chassis = "Gravelmaw");
     ~TestTruck();
     TestTruck(const TestTruck&) = delete;
 
