@@ -30,9 +30,11 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 away = Normalise(target->Position() - lookAtTarget->Position());
     const float back = Length(trackRigidbody->Velocity()) * trackingLead + distance;
     const Vec3 goal = target->Position() + away * back + Vec3{0, height, 0};
-    const Vec3 here = GetTransform().Position() + trackRigidbody->Velocity() * seconds;  // else a fast truck outruns it
-    const Vec3 place =
-        ClampAboveGround(target->Position(), ClampOutOfTruck(target->Position(), Lerp(here, goal, damping * seconds)));
+    if (Distance(GetTransform().Position(), shown_) > 0.1f) free_ = GetTransform().Position();  // it was put there
+    free_ = Lerp(free_ + trackRigidbody->Velocity() * seconds, goal, damping * seconds);  // else a fast truck outruns it
+    const Vec3 focus = target->Position();
+    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds)));
+    shown_ = place;
     const Quat wanted = Quat::Look(lookAtTarget->Position() - place);
     GetTransform().SetPose(place, Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds));
 }

@@ -28,6 +28,9 @@ public:
     void OnUpdate() override;
 
     static void Describe(engine::Type<CameraSmoothLookFrame>&);
+
+private:
+    engine::Vec3 free_, shown_;  // where it would be without walls, and where it is
 };
 
 }  // namespace game

@@ -68,16 +68,20 @@ void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
         if (lineupTrucks_.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks_.size()], *place);
 }
 
-// In small arenas the row reaches into a bend, or stands where trucks roll out behind the finish.
+// In small arenas the row reaches into a bend, or stands where trucks roll out behind the finish. There few keep to the lane.
 bool Level::IsInTheWay(const Transform& place) const {
-    constexpr float kClear = 7, kRollOut = 75;  // metres from the middle of a lane, and from its end
+    constexpr float kClear = 7, kRollOut = 75;  // metres from the middle of a lane, and behind its finish
+    const auto isBehind = [&](const TrackNode& node, float spread) {
+        const Vec3 way = place.Position() - node.position, ahead = FlattenAndNormalize(node.Forward());
+        const float far = Dot(way, ahead), aside = std::abs(Dot(way, Cross(Vec3::Up(), ahead)));
+        return far > 0 && far < kRollOut && aside < kClear + spread * far;
+    };
     const auto near = [&](const Ref<DragLine>& lane) {
         if (!lane || !lane->racingLine || lane->racingLine->nodes.empty()) return false;
-        if (lane->racingLine->IsOnTrack(place.Position(), kClear)) return true;
-        const TrackNode& end = lane->racingLine->nodes.back();
-        const Vec3 way = place.Position() - end.position, ahead = FlattenAndNormalize(end.Forward());
-        const float far = Dot(way, ahead), aside = std::abs(Dot(way, Cross(Vec3::Up(), ahead)));
-        return far > 0 && far < kRollOut && aside < kClear + 0.15f * far;  // few keep to the lane there
+        const std::vector<TrackNode>& nodes = lane->racingLine->nodes;
+        const auto finish = std::ranges::find(nodes, true, &TrackNode::isFinishLine);
+        return lane->racingLine->IsOnTrack(place.Position(), kClear) || isBehind(nodes.back(), 0.15f) ||
+               (finish != nodes.end() && isBehind(*finish, 0.4f));
     };
     return isRace_ && (near(player) || near(competitor));
 }
