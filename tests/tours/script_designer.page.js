@@ -89,6 +89,7 @@ await withPage(async ({ page, picture, toured, enter, make }) => {
     await holds('panel.uss', '.b {')
     await page.click('[title="Close panel.uss"]')
     await page.click('.file:has-text("panel.uxml")')
+    await page.waitForSelector(drawn)
     await page.click('.design >> text=Add')
     await page.click('.card:has-text("Speedometer")')
     await page.waitForSelector('.fields >> text=speedometer')
