@@ -34,6 +34,14 @@ look(async game => {
     await game.ask('/scene-camera/projection', {orthographic: false})
     await game.ask('/scene-camera/render-mode?mode=wireframe', '')
     await game.picture(`/capture?id=${camera.cameraId}`, '2_flown_wireframe.jpg')
+
+    // Fog, plain shading and no interface; it comes back with the end of that camera.
+    await game.ask('/settings/render', {fog: true, fogColor: {r: 0.6, g: 0.6, b: 0.7, a: 1}, fogStartDistance: 5, fogEndDistance: 60})
+    await game.ask('/settings/quality', {currentLevel: 0, shadows: 'Off'})
+    await game.ask('/scene-camera/ui', {visible: false})
+    await game.picture('/capture?scale=1', '2_fog_without_interface.jpg')
+    await game.ask('/settings/render', {fog: false})
+    await game.ask('/settings/quality', {currentLevel: 2, shadows: 'All'})
     await game.ask('/scene-camera/stop', '')
 
     // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
@@ -70,4 +78,9 @@ look(async game => {
     const broken = await game.fetchIt(`/files/unzip?path=${folder}`, base64('This is no archive'))
     expect(broken.status >= 400 && !/base64|denied/i.test(await broken.text()), 'a broken archive is refused as such')
     expect((await game.ask(`/files/list?path=${folder}`)).length === 1, 'the file is still there')
+
+    // The game begins anew.
+    await game.ask('/test/reload-scene', {name: 'Start'})
+    await game.ask('/action', {action: 'waitfor', path: '/', seconds: 25})
+    await game.picture('/capture?scale=1', '5_reloaded.jpg')
 })

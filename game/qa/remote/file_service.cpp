@@ -2,7 +2,7 @@
 //     GET  /files/paths     /files/list?path=...     /files/info?path=...     /files/read?path=...&maxBytes=1000
 //     POST /files/write?path=... (the body; with base64=true of bytes)        /files/mkdir?path=...
 //     POST /files/delete?path=...&recursive=true
-//     GET  /files/zip?path=...            a folder as one archive
+//     GET  /files/zip?path=...            a folder as one archive; zip_jobs.cpp has it in pieces
 //     POST /files/unzip?path=...          the archive's files, as base64, take the folder's place; with clear=false they join it
 #include <algorithm>
 #include <map>
@@ -13,7 +13,8 @@
 #include "engine/core/threads.h"
 #include "game/framework/util/base64.h"
 #include "game/framework/util/random_id.h"
-#include "game/qa/remote/remote_route.h"
+#include "game/framework/util/words.h"
+#include "game/qa/remote/game_folders.h"
 
 using namespace engine;
 
@@ -103,25 +104,17 @@ Json DeletePath(const RemoteRequest& request) {
 
 // ---- Archives
 
-Bytes Pack(const Path& folder, ZipLimits limits) {
-    ZipWriter archive;
-    for (const auto& entry : fs::recursive_directory_iterator(folder)) {
-        if (entry.is_symlink() || !entry.is_regular_file() || IsSecret(entry.path())) continue;
-        const Bytes bytes = Files::Read(entry.path()).value_or(Bytes());
-        if (--limits.files < 0 || (limits.bytes -= int64_t(bytes.size())) < 0) throw Error("The folder is too large");
-        archive.Add(entry.path().lexically_relative(folder).generic_string(), bytes);
-    }
-    return archive.Finish();
-}
+constexpr std::string_view kUnfinished = ".unzip-";  // how folders begin that are being unpacked
 
 Task<RemoteReply> Zip(RemoteRequest request) {
-    const Bytes archive = co_await Workers::Run([folder = Allowed(request, To::Read)] { return Pack(folder, {}); });
+    const auto packing = std::make_shared<Packing>(Allowed(request, To::Read));
+    const Bytes archive = co_await Workers::Run([packing] { return Pack(*packing); });
     co_return RemoteReply("application/zip", std::string(AsText(archive)));
 }
 
 // Whole first, beside its place: a damaged archive or a full disk takes nothing away.
 void Unpack(const Path& folder, Bytes archive, bool clear) {
-    const Path fresh = folder.parent_path() / (".unzip-" + RandomId());
+    const Path fresh = folder.parent_path() / (std::string(kUnfinished) + RandomId());
     try {
         fs::create_directories(fresh);
         ZipReader reader(std::move(archive));
@@ -157,5 +150,28 @@ const RemoteRoute paths{"GET /files/paths", &GetPaths}, list{"GET /files/list", 
     makeFolder{"POST /files/mkdir", &CreateDirectory}, remove_{"POST /files/delete", &DeletePath},
     zip{"GET /files/zip", &Zip}, unzip{"POST /files/unzip", &Unzip};
 
+bool IsLeftOut(const fs::directory_entry& folder, const Packing& packing) {
+    const std::string name = InCapitals(folder.path().filename().string());
+    return folder.path().filename().string().starts_with(kUnfinished) ||
+           std::ranges::any_of(packing.without, [&](const auto& start) { return name.starts_with(InCapitals(start)); });
+}
+
 }  // namespace
+
+Path ReadablePath(const RemoteRequest& request) { return Allowed(request, To::Read); }
+
+Bytes Pack(Packing& packing) {
+    ZipWriter archive;
+    for (fs::recursive_directory_iterator entry(packing.folder), end; entry != end; ++entry) {
+        if (packing.cancelled) throw Error("Zip cancelled");
+        if (!entry->is_symlink() && entry->is_directory() && IsLeftOut(*entry, packing)) entry.disable_recursion_pending();
+        if (entry->is_symlink() || !entry->is_regular_file() || IsSecret(entry->path())) continue;
+        const Bytes bytes = Files::Read(entry->path()).value_or(Bytes());
+        if (++packing.files > packing.limits.files || (packing.bytes += int64_t(bytes.size())) > packing.limits.bytes)
+            throw Error("The folder is too large");
+        archive.Add(entry->path().lexically_relative(packing.folder).generic_string(), bytes);
+    }
+    return archive.Finish();
+}
+
 }  // namespace game

@@ -2,6 +2,7 @@
 //     GET  /scenes                                    /hierarchy                    /children?id=12      /gameobject?instanceid=12
 //     POST /gameobject?instanceid=12 {"active":false} /hierarchy/delete?instanceid=12
 //     POST /gameobject/add-component?instanceid=12&type=Light                       /gameobject/remove-component?componentid=13
+//     POST /test/reload-scene?name=start              in place of all open ones; the answer comes when it is there
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -126,6 +127,15 @@ Json RemoveComponent(const RemoteRequest& request) {
     return kOk;
 }
 
+Task<RemoteReply> ReloadScene(RemoteRequest request) {
+    const std::string name = request.Text("name");
+    if (name.empty()) throw ArgumentError("Scene name required");
+    const Scene scene = co_await Scenes::Load(name, LoadMode::Replace);
+    if (!scene.Valid()) throw Error("There is no scene named " + name);
+    co_return kOk;
+}
+
+const RemoteRoute reload{"POST /test/reload-scene", &ReloadScene};
 const RemoteRoute hierarchy{"GET /hierarchy", &GetHierarchy}, scenes{"GET /scenes", &GetScenes},
     children{"GET /children", &GetChildren}, object{"GET /gameobject", &GetSceneObject},
     change{"POST /gameobject", &ApplySceneObject}, remove{"POST /hierarchy/delete", &DeleteSceneObject},

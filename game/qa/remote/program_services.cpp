@@ -1,12 +1,11 @@
 // The program and its figures:
-//     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /playerprefs     /scenes
-//     POST /perf/methods {"collecting":true}            /playerprefs/set {"key":"LANG","type":"string","value":"de"}
+//     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /scenes
+//     POST /perf/methods {"collecting":true}
 //     GET  /databases/parse?type=Profile                records of the save store; without a type, how many there are of each
 #include <algorithm>
 #include <deque>
 
 #include "engine/app/application.h"
-#include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -80,43 +79,6 @@ Json SetMethodProfile(const RemoteRequest& request) {
     return Json::Map{{"collecting", request.Flag("collecting", true)}};
 }
 
-// ---- Preferences
-
-Json GetPreferences(const RemoteRequest&) {
-    Json::List all;
-    for (const std::string& key : Preferences::Keys()) {
-        const int whole = Preferences::Int(key, INT_MIN);
-        const float real = Preferences::Float(key, -1e30f);
-        if (whole != INT_MIN) all.push_back(Json::Map{{"key", key}, {"type", "int"}, {"value", whole}});
-        else if (real != -1e30f) all.push_back(Json::Map{{"key", key}, {"type", "float"}, {"value", real}});
-        else all.push_back(Json::Map{{"key", key}, {"type", "string"}, {"value", Preferences::Text(key)}});
-    }
-    return all;
-}
-
-std::string KeyOf(const RemoteRequest& request) {
-    const std::string key = request.Text("key");
-    if (key.empty()) throw ArgumentError("Key is required");
-    return key;
-}
-
-Json SetPreference(const RemoteRequest& request) {
-    const std::string key = KeyOf(request), type = request.Text("type", "string"), value = request.Text("value");
-    const double number = request.Number("value", NAN);
-    if (type != "string" && std::isnan(number)) throw ArgumentError("'" + value + "' is no number");
-    if (type == "int") Preferences::Set(key, int(number));
-    else if (type == "float") Preferences::Set(key, float(number));
-    else Preferences::Set(key, std::string_view(value));
-    Preferences::Save();
-    return Json::Map{{"ok", true}};
-}
-
-Json DeletePreference(const RemoteRequest& request) {
-    Preferences::Delete(KeyOf(request));
-    Preferences::Save();
-    return Json::Map{{"ok", true}};
-}
-
 // ---- The save store
 
 Json Parse(const RemoteRequest& request) {
@@ -137,8 +99,6 @@ Json Parse(const RemoteRequest& request) {
 const RemoteRoute device{"GET /device-info", &GetDeviceInfo}, memory{"GET /memory/stats", &GetMemoryStats},
     perf{"GET /perf", &GetMetrics}, history{"GET /perf/history", &GetHistory},
     methods{"GET /perf/methods", &GetMethodProfile}, collect{"POST /perf/methods", &SetMethodProfile};
-const RemoteRoute preferences{"GET /playerprefs", &GetPreferences}, setPreference{"POST /playerprefs/set", &SetPreference},
-    deletePreference{"POST /playerprefs/delete", &DeletePreference};
 const RemoteRoute store{"GET /databases/parse", &Parse};
 
 }  // namespace

@@ -5,6 +5,7 @@
 //     POST /scene-camera/pan {"deltaX":1}      /snap {"axis":"top"}    /draw-distance {"far":2000}
 //     POST /scene-camera/projection {"orthographic":true,"size":20}    without perspective; 20 metres from the middle to the top
 //     GET  /scene-camera/bounds                                        the box around all that can be seen
+//     POST /scene-camera/ui {"visible":false}                          hides the game's interface, until the camera stops
 //     POST /scene-camera/raycast?x=0.5&y=0.5                           what one looks at there, nearest first
 //     GET  /scene-camera/colliders?distance=50                         what can be hit nearby, as boxes
 #include <algorithm>
@@ -18,6 +19,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/hidden.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
 #include "game/qa/remote/value_json.h"
@@ -78,7 +80,14 @@ Json Start(const RemoteRequest&) {
 Json Stop(const RemoteRequest&) {
     if (Free().camera) Destroy(&Free().camera->GetObject());
     Free().camera = nullptr;
+    ui::HideScreen(false);
     return State();
+}
+
+Json SetUiVisible(const RemoteRequest& request) {
+    Running();
+    ui::HideScreen(!request.Flag("visible"));
+    return Json::Map{{"ok", true}, {"uiHidden", ui::ScreenIsHidden()}};
 }
 
 Json Place(const RemoteRequest& request) {
@@ -210,7 +219,8 @@ const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-c
     zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
     snap{"POST /scene-camera/snap", &SnapToAxis}, drawDistance{"POST /scene-camera/draw-distance", &SetDrawDistance},
     projection{"POST /scene-camera/projection", &SetProjection}, bounds{"GET /scene-camera/bounds", &GetBounds},
-    raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders};
+    raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders},
+    interface{"POST /scene-camera/ui", &SetUiVisible};
 
 }  // namespace
 

@@ -1,12 +1,19 @@
 // What holds for the whole engine, as long as it runs:
 //     GET  /settings                            all of it        /settings/time     one group
 //     POST /settings/time {"timeScale":0.25}    slow motion      /settings/physics {"gravity":{"y":-3}}
+//     POST /settings/quality {"currentLevel":0,"shadows":"Off"}  /settings/render {"fog":true,"fogEndDistance":80}
+//     GET  /settings/layers                     which layers collide, a row each
+//     POST /settings/layers/collision {"layerA":8,"layerB":9,"collide":false}
 #include <algorithm>
 
 #include "engine/app/application.h"
 #include "engine/audio/audio.h"
 #include "engine/core/time.h"
 #include "engine/physics/physics.h"
+#include "engine/render/graphics.h"
+#include "engine/render/light.h"
+#include "engine/render/material.h"
+#include "engine/scene/layers.h"
 #include "engine/types/type.h"
 #include "game/framework/core/time_scale.h"
 #include "game/qa/remote/remote_route.h"
@@ -28,6 +35,23 @@ double Number(const Json& value, double least, double most) {
     const std::optional<double> number = value.AsNumber();
     if (!number || !(*number >= least && *number <= most)) throw ArgumentError(value.Serialize() + " is out of range");
     return *number;
+}
+
+bool Truth(const Json& value) {
+    if (!value.AsBool()) throw ArgumentError(value.Serialize() + " is neither true nor false");
+    return *value.AsBool();
+}
+
+constexpr std::string_view kShadings[] = {"Low", "Middle", "High"}, kShadows[] = {"Off", "Still", "All"};
+
+template <std::size_t N> int IndexOf(const Json& value, const std::string_view (&names)[N]) {
+    const auto found = std::ranges::find(names, value.AsText() ? *value.AsText() : "");
+    if (found == std::end(names)) throw ArgumentError(value.Serialize() + " is none of its values");
+    return int(found - std::begin(names));
+}
+
+template <class T> void Put(T& target, const Json& value) {
+    target = *ValueOf(value, RecordOf<T>(), Value(target)).template As<T>();
 }
 
 constexpr EngineSetting kSettings[] = {
@@ -53,6 +77,33 @@ constexpr EngineSetting kSettings[] = {
      [](const Json& v) { Application::SetFrameRate(int(Number(v, -1, 1000))); }},
     {"application", "vSyncCount", [] { return Json(Application::VerticalSync()); },
      [](const Json& v) { Application::SetVerticalSync(int(Number(v, 0, 4))); }},
+    {"quality", "levels", [] { return Json(Json::List(std::begin(kShadings), std::end(kShadings))); }, nullptr},
+    {"quality", "currentLevel", [] { return Json(int(Graphics::Settings().shading)); },
+     [](const Json& v) { Graphics::Settings().shading = Shading(int(Number(v, 0, 2))); }},
+    {"quality", "shadows", [] { return Json(std::string(kShadows[int(Graphics::Settings().sunMap)])); },
+     [](const Json& v) { Graphics::Settings().sunMap = SunMap(IndexOf(v, kShadows)); }},
+    {"quality", "antiAliasing", [] { return Json(Graphics::Settings().samples); },
+     [](const Json& v) { Graphics::Settings().samples = int(Number(v, 1, 8)); }},
+    {"quality", "lodBias", [] { return Json(Graphics::Settings().detailBias); },
+     [](const Json& v) { Graphics::Settings().detailBias = float(Number(v, 0.01, 100)); }},
+    {"quality", "anisotropicFiltering", [] { return Json(Graphics::Settings().anisotropy); },
+     [](const Json& v) { Graphics::Settings().anisotropy = Truth(v); }},
+    {"quality", "softParticles", [] { return Json(Graphics::Settings().softParticles); },
+     [](const Json& v) { Graphics::Settings().softParticles = Truth(v); }},
+    {"render", "fog", [] { return Json(Lighting::Haze().on); }, [](const Json& v) { Lighting::Haze().on = Truth(v); }},
+    {"render", "fogColor", [] { return JsonOf(Value(Lighting::Haze().colour)); },
+     [](const Json& v) { Put(Lighting::Haze().colour, v); }},
+    {"render", "fogStartDistance", [] { return Json(Lighting::Haze().from); },
+     [](const Json& v) { Lighting::Haze().from = float(Number(v, 0, 100'000)); }},
+    {"render", "fogEndDistance", [] { return Json(Lighting::Haze().to); },
+     [](const Json& v) { Lighting::Haze().to = float(Number(v, 0, 100'000)); }},
+    {"render", "ambientSkyColor", [] { return JsonOf(Value(Lighting::Sky().sky)); },
+     [](const Json& v) { Put(Lighting::Sky().sky, v); }},
+    {"render", "ambientEquatorColor", [] { return JsonOf(Value(Lighting::Sky().side)); },
+     [](const Json& v) { Put(Lighting::Sky().side, v); }},
+    {"render", "ambientGroundColor", [] { return JsonOf(Value(Lighting::Sky().ground)); },
+     [](const Json& v) { Put(Lighting::Sky().ground, v); }},
+    {"render", "skybox", [] { return Json(Lighting::SkyMaterial() ? Lighting::SkyMaterial()->Name() : ""); }, nullptr},
 };
 
 Json::Map GroupOf(std::string_view group) {
@@ -73,6 +124,7 @@ template <const char* Group> Json Set(const RemoteRequest& request) {
             const auto setting =
                 std::ranges::find_if(kSettings, [&](const EngineSetting& s) { return s.group == Group && s.name == name; });
             if (setting == std::end(kSettings)) throw ArgumentError("there is no such setting");
+            if (!setting->set) throw ArgumentError("it can only be read");
             setting->set(value);
         } catch (const std::exception& failure) {
             errors += name + ": " + failure.what() + "; ";
@@ -80,21 +132,45 @@ template <const char* Group> Json Set(const RemoteRequest& request) {
     return errors.empty() ? GroupOf(Group) : Json::Map{{"ok", false}, {"error", errors}};
 }
 
-Json GetAll(const RemoteRequest&) {
+Json GetLayers(const RemoteRequest&) {
+    Json::List names, matrix;
+    for (int row = 0; row < 32; row++) {
+        Json::List meets;
+        for (int other = 0; other < 32; other++) meets.push_back(Physics::LayersIgnored(row, other) ? 0 : 1);
+        names.push_back(Layers::Name(row));
+        matrix.push_back(std::move(meets));
+    }
+    return Json::Map{{"names", std::move(names)}, {"matrix3d", std::move(matrix)}};
+}
+
+Json SetLayers(const RemoteRequest& request) {
+    for (const char* key : {"layerA", "layerB", "collide"})
+        if (!request.Has(key)) throw ArgumentError(std::string(key) + " required");
+    const auto layer = [&](const char* key) { return std::clamp(request.Int(key), 0, 31); };
+    Physics::IgnoreLayers(layer("layerA"), layer("layerB"), !request.Flag("collide"));
+    return Json::Map{{"ok", true}};
+}
+
+Json GetAll(const RemoteRequest& request) {
     Json::Map all;
     for (const EngineSetting& setting : kSettings)
         if (!all.Has(setting.group)) all.Set(std::string(setting.group), GroupOf(setting.group));
+    all.Set("layers", GetLayers(request));
     return all;
 }
 
-constexpr char kTime[] = "time", kAudio[] = "audio", kPhysics[] = "physics", kApplication[] = "application";
+constexpr char kTime[] = "time", kAudio[] = "audio", kPhysics[] = "physics", kApplication[] = "application",
+               kQuality[] = "quality", kRender[] = "render";
 
 const RemoteRoute all{"GET /settings", &GetAll};
 const RemoteRoute time{"GET /settings/time", &Get<kTime>}, setTime{"POST /settings/time", &Set<kTime>},
     audio{"GET /settings/audio", &Get<kAudio>}, setAudio{"POST /settings/audio", &Set<kAudio>},
     physics{"GET /settings/physics", &Get<kPhysics>}, setPhysics{"POST /settings/physics", &Set<kPhysics>},
     application{"GET /settings/application", &Get<kApplication>},
-    setApplication{"POST /settings/application", &Set<kApplication>};
+    setApplication{"POST /settings/application", &Set<kApplication>}, quality{"GET /settings/quality", &Get<kQuality>},
+    setQuality{"POST /settings/quality", &Set<kQuality>}, render{"GET /settings/render", &Get<kRender>},
+    setRender{"POST /settings/render", &Set<kRender>}, layers{"GET /settings/layers", &GetLayers},
+    setLayers{"POST /settings/layers/collision", &SetLayers};
 
 }  // namespace
 }  // namespace game

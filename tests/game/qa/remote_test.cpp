@@ -2,13 +2,18 @@
 #include <memory>
 #include <thread>
 
+#include "engine/app/application.h"
 #include "engine/assets/files.h"
+#include "engine/assets/preferences.h"
+#include "engine/assets/zip.h"
 #include "engine/core/tour.h"
 #include "engine/input/input.h"
 #include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
+#include "engine/physics/physics.h"
+#include "engine/render/light.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/doc/document.h"
@@ -298,6 +303,49 @@ TEST_F(RemoteTest, SettingsHaveLimits) {
         EXPECT_TRUE(Ask("POST", "/settings/time", wrong).AsMap()->Has("error")) << wrong;
     EXPECT_EQ(Timescale::Normal(), 0.25f);
     Timescale::SetNormal(1);
+
+    Ask("POST", "/settings/render", R"({"fog":true,"fogColor":{"r":0.5}})");
+    EXPECT_TRUE(Lighting::Haze().on);
+    EXPECT_EQ(Lighting::Haze().colour.r, 0.5f);
+    EXPECT_TRUE(Ask("POST", "/settings/quality", R"({"shadows":"None","levels":[]})").AsMap()->Has("error"));
+    EXPECT_TRUE(Ask("POST", "/settings/layers/collision", R"({"layerA":8,"collide":false})").AsMap()->Has("error"));
+    Ask("POST", "/settings/layers/collision", R"({"layerA":8,"layerB":9,"collide":false})");
+    EXPECT_TRUE(Physics::LayersIgnored(9, 8));
+}
+
+TEST_F(RemoteTest, PreferencesComeBackAsTheyWere) {
+    Preferences::Set("a, \"b\"", std::string_view("12"));
+    Preferences::Set("volume", 0.5f);
+    const Json given = Ask("POST", "/files/prefs/export", R"(["a, \"b\"","volume","none"])");
+    EXPECT_TRUE(Ask("POST", "/playerprefs/delete-all").AsMap()->GetBool("ok"));
+    EXPECT_TRUE(Preferences::Keys().empty());
+    const std::string prefs = (*given.AsMap())["prefs"].Serialize();
+    EXPECT_EQ(Ask("POST", "/files/prefs/import", prefs).AsMap()->GetInt("imported"), 2);
+    EXPECT_EQ(Preferences::Text("a, \"b\""), "12");
+    EXPECT_EQ(Preferences::Float("volume"), 0.5f);
+}
+
+TEST_F(RemoteTest, AFolderIsPackedPieceByPiece) {
+    const Path folder = Application::Info().persistent / "saves";
+    Files::Replace(folder / "kept.txt", AsBytes("green"));
+    Files::Replace(folder / "Cache_old" / "left.txt", AsBytes("out"));
+    const std::string id =
+        Ask("POST", "/files/zip/start?excludeDirPrefixes=cache&path=" + folder.string()).AsMap()->GetString("jobId");
+    Bytes archive;
+    for (bool done = false; !done; Frame()) {
+        const Json chunk =
+            Ask("GET", "/files/zip/chunk?length=50&jobId=" + id + "&offset=" + std::to_string(archive.size()));
+        ASSERT_FALSE(chunk.AsMap()->Has("error")) << chunk.Serialize();
+        const Bytes bytes = FromBase64(chunk.AsMap()->GetString("base64")).value();
+        archive.insert(archive.end(), bytes.begin(), bytes.end());
+        done = chunk.AsMap()->GetBool("done");
+    }
+    ZipReader reader(std::move(archive));
+    EXPECT_EQ(reader.Next()->name, "kept.txt");
+    EXPECT_EQ(AsText(reader.ReadAll()), "green");
+    EXPECT_EQ(reader.Next(), nullptr);
+    Ask("POST", "/files/zip/finish?jobId=" + id);
+    EXPECT_EQ(Ask("GET", "/files/zip/progress?jobId=" + id).AsMap()->GetString("error"), "Unknown jobId");
 }
 
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {

@@ -1,0 +1,96 @@
+// What the game keeps by key on this machine:
+//     GET  /playerprefs            POST /playerprefs/set {"key":"LANG","type":"string","value":"de"}
+//     POST /playerprefs/delete {"key":"LANG"}           /playerprefs/delete-all
+//     POST /files/prefs/export ["LANG","VOLUME"]        some of them, to be given back to
+//     POST /files/prefs/import {"LANG":{"type":"string","value":"de"}}         with clear=true in place of all others
+#include <climits>
+#include <cmath>
+#include <limits>
+
+#include "engine/assets/preferences.h"
+#include "game/qa/remote/remote_route.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+const Json kOk = Json::Map{{"ok", true}};
+
+// One of another type reads as if there were none.
+Json::Map Describe(const std::string& key) {
+    constexpr float kNone = std::numeric_limits<float>::lowest();
+    if (const int whole = Preferences::Int(key, INT_MIN); whole != INT_MIN) return {{"type", "int"}, {"value", whole}};
+    if (const float real = Preferences::Float(key, kNone); real != kNone) return {{"type", "float"}, {"value", real}};
+    return {{"type", "string"}, {"value", Preferences::Text(key)}};
+}
+
+Json GetAll(const RemoteRequest&) {
+    Json::List all;
+    for (const std::string& key : Preferences::Keys()) all.push_back(Describe(key).Set("key", key));
+    return all;
+}
+
+std::string KeyOf(const RemoteRequest& request) {
+    const std::string key = request.Text("key");
+    if (key.empty()) throw ArgumentError("Key is required");
+    return key;
+}
+
+Json Set(const RemoteRequest& request) {
+    const std::string key = KeyOf(request), type = request.Text("type", "string"), value = request.Text("value");
+    const double number = request.Number("value", NAN);
+    if (type != "string" && std::isnan(number)) throw ArgumentError("'" + value + "' is no number");
+    if (type == "int") Preferences::Set(key, int(number));
+    else if (type == "float") Preferences::Set(key, float(number));
+    else Preferences::Set(key, std::string_view(value));
+    Preferences::Save();
+    return kOk;
+}
+
+Json Delete(const RemoteRequest& request) {
+    Preferences::Delete(KeyOf(request));
+    Preferences::Save();
+    return kOk;
+}
+
+Json DeleteAll(const RemoteRequest&) {
+    Preferences::DeleteAll();
+    Preferences::Save();
+    return kOk;
+}
+
+Json Export(const RemoteRequest& request) {
+    const Json keys = Json::Parse(request.body);
+    if (!keys.AsList()) throw ArgumentError("The body is a list of keys");
+    Json::Map found;
+    for (const Json& key : *keys.AsList())
+        if (const std::string* const name = key.AsText(); name && Preferences::Has(*name)) found.Set(*name, Describe(*name));
+    return Json::Map{{"ok", true}, {"prefs", std::move(found)}};
+}
+
+Json Import(const RemoteRequest& request) {
+    const Json::Map all = Json::ParseObject(request.body);  // before anything is deleted
+    if (request.Flag("clear")) Preferences::DeleteAll();
+    int imported = 0;
+    for (const auto& [key, entry] : all) {
+        if (!entry.AsMap()) continue;
+        const std::string type = entry.AsMap()->GetString("type");
+        const Json& value = (*entry.AsMap())["value"];
+        const std::optional<double> number = value.AsNumber();
+        if (type == "string" && value.AsText()) Preferences::Set(key, std::string_view(*value.AsText()));
+        else if (type == "int" && number && std::abs(*number) <= INT_MAX) Preferences::Set(key, int(*number));
+        else if (type == "float" && number) Preferences::Set(key, float(*number));
+        else continue;
+        imported++;
+    }
+    Preferences::Save();
+    return Json::Map{{"ok", true}, {"imported", imported}};
+}
+
+const RemoteRoute all{"GET /playerprefs", &GetAll}, set{"POST /playerprefs/set", &Set},
+    remove_{"POST /playerprefs/delete", &Delete}, removeAll{"POST /playerprefs/delete-all", &DeleteAll},
+    give{"POST /files/prefs/export", &Export}, take{"POST /files/prefs/import", &Import};
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,129 @@
+// A large folder as an archive, piece by piece. A job that is done is kept for ten minutes:
+//     POST /files/zip/start?path=...&excludeDirPrefixes=cache,tmp        gives the jobId; also maxFiles=1000, maxBytes=1000000
+//     GET  /files/zip/progress?jobId=...
+//     GET  /files/zip/chunk?jobId=...&offset=0&length=524288             as base64, with the next offset
+//     POST /files/zip/finish?jobId=...      forgets it; /files/zip/cancel stops it
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "game/framework/util/base64.h"
+#include "game/framework/util/random_id.h"
+#include "game/qa/remote/game_folders.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kKept = 600;  // seconds
+constexpr int kUsualChunk = 512 << 10, kLargestChunk = 2 << 20;
+
+struct Job {
+    Packing packing;
+    std::string stage = "zipping", error = {};
+    Bytes archive = {};
+    double ended = 0;
+};
+std::map<std::string, std::shared_ptr<Job>> jobs;
+
+Task<> Work(std::shared_ptr<Job> job) {
+    try {
+        job->archive = co_await Workers::Run([job] { return Pack(job->packing); });
+        job->stage = "done";
+    } catch (const std::exception& failure) {
+        job->error = failure.what();
+        job->stage = "error";
+    }
+    job->ended = Time::Real();
+}
+
+std::vector<std::string> PrefixesIn(std::string_view text) {
+    std::vector<std::string> all(1);
+    for (const char c : text)
+        if (c == ',') all.emplace_back();
+        else if (c != ' ') all.back() += c;
+    std::erase(all, "");
+    return all;
+}
+
+Json StartJob(const RemoteRequest& request) {
+    std::erase_if(jobs, [](const auto& job) { return job.second->ended > 0 && Time::Real() - job.second->ended > kKept; });
+    const auto job = std::make_shared<Job>();
+    job->packing.folder = ReadablePath(request);
+    if (!std::filesystem::is_directory(job->packing.folder)) throw ArgumentError("There is no such folder");
+    job->packing.without = PrefixesIn(request.Text("excludeDirPrefixes"));
+    if (const int files = request.Int("maxFiles"); files > 0) job->packing.limits.files = files;
+    if (const double bytes = request.Number("maxBytes"); bytes > 0) job->packing.limits.bytes = int64_t(bytes);
+    const std::string id = RandomId();
+    jobs[id] = job;
+    Work(job).Forget();
+    return Json::Map{{"ok", true}, {"jobId", id}};
+}
+
+const std::shared_ptr<Job>& JobOf(const RemoteRequest& request) {
+    const auto job = jobs.find(request.Text("jobId"));
+    if (job == jobs.end()) throw ArgumentError("Unknown jobId");
+    return job->second;
+}
+
+Json GetProgress(const RemoteRequest& request) {
+    const Job& job = *JobOf(request);
+    Json::Map progress{{"ok", true},
+                       {"stage", job.stage},
+                       {"processedFiles", int(job.packing.files)},
+                       {"bytesWritten", int64_t(job.packing.bytes)},
+                       {"totalSize", int64_t(job.archive.size())},
+                       {"done", job.stage == "done"}};
+    if (!job.error.empty()) progress.Set("error", job.error);
+    return progress;
+}
+
+Json GetChunk(const RemoteRequest& request) {
+    const Job& job = *JobOf(request);
+    if (!job.error.empty()) throw Error(job.error);
+    if (job.stage != "done") return Json::Map{{"ok", false}, {"pending", true}};
+    const double offset = request.Number("offset");
+    if (!(offset >= 0 && offset <= double(job.archive.size()))) throw ArgumentError("The offset lies outside the archive");
+    const int wanted = request.Int("length");
+    const std::size_t from = std::size_t(offset),
+                      length = std::min(job.archive.size() - from,
+                                        std::size_t(wanted < 1 ? kUsualChunk : std::min(wanted, kLargestChunk)));
+    return Json::Map{{"ok", true},
+                     {"size", int64_t(job.archive.size())},
+                     {"offset", int64_t(from)},
+                     {"bytesRead", int64_t(length)},
+                     {"nextOffset", int64_t(from + length)},
+                     {"done", from + length == job.archive.size()},
+                     {"base64", ToBase64(Span(job.archive).subspan(from, length))}};
+}
+
+Json Cancel(const RemoteRequest& request) {
+    JobOf(request)->packing.cancelled = true;
+    return Json::Map{{"ok", true}};
+}
+
+Json Finish(const RemoteRequest& request) {
+    Cancel(request);  // nobody could ask for it any more
+    jobs.erase(request.Text("jobId"));
+    return Json::Map{{"ok", true}};
+}
+
+const RemoteRoute start{"POST /files/zip/start", &StartJob}, progress{"GET /files/zip/progress", &GetProgress},
+    chunk{"GET /files/zip/chunk", &GetChunk}, cancel{"POST /files/zip/cancel", &Cancel},
+    finish{"POST /files/zip/finish", &Finish};
+
+const StartupHook hook{Startup::Earliest, [] {
+                           Lifecycle::Unloading
+                               .Add([] {
+                                   for (const auto& [id, job] : jobs) job->packing.cancelled = true;
+                                   jobs.clear();
+                               })
+                               .Forget();
+                       }};
+
+}  // namespace
+}  // namespace game
