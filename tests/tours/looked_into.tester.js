@@ -58,6 +58,7 @@ look(async game => {
     const uploaded = await game.ask(`/materials/upload-texture?id=${named('Floor')}&property=${texture.name}`, screen.toString('base64'))
     expect((await game.ask(`/materials/users?id=${uploaded.id}`)).length > 0, 'somebody shows the new picture')
     await game.picture('/capture?scale=1', '3_uploaded.jpg')
+    await game.picture(`/textures/thumbnail?id=${uploaded.id}`, '3_thumbnail.jpg')
     await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
 
     const records = await game.ask('/databases/parse?type=Profile')

@@ -1,6 +1,6 @@
 // What is on the screen, and the pictures that it is made of:
 //     GET  /capture?scale=0.5&quality=75        a JPEG of the screen; with id=12 of what that camera sees. /cameras lists them
-//     GET  /textures       /textures/full?id=12
+//     GET  /textures       /textures/full?id=12       /textures/thumbnail?id=12&maxSize=128
 #include <algorithm>
 #include <cmath>
 
@@ -69,6 +69,21 @@ Task<RemoteReply> GetTexture(RemoteRequest request) {
     co_return co_await AsJpeg(std::move(image), request.Int("quality", 85));
 }
 
+// Its longer side has that many pixels, or fewer.
+Task<RemoteReply> GetThumbnail(RemoteRequest request) {
+    const Texture& texture = ObjectAs<Texture>(request.Int("id"));
+    const float most = float(std::clamp(request.Int("maxSize", 128), 1, 1024));
+    const float scale = std::min(1.f, most / float(std::max({texture.Width(), texture.Height(), 1})));
+    const auto side = [&](int full) { return std::max(1, int(float(full) * scale)); };
+    const Temporary small({.width = side(texture.Width()), .height = side(texture.Height())});
+    Graphics::Copy(texture, &*small);
+    Image image{small->Width(), small->Height(), Format::Colour, Bytes(std::size_t(small->Width() * small->Height() * 4))};
+    const Readback reading = Graphics::ReadLater(*small, Format::Colour, image.bytes);
+    if (!co_await reading.Arrived()) throw Error("Failed to generate thumbnail");
+    co_return co_await AsJpeg(std::move(image), request.Int("quality", 75));
+}
+
+const RemoteRoute thumbnail{"GET /textures/thumbnail", &GetThumbnail};
 const RemoteRoute capture{"GET /capture", &Capture}, cameras{"GET /cameras", &GetCameras};
 const RemoteRoute textures{"GET /textures", &ListTextures}, full{"GET /textures/full", &GetTexture};
 
