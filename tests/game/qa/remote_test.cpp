@@ -6,6 +6,7 @@
 #include "engine/assets/files.h"
 #include "engine/assets/preferences.h"
 #include "engine/assets/zip.h"
+#include "engine/audio/sound_file.h"
 #include "engine/core/tour.h"
 #include "engine/input/input.h"
 #include "engine/input/on_screen.h"
@@ -323,6 +324,14 @@ TEST_F(RemoteTest, PreferencesComeBackAsTheyWere) {
     EXPECT_EQ(Ask("POST", "/files/prefs/import", prefs).AsMap()->GetInt("imported"), 2);
     EXPECT_EQ(Preferences::Text("a, \"b\""), "12");
     EXPECT_EQ(Preferences::Float("volume"), 0.5f);
+}
+
+TEST_F(RemoteTest, ATesterBringsHisOwnSounds) {
+    const std::string sound = ToBase64(PackSound({.channels = 2, .rate = 44'100, .samples = std::vector<int16_t>(200)}));
+    const Json clip = Ask("POST", "/inspector/upload-asset?type=AudioClip&name=horn", sound);
+    EXPECT_EQ(clip.AsMap()->GetInt("channels"), 2) << clip.Serialize();
+    EXPECT_EQ(Ask("POST", "/inspector/upload-asset?type=Body", sound).AsMap()->GetString("error"), "unsupported type");
+    EXPECT_TRUE(Ask("POST", "/inspector/upload-asset?type=Texture", sound).AsMap()->Has("error"));
 }
 
 TEST_F(RemoteTest, AFolderIsPackedPieceByPiece) {
