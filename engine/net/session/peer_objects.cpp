@@ -108,6 +108,8 @@ void Peer::Arrive(Birth birth, std::vector<uint32_t> words) {
     Guarded(&session, [&] {
         const SceneObject* const from = Assets::Load<SceneObject>(birth.path);
         if (!from || !from->Get<NetworkObject>()) return Log::Warning("A peer has spawned what is no networked template.");
+        if (from->Get<NetworkObject>()->withMaster != birth.withMaster)
+            return Log::Warning("A peer has spawned what only the master may.");
         NetworkObject& object = *Instantiate(*from, birth.position, birth.rotation).Get<NetworkObject>();
         BindTo(*replica, object);
         if (!replica->WasBound()) Destroy(&object.GetObject());

@@ -152,14 +152,14 @@ void Room::Spawn(Member& from, Reader& in) {
     const bool isHis = isPlaced ? &from == Master() : birth.id.raw / kIdsPerJoin == from.join;
     if (!birth.id || !isHis || isPlaced != birth.path.empty() || Find(birth.id)) return;
     const std::size_t count = words->Words().size();
-    if (things_.size() >= kMostObjects || allWords_ + count > kMostWordsOfAll)
+    const bool isForeign = birth.withMaster && &from != Master();  // such objects run the session for all
+    if (isForeign || things_.size() >= kMostObjects || allWords_ + count > kMostWordsOfAll)
         return from.link->Say(Topic::Despawn, Writer().Id(birth.id));
     allWords_ += count;
     Charge(from, count * kBytesOfWord);
     for (const Member& member : members_)
         if (&member != &from) member.link->SayWithWords(Topic::Spawn, birth.Write(), words);
-    Thing& thing = things_.emplace(birth.id, Thing{birth, words}).first->second;
-    if (birth.withMaster && &from != Master()) GiveAuthority(thing, Master()->player);
+    things_.emplace(birth.id, Thing{birth, words});
 }
 
 void Room::Despawn(const Member& from, NetworkId id) {

@@ -78,7 +78,7 @@ void Runner::SeedSeats() {
 }
 
 int Runner::SeatOf(PlayerRef player) const {
-    for (int i = 0; i < netSeatCount_; i++)
+    for (int i = 0; i < SeatCount(); i++)
         if (netSeats_[i].player == player) return i;
     return -1;
 }
@@ -86,7 +86,7 @@ int Runner::SeatOf(PlayerRef player) const {
 // To one who has lost the line and is back as another player. Without accounts, his name must do.
 void Runner::GiveSeatsBack() {
     const List<PlayerRef> players = Network()->Session().Players();
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
         if (std::ranges::count(players, seat.player)) continue;
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
@@ -111,7 +111,7 @@ void Runner::RemoveLeftovers(PlayerRef gone) const {
 }
 
 void Runner::BankSeats() {
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
         const NetworkPlayer* const player = NetworkPlayer::GetPlayer(seat.player);
         const NetworkTruck* const truck = player ? player->Truck() : nullptr;
@@ -135,10 +135,10 @@ bool Runner::Drives(const FreestyleSeat& seat) const {
 void Runner::NextTurn() {
     const bool together = netRunMode_ != FreestyleRunMode::TurnByTurn;
     int next = 0;
-    while (next < netSeatCount_ && (netSeats_[next].hasRun || !IsHere(netSeats_[next].player))) next++;
-    if (next == netSeatCount_) return EnterResults();
+    while (next < SeatCount() && (netSeats_[next].hasRun || !IsHere(netSeats_[next].player))) next++;
+    if (next == SeatCount()) return EnterResults();
     netActivePlayer_ = together ? PlayerRef() : netSeats_[next].player;
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
         seat.hasRun |= together || i == next;
         netSeats_.Set(i, seat);
@@ -149,7 +149,7 @@ void Runner::NextTurn() {
 }
 
 bool Runner::AreDriversReady() const {
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
         if (!IsHere(seat.player)) continue;
         const NetworkPlayer* const player = NetworkPlayer::GetPlayer(seat.player);
@@ -169,7 +169,7 @@ void Runner::StartRun() {
 
 bool Runner::AreRunsOver() const {
     if (Network()->Session().Tick() < netRunStartTick_) return false;
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
         const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
         if (Drives(seat) && IsHere(seat.player) && !(data && data->RunFinished())) return false;

@@ -185,7 +185,7 @@ void Runner::WatchSomebody() {
         return Drives(seat) && IsHere(seat.player) && !(data && data->RunFinished()) && truck &&
                truck->carController->isInit;
     };
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
         if (seat.player == Network()->Session().Local() || !drives(seat)) continue;
         TruckRoot& truck = *TruckOf(seat.player)->carController;
@@ -199,7 +199,7 @@ void Runner::WatchSomebody() {
 }
 
 std::vector<int> Runner::Ranked() const {
-    std::vector<int> seats(std::size_t(netSeatCount_.Get()));
+    std::vector<int> seats(SeatCount());
     std::iota(seats.begin(), seats.end(), 0);
     std::ranges::sort(seats, {}, [&](int seat) { return std::pair(-netSeats_[seat].score, seat); });
     return seats;
@@ -225,7 +225,7 @@ void Runner::Record() {
 }
 
 void Runner::ShowRanking() {
-    const auto prizes = MultiplayerCashPrizes::ForField(netSeatCount_);
+    const auto prizes = MultiplayerCashPrizes::ForField(SeatCount());
     std::vector<MultiplayerMatchBoard::Row> rows;
     for (const int i : Ranked()) {
         const FreestyleSeat seat = netSeats_[i];

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -74,8 +75,9 @@ private:
     void EnterResults();
     void SkipResults(engine::Sender);
 
-    int SeatOf(PlayerRef) const;              // -1: none
-    bool Drives(const FreestyleSeat&) const;  // in this turn
+    int SeatCount() const { return std::clamp(netSeatCount_.Get(), 0, kMostSeats); }  // whatever the host says
+    int SeatOf(PlayerRef) const;                                                      // -1: none
+    bool Drives(const FreestyleSeat&) const;                                          // in this turn
     bool IsHere(PlayerRef) const;
     int RunSeconds() const;
 
@@ -96,11 +98,12 @@ private:
     void ShowStats() const;
     void EndShows();
 
+    static constexpr int kMostSeats = 8;
     static constexpr double kBeforeStart = 4;  // seconds from the last introduction
 
     engine::Net<FreestyleState> netState_{this};
     engine::Net<FreestyleRunMode> netRunMode_{this};
-    engine::NetArray<FreestyleSeat, 8> netSeats_{this};
+    engine::NetArray<FreestyleSeat, kMostSeats> netSeats_{this};
     engine::Net<int> netSeatCount_{this};
     engine::Net<PlayerRef> netActivePlayer_{this};  // nobody: all drive
     engine::Net<int> netTurnAttempt_{this};         // counts turns

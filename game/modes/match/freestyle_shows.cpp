@@ -32,7 +32,7 @@ void Runner::IntroduceTrucks() {
     }
     if (!netRunStartTick_ || std::exchange(introduced_, true)) return;
     std::vector<FreestyleEntryShowcase::Entry> entries;
-    for (int i = 0; i < netSeatCount_; i++) {
+    for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
         const NetworkTruck* const truck = TruckOf(seat.player);
         if (truck && truck->IsTruckBuilt() && (netTurnAttempt_ == 1 || Drives(seat)))
@@ -50,7 +50,7 @@ void Runner::IntroduceTrucks() {
 void Runner::StartPodium() {
     ShowStats();
     TaggedEvents::Invoke("FireworkTrigger", std::string("FreestyleEnd"));
-    const auto prizes = MultiplayerCashPrizes::ForField(netSeatCount_);
+    const auto prizes = MultiplayerCashPrizes::ForField(SeatCount());
     std::vector<FreestylePodiumShowcase::Entry> entries;
     int rank = 0;
     for (const int i : Ranked()) {
@@ -83,7 +83,7 @@ void Runner::StartPodium() {
 void Runner::ShowStats() const {
     const auto best = [&](auto value) {
         MultiplayerMatchBoard::Best best;
-        for (int i = 0; i < netSeatCount_; i++) {
+        for (int i = 0; i < SeatCount(); i++) {
             const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
             const float his = truck ? float(value(*truck)) : 0;
             if (his > best.value) best = {netSeats_[i].name.Text(), his};

@@ -104,7 +104,26 @@ void Base::OnUpdate() {
     if (!scene || opening_ || returning_) return;
     if (!FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Has(scene)) return;
     opening_ = true;
-    StartRoutine(OpenLevel());
+    StartRoutine(OpenOrLeave());
+}
+
+// Whatever fails: nobody is left waiting behind the spinner.
+Task<> Base::OpenOrLeave() {
+    try {
+        co_await OpenLevel();
+    } catch (const Cancelled&) {
+        throw;
+    } catch (const std::exception&) {
+        Log::Exception(std::current_exception(), this);
+        GiveLevelUp();
+    }
+}
+
+void Base::GiveLevelUp() {
+    if (IsMine()) return State_GoToLobby(true, "Returning to lobby...");
+    DialogUtil::ShowInfoDialog(
+        {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."},
+        &MultiplayerSpinner::LeaveSession);
 }
 
 Task<> Base::OpenLevel() {
@@ -196,11 +215,7 @@ Task<bool> Base::OpenPlayersLevel(Scene scene) {
         co_await GameModeCommunityPlay::PlaceLevel(delivery_.Level());
     } catch (const FormatError& error) {
         Log::Warning(std::string("[MP][GamemodeRunnerBase] The level cannot be opened: ") + error.what());
-        if (IsMine()) State_GoToLobby(true, "Returning to lobby...");
-        else
-            DialogUtil::ShowInfoDialog(
-                {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."},
-                &MultiplayerSpinner::LeaveSession);
+        GiveLevelUp();
         co_return false;
     }
     co_return true;

@@ -50,7 +50,9 @@ protected:
 private:
     void PreInit();
     void LoadSelectedLevel();
+    engine::Task<> OpenOrLeave();
     engine::Task<> OpenLevel();
+    void GiveLevelUp();
     engine::Task<bool> OpenArena(engine::Scene);
     engine::Task<bool> OpenPlayersLevel(engine::Scene);
     engine::Task<> FetchPlayersLevel();

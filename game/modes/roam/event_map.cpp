@@ -120,7 +120,7 @@ void Runner::RefreshMap() {
                          .inEvent = events.EventTeleportLocked(),
                          .bots = events.BotFill()};
     view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
-    const char* const formation = kFormations[int(events.Formation()) % 3];
+    const char* const formation = kFormations[uint32_t(events.Formation()) % 3];
     view.formation = EventText("formation_" + std::to_string(int(events.Formation())), formation);
     view.duration = EventText(events.Format().key, events.Format().english);
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {

@@ -285,8 +285,7 @@ int FreeroamEvents::ComputeWinnerByWins() const {
 
 // Who takes part, or comes too late, is not asked to join.
 void FreeroamEvents::WithdrawInvitation() {
-    const bool over =
-        Phase() == Phase::Joining ? LocalIsParticipant() : Phase() >= Phase::Countdown && Phase() <= Phase::Results;
+    const bool over = Phase() == Phase::Joining ? LocalIsParticipant() : Phase() >= Phase::Countdown;
     if (invitation_.empty() || !over) return;
     if (MultiplayerTextChat::current) MultiplayerTextChat::current->WithdrawSystemMessage(invitation_);
     invitation_.clear();

@@ -79,7 +79,7 @@ void Moderation::SendAway(PlayerRef player, const std::string& objectId) {
 Task<bool> Moderation::RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
                                        int durationMinutes) {
     const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
-    if (owner.empty() || targetObjectId.empty()) co_return false;
+    if (owner.empty() || targetObjectId.empty() || IsImmune(target, targetObjectId)) co_return false;
     const Ref<Moderation> self = this;
     if (!co_await MultiplayerModerationClient::BanAsync(owner, targetObjectId, reason, durationMinutes)) co_return false;
     if (self && Network()) rpcEnforceBan_(target, targetObjectId, durationMinutes);

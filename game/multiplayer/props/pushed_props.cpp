@@ -148,9 +148,11 @@ void PushedProps::OnNetworkFrame() {
     if (IsMine() || LooseThing::all.empty()) return;
     const PlayerRef owner = Network()->InputAuthority();
     if (owner != Network()->StateAuthority()) return;  // he has left: the host tells of it now
+    const int latest =
+        Network()->Session().Tick() + Network()->Session().Ticks(1);  // later ones would hold a thing for good
     for (int i = 0; i < kMost; i++) {
         const PushedProp told = netPushed_[i];
-        if (!told.touched) continue;
+        if (!told.touched || told.touched > latest) continue;
         auto& thing = known_[std::size_t(i)];
         const auto isIt = [&](const auto& one) { return one && Distance(one->start, told.start) < kMoved; };
         if (!isIt(thing)) {

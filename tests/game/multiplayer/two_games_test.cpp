@@ -152,7 +152,8 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     PushedProps::Begin();
     if (isGuest_) Pedals(Own()).throttle = 0.5f;
     Play(5);
-    Pedals(Own()).throttle = 0;
+    Pedals(Own()).throttle = 0, Pedals(Own()).braking = 1;
+    Play(2);
     const Vec3 moved = crate.GetTransform().Position();
     EXPECT_GT(Distance(moved, {20, 1, 8}), 1);
     if (!isGuest_) crate.GetTransform().SetPosition(moved + Vec3{3, 0, 0});  // as if it had bounced otherwise

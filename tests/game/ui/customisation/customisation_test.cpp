@@ -158,7 +158,7 @@ TEST_F(CustomisationTest, DamagedDataDoesNoHarm) {
     for (const Bytes& saved : {cut, Bytes(64, std::byte{0xff}), ToBinary(wild)}) {
         ComeBackWith(saved);
         Run(2);
-        EXPECT_NEAR(Height(), stock, 0.1f);
+        EXPECT_NEAR(Height(), stock, 0.2f);  // on the softest springs there are
     }
     EXPECT_EQ(Part<Reward_Tyres>().tyreWidth, -7);
     EXPECT_FLOAT_EQ(Truck().truckBody->GetTransform().LocalScale().x, 0.8f);
