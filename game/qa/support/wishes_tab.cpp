@@ -206,6 +206,18 @@ void SupportWishesTab::ShowList() {
     ShowElement(*body_, "wish-more", hasMore_);
 }
 
+void SupportWishesTab::AddTags(doc::Element& below, const Wish& wish) const {
+    if (wish.tags.empty()) return;
+    doc::Element& about = *below.AddNew();
+    about.Class("row");
+    for (const Tag& tag : tags_)
+        if (std::ranges::count(wish.tags, tag.id) > 0) AddTagChip(about, tag.name, tag.colour, false, {});
+}
+
+static std::string ByWhom(const std::string& author) {
+    return author.empty() ? "" : Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(author));
+}
+
 void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
     doc::Element& row = *list.AddNew();
     row.Class("support-row"), row.Class("row");
@@ -219,15 +231,10 @@ void SupportWishesTab::AddRow(doc::Element& list, const Wish& wish) {
         label->Class("words"), label->Class(look);
     };
     write(wish.title.empty() ? Said("(untitled)") : wish.title, "strong");
-    write(wish.author.empty() ? "" : Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(wish.author)), "small");
+    write(ByWhom(wish.author), "small");
     write(Shortened(SnagwireMarkdownRenderer::StripForPreview(wish.body), kPreview, "…"), "small");
     if (wish.comments) write(Counted(wish.comments, "{0} comment", "{0} comments"), "small");
-    if (!wish.tags.empty()) {
-        doc::Element& about = *middle.AddNew();
-        about.Class("row");
-        for (const Tag& tag : tags_)
-            if (std::ranges::count(wish.tags, tag.id) > 0) AddTagChip(about, tag.name, tag.colour, false, {});
-    }
+    AddTags(middle, wish);
 
     const auto vote = row.AddNew<doc::Button>(fmt::format("▲ {}", wish.votes));
     vote->SetName("vote");
@@ -247,6 +254,12 @@ void SupportWishesTab::ShowWish(const Wish& wish) {
     title->Set(wish.title);
     const auto body = body_->Find("wish-body");
     body->Clear();
+    if (const std::string author = ByWhom(wish.author); !author.empty()) {
+        const auto label = body->AddNew<doc::Label>(author);
+        label->SetMarkup(false);
+        label->Class("small");
+    }
+    AddTags(*body, wish);
     SnagwireMarkdownRenderer::RenderTo(*body, wish.body);
     const auto pictures = body_->Find("wish-own-pictures");
     pictures->Clear();

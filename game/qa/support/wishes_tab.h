@@ -43,6 +43,7 @@ private:
     void ShowList();
     void ShowTags();
     void AddRow(doc::Element& list, const Wish&);
+    void AddTags(doc::Element& below, const Wish&) const;
     void ShowWish(const Wish&);
     void ShowVotes();  // on its page
     void ShowPage(std::string_view name);
