@@ -1,7 +1,7 @@
 // See ./answer.
 const fs = require('node:fs');
 const path = require('node:path');
-const {Talks, STATES, waitsForTeam} = require('./talks');
+const {Talks, STATES, WANTED, waitsForTeam} = require('./talks');
 
 const [folder, id, ...rest] = process.argv.slice(2);
 const fail = text => (console.error(text), process.exit(1));
@@ -14,9 +14,12 @@ function print(talk) {
   const show = pictures => pictures.forEach(name => console.log(`[picture] ${talks.picture(name)}`));
   show(talk.pictures);
   if (talk.emails.size) console.log(`To be told by mail: ${[...new Set(talk.emails.values())].join(', ')}`);
-  for (const {at, by, name, says, asks, agreed, pictures} of talk.said) {
-    const answer = asks ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
-    console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${says}${answer}`);
+  for (const {at, by, name, says, asks, wants, sent = [], trouble, context, agreed, pictures} of talk.said) {
+    const answer = asks || wants ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
+    console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${wants ? `[asks for ${wants}] ` : ''}${says}${answer}`);
+    if (trouble) console.log(`[trouble] ${trouble}`);
+    for (const file of sent) console.log(`[sent] ${path.join(talks.sent, file)}`);
+    if (context) console.log(`[from] ${JSON.stringify(context)}`);
     show(pictures);
   }
 }
@@ -27,6 +30,13 @@ if (!id) {
   if (!waiting.length) console.log('Nobody waits for an answer.');
 } else {
   if (!talks.has(id)) fail(`There is no talk ${id}`);
+  if (rest[0] === 'wants') {  // also of who reported a bug: he is asked in his chat
+    const {by, name} = talks.read(id), [, kind, ...what] = rest;
+    if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
+    if (kind !== 'deviceinfo' && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);
+    console.log(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
+    process.exit();
+  }
   const state = Object.hasOwn(STATES, rest[0] ?? '') ? rest.shift() : '';
   const asks = rest[0] === 'solved?';
   const words = rest.slice(asks ? 1 : 0).join(' ') || (asks ? 'Is your problem solved?' : '');  // also without quotes

@@ -3,15 +3,12 @@ const {createHash} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
 const zlib = require('node:zlib');
+const {clock, plain} = require('./names');
 
 const LARGEST_UNPACKED = 256 << 20;
 const LEAST_ROOM = 512 << 20;  // bytes of the disk
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
-
-// For file names: what is left can lead nowhere else.
-const plain = (text, length) => String(text).replace(/[^\p{L}\p{N} ._-]+/gu, ' ').replace(/\s+/g, ' ').replace(/^[ .]+/, '').slice(0, length).trim();
-const clock = moment => new Date(moment).toISOString().slice(0, 19).replace('T', ' ').replaceAll(':', '.');
 
 // null for what cannot be unpacked: it is kept as it came, and the rest of its report with it.
 function unpack(bytes) {

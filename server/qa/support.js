@@ -13,7 +13,7 @@ const TAGS = [
 
 function support(talks, form, needRoom, tags = TAGS) {
   const app = express.Router();
-  app.use(express.json({limit: '100kb'}));
+  app.use(express.json({limit: '1mb'}));
   app.use((request, response, next) => {
     request.device = request.get('X-Device-Id');
     if (!request.device || request.device === 'team') return response.status(400).json({error: 'Who asks?'});
@@ -44,10 +44,11 @@ function support(talks, form, needRoom, tags = TAGS) {
 
   // ---- Help
 
-  const messages = talk => talk.said.map(each => chatMessage(each));
+  const messages = talk => talk.said.map(each => chatMessage(each, talk));
   app.get('/api/v1/chat/thread', (request, response) => {
-    const talk = talks.read(Talks.chatOf(request.device));
-    talk ? response.json({thread: {threadId: talk.id}, messages: messages(talk)}) : response.status(404).json({error: 'Nothing was said yet.'});
+    const talk = talks.read(Talks.chatOf(request.device)), since = Number(request.query.since) || 0;
+    if (!talk) return response.status(404).json({error: 'Nothing was said yet.'});
+    response.json({thread: {threadId: talk.id}, messages: messages(talk).filter(each => Date.parse(each.createdAt) >= since)});
   });
   app.get('/api/v1/chat/messages', (request, response) => {
     const talk = talks.read(Talks.chatOf(request.device));
@@ -55,9 +56,9 @@ function support(talks, form, needRoom, tags = TAGS) {
     response.json({messages: talk ? messages(talk).filter(each => each.createdAt >= since) : []});
   });
   app.post('/api/v1/chat/message', (request, response) => {
-    const id = Talks.chatOf(request.device), {body, playerName} = request.body;
+    const id = Talks.chatOf(request.device), {body, playerName, context} = request.body;
     if (!talks.read(id)) talks.begin('chat', {id, title: `Help for ${playerName || 'a player'}`, by: request.device, name: playerName});
-    response.json({thread: {threadId: id}, message: chatMessage(talks.say(id, request.device, body, {name: playerName, pictures: picturesOf(request)}))});
+    response.json({thread: {threadId: id}, message: chatMessage(talks.say(id, request.device, body, {name: playerName, context, pictures: picturesOf(request)}))});
   });
   app.post('/api/v1/chat/read', (request, response) => {
     const talk = talks.read(Talks.chatOf(request.device));
@@ -66,8 +67,31 @@ function support(talks, form, needRoom, tags = TAGS) {
   });
   app.post('/api/v1/chat/resolution', (request, response) => {
     const {messageId, agreed} = request.body, talk = talks.read(Talks.chatOf(request.device));
-    if (!talk?.said.some(each => each.id === messageId && each.asks)) return response.status(404).json({error: 'Nobody asked that.'});
+    if (!talk?.said.some(each => each.id === messageId && (each.asks || each.wants && each.agreed === undefined))) return response.status(404).json({error: 'Nobody asked that.'});
     talks.add(talk.id, {solves: messageId, agreed: agreed === true});
+    response.json({});
+  });
+
+  // ---- What the team asked him to send. He has agreed, or none of this would come
+
+  const open = request => {
+    const talk = talks.read(Talks.chatOf(request.device));
+    if (!talk?.said.some(each => each.wants && each.agreed === undefined)) throw Object.assign(new Error('Nobody asked for that.'), {status: 404});
+    needRoom();
+    return talk;
+  };
+  app.post('/api/v1/chat/upload', form, (request, response) => {
+    const talk = open(request), file = request.files?.find(each => each.fieldname === 'file');
+    if (!file) return response.status(400).json({error: 'There is no file.'});
+    response.json({ref: talks.keepSent(talk, file.originalname, file.buffer)});
+  });
+  app.post('/api/v1/chat/request/result', (request, response) => {
+    const talk = open(request), {messageId, status, log, error, attachments} = request.body;
+    const asked = talk.said.find(each => each.id === messageId && each.wants && each.agreed === undefined);
+    if (!asked) return response.status(404).json({error: 'Nobody asked that.'});
+    const sent = (Array.isArray(attachments) ? attachments : []).map(each => String(each?.url ?? '')).filter(Boolean);
+    if (!sent.length && typeof log === 'string') sent.push(talks.keepSent(talk, `${asked.wants}.txt`, log));
+    talks.add(talk.id, {solves: messageId, agreed: true, sent, ...status !== 'ok' && {trouble: String(error ?? status)}});
     response.json({});
   });
 
@@ -134,10 +158,12 @@ function support(talks, form, needRoom, tags = TAGS) {
 
 const media = (pictures = []) => pictures.map(name => ({type: 'image', url: `/api/feedback/attachments/${name}`}));
 
-const chatMessage = said => ({
+const chatMessage = (said, talk) => ({
   media: media(said.pictures),
-  id: said.id, sender: said.by === 'team' ? 'team' : 'sdk', body: said.says, createdAt: said.at, userName: said.name, isStaff: said.by === 'team',
-  type: said.asks ? 'resolution' : 'text', requestState: said.agreed === undefined ? null : said.agreed ? 'approved' : 'declined'});
+  id: said.id, sender: said.by === 'team' ? 'qa' : 'sdk', body: said.says, createdAt: said.at, userName: said.name, isStaff: said.by === 'team',
+  readBySdkAt: said.by === 'team' && talk?.seen[talk.by] >= said.at ? talk.seen[talk.by] : null,
+  type: said.wants ? 'dataRequest' : said.asks ? 'resolution' : 'text', ...said.wants && {requestKind: said.wants, requestError: said.trouble},
+  requestState: said.agreed !== undefined ? said.agreed ? 'approved' : 'declined' : said.wants ? 'pending' : null});
 
 function issue(talk) {
   const [statusLabel, statusCategory] = STATES[talk.state];

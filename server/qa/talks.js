@@ -3,11 +3,14 @@
 const {createHash, randomBytes} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
+const {clock, plain} = require('./names');
 
 const LONGEST = 8000, MOST_IN_A_TALK = 2 << 20;  // letters of a text, bytes of a file
 
 const MOST_PICTURES = 10;
 const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
+
+const WANTED = ['file', 'playerprefs', 'deviceinfo'];  // of a player's machine
 
 const STATES = {  // what the maker says, what players read, and the colour that games give it
   open: ['Open', 'open'],
@@ -19,6 +22,7 @@ const STATES = {  // what the maker says, what players read, and the colour that
 class Talks {
   constructor(folder) {
     this.folder = folder;
+    this.sent = path.join(folder, 'sent');
     fs.mkdirSync(folder, {recursive: true});
   }
 
@@ -32,11 +36,32 @@ class Talks {
     return this.read(id);
   }
 
-  say(id, by, said, {name = '', asks = false, pictures} = {}) {
+  say(id, by, said, {name = '', asks = false, pictures, context} = {}) {
     const words = text(said).trim(), shown = this.shown(pictures);
     if (!words && !shown.pictures) throw Object.assign(new Error('There is no text.'), {status: 400});
-    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...shown};
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...context && typeof context === 'object' && {context}, ...shown};
     return {...line, at: this.add(id, line)};
+  }
+
+  // Asks a player for something of his machine, in his chat. Nothing comes unless he agrees.
+  want(device, name, kind, what) {
+    const id = Talks.chatOf(device);
+    if (!WANTED.includes(kind)) throw Object.assign(new Error(`Only these can be asked for: ${WANTED.join(', ')}`), {status: 400});
+    if (!this.has(id)) this.begin('chat', {id, title: `Help for ${name || 'a player'}`, by: device, name});
+    this.add(id, {says: text(what), id: randomBytes(6).toString('hex'), by: 'team', name: '', wants: kind});
+    return id;
+  }
+
+  // What he sent lies in a folder of his talk. Gives the path below `sent`.
+  keepSent(talk, name, bytes) {
+    const folder = plain(`${talk.title} ${talk.id}`, 100);
+    fs.mkdirSync(path.join(this.sent, folder), {recursive: true});
+    const isNew = name => !fs.existsSync(path.join(this.sent, folder, name));
+    const begins = clock(Date.now()), ends = plain(name, 70) || 'file';
+    let file = `${begins} ${ends}`;
+    for (let copy = 2; !isNew(file); copy++) file = `${begins} ${copy} ${ends}`;
+    fs.writeFileSync(path.join(this.sent, folder, file), bytes);
+    return path.join(folder, file);
   }
 
   add(id, line) {
@@ -102,7 +127,7 @@ function fold(id, lines) {
       else if (line.email) talk.emails.set(line.vote, line.email);
     }
     if (line.state) talk.state = line.state;
-    if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed});
+    if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
     if (line.sees) talk.seen[line.sees] = line.at;
     if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused himself
   }
@@ -112,7 +137,7 @@ function fold(id, lines) {
 const isNewFor = (talk, device) => talk.changed > (talk.seen[device] ?? '');
 const waitsForTeam = talk => {
   const last = talk.said.at(-1);
-  return last ? last.by !== 'team' || last.agreed === false : talk.kind !== 'chat' && !talk.seen.team;
+  return last ? last.by !== 'team' || last.agreed === false || last.sent?.length > 0 : talk.kind !== 'chat' && !talk.seen.team;
 };
 
-module.exports = {Talks, STATES, isNewFor, waitsForTeam};
+module.exports = {Talks, STATES, WANTED, isNewFor, waitsForTeam};

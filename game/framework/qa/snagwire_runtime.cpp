@@ -64,6 +64,14 @@ Json::Map SnagwireRuntime::Notes() {
     return all;
 }
 
+Json::Map SnagwireRuntime::Tags() {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    const std::lock_guard lock(notes.mutex);
+    Json::Map all = Json::Map::Of(notes.context);
+    for (const auto& [key, value] : notes.tags) all.Set(key, value);
+    return all;
+}
+
 uint64_t SnagwireRuntime::NotesVersion() { return RuntimeNotes::Get().version; }
 
 void SnagwireRuntime::PushBreadcrumb(std::string_view category, std::string_view message, std::string_view data) {

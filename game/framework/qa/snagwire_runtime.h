@@ -37,6 +37,7 @@ void ReportBug(SnagwireReport);
 
 // Tags, the last 128 steps, the scene, the player and the session, by the names that they have in a report.
 Json::Map Notes();
+Json::Map Tags();         // with the context, which they win over
 uint64_t NotesVersion();  // grows with each change
 
 void PushBreadcrumb(std::string_view category, std::string_view message, std::string_view data);

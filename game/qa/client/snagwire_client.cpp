@@ -14,6 +14,7 @@
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/upload_queue.h"
+#include "game/qa/support/chat_poller.h"
 #include "game/qa/support/inbox_board.h"
 #include "game/qa/support/report_chooser.h"
 #include "game/qa/support/request_help_picker.h"
@@ -58,6 +59,7 @@ SnagwireClient* SnagwireClient::Instance() { return client.get(); }
 
 SnagwireClient::SnagwireClient()
     : queue_(SnagwireManagedUploadQueue::Run()),
+      chat_(SnagwirePoller::Run()),
       tick_(Loop::Add(Stage::Update, 1000, [this] { OnUpdateTick(); })),
       lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {}
 

@@ -24,7 +24,7 @@ private:
     SnagwireCrashHandler exceptions_;
     SnagwireLogWatch log_;
     SnagwireAutoTags tags_;
-    engine::Task<> queue_;
+    engine::Task<> queue_, chat_;
     engine::Subscription tick_, lowMemory_;
 };
 

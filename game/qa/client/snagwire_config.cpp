@@ -1,6 +1,8 @@
 #include "game/qa/client/snagwire_config.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <sstream>
 
 #include "engine/app/application.h"
@@ -27,6 +29,13 @@ std::string SnagwireConfig::HttpBaseUrl() const {
     std::string url = serverUrl.substr(0, serverUrl.find_last_not_of('/') + 1);
     if (url.starts_with("ws://") || url.starts_with("wss://")) url.replace(0, 2, "http");
     return url;
+}
+
+std::vector<SnagwireAttachmentRule> EffectiveAttachmentRules() {
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    std::vector<SnagwireAttachmentRule> rules = config ? config->attachmentRules : std::vector<SnagwireAttachmentRule>();
+    std::ranges::move(SnagwireRuntime::AttachmentRules(), std::back_inserter(rules));
+    return rules;
 }
 
 std::optional<Path> ResolvePathToken(std::string_view path) {

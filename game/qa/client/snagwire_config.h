@@ -31,6 +31,9 @@ public:
 
 void Describe(engine::Type<SnagwireConfig::StartMode>&);
 
+// Files that may go with what is reported: those of the settings, and those that the game has named.
+std::vector<SnagwireAttachmentRule> EffectiveAttachmentRules();
+
 // "[PersistentDataPath]/Replays": also [TemporaryCachePath] and [DataPath]. Nothing for a path without such a beginning.
 std::optional<engine::Path> ResolvePathToken(std::string_view path);
 

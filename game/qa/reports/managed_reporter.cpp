@@ -52,9 +52,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own) {
     Evidence all;
     if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
         all.files.push_back(HierarchyAttachment::Capture(isError));
-        std::vector<SnagwireAttachmentRule> rules = SnagwireConfig::Load()->attachmentRules;
-        std::ranges::copy(SnagwireRuntime::AttachmentRules(), std::back_inserter(rules));
-        Files found = co_await Workers::Run([rules, isError, log = Application::Info().log] {
+        Files found = co_await Workers::Run([rules = EffectiveAttachmentRules(), isError, log = Application::Info().log] {
             Files all = CollectGameAttachments(rules, isError);
             all.push_back(LogFile(log, isError));
             return all;

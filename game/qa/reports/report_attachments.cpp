@@ -9,6 +9,7 @@
 #include "engine/assets/files.h"
 #include "engine/assets/zip.h"
 #include "engine/core/log.h"
+#include "game/qa/client/secret_files.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 
@@ -25,9 +26,6 @@ constexpr int kDepth = 16;
 
 std::string Mb(int64_t bytes) { return fmt::format("{:.1f} MB", double(bytes) / (1 << 20)); }
 
-// With these, whoever reads a report could go on where its player was signed in.
-bool IsSecret(const Path& file) { return file.extension() == ".key"; }
-
 struct Found {
     Path path;
     std::string name;  // below the folder that was searched
@@ -43,7 +41,7 @@ void Walk(const Path& folder, std::string_view pattern, const std::string& below
         const std::string name = below + entry.path().filename().string();
         if (entry.is_symlink(failure)) continue;
         if (entry.is_directory(failure) && depth < kDepth) Walk(entry.path(), pattern, name + "/", depth + 1, found);
-        if (!entry.is_regular_file(failure) || IsSecret(entry.path())) continue;
+        if (!entry.is_regular_file(failure) || IsSecretFile(entry.path())) continue;
         if (pattern.empty() || MatchesGlob(pattern, name))
             found.push_back({entry.path(), name, int64_t(entry.file_size(failure)), entry.last_write_time(failure)});
     }

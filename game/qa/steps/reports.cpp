@@ -7,6 +7,7 @@
 //     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask. The tour goes on meanwhile
 //     expect answer "Start"                 and this is what he gets
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
+//     expect sent Replays.zip "a.replay"   what support asked the player for has arrived, with this in it, and tells no secrets
 //     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
 #include <csignal>
 #include <cstdlib>
@@ -15,6 +16,7 @@
 
 #include "engine/app/program.h"
 #include "engine/assets/files.h"
+#include "engine/assets/zip.h"
 #include "engine/core/threads.h"
 #include "engine/core/tour.h"
 #include "engine/net/parse/client.h"
@@ -82,6 +84,40 @@ std::optional<Path> Find(const std::string& title) {
     return {};
 }
 
+void CheckForSecrets(const std::string& name, Span content) {
+    for (const std::string& secret : Secrets())
+        if (AsText(content).contains(secret)) throw Error(name + " holds a secret");
+}
+
+// What is in an archive, with its name before it.
+Bytes Unpacked(const Path& file) {
+    const Bytes bytes = Files::Read(file).value_or(Bytes());
+    if (file.extension() != ".zip") return bytes;
+    Bytes all;
+    ZipReader reader(bytes);
+    while (const ZipEntry* const entry = reader.Next()) {
+        std::ranges::copy(AsBytes(entry->name), std::back_inserter(all));
+        std::ranges::copy(reader.ReadAll(), std::back_inserter(all));
+    }
+    return all;
+}
+
+Task<> ExpectSent(Words words) {
+    const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
+    if (!reports || words.empty()) throw ArgumentError("Say the name of the file, and what is in it");
+    std::optional<Path> found;
+    for (const double latest = Time::Real() + 60; !found; co_await NextFrame()) {
+        std::error_code failure;
+        for (const auto& entry :
+             std::filesystem::recursive_directory_iterator(Path(reports).parent_path() / "talks/sent", failure))
+            if (entry.path().filename().string().ends_with(words[0])) found = entry.path();
+        if (Time::Real() > latest) throw Error("It did not arrive");
+    }
+    const Bytes content = Unpacked(*found);
+    CheckForSecrets(words[0], content);
+    if (words.size() > 1 && !AsText(content).contains(words[1])) throw Error("It lacks " + words[1]);
+}
+
 Task<> ExpectReport(Words words) {
     if (words.empty()) throw ArgumentError("Say its title, and its files");
     const auto hasAll = [&] {
@@ -91,11 +127,8 @@ Task<> ExpectReport(Words words) {
     };
     for (const double latest = Time::Real() + 60; !hasAll(); co_await NextFrame())
         if (Time::Real() > latest) throw Error(Find(words[0]) ? "It lacks a file" : "It did not arrive");
-    for (const auto& entry : std::filesystem::directory_iterator(*Find(words[0]))) {
-        const Bytes content = Files::Read(entry.path()).value_or(Bytes());
-        for (const std::string& secret : Secrets())
-            if (AsText(content).contains(secret)) throw Error(entry.path().filename().string() + " holds a secret");
-    }
+    for (const auto& entry : std::filesystem::directory_iterator(*Find(words[0])))
+        CheckForSecrets(entry.path().filename().string(), Files::Read(entry.path()).value_or(Bytes()));
 }
 
 // As the maker does it, with his command.
@@ -141,7 +174,7 @@ const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskF
     answer{"expect answer", &ExpectAnswerFromAfar};
 const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
 const TourStep away{"service away", &TakeServiceAway}, back{"service back", &BringServiceBack},
-    expectReport{"expect report", &ExpectReport};
+    expectReport{"expect report", &ExpectReport}, expectSent{"expect sent", &ExpectSent};
 
 }  // namespace
 }  // namespace game

@@ -13,6 +13,7 @@
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/support/bugs_tab.h"
+#include "game/qa/support/chat_banner.h"
 #include "game/qa/support/wishes_tab.h"
 
 using namespace engine;
@@ -36,8 +37,9 @@ public:
     }
     void Update() override {
         view_.Update();
-        if (std::exchange(seen_, talk_->version) != talk_->version)
-            SnagwireHttp::PostJson("/api/v1/chat/read", "{}", 20).Forget();
+        if (std::exchange(seen_, talk_->version) == talk_->version) return;
+        SnagwireChatBanner::Hide();
+        SnagwireHttp::PostJson("/api/v1/chat/read", "{}", 20).Forget();
     }
 
 private:

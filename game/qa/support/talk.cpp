@@ -6,6 +6,8 @@
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/support/data_requests.h"
+#include "game/qa/support/device_snapshots.h"
 
 using namespace engine;
 
@@ -36,6 +38,7 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
     if (const Json::List* const media = each["media"].AsList())
         for (const Json& one : *media)
             if (const Json::Map* const picture = one.AsMap()) pictures.push_back(picture->GetString("url"));
+    const std::string wants = each.GetString("type") == "dataRequest" ? each.GetString("requestKind") : "";
     return {.id = each.GetString("id"),
             .name = !name.empty() ? name
                     : byTeam      ? "Team"
@@ -43,8 +46,10 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
             .text = each.GetString("body"),
             .at = DateTime::Parse(each.GetString("createdAt")),
             .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",
-            .asks = each.GetString("type") == "resolution",
-            .answer = each.GetString("requestState"),
+            .asks = each.GetString("type") == "resolution" || IsFulfillable(wants),
+            .wants = wants,
+            .answer = each.GetString("requestState") == "pending" ? "" : each.GetString("requestState"),
+            .failed = !each.GetString("requestError").empty(),
             .pictures = std::move(pictures)};
 }
 
@@ -82,8 +87,10 @@ void SupportTalk::Send() {
 
 Task<> SupportTalk::Write() {
     sending = true, failed = false;
-    const Json::Map message{
-        {"body", Trim(draft->Text())}, {"media", draft->Media()}, {"playerName", SnagwireRuntime::PlayerName()}};
+    const Json::Map message{{"body", Trim(draft->Text())},
+                            {"media", draft->Media()},
+                            {"playerName", SnagwireRuntime::PlayerName()},
+                            {"context", BuildChatContextJson()}};
     const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize(), kLimit);
     sending = false;
     failed = !result.ok;
@@ -92,14 +99,20 @@ Task<> SupportTalk::Write() {
     co_await Read();
 }
 
-void SupportTalk::Answer(std::string question, bool solved) {
-    if (answering_.Done()) answering_ = WriteAnswer(std::move(question), solved);
+void SupportTalk::Answer(Said question, bool yes) {
+    if (answering_.Done()) answering_ = WriteAnswer(std::move(question), yes);
 }
 
-Task<> SupportTalk::WriteAnswer(std::string question, bool solved) {
-    const Json::Map answer{{"messageId", question}, {"agreed", solved}};
-    failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize(), kLimit)).ok;
+Task<> SupportTalk::WriteAnswer(Said question, bool yes) {
+    version++;  // its buttons go
+    if (yes && !question.wants.empty()) {
+        failed = !co_await FulfillRequest({question.id, question.wants, question.text});
+    } else {
+        const Json::Map answer{{"messageId", question.id}, {"agreed", yes}};
+        failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize(), kLimit)).ok;
+    }
     co_await Read();
+    version++;
 }
 
 }  // namespace game

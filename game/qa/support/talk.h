@@ -26,8 +26,10 @@ public:
         std::string id, name, text;
         std::optional<engine::DateTime> at;
         bool mine = false;
-        bool asks = false;        // whether the problem is solved
+        bool asks = false;        // whether the problem is solved, or for something of this machine
+        std::string wants = {};   // that: see data_requests.h. The text says which
         std::string answer = {};  // "approved", "declined", or not yet
+        bool failed = false;      // he wanted to send it, but could not
         std::vector<std::string> pictures = {};
     };
     std::vector<Said> said;
@@ -37,18 +39,19 @@ public:
 
     const std::shared_ptr<SupportDraft> draft;
     bool sending = false;
+    bool Answering() const { return !answering_.Done(); }
     bool Formatted() const { return place_.formatted; }
     bool failed = false;  // the last time the draft was sent. It is still there
 
     explicit SupportTalk(Place place) : draft(SupportDraft::At(place.read)), place_(std::move(place)) {}
     void Refresh();
     void Send();
-    void Answer(std::string question, bool solved);
+    void Answer(Said question, bool yes);  // only then does anything leave this machine
 
 private:
     engine::Task<> Read();
     engine::Task<> Write();
-    engine::Task<> WriteAnswer(std::string question, bool solved);
+    engine::Task<> WriteAnswer(Said question, bool yes);
 
     Place place_;
     engine::Task<> reading_, writing_, answering_;

@@ -82,7 +82,9 @@ void SupportTalkView::AddBubbles() {
         const auto head = bubble.AddNew<doc::Label>((each.mine ? Said("You") : each.name) + when);
         head->SetMarkup(false);
         head->Class("small"), head->Class("muted");
-        if (talk_->Formatted()) {
+        if (!each.wants.empty()) {
+            AddRequest(bubble, each);
+        } else if (talk_->Formatted()) {
             SnagwireMarkdownRenderer::RenderTo(bubble, each.text);
         } else if (!each.text.empty()) {
             const auto text = bubble.AddNew<doc::Label>(each.text);
@@ -95,16 +97,32 @@ void SupportTalkView::AddBubbles() {
     list_->After(0, [list = list_.get()] { list->ScrollTo({0, kInfinity}); });
 }
 
+// In our own words, so that nobody is talked into something else. What exactly would leave this machine stands below.
+void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& request) {
+    const char* const question =
+        request.wants == "file"          ? "The team asks for this file or folder of your game. Do you want to send it?"
+        : request.wants == "playerprefs" ? "The team asks for these settings of your game. Do you want to send them?"
+                                         : "The team asks what kind of machine you play on. Do you want to tell?";
+    bubble.AddNew<doc::Label>(Said(question))->Class("words");
+    if (request.text.empty()) return;
+    const auto what = bubble.AddNew<doc::Label>(request.text);
+    what->SetMarkup(false);
+    what->Class("words"), what->Class("accent");
+}
+
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
     if (!question.answer.empty()) {
         bubble.AddNew<doc::Label>(Said(question.answer == "approved" ? "You said yes" : "You said no"))->Class("accent");
+        if (question.failed)
+            bubble.AddNew<doc::Label>(Said("Nothing was sent: the game cannot give this away."))->Class("danger");
         return;
     }
     doc::Element& row = *bubble.AddNew();
     row.Class("row");
-    for (const bool solved : {true, false}) {
-        const auto button = row.AddNew<doc::Button>(Said(solved ? "Yes" : "No"));
-        button->clicked.Add([talk = talk_, id = question.id, solved] { talk->Answer(id, solved); }).Forget();
+    for (const bool yes : {true, false}) {
+        const auto button = row.AddNew<doc::Button>(Said(yes ? "Yes" : "No"));
+        button->Enable(!talk_->Answering());
+        button->clicked.Add([talk = talk_, question, yes] { talk->Answer(question, yes); }).Forget();
     }
 }
 

@@ -17,6 +17,7 @@ public:
 
 private:
     void AddBubbles();
+    void AddRequest(doc::Element& bubble, const SupportTalk::Said&);
     void AddQuestion(doc::Element& bubble, const SupportTalk::Said&);
 
     doc::Ptr<doc::ScrollView> list_;

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/task.h"
+#include "game/framework/io/json.h"
+
+// What support asks a player's machine for. Whoever calls has asked the player. Main thread.
+namespace game {
+
+struct DataRequest {
+    std::string id, kind, what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo"
+};
+
+struct DataOutcome {
+    std::optional<std::string> log, error = {};  // one of them
+    Json::List attachments = {};
+};
+
+engine::Task<DataOutcome> FulfillFileRequest(std::string path);  // a folder goes as an archive. Never throws
+engine::Task<bool> FulfillRequest(DataRequest);                  // tells the service what came of it. False: it did not hear
+bool IsFulfillable(const std::string& kind);
+
+}  // namespace game

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include "engine/core/path.h"
+#include "game/framework/io/json.h"
+
+// What support may want to know of a player's machine. Main thread.
+namespace game {
+
+Json::Map BuildChatContextJson();  // goes along with what he writes: where he is in the game, and which files it would send
+Json::Map BuildDeviceInfoJson();
+Json::Map BuildPlayerPrefsJson(std::string_view keys);  // one a line; null for those that there are not
+
+// "persistentDataPath/Replays", also with temporaryCachePath and dataPath, or a whole path. Links are followed first. Throws
+// ArgumentError for what lies elsewhere, and for files that never leave this machine.
+engine::Path ResolveSandboxPath(std::string_view path);
+
+}  // namespace game
