@@ -166,6 +166,11 @@ void Material::Describe(Type<Material>& t) {
     t.Method("HasFloat", [](const Material& m, const std::string& name) {
          return Declares(m, name, ShaderKind::Float);
      }).Takes({"name"});
+    t.Property("shaderKeywords", [](const Material& m) {
+        std::vector<std::string> names;
+        for (const Property keyword : m.impl_->keywords) names.emplace_back(keyword.Name());
+        return names;
+    });
     t.Method("EnableKeyword", [](Material& m, const std::string& name) { m.SetKeyword(name, true); }).Takes({"name"});
     t.Method("DisableKeyword", [](Material& m, const std::string& name) { m.SetKeyword(name, false); }).Takes({"name"});
     t.Method("IsKeywordEnabled", [](const Material& m, const std::string& name) { return m.Keyword(name); }).Takes({"name"});

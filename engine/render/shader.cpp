@@ -163,6 +163,13 @@ void Shader::DeclareGlobals(std::string_view text) {
     for (Shader* shader : LoadedObjects<Shader>()) Inside::Of(*shader).programs.clear();
 }
 
-void Shader::Describe(Type<Shader>& t) { t.Name("Engine.Shader").Module("Engine").Base<Object>(); }
+void Shader::Describe(Type<Shader>& t) {
+    t.Name("Engine.Shader").Module("Engine").Base<Object>();
+    t.Property("keywords", [](const Shader& shader) {  // that it knows
+        std::vector<std::string> names;
+        for (const Property keyword : shader.impl_->file.keywords) names.emplace_back(keyword.Name());
+        return names;
+    });
+}
 
 }  // namespace engine

@@ -47,19 +47,26 @@ look(async game => {
     // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
     const materials = await game.ask('/materials')
     const named = name => materials.find(material => material.name === name).id
+    await game.picture(`/materials/thumbnail?id=${named('Paint (Instance)')}&size=256`, '3_preview.jpg')
     await game.ask('/materials/copy-from', {fromId: named('tyre'), toId: named('Paint (Instance)')})
     await game.picture('/capture?scale=1', '3_swapped.jpg')
-    const {name} = (await game.ask(`/materials/properties?id=${named('Floor')}`)).find(property => property.type === 'color')
+    const {name} = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'color')
     await game.ask('/materials/set-property', {id: named('Floor'), name, value: {r: 1, g: 0.2, b: 0.2, a: 1}})
     await game.picture('/capture?scale=1', '3_painted.jpg')
 
     const screen = await game.picture('/capture?scale=0.5', '3_painted_small.jpg')
-    const texture = (await game.ask(`/materials/properties?id=${named('Floor')}`)).find(property => property.type === 'texture')
+    const texture = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'texture')
     const uploaded = await game.ask(`/materials/upload-texture?id=${named('Floor')}&property=${texture.name}`, screen.toString('base64'))
     expect((await game.ask(`/materials/users?id=${uploaded.id}`)).length > 0, 'somebody shows the new picture')
     await game.picture('/capture?scale=1', '3_uploaded.jpg')
     await game.picture(`/textures/thumbnail?id=${uploaded.id}`, '3_thumbnail.jpg')
     await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
+
+    // Lines of script reach his truck, and nothing of the machine.
+    const run = lines => game.fetchIt('/run', lines).then(answer => answer.json())
+    expect((await run('Trucks.Health(Trucks.Player) > 0')).output === 'True', 'the truck is whole')
+    expect(!(await run('System.IO.File.ReadAllText("/etc/passwd")')).ok, 'scripts have no files')
+    expect((await game.ask('/test/reset', '')).ok, 'all is as at the start')
 
     const records = await game.ask('/databases/parse?type=Profile')
     expect(records[0].truck === 7, 'the save store gives the player\'s record')

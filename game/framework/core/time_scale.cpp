@@ -8,6 +8,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/task.h"
+#include "game/framework/qa/test_reset.h"
 
 using namespace engine;
 
@@ -22,7 +23,7 @@ std::mutex mutex;
 std::vector<Request> sources;  // the oldest first
 int lastNumber = 0;
 bool changed = false;
-float normal = 1;
+float normal = 1, atStart = 1;
 
 float Wanted() {
     const std::lock_guard lock(mutex);
@@ -53,9 +54,10 @@ Task<> Apply() {
 }
 
 const StartupHook begin{Startup::AfterFirstScene, [] {
-                            normal = float(Time::Scale());
+                            normal = atStart = float(Time::Scale());
                             Apply().Forget();
                         }};
+const SnagwireTestResetAttribute reset{"Timescale.Normal", [] { SetNormal(atStart); }};
 
 }  // namespace
 

@@ -12,6 +12,7 @@
 #include "engine/input/screen.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
@@ -308,6 +309,7 @@ std::string& Recorded() {
     static std::string& lines = *new std::string;
     return lines;
 }
+const SnagwireTestResetAttribute reset{"Recorded steps", [] { Recorded().clear(); }};
 
 Task<RemoteReply> GetRecorded(RemoteRequest request) {
     RemoteReply reply("text/plain", Recorded());

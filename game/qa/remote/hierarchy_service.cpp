@@ -7,11 +7,13 @@
 
 #include <algorithm>
 
+#include "engine/input/screen.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/survey.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -49,11 +51,36 @@ Json NodeOf(const SceneObject& object) {
                      {"children", std::move(children)}};
 }
 
+// What is kept across loads, which no list of scenes names.
+List<SceneObject*> KeptRoots() {
+    SceneObject& probe = SceneObject::Create("__snagwire_temp__");
+    probe.KeepAcrossLoads();
+    const Scene kept = probe.InScene();
+    DestroyNow(&probe);
+    return kept.Valid() ? kept.Roots() : List<SceneObject*>();
+}
+
+// What a player can press now is drawn by documents, which are no objects of a scene. Places are as /input/tap takes them.
+Json InterfaceNode() {
+    Json::List elements;
+    for (const ui::Pressable& one : ui::FindPressables())
+        elements.push_back(Json::Map{{"name", one.name},
+                                     {"uitk", true},
+                                     {"text", one.text},
+                                     {"panel", one.path},
+                                     {"rect", Json::Map{{"x", one.place.x / float(Screen::Width())},
+                                                        {"y", 1 - one.place.y / float(Screen::Height())}}}});
+    return Json::Map{{"name", "Interface"}, {"active", true}, {"children", std::move(elements)}};
+}
+
 Json GetHierarchy(const RemoteRequest&) {
     Json::List roots;
     for (const Scene scene : Scenes::All())
         if (scene.IsLoaded())
             for (const SceneObject* root : scene.Roots()) roots.push_back(NodeOf(*root));
+    for (const SceneObject* root : KeptRoots())
+        if (root->Hidden() == HideFlags::None) roots.push_back(NodeOf(*root));
+    roots.push_back(InterfaceNode());
     return roots;
 }
 
@@ -67,12 +94,12 @@ Json GetScenes(const RemoteRequest&) {
     return all;
 }
 
-// Below 0: the roots of a scene, -1 for the first.
+// Below 0: the roots of a scene, -1 for the first. After the last one comes what is kept across loads.
 List<SceneObject*> ChildrenOf(int id) {
     List<SceneObject*> children;
     if (id < 0) {
         const List<Scene> scenes = Scenes::All();
-        return std::size_t(-id) <= scenes.size() ? scenes[std::size_t(-id - 1)].Roots() : children;
+        return std::size_t(-id) <= scenes.size() ? scenes[std::size_t(-id - 1)].Roots() : KeptRoots();
     }
     for (const Transform* child : ObjectAs<SceneObject>(id).GetTransform().Children())
         children.push_back(&child->GetObject());

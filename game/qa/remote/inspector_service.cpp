@@ -1,12 +1,16 @@
 // The members of a component, by the registry of types:
 //     GET  /inspect?instanceid=12          its components     /fields?componentid=13       /methods?componentid=13
 //     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=Repair&args=1,true
-//     GET  /types                          /members?type=Wheel                             /inspector/enum?type=TesterRole
+//     GET  /component?componentid=13       what files keep of it. What can be chosen: inspector_options.cpp
+#include <cmath>
+
+#include "engine/core/curve.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/convert.h"
 #include "engine/types/marks.h"
 #include "engine/types/member.h"
 #include "engine/types/type.h"
+#include "game/qa/remote/members.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -25,21 +29,44 @@ Json InspectSceneObject(const RemoteRequest& request) {
     return all;
 }
 
-// Its own members first, then those of its bases.
-template <class F> void EachMember(const TypeRecord& type, const F& call) {
-    for (const TypeRecord* at = &type; at; at = at->Base())
-        for (const Member& member : at->Members()) call(member);
-}
-
 bool HoldsValue(const Member& member) {
     return (member.Kind() == MemberKind::Field || member.Kind() == MemberKind::Property) && member.Parameters().empty();
+}
+
+// How a value is best edited: what it can be, and what /inspector/... knows of that.
+void AddMeta(Json::Map& field, const Member& member) {
+    const TypeRecord& type = member.Type();
+    const std::string_view name = member.Name();
+    if (type.GetKind() == Kind::Enum) {
+        field.Set("isEnum", true).Set("enumType", type.Name());
+        if (type.IsFlags()) field.Set("isFlags", true);
+    } else if (name == "cullingMask" || name == "renderingLayerMask") field.Set("isLayerMask", true);
+    else if (name == "tag" && &type == &RecordOf<std::string>()) field.Set("isTag", true);
+    else if (name == "sortingLayerName") field.Set("isSortingLayer", true);
+    else if (type.Is(RecordOf<Object>())) field.Set("isObjectRef", true).Set("refType", type.Name());
+    else if (&type == &RecordOf<Curve>()) field.Set("isAnimationCurve", true);
+    else if (&type == &RecordOf<Gradient>()) field.Set("isGradient", true);
+    else if (type.AsList()) field.Set("isList", true).Set("elementType", type.Element()->Name());
+}
+
+// What the class says of the member, for whoever edits it by hand.
+void AddMarks(Json::Map& field, const Member& member) {
+    if (const Range* const range = member.Mark<Range>()) {
+        if (std::isfinite(range->least)) field.Set("rangeMin", range->least);
+        if (std::isfinite(range->most)) field.Set("rangeMax", range->most);
+    }
+    if (member.Mark<Space>()) field.Set("space", true);
+    if (const Header* const header = member.Mark<Header>()) field.Set("header", header->text);
+    if (const Tooltip* const tooltip = member.Mark<Tooltip>()) field.Set("tooltip", tooltip->text);
+    if (member.Mark<TextArea>()) field.Set("isTextArea", true);
+    if (const DisplayName* const shown = member.Mark<DisplayName>()) field.Set("inspectorName", shown->text);
 }
 
 Json::Map Describe(const Member& member, const Value& value) {
     Json::Map field{{"name", member.Name()}, {"type", member.Type().ShortName()}, {"value", JsonOf(value)}};
     if (const Object* const object = value.To<Object>()) field.Set("refId", object->InstanceId());
-    if (const Range* const range = member.Mark<Range>()) field.Set("min", range->least).Set("max", range->most);
-    if (const Tooltip* const tooltip = member.Mark<Tooltip>()) field.Set("tooltip", tooltip->text);
+    AddMeta(field, member);
+    AddMarks(field, member);
     return field.Set("isPublic", member.IsPublic())
         .Set("isStatic", member.IsStatic())
         .Set("isProperty", member.Kind() == MemberKind::Property)
@@ -60,6 +87,15 @@ Json GetFields(const RemoteRequest& request) {
     return fields;
 }
 
+// Only what files keep of it.
+Json GetComponentJson(const RemoteRequest& request) {
+    const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
+    Json::Map all;
+    for (const Member* const member : RecordOf(*object).Stored())
+        all.Set(std::string(member->Name()), JsonOf(member->Get(object)));
+    return all;
+}
+
 // What fits is written, also when something else does not.
 Json ApplyComponent(const RemoteRequest& request) {
     const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
@@ -77,13 +113,6 @@ Json ApplyComponent(const RemoteRequest& request) {
 }
 
 // ---- Methods
-
-std::string ParametersOf(const Member& method) {
-    std::string text;
-    for (const Parameter& parameter : method.Parameters())
-        text += (text.empty() ? "" : ", ") + std::string(parameter.type->ShortName()) + " " + std::string(parameter.name);
-    return text;
-}
 
 Json::Map Describe(const Member& method) {
     return {{"name", method.Name()},
@@ -124,48 +153,17 @@ Json InvokeMethod(const RemoteRequest& request) {
     return Json::Map{{"ok", true}, {"result", JsonOf(result)}};
 }
 
-// ---- Types
-
-Json GetTypes(const RemoteRequest&) {
-    Json::List types;
-    for (const TypeRecord* type : Types::All())
-        types.push_back(
-            Json::Map{{"name", type->ShortName()}, {"fullName", type->Name()}, {"namespace", type->Namespace()}});
-    return types;
-}
-
-Json GetMembers(const RemoteRequest& request) {
-    static constexpr const char* kKinds[] = {"field", "property", "method", "constructor", "event"};
-    Json::List members;
-    EachMember(TypeNamed(request.Text("type")), [&](const Member& member) {
-        Json::Map entry{{"name", member.Name()}, {"kind", kKinds[int(member.Kind())]}, {"type", member.Type().ShortName()}};
-        if (member.Kind() == MemberKind::Method) entry.Set("parameters", ParametersOf(member));
-        if (!member.IsPublic()) entry.Set("access", "private");
-        members.push_back(std::move(entry));
-    });
-    return members;
-}
-
-Json GetEnumOptions(const RemoteRequest& request) {
-    const TypeRecord& type = TypeNamed(request.Text("type"));
-    Json::List names;
-    for (const Member& value : type.Members()) names.push_back(value.Name());
-    return Json::Map{{"isFlags", type.IsFlags()}, {"options", std::move(names)}};
-}
-
-Json GetDerivedTypes(const RemoteRequest& request) {
-    const TypeRecord& base = TypeNamed(request.Text("type"));
-    Json::List types;
-    for (const TypeRecord* type : Types::All())
-        if (type != &base && !type->IsAbstract() && type->Is(base))
-            types.push_back(Json::Map{{"name", type->ShortName()}, {"fullName", type->Name()}});
-    return types;
-}
-
-const RemoteRoute inspect{"GET /inspect", &InspectSceneObject}, fields{"GET /fields", &GetFields},
-    apply{"POST /apply", &ApplyComponent}, methods{"GET /methods", &GetMethods}, invoke{"POST /invoke", &InvokeMethod},
-    types{"GET /types", &GetTypes}, members{"GET /members", &GetMembers}, options{"GET /inspector/enum", &GetEnumOptions},
-    derived{"GET /inspector/derived-types", &GetDerivedTypes};
+const RemoteRoute inspect{"GET /inspect", &InspectSceneObject}, component{"GET /component", &GetComponentJson},
+    fields{"GET /fields", &GetFields}, apply{"POST /apply", &ApplyComponent}, methods{"GET /methods", &GetMethods},
+    invoke{"POST /invoke", &InvokeMethod};
 
 }  // namespace
+
+std::string ParametersOf(const Member& method) {
+    std::string text;
+    for (const Parameter& parameter : method.Parameters())
+        text += (text.empty() ? "" : ", ") + std::string(parameter.type->ShortName()) + " " + std::string(parameter.name);
+    return text;
+}
+
 }  // namespace game

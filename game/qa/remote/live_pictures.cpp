@@ -23,6 +23,7 @@
 #include "engine/scene/transform.h"
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/local_ide_server.h"
+#include "game/qa/remote/pictures.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
 

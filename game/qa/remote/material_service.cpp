@@ -1,6 +1,6 @@
 // How things are painted. Changes hold for everything that shares the material, until the game ends:
-//     GET  /materials      /materials/properties?id=12        /materials/shaders        /materials/users?id=12
 //     POST /materials/set-property?id=12&name=_Color {"value":{"r":1,"g":0,"b":0,"a":1}}       /materials/set-shader?id=12&shader=Glow
+//     POST /materials/set-property?id=12&name=_MainTex {"textureId":14,"scaleX":4,"scaleY":4}  0 takes the texture away
 //     POST /materials/copy-from?fromId=12&toId=13             /materials/render-queue?id=12&queue=3000
 //     POST /materials/set-keyword?id=12&keyword=_EMISSION&enabled=true                        /materials/reset-defaults?id=12
 //     POST /materials/upload-texture?id=12&property=_MainTex  with a PNG, JPEG or WebP as base64
@@ -8,13 +8,10 @@
 
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
-#include "engine/render/material.h"
-#include "engine/render/renderer.h"
 #include "engine/render/texture.h"
-#include "engine/scene/find.h"
-#include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/framework/util/base64.h"
+#include "game/qa/remote/materials.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -23,75 +20,38 @@ using namespace engine;
 namespace game {
 namespace {
 
-Json ListMaterials(const RemoteRequest& request) {
-    const std::string filter = request.Text("filter");
-    Json::List all;
-    for (const Material* material : LoadedObjects<Material>())
-        if (material->Name().contains(filter))
-            all.push_back(Json::Map{{"id", material->InstanceId()},
-                                    {"name", material->Name()},
-                                    {"shader", material->GetShader() ? material->GetShader()->Name() : ""},
-                                    {"renderQueue", material->Queue()}});
-    return all;
-}
-
-template <class T> Json Now(const Material& material, Property property) { return JsonOf(Value(material.Get<T>(property))); }
-
-Json ValueNow(const Material& material, const PropertyInfo& info) {
-    switch (info.kind) {
-        case ShaderKind::Int: return Now<int>(material, info.property);
-        case ShaderKind::Float: return Now<float>(material, info.property);
-        case ShaderKind::Colour: return Now<Colour>(material, info.property);
-        case ShaderKind::Texture: return JsonOf(Value(material.Get<const Texture*>(info.property)));
-        default: return Now<Vec4>(material, info.property);
-    }
-}
-
-std::span<const PropertyInfo> PropertiesOf(const Material& material) {
-    if (!material.GetShader()) throw Error("Its shader is gone");
-    return material.GetShader()->Properties();
-}
-
-Json GetProperties(const RemoteRequest& request) {
-    static constexpr const char* kKinds[] = {"int", "float", "vector", "vector", "vector", "color", "matrix", "texture"};
-    const Material& material = ObjectAs<Material>(request.Int("id"));
-    Json::List all;
-    for (const PropertyInfo& info : PropertiesOf(material))
-        all.push_back(Json::Map{{"name", info.property.Name()},
-                                {"label", info.label},
-                                {"type", kKinds[int(info.kind)]},
-                                {"value", ValueNow(material, info)}});
-    return all;
-}
-
 template <class T> void Put(Material& material, Property property, const Json& value) {
     material.Set(property, *ValueOf(value, RecordOf<T>(), material.Get<T>(property)).template As<T>());
 }
 
-Json SetProperty(const RemoteRequest& request) {
-    Material& material = ObjectAs<Material>(request.Int("id"));
-    const auto all = PropertiesOf(material);
-    const auto info = std::ranges::find(all, request.Text("name"), [](const PropertyInfo& i) { return i.property.Name(); });
-    if (info == all.end()) throw ArgumentError("The shader has no such property");
-    const Json value = request.Member("value");
-    switch (info->kind) {
-        case ShaderKind::Int: Put<int>(material, info->property, value); break;
-        case ShaderKind::Float: Put<float>(material, info->property, value); break;
-        case ShaderKind::Colour: Put<Colour>(material, info->property, value); break;
-        case ShaderKind::Texture: {
-            const Texture* const texture = &ObjectAs<Texture>(int(value.AsNumber().value_or(0)));
-            material.Set(info->property, texture);
-            break;
-        }
-        default: Put<Vec4>(material, info->property, value);
-    }
-    return Json::Map{{"ok", true}};
+// Where a texture lies: how often it is repeated, and how far it is moved.
+void PutPlace(Material& material, Property property, const RemoteRequest& request) {
+    const Property place{std::string(property.Name()) + "_ST"};
+    const Vec4 now = material.Get(place, Vec4{1, 1, 0, 0});
+    const auto part = [&](const char* key, float before) { return float(request.Number(key, before)); };
+    material.Set(place, Vec4{part("scaleX", now.x), part("scaleY", now.y), part("offsetX", now.z), part("offsetY", now.w)});
 }
 
-Json ListShaders(const RemoteRequest&) {
-    Json::List names;
-    for (const Shader* shader : LoadedObjects<Shader>()) names.push_back(shader->Name());
-    return names;
+// Colours and vectors may also stand in the body itself: {"r":1,"g":0,"b":0}.
+Json SetProperty(const RemoteRequest& request) {
+    Material& material = ObjectAs<Material>(request.Int("id"));
+    const PropertyInfo& info = PropertyOf(material, request.Text("name"));
+    const Json value = request.Has("value") ? request.Member("value") : Json::Parse(request.body);
+    switch (info.kind) {
+        case ShaderKind::Int: Put<int>(material, info.property, value); break;
+        case ShaderKind::Float: Put<float>(material, info.property, value); break;
+        case ShaderKind::Colour: Put<Colour>(material, info.property, value); break;
+        case ShaderKind::Texture: {
+            if (const char* const key = request.Has("textureId") ? "textureId" : "value"; request.Has(key)) {
+                const Texture* const texture = request.Int(key) ? &ObjectAs<Texture>(request.Int(key)) : nullptr;
+                material.Set(info.property, texture);
+            }
+            PutPlace(material, info.property, request);
+            break;
+        }
+        default: Put<Vec4>(material, info.property, value);
+    }
+    return Json::Map{{"ok", true}};
 }
 
 Json SetShader(const RemoteRequest& request) {
@@ -133,44 +93,21 @@ Json ResetToDefaults(const RemoteRequest& request) {
 // The material keeps the texture from then on.
 Json UploadTexture(const RemoteRequest& request) {
     Material& material = ObjectAs<Material>(request.Int("id"));
-    const auto all = PropertiesOf(material);
-    const std::string name = request.Text("property", "_MainTex");
-    const auto info = std::ranges::find(all, name, [](const PropertyInfo& i) { return i.property.Name(); });
-    if (info == all.end() || info->kind != ShaderKind::Texture) throw ArgumentError("The shader has no such texture");
+    const PropertyInfo& info = PropertyOf(material, request.Text("property", "_MainTex"));
+    if (info.kind != ShaderKind::Texture) throw ArgumentError("That property is no texture");
     const std::optional<Bytes> file = FromBase64(request.body);
     if (!file || file->empty()) throw ArgumentError("empty upload");
     const std::optional<Image> image = ReadImage(*file, {.side = std::min(8192, Graphics::Facts().largestTexture)});
     if (!image) throw ArgumentError("failed to decode image");
     const Texture& texture = Texture::Create(request.Text("name", "uploaded"), std::span(&*image, 1));
-    material.Set(info->property, &texture);
+    material.Set(info.property, &texture);
     return Json::Map{{"ok", true}, {"id", texture.InstanceId()}, {"width", image->width}, {"height", image->height}};
 }
 
-// The objects that a material, or a texture in one, is seen on.
-Json ListUsers(const RemoteRequest& request) {
-    const int id = request.Int("id");
-    const auto holds = [id](const Material* material) {
-        if (!material || material->InstanceId() == id) return material != nullptr;
-        return material->GetShader() && std::ranges::any_of(PropertiesOf(*material), [&](const PropertyInfo& info) {
-                   const Texture* const texture =
-                       info.kind == ShaderKind::Texture ? material->Get<const Texture*>(info.property) : nullptr;
-                   return texture && texture->InstanceId() == id;
-               });
-    };
-    Json::List all;
-    for (const Renderer* const renderer : Find::All<Renderer>(Inactive::Include))
-        if (std::ranges::any_of(renderer->SharedMaterials(), holds))
-            all.push_back(
-                Json::Map{{"instanceId", renderer->GetObject().InstanceId()}, {"name", renderer->GetObject().Name()}});
-    return all;
-}
-
-const RemoteRoute materials{"GET /materials", &ListMaterials}, properties{"GET /materials/properties", &GetProperties},
-    setProperty{"POST /materials/set-property", &SetProperty}, shaders{"GET /materials/shaders", &ListShaders},
+const RemoteRoute setProperty{"POST /materials/set-property", &SetProperty},
     setShader{"POST /materials/set-shader", &SetShader}, copy{"POST /materials/copy-from", &CopyMaterial},
     queue{"POST /materials/render-queue", &SetQueue}, keyword{"POST /materials/set-keyword", &SetKeyword},
-    defaults{"POST /materials/reset-defaults", &ResetToDefaults}, upload{"POST /materials/upload-texture", &UploadTexture},
-    users{"GET /materials/users", &ListUsers};
+    defaults{"POST /materials/reset-defaults", &ResetToDefaults}, upload{"POST /materials/upload-texture", &UploadTexture};
 
 }  // namespace
 }  // namespace game

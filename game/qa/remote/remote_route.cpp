@@ -42,8 +42,9 @@ RemoteRequest::RemoteRequest(std::string method, std::string_view target, std::s
         const std::size_t equals = std::min(pair.find('='), pair.size());
         query_.emplace_back(Unescaped(pair.substr(0, equals)), Unescaped(pair.substr(std::min(equals + 1, pair.size()))));
     }
-    const bool isFile = path.starts_with("/files/");  // its text may be anything
-    if (!isFile && this->body.starts_with('{')) json_ = Json::ParseObject(this->body);
+    static constexpr std::string_view kTexts[] = {"/files/", "/run", "/diagnose"};  // they may be anything
+    const bool isText = std::ranges::any_of(kTexts, [&](std::string_view start) { return path.starts_with(start); });
+    if (!isText && this->body.starts_with('{')) json_ = Json::ParseObject(this->body);
 }
 
 bool RemoteRequest::Has(std::string_view key) const {
@@ -70,7 +71,10 @@ bool RemoteRequest::Flag(std::string_view key, bool otherwise) const {
     return text.empty() ? otherwise : text == "true" || text == "True" || text == "1";
 }
 
-Json RemoteRequest::Member(std::string_view key) const { return json_[key]; }
+Json RemoteRequest::Member(std::string_view key) const {
+    if (json_.Has(key) || !Has(key)) return json_[key];
+    return Text(key);
+}
 
 // ---- The routes
 
@@ -88,7 +92,12 @@ const RemoteRoute* RemoteRoute::Find(std::string_view method, std::string_view p
 
 Task<RemoteReply> RemoteRoute::Ask(RemoteRequest request) {
     const RemoteRoute* const route = Find(request.method, request.path);
-    if (!route) co_return {Json::Map{{"error", "Unknown path: " + request.path}}, 404};
+    if (!route) {
+        std::string problem = "Unknown path: " + request.path;
+        for (const char* other : {"GET", "POST"})
+            if (Find(other, request.path)) problem += std::string(". It takes ") + other;
+        co_return {Json::Map{{"error", problem}}, 404};
+    }
     std::string failure;
     int status = 500;
     try {

@@ -22,7 +22,7 @@ struct RemoteRequest {
     double Number(std::string_view key, double otherwise = 0) const;
     int Int(std::string_view key, int otherwise = 0) const { return int(Number(key, otherwise)); }
     bool Flag(std::string_view key, bool otherwise = false) const;
-    Json Member(std::string_view key) const;  // of the body
+    Json Member(std::string_view key) const;  // of the body with all that is in it; of the address as a text
 
 private:
     std::vector<std::pair<std::string, std::string>> query_;

@@ -16,6 +16,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
 
@@ -184,20 +185,26 @@ void ListenOnce() {
     Lifecycle::Unloading.Add([] { players = testers = {}, listens = false; }).Forget();
 }
 
+void Default(Look& look) {
+    look.Restore();
+    look.mode = &kModes[0];
+}
+
 Json Choose(Look& look, Camera* camera, const RemoteRequest& request) {
     if (!camera) throw InvalidOperation("There is no camera");
     std::string name = request.Text("mode", "default");
     std::ranges::transform(name, name.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
     if (name == "shaded") name = "default";
     const auto mode = std::ranges::find(kModes, name, &Mode::name);
-    look.Restore();
-    look.mode = &kModes[0];
+    Default(look);
     if (mode == std::end(kModes)) throw ArgumentError("Unknown mode: " + name);
     ListenOnce();
     look.mode = &*mode;
     look.Apply(*camera);
     return Json::Map{{"ok", true}, {"mode", name}};
 }
+
+const SnagwireTestResetAttribute reset{"Render modes", [] { Default(players), Default(testers); }};
 
 Json SetPlayersMode(const RemoteRequest& request) { return Choose(players, Camera::Main(), request); }
 Json SetTestersMode(const RemoteRequest& request) { return Choose(testers, &SceneCamera::Running(), request); }

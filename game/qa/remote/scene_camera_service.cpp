@@ -20,6 +20,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/hidden.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
 #include "game/qa/remote/value_json.h"
@@ -77,10 +78,15 @@ Json Start(const RemoteRequest&) {
     return State();
 }
 
-Json Stop(const RemoteRequest&) {
+void End() {
     if (Free().camera) Destroy(&Free().camera->GetObject());
     Free().camera = nullptr;
     ui::HideScreen(false);
+}
+const SnagwireTestResetAttribute reset{"Scene camera", &End};
+
+Json Stop(const RemoteRequest&) {
+    End();
     return State();
 }
 

@@ -2,6 +2,7 @@
 //     POST /run-test?timeout=120&pauseAt=7          the tour as the body; with pictures=each, one after each step
 //     GET  /run-test/status                         what was done, step by step
 //     POST /run-test/resolve?directive=continue     after a stop, or a failure: continue, retry or stop
+//     POST /test/reset                              puts back what tests change: the speed of time, watches, cameras
 //     POST /run-test/cancel                         GET /run-test/report: the same as a page for people
 // A line `snapshot` keeps all that stands in the scenes, and a picture. Everything lies in TestRunFolder, with the log.
 #include "game/qa/remote/test_run.h"
@@ -23,6 +24,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
 #include "game/framework/qa/goals.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/hierarchy_attachment.h"
 #include "game/qa/steps/input_visualizer.h"
@@ -266,6 +268,13 @@ Json Cancel(const RemoteRequest&) {
     return StatusOf(Current());
 }
 
+Json InvokeTestResetMethods(const RemoteRequest&) {
+    const auto [called, errors] = SnagwireTestResetAttribute::InvokeAll();
+    Json::Map answer{{"ok", errors.empty()}, {"called", called}};
+    if (!errors.empty()) answer.Set("error", errors);
+    return answer;
+}
+
 Task<> Snapshot(std::vector<std::string>) {
     static int number = 0;
     const std::string name = fmt::format("snapshot_{:03}", ++number);
@@ -280,7 +289,7 @@ Task<RemoteReply> Report(RemoteRequest) { co_return RemoteReply("text/markdown",
 
 const RemoteRoute start{"POST /run-test", &Start}, status{"GET /run-test/status", &Status},
     resolve{"POST /run-test/resolve", &Resolve}, cancel{"POST /run-test/cancel", &Cancel},
-    report{"GET /run-test/report", &Report};
+    report{"GET /run-test/report", &Report}, reset{"POST /test/reset", &InvokeTestResetMethods};
 const TourStep snapshot{"snapshot", &Snapshot};
 
 }  // namespace

@@ -1,5 +1,7 @@
-// Pictures and sounds of the tester's own, to be put into fields by their id:
-//     POST /inspector/upload-asset?type=Texture&name=mud  with a PNG, JPEG or WebP as base64       type=AudioClip: WAV, Ogg, FLAC
+// Pictures, sounds and models of the tester's own, to be put into fields by their id. The file as base64:
+//     POST /inspector/upload-asset?type=Texture&name=mud      PNG, JPEG or WebP; the same as type=Sprite
+//     POST /inspector/upload-asset?type=AudioClip             WAV, Ogg, FLAC
+//     POST /inspector/upload-asset?type=Mesh                  Wavefront OBJ
 #include <algorithm>
 
 #include "engine/audio/clip.h"
@@ -9,6 +11,7 @@
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "game/framework/util/base64.h"
+#include "game/qa/remote/obj_file.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -21,23 +24,50 @@ Json::Map Answer(const Object& made, const std::string& type) {
     return {{"ok", true}, {"instanceId", made.InstanceId()}, {"type", type}, {"name", made.Name()}};
 }
 
+Texture& MakeTexture(const std::string& name, Span file) {
+    const auto image = ReadImage(file, {.side = std::min(8192, Graphics::Facts().largestTexture)});
+    if (!image) throw ArgumentError("failed to decode image");
+    return Texture::Create(name, std::span(&*image, 1));
+}
+
+Json::Map Sized(Json::Map answer, const Texture& texture) {
+    return answer.Set("width", texture.Width()).Set("height", texture.Height());
+}
+
+Json::Map UploadSprite(const std::string& name, const std::string& type, Span file) {
+    Texture& texture = MakeTexture(name, file);
+    Sprite& sprite = Sprite::Create(texture, {0, 0, float(texture.Width()), float(texture.Height())});
+    sprite.SetName(name);
+    return Sized(Answer(sprite, type), texture);
+}
+
+Json::Map UploadSound(const std::string& name, const std::string& type, Bytes file) {
+    auto reader = SoundReader::Open(std::move(file));
+    auto sound = reader ? reader->ReadAll() : std::unexpected(reader.error());
+    if (!sound) throw ArgumentError(sound.error());
+    const AudioClip& clip = AudioClip::From(name, *std::move(sound));
+    return Answer(clip, type).Set("sampleRate", clip.Rate()).Set("channels", clip.Channels());
+}
+
+Json::Map UploadMesh(const std::string& name, const std::string& type, Span file) {
+    Mesh& mesh = Mesh::Create(name, ReadObj(AsText(file)));
+    if (mesh.Data().normals.empty()) mesh.RecalculateNormals();
+    return Answer(mesh, type).Set("triangleCount", int64_t(mesh.Data().indices.size() / 3));
+}
+
 Json UploadAsset(const RemoteRequest& request) {
     std::optional<Bytes> file = FromBase64(request.body);
     if (!file || file->empty()) throw ArgumentError(file ? "empty" : "Invalid base64");
     const std::string type = request.Text("type"), name = request.Text("name", "Uploaded");
     const TypeRecord* const wanted = &TypeNamed(type);
     if (wanted == &RecordOf<Texture>()) {
-        const auto image = ReadImage(*file, {.side = std::min(8192, Graphics::Facts().largestTexture)});
-        if (!image) throw ArgumentError("failed to decode image");
-        const Texture& texture = Texture::Create(name, std::span(&*image, 1));
-        return Answer(texture, type).Set("width", image->width).Set("height", image->height);
+        const Texture& texture = MakeTexture(name, *file);
+        return Sized(Answer(texture, type), texture);
     }
-    if (wanted != &RecordOf<AudioClip>()) throw ArgumentError("unsupported type");
-    auto reader = SoundReader::Open(*std::move(file));
-    auto sound = reader ? reader->ReadAll() : std::unexpected(reader.error());
-    if (!sound) throw ArgumentError(sound.error());
-    const AudioClip& clip = AudioClip::From(name, *std::move(sound));
-    return Answer(clip, type).Set("sampleRate", clip.Rate()).Set("channels", clip.Channels());
+    if (wanted == &RecordOf<Sprite>()) return UploadSprite(name, type, *file);
+    if (wanted == &RecordOf<AudioClip>()) return UploadSound(name, type, *std::move(file));
+    if (wanted == &RecordOf<Mesh>()) return UploadMesh(name, type, *file);
+    throw ArgumentError("unsupported type");
 }
 
 const RemoteRoute upload{"POST /inspector/upload-asset", &UploadAsset};

@@ -17,6 +17,7 @@
 #include "engine/types/marks.h"
 #include "engine/types/path.h"
 #include "engine/types/type.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -32,7 +33,7 @@ struct Watch {
     Ref<Component> component;
     std::string object, componentName, path;  // as they were called
     MemberPath way;
-    bool declared = false;  // by the class itself, see marks.h
+    const engine::Watch* declared = nullptr;  // by the class itself, see marks.h
 };
 
 struct Sample {
@@ -78,7 +79,7 @@ MemberPath WayTo(const Component& component, const std::string& field) {
     throw ArgumentError("Path not found: " + field);
 }
 
-std::string Add(Component& component, const std::string& field, bool declared) {
+std::string Add(Component& component, const std::string& field, const engine::Watch* declared) {
     Registry& all = All();
     if (all.watches.empty()) all.sampling = Loop::Add(Stage::Physics, 1000, &TakeSamples);
     all.watches.push_back({"w" + std::to_string(all.nextId++), field, &component, component.GetObject().Name(),
@@ -93,7 +94,7 @@ Json AddWatch(const RemoteRequest& request) {
     for (const Watch& watch : All().watches)
         if (watch.component == &component && watch.field == field)
             return Json::Map{{"ok", true}, {"id", watch.id}, {"duplicate", true}};
-    return Json::Map{{"ok", true}, {"id", Add(component, field, false)}};
+    return Json::Map{{"ok", true}, {"id", Add(component, field, nullptr)}};
 }
 
 void EndIfIdle() {
@@ -107,10 +108,15 @@ Json RemoveWatch(const RemoteRequest& request) {
     return Json::Map{{"ok", true}};
 }
 
-Json ClearAll(const RemoteRequest&) {
+void Clear() {
     All().watches.clear();
     All().samples.clear();
     EndIfIdle();
+}
+const SnagwireTestResetAttribute reset{"Watches", &Clear};
+
+Json ClearAll(const RemoteRequest&) {
+    Clear();
     return Json::Map{{"ok", true}};
 }
 
@@ -121,21 +127,38 @@ Json Rescan(const RemoteRequest&) {
     for (Behaviour* behaviour : Find::All<Behaviour>())
         for (const TypeRecord* type = &RecordOf(*behaviour); type; type = type->Base())
             for (const Member& member : type->Members())
-                if (member.Mark<engine::Watch>()) Add(*behaviour, std::string(member.Name()), true), count++;
+                if (const auto* const declared = member.Mark<engine::Watch>())
+                    Add(*behaviour, std::string(member.Name()), declared), count++;
     return Json::Map{{"ok", true}, {"count", count}};
+}
+
+// The object under which the class wants the value to be listed.
+const SceneObject& OwnerOf(const Component& component, engine::Watch::Owner owner) {
+    const Transform& own = component.GetTransform();
+    if (owner == engine::Watch::Root) return own.Root().GetObject();
+    return owner == engine::Watch::Parent && own.Parent() ? own.Parent()->GetObject() : own.GetObject();
 }
 
 Json GetWatchList(const RemoteRequest&) {
     Json::List list;
-    for (const Watch& watch : All().watches)
-        list.push_back(Json::Map{{"id", watch.id},
-                                 {"componentId", watch.component ? watch.component->InstanceId() : 0},
-                                 {"field", watch.field},
-                                 {"type", watch.way.Type().ShortName()},
-                                 {"gameObject", watch.object},
-                                 {"component", watch.componentName},
-                                 {"path", watch.path},
-                                 {"value", Read(watch)}});
+    for (const Watch& watch : All().watches) {
+        Json::Map entry{{"id", watch.id},
+                        {"componentId", watch.component ? watch.component->InstanceId() : 0},
+                        {"field", watch.field},
+                        {"type", watch.way.Type().ShortName()},
+                        {"gameObject", watch.object},
+                        {"component", watch.componentName},
+                        {"path", watch.path},
+                        {"value", Read(watch)}};
+        if (const engine::Watch* const declared = watch.declared) {
+            entry.Set("isDeclared", true)
+                .Set("group", declared->group)
+                .Set("min", declared->least)
+                .Set("max", declared->most);
+            if (watch.component) entry.Set("ownerName", OwnerOf(*watch.component, declared->owner).Name());
+        }
+        list.push_back(std::move(entry));
+    }
     return list;
 }
 

@@ -28,34 +28,12 @@
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
-#include "tests/engine_test.h"
+#include "tests/game/qa/remote_test.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-// A game for testers, asked as their programs ask it.
-class RemoteTest : public EngineTest {
-protected:
-    RemoteTest() : EngineTest({.content = {"content"}, .pictures = false, .development = true, .firstScene = false}) {}
-
-    std::string AskForText(std::string method, std::string target, std::string body = "") {
-        const auto answer = std::make_shared<std::string>();
-        const Task<> asking = Fill(answer, {std::move(method), target, std::move(body)});
-        while (!asking.Done()) Frame();
-        return *answer;
-    }
-    Json Ask(std::string method, std::string target, std::string body = "") {
-        return Json::Parse(AskForText(std::move(method), std::move(target), std::move(body)));
-    }
-    std::string Id(const Object& object) { return std::to_string(object.InstanceId()); }
-
-private:
-    static Task<> Fill(std::shared_ptr<std::string> answer, RemoteRequest request) {
-        *answer = (co_await RemoteRoute::Ask(std::move(request))).body;
-    }
-};
 
 TEST_F(RemoteTest, ValuesAreFoundChangedAndFollowed) {
     Body& body = SceneObject::Create("Barrel").Add<Body>();

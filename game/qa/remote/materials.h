@@ -1,0 +1,14 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "engine/render/material.h"
+
+// What the answers about materials share.
+namespace game {
+
+std::span<const engine::PropertyInfo> PropertiesOf(const engine::Material&);             // throws when its shader is gone
+const engine::PropertyInfo& PropertyOf(const engine::Material&, std::string_view name);  // throws for none
+
+}  // namespace game
