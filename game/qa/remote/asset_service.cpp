@@ -1,15 +1,12 @@
 // What lies in the content, and what of it holds memory:
-//     GET  /assets/list?q=truck&limit=50        names of files        POST /assets/load {"path":"Body/truck_GreatWhite"}
+//     GET  /assets/list?q=truck&type=template&limit=50      names of files      /assets/types: how many there are of each
+//     POST /assets/load {"path":"Body/truck_GreatWhite"}    gives its id
 //     GET  /memory/assets                       loaded textures, the largest first
-//     GET  /textures/references?id=12           which materials show it, on which objects
 #include <algorithm>
+#include <map>
 
 #include "engine/assets/assets.h"
-#include "engine/render/material.h"
-#include "engine/render/renderer.h"
 #include "engine/render/texture.h"
-#include "engine/scene/find.h"
-#include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
@@ -19,13 +16,21 @@ using namespace engine;
 namespace game {
 namespace {
 
+std::string_view ExtensionOf(std::string_view file) { return file.substr(std::min(file.rfind('.') + 1, file.size())); }
+
+Json GetAssetTypes(const RemoteRequest&) {
+    std::map<std::string, int, std::less<>> counts;
+    for (const std::string& name : Assets::Names("")) counts[std::string(ExtensionOf(name))]++;
+    return Json::Map::Of(counts);
+}
+
 Json ListAssets(const RemoteRequest& request) {
-    const std::string wanted = request.Text("q");
+    const std::string wanted = request.Text("q"), type = request.Text("type");
     const std::size_t limit = std::size_t(std::clamp(request.Int("limit", 200), 0, 10'000));
     Json::List names;
     for (const std::string& name : Assets::Names("")) {
         if (names.size() == limit) break;
-        if (name.contains(wanted)) names.push_back(name);
+        if (ContainsText(name, wanted) && (type.empty() || ExtensionOf(name) == type)) names.push_back(name);
     }
     return names;
 }
@@ -51,28 +56,8 @@ Json ListTextures(const RemoteRequest& request) {
     return list;
 }
 
-bool Shows(const Material& material, const Texture& texture) {
-    if (!material.GetShader()) return false;
-    return std::ranges::any_of(material.GetShader()->Properties(), [&](const PropertyInfo& info) {
-        return info.kind == ShaderKind::Texture && material.Get<const Texture*>(info.property) == &texture;
-    });
-}
-
-Json GetReferences(const RemoteRequest& request) {
-    const Texture& texture = ObjectAs<Texture>(request.Int("id"));
-    Json::List list;
-    for (const Renderer* renderer : Find::All<Renderer>(Inactive::Include))
-        for (const Material* material : renderer->SharedMaterials())
-            if (material && Shows(*material, texture))
-                list.push_back(Json::Map{{"materialId", material->InstanceId()},
-                                         {"material", material->Name()},
-                                         {"instanceId", renderer->GetObject().InstanceId()},
-                                         {"gameObject", renderer->GetObject().Name()}});
-    return list;
-}
-
 const RemoteRoute assets{"GET /assets/list", &ListAssets}, load{"POST /assets/load", &LoadAsset},
-    memory{"GET /memory/assets", &ListTextures}, references{"GET /textures/references", &GetReferences};
+    types{"GET /assets/types", &GetAssetTypes}, memory{"GET /memory/assets", &ListTextures};
 
 }  // namespace
 }  // namespace game

@@ -10,17 +10,32 @@
 
 namespace game {
 
-engine::Path ReadablePath(const RemoteRequest&);  // its "path", in one of the game's own folders. Throws ArgumentError
+// The "path" of a request, in one of the game's own folders. Throw ArgumentError for any other.
+engine::Path ReadablePath(const RemoteRequest&);
+engine::Path WritablePath(const RemoteRequest&);
+
+engine::Bytes Base64Body(const RemoteRequest&);                        // throws ArgumentError
+std::vector<std::string> PrefixesIn(std::string_view commaSeparated);  // without blanks
+bool BeginsWithAny(const engine::Path& folder,
+                   const std::vector<std::string>& prefixes);  // its own name, in any letter case
 
 // A folder on its way into an archive, also seen from other threads.
 struct Packing {
     engine::Path folder;
     engine::ZipLimits limits = {};
-    std::vector<std::string> without = {};  // beginnings of folders' names, in any letter case
+    std::vector<std::string> without = {};  // beginnings of folders' names
     std::atomic<int> files = 0;
     std::atomic<int64_t> bytes = 0;
     std::atomic<bool> cancelled = false;
 };
 engine::Bytes Pack(Packing&);  // throws Error beyond the limits, and when it is cancelled
+
+// An archive takes the place of a folder, or joins it. After any failure the folder is as it was. Any thread.
+struct Unpacking {
+    engine::Path folder;
+    bool clear = true;
+    std::vector<std::string> kept = {};  // beginnings of the names of its own folders that stay
+};
+void Unpack(const Unpacking&, engine::Bytes archive);
 
 }  // namespace game

@@ -50,7 +50,7 @@ Json ListMaterials(const RemoteRequest& request) {
     const auto users = NamesOfUsers();
     Json::List all;
     for (const Material* const material : LoadedObjects<Material>()) {
-        if (!material->Name().contains(filter)) continue;
+        if (!ContainsText(material->Name(), filter)) continue;
         const Shader* const shader = material->GetShader();
         Json::Map entry{{"id", material->InstanceId()},
                         {"name", material->Name()},

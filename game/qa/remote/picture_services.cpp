@@ -7,6 +7,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "game/qa/remote/pictures.h"
+#include "game/qa/remote/scene_camera.h"
 #include "game/qa/remote/value_json.h"
 
 using namespace engine;
@@ -48,7 +49,9 @@ Task<Image> Read(const Texture& texture) {
 
 Task<Image> PictureOf(Camera& camera, int height) {
     const RenderTexture& screen = Graphics::Picture();
-    return PictureOf(camera, {.width = height * screen.Width() / screen.Height(), .height = height, .depthBits = 24});
+    const float aspect =
+        &camera == SceneCamera::Active() ? SceneCamera::Aspect() : float(screen.Width()) / float(screen.Height());
+    return PictureOf(camera, {.width = int(std::lround(float(height) * aspect)), .height = height, .depthBits = 24});
 }
 
 Task<Image> PictureOf(Camera& camera, TargetLook look) {

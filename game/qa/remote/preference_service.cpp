@@ -9,6 +9,7 @@
 
 #include "engine/assets/preferences.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/screens/settings/parental_lock.h"
 
 using namespace engine;
 
@@ -16,6 +17,9 @@ namespace game {
 namespace {
 
 const Json kOk = Json::Map{{"ok", true}};
+
+// The parents' password is nobody's business.
+bool IsShown(const std::string& key) { return Preferences::Has(key) && key != UIOptionParental::PARENT_PASSWORD_KEY; }
 
 // One of another type reads as if there were none.
 Json::Map Describe(const std::string& key) {
@@ -27,7 +31,8 @@ Json::Map Describe(const std::string& key) {
 
 Json GetAll(const RemoteRequest&) {
     Json::List all;
-    for (const std::string& key : Preferences::Keys()) all.push_back(Describe(key).Set("key", key));
+    for (const std::string& key : Preferences::Keys())
+        if (IsShown(key)) all.push_back(Describe(key).Set("key", key));
     return all;
 }
 
@@ -65,7 +70,7 @@ Json Export(const RemoteRequest& request) {
     if (!keys.AsList()) throw ArgumentError("The body is a list of keys");
     Json::Map found;
     for (const Json& key : *keys.AsList())
-        if (const std::string* const name = key.AsText(); name && Preferences::Has(*name)) found.Set(*name, Describe(*name));
+        if (const std::string* const name = key.AsText(); name && IsShown(*name)) found.Set(*name, Describe(*name));
     return Json::Map{{"ok", true}, {"prefs", std::move(found)}};
 }
 

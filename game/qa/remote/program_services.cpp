@@ -1,23 +1,16 @@
 // The program and its figures:
 //     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /scenes
 //     POST /perf/methods {"collecting":true}
-//     GET  /databases/parse?type=Profile                records of the save store; without a type, how many there are of each
-#include <algorithm>
 #include <deque>
 
-#include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/render/graphics.h"
-#include "engine/types/codec.h"
-#include "engine/types/type.h"
-#include "game/data/store/record_store.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/profiler/memory_map.h"
 #include "game/qa/profiler/method_profiler.h"
 #include "game/qa/remote/remote_route.h"
-#include "game/qa/remote/value_json.h"
 #include "game/qa/reports/system_info.h"
 
 using namespace engine;
@@ -79,27 +72,9 @@ Json SetMethodProfile(const RemoteRequest& request) {
     return Json::Map{{"collecting", request.Flag("collecting", true)}};
 }
 
-// ---- The save store
-
-Json Parse(const RemoteRequest& request) {
-    const std::string wanted = request.Text("type");
-    const TypeRecord* const type = wanted.empty() ? nullptr : &TypeNamed(wanted);
-    Json::Map counts;
-    Json::List records;
-    for (const StoredRecord& record : RecordStore::Export(Application::Info().persistent / "Database" / "External", "")) {
-        counts.Set(record.type, counts.GetInt(record.type) + 1);
-        if (record.type != wanted) continue;
-        Value value = type->Default();
-        detail::ReadBinary(record.data, *type, value.Own(), {});
-        records.push_back(Json::Parse(detail::WriteJson(*type, value.Data(), false)));
-    }
-    return type ? Json(records) : Json(counts);
-}
-
 const RemoteRoute device{"GET /device-info", &GetDeviceInfo}, memory{"GET /memory/stats", &GetMemoryStats},
     perf{"GET /perf", &GetMetrics}, history{"GET /perf/history", &GetHistory},
     methods{"GET /perf/methods", &GetMethodProfile}, collect{"POST /perf/methods", &SetMethodProfile};
-const RemoteRoute store{"GET /databases/parse", &Parse};
 
 }  // namespace
 }  // namespace game

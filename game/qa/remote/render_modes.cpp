@@ -109,6 +109,32 @@ const Mesh& Ball() {
     return *ball;
 }
 
+// Upright, with a radius of 1. Its round ends are so far from the middle.
+const Mesh& Capsule(float reach) {
+    static std::map<int, Ref<Mesh>>& known = *new std::map<int, Ref<Mesh>>;
+    Ref<Mesh>& capsule = known[int(std::lround(reach * 100))];
+    if (capsule) return *capsule;
+    constexpr uint32_t kCorners = 24;
+    std::vector<Vec3> corners;
+    std::vector<uint32_t> edges;
+    const auto add = [&](uint32_t count, const auto& at) {  // a closed line
+        const uint32_t first = uint32_t(corners.size());
+        for (uint32_t i = 0; i < count; i++) {
+            const float angle = float(i) * 360 / kCorners * kRadians;
+            corners.push_back(at(i, std::cos(angle), std::sin(angle)));
+            edges.insert(edges.end(), {first + i, first + (i + 1) % count});
+        }
+    };
+    for (const float end : {reach, -reach}) add(kCorners, [&](uint32_t, float a, float b) { return Vec3(a, end, b); });
+    for (const bool turned : {false, true})  // over both ends, and along the sides between them
+        add(kCorners + 1, [&](uint32_t i, float a, float b) {
+            const float up = b + (i <= kCorners / 2 ? reach : -reach);
+            return turned ? Vec3(0, up, a) : Vec3(a, up, 0);
+        });
+    capsule = &Mesh::Create("collider capsule", Lines(std::move(corners), std::move(edges)));
+    return *capsule;
+}
+
 // Each edge once, however many faces share it.
 const Mesh& EdgesOf(const Mesh& mesh) {
     static std::map<int, Ref<Mesh>>& known = *new std::map<int, Ref<Mesh>>;
@@ -138,6 +164,12 @@ Wire WireOf(const Collider& collider) {
         return {Box(), object * Mat4::Pose(box->Centre(), {}, box->Size())};
     if (const auto* const ball = dynamic_cast<const SphereCollider*>(&collider))
         return {Ball(), object * Mat4::Pose(ball->Centre(), {}, Vec3::One() * ball->Radius())};
+    if (const auto* const rod = dynamic_cast<const CapsuleCollider*>(&collider)) {
+        static constexpr Vec3 kTurns[] = {{0, 0, 90}, {0, 0, 0}, {90, 0, 0}};
+        const float radius = std::max(rod->Radius(), 0.001f), reach = std::max(rod->Height() / 2 / radius - 1, 0.f);
+        return {Capsule(reach),
+                object * Mat4::Pose(rod->Centre(), Quat::Euler(kTurns[rod->Direction()]), Vec3::One() * radius)};
+    }
     if (const auto* const mesh = dynamic_cast<const MeshCollider*>(&collider); mesh && mesh->SharedMesh())
         return {EdgesOf(*mesh->SharedMesh()), object};
     const Bounds around = collider.WorldBounds();
@@ -213,4 +245,7 @@ const RemoteRoute playersMode{"POST /render-mode", &SetPlayersMode},
     testersMode{"POST /scene-camera/render-mode", &SetTestersMode};
 
 }  // namespace
+
+std::string_view SceneCamera::RenderMode() { return testers.mode->name; }
+
 }  // namespace game

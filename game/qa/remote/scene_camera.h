@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string_view>
+
 namespace engine {
 class Camera;
 }
@@ -8,5 +10,7 @@ namespace game::SceneCamera {
 
 engine::Camera* Active();   // the tester's own; nullptr: it was not started
 engine::Camera& Running();  // throws then
+float Aspect();             // of its pictures: width by height
+std::string_view RenderMode();
 
 }  // namespace game::SceneCamera

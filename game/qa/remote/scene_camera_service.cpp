@@ -4,18 +4,13 @@
 //     POST /scene-camera/fly {"forward":5}     /look {"deltaX":10}     /orbit {"deltaX":30}     /zoom {"delta":2}
 //     POST /scene-camera/pan {"deltaX":1}      /snap {"axis":"top"}    /draw-distance {"far":2000}
 //     POST /scene-camera/projection {"orthographic":true,"size":20}    without perspective; 20 metres from the middle to the top
-//     GET  /scene-camera/bounds                                        the box around all that can be seen
 //     POST /scene-camera/ui {"visible":false}                          hides the game's interface, until the camera stops
-//     POST /scene-camera/raycast?x=0.5&y=0.5                           what one looks at there, nearest first
-//     GET  /scene-camera/colliders?distance=50                         what can be hit nearby, as boxes
+//     POST /scene-camera/aspect {"width":16,"height":9}                the shape of its pictures. What it looks at: space_service.cpp
 #include <algorithm>
 
-#include "engine/input/screen.h"
-#include "engine/physics/collider.h"
-#include "engine/physics/query.h"
 #include "engine/render/camera.h"
+#include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
-#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -36,6 +31,7 @@ struct FreeCamera {
     Ref<Camera> camera;
     Vec3 pivot;  // what it looks at, and orbits round
     float yaw = 0, pitch = 0;
+    float aspect = 0;  // 0: like the screen
 };
 FreeCamera& Free() {
     static FreeCamera& free = *new FreeCamera;
@@ -48,10 +44,29 @@ Json State(const RemoteRequest& = {"GET", "", ""}) {
     const FreeCamera& free = Free();
     if (!free.camera) return Json::Map{{"active", false}};
     const Vec3 at = Body().Position();
-    return Json::Map{{"active", true}, {"cameraId", free.camera->InstanceId()},
-                     {"px", at.x},     {"py", at.y},
-                     {"pz", at.z},     {"rx", free.pitch},
-                     {"ry", free.yaw}, {"fieldOfView", free.camera->FieldOfView()}};
+    return Json::Map{{"active", true},
+                     {"cameraId", free.camera->InstanceId()},
+                     {"px", at.x},
+                     {"py", at.y},
+                     {"pz", at.z},
+                     {"rx", free.pitch},
+                     {"ry", free.yaw},
+                     {"focusPoint", JsonOf(Value(free.pivot))},
+                     {"orbitDistance", Distance(at, free.pivot)},
+                     {"fieldOfView", free.camera->FieldOfView()},
+                     {"near", free.camera->Near()},
+                     {"far", free.camera->Far()},
+                     {"orthographic", free.camera->HalfHeight() > 0},
+                     {"aspect", SceneCamera::Aspect()},
+                     {"uiHidden", ui::ScreenIsHidden()},
+                     {"renderMode", SceneCamera::RenderMode()}};
+}
+
+Json SetAspect(const RemoteRequest& request) {
+    Running();
+    const double width = request.Number("width"), height = request.Number("height");
+    if (width > 0 && height > 0) Free().aspect = float(std::clamp(width / height, 0.1, 10.0));
+    return State();
 }
 
 void Turn(float yaw, float pitch) {
@@ -61,9 +76,10 @@ void Turn(float yaw, float pitch) {
 }
 
 // Beside the game's own, and from where that one looks. It is disabled: it draws only when somebody asks for a picture.
-Json Start(const RemoteRequest&) {
+Json Start(const RemoteRequest& request) {
     FreeCamera& free = Free();
     if (free.camera) return State();
+    free.aspect = 0;
     free.camera = &SceneObject::Create("Snagwire_SceneCamera").Add<Camera>();
     free.camera->GetObject().KeepAcrossLoads();
     free.camera->SetEnabled(false);
@@ -75,7 +91,7 @@ Json Start(const RemoteRequest&) {
         Turn(angles.y, angles.x > 180 ? angles.x - 360 : angles.x);
     }
     free.pivot = Body().Position() + Body().Forward() * 10;
-    return State();
+    return SetAspect(request);
 }
 
 void End() {
@@ -160,48 +176,6 @@ Json SetProjection(const RemoteRequest& request) {
     return State();
 }
 
-Json GetBounds(const RemoteRequest&) {
-    std::optional<Bounds> all;
-    for (const Renderer* const renderer : Find::All<Renderer>()) {
-        const Bounds box = renderer->WorldBounds();
-        if (!(Length(box.half) < 10'000)) continue;  // skies
-        if (all) all->Include(box);
-        else all = box;
-    }
-    if (!all) return Json::Map{{"empty", true}};
-    return Json::Map{{"centre", JsonOf(Value(all->centre))}, {"half", JsonOf(Value(all->half))}};
-}
-
-Json::Map DescribeCollider(const Collider& collider) {
-    return {{"instanceId", collider.GetObject().InstanceId()},
-            {"gameObject", collider.GetObject().Name()},
-            {"type", RecordOf(collider).ShortName()}};
-}
-
-Json Raycast(const RemoteRequest& request) {
-    const Vec2 at(float(request.Number("x", 0.5)) * float(Screen::Width()),
-                  float(request.Number("y", 0.5)) * float(Screen::Height()));
-    Hit room[10];
-    Json::List hits;
-    for (const Hit& hit : Physics::RaycastAll(Running().RayAt(at), 10'000, room))
-        hits.push_back(DescribeCollider(*hit.collider)
-                           .Set("distance", hit.distance)
-                           .Set("point", JsonOf(Value(hit.point)))
-                           .Set("normal", JsonOf(Value(hit.normal))));
-    return hits;
-}
-
-Json GetColliders(const RemoteRequest& request) {
-    const float distance = float(std::clamp(request.Number("distance", 500), 0.0, 10'000.0));
-    std::vector<Collider*> room(std::size_t(std::clamp(request.Int("max", 200), 1, 10'000)));
-    Json::List all;
-    for (const Collider* collider : Physics::Overlap(Volume::Ball(Body().Position(), distance), room, {.triggers = true}))
-        all.push_back(DescribeCollider(*collider)
-                          .Set("centre", JsonOf(Value(collider->WorldBounds().centre)))
-                          .Set("half", JsonOf(Value(collider->WorldBounds().half))));
-    return all;
-}
-
 Json Zoom(const RemoteRequest& request) {
     Body().SetPosition(Body().Position() + Body().Forward() * float(request.Number("delta")));
     return State();
@@ -224,11 +198,15 @@ const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-c
     look{"POST /scene-camera/look", &Look}, fly{"POST /scene-camera/fly", &Fly}, orbit{"POST /scene-camera/orbit", &Orbit},
     zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
     snap{"POST /scene-camera/snap", &SnapToAxis}, drawDistance{"POST /scene-camera/draw-distance", &SetDrawDistance},
-    projection{"POST /scene-camera/projection", &SetProjection}, bounds{"GET /scene-camera/bounds", &GetBounds},
-    raycast{"POST /scene-camera/raycast", &Raycast}, colliders{"GET /scene-camera/colliders", &GetColliders},
+    projection{"POST /scene-camera/projection", &SetProjection}, aspect{"POST /scene-camera/aspect", &SetAspect},
     interface{"POST /scene-camera/ui", &SetUiVisible};
 
 }  // namespace
+
+float SceneCamera::Aspect() {
+    const RenderTexture& screen = Graphics::Picture();
+    return Free().aspect > 0 ? Free().aspect : float(screen.Width()) / float(screen.Height());
+}
 
 Camera* SceneCamera::Active() { return Free().camera.Get(); }
 

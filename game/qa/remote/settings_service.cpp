@@ -2,13 +2,16 @@
 //     GET  /settings                            all of it        /settings/time     one group
 //     POST /settings/time {"timeScale":0.25}    slow motion      /settings/physics {"gravity":{"y":-3}}
 //     POST /settings/quality {"currentLevel":0,"shadows":"Off"}  /settings/render {"fog":true,"fogEndDistance":80}
+//     POST /settings/shader {"setGlobal":{"name":"_Wind","type":"float","value":2}}, or {"removeGlobal":"_Wind"}
 //     GET  /settings/layers                     which layers collide, a row each
 //     POST /settings/layers/collision {"layerA":8,"layerB":9,"collide":false}
 #include <algorithm>
+#include <map>
 
 #include "engine/app/application.h"
 #include "engine/audio/audio.h"
 #include "engine/core/time.h"
+#include "engine/input/screen.h"
 #include "engine/physics/physics.h"
 #include "engine/render/graphics.h"
 #include "engine/render/light.h"
@@ -54,6 +57,39 @@ template <class T> void Put(T& target, const Json& value) {
     target = *ValueOf(value, RecordOf<T>(), Value(target)).template As<T>();
 }
 
+// ---- Values that all shaders know by name. Only those that testers have set are listed
+
+std::map<std::string, Json::Map, std::less<>>& ShaderGlobals() {
+    static auto& set = *new std::map<std::string, Json::Map, std::less<>>;
+    return set;
+}
+
+Json GetShaderGlobals() {
+    Json::List all;
+    for (const auto& [name, entry] : ShaderGlobals()) all.push_back(entry);
+    return all;
+}
+
+template <class T> void PutGlobal(const std::string& name, const Json& value) {
+    Shader::Globals().Set(Property(name), *ValueOf(value, RecordOf<T>(), Value(T())).template As<T>());
+}
+
+void SetShaderGlobal(const Json& wanted) {
+    static constexpr std::pair<std::string_view, void (*)(const std::string&, const Json&)> kTypes[] = {
+        {"float", &PutGlobal<float>}, {"int", &PutGlobal<int>}, {"color", &PutGlobal<Colour>}, {"vector", &PutGlobal<Vec4>}};
+    const Json::Map* const map = wanted.AsMap();
+    const std::string name = map ? map->GetString("name") : "", type = map ? map->GetString("type") : "";
+    const auto* const known = std::ranges::find(kTypes, type, [](const auto& each) { return each.first; });
+    if (name.empty() || known == std::end(kTypes)) throw ArgumentError("it takes a name, a type and a value");
+    known->second(name, (*map)["value"]);
+    ShaderGlobals()[name] = Json::Map{{"name", name}, {"type", type}, {"value", (*map)["value"]}};
+}
+
+void RemoveShaderGlobal(const Json& name) {
+    if (!name.AsText() || ShaderGlobals().erase(*name.AsText()) == 0) throw ArgumentError("nobody has set that");
+    Shader::Globals().Set(Property(*name.AsText()), 0.f);
+}
+
 constexpr EngineSetting kSettings[] = {
     {"time", "timeScale", [] { return Json(Timescale::Normal()); },
      [](const Json& v) { Timescale::SetNormal(float(Number(v, 0, 100))); }},
@@ -77,6 +113,18 @@ constexpr EngineSetting kSettings[] = {
      [](const Json& v) { Application::SetFrameRate(int(Number(v, -1, 1000))); }},
     {"application", "vSyncCount", [] { return Json(Application::VerticalSync()); },
      [](const Json& v) { Application::SetVerticalSync(int(Number(v, 0, 4))); }},
+    {"application", "runInBackground", [] { return Json(Application::Stored().runInBackground); },
+     [](const Json& v) { Application::Stored().runInBackground = Truth(v); }},
+    {"application", "sleepTimeout", [] { return Json(Application::Stored().sleepTimeout); },
+     [](const Json& v) { Application::Stored().sleepTimeout = int(Number(v, -2, 86'400)); }},
+    {"application", "brightness", [] { return Json(Application::Stored().brightness); },
+     [](const Json& v) { Application::Stored().brightness = float(Number(v, 0, 1)); }},
+    {"application", "orientation", [] { return Json(Application::Stored().orientation); },
+     [](const Json& v) { Application::Stored().orientation = v.AsText() ? *v.AsText() : ""; }},
+    {"application", "fullScreen", [] { return Json(Screen::IsFullScreen()); },
+     [](const Json& v) { Screen::SetFullScreen(Truth(v)); }},
+    {"application", "width", [] { return Json(Screen::Width()); }, nullptr},
+    {"application", "height", [] { return Json(Screen::Height()); }, nullptr},
     {"quality", "levels", [] { return Json(Json::List(std::begin(kShadings), std::end(kShadings))); }, nullptr},
     {"quality", "currentLevel", [] { return Json(int(Graphics::Settings().shading)); },
      [](const Json& v) { Graphics::Settings().shading = Shading(int(Number(v, 0, 2))); }},
@@ -103,13 +151,18 @@ constexpr EngineSetting kSettings[] = {
      [](const Json& v) { Put(Lighting::Sky().side, v); }},
     {"render", "ambientGroundColor", [] { return JsonOf(Value(Lighting::Sky().ground)); },
      [](const Json& v) { Put(Lighting::Sky().ground, v); }},
+    {"shader", "wireframe", [] { return Json(Graphics::Settings().wireframe); },
+     [](const Json& v) { Graphics::Settings().wireframe = Truth(v); }},
+    {"shader", "globals", &GetShaderGlobals, nullptr},
+    {"shader", "setGlobal", nullptr, &SetShaderGlobal},
+    {"shader", "removeGlobal", nullptr, &RemoveShaderGlobal},
     {"render", "skybox", [] { return Json(Lighting::SkyMaterial() ? Lighting::SkyMaterial()->Name() : ""); }, nullptr},
 };
 
 Json::Map GroupOf(std::string_view group) {
     Json::Map all;
     for (const EngineSetting& setting : kSettings)
-        if (setting.group == group) all.Set(std::string(setting.name), setting.get());
+        if (setting.group == group && setting.get) all.Set(std::string(setting.name), setting.get());
     return all;
 }
 
@@ -160,7 +213,7 @@ Json GetAll(const RemoteRequest& request) {
 }
 
 constexpr char kTime[] = "time", kAudio[] = "audio", kPhysics[] = "physics", kApplication[] = "application",
-               kQuality[] = "quality", kRender[] = "render";
+               kQuality[] = "quality", kRender[] = "render", kShader[] = "shader";
 
 const RemoteRoute all{"GET /settings", &GetAll};
 const RemoteRoute time{"GET /settings/time", &Get<kTime>}, setTime{"POST /settings/time", &Set<kTime>},
@@ -169,7 +222,8 @@ const RemoteRoute time{"GET /settings/time", &Get<kTime>}, setTime{"POST /settin
     application{"GET /settings/application", &Get<kApplication>},
     setApplication{"POST /settings/application", &Set<kApplication>}, quality{"GET /settings/quality", &Get<kQuality>},
     setQuality{"POST /settings/quality", &Set<kQuality>}, render{"GET /settings/render", &Get<kRender>},
-    setRender{"POST /settings/render", &Set<kRender>}, layers{"GET /settings/layers", &GetLayers},
+    setRender{"POST /settings/render", &Set<kRender>}, shader{"GET /settings/shader", &Get<kShader>},
+    setShader{"POST /settings/shader", &Set<kShader>}, layers{"GET /settings/layers", &GetLayers},
     setLayers{"POST /settings/layers/collision", &SetLayers};
 
 }  // namespace

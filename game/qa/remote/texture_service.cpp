@@ -43,16 +43,11 @@ Json::Map Describe(const Texture& texture) {
             {"isReadable", texture.Readable()}};
 }
 
-bool Contains(std::string_view text, std::string_view part) {
-    const auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
-    return part.empty() || !std::ranges::search(text, part, same).empty();
-}
-
 Json ListTextures(const RemoteRequest& request) {
     const std::string filter = request.Text("filter"), type = request.Text("type");
     Json::List all;
     for (const Texture* const texture : LoadedObjects<Texture>())
-        if (Contains(NameOf(*texture), filter) && (type.empty() || RecordOf(*texture).ShortName() == type))
+        if (ContainsText(NameOf(*texture), filter) && (type.empty() || RecordOf(*texture).ShortName() == type))
             all.push_back(Describe(*texture));
     return all;
 }

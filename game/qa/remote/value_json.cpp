@@ -1,5 +1,6 @@
 #include "game/qa/remote/value_json.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/scene/scene_object.h"
@@ -96,6 +97,11 @@ Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
     const std::optional<Value> fitting = Convert(plain, type);
     if (!fitting) throw ArgumentError(json.Serialize() + " is no " + std::string(type.ShortName()));
     return *fitting;
+}
+
+bool ContainsText(std::string_view text, std::string_view part) {
+    const auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
+    return part.empty() || !std::ranges::search(text, part, same).empty();
 }
 
 const TypeRecord& TypeNamed(std::string_view name) {

@@ -13,6 +13,8 @@ Json JsonOf(const engine::Value&);  // objects by name and class; what is no fin
 // their id. Throws ArgumentError for what does not fit.
 engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Value& before = {});
 
+bool ContainsText(std::string_view text, std::string_view part);  // in any letter case
+
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
 
 engine::Object* FindObject(int id);  // throws when it is gone

@@ -171,11 +171,6 @@ Json Poll(const RemoteRequest& request) {
 
 // ---- To find and to change
 
-bool Contains(std::string_view text, std::string_view part) {
-    const auto same = [](char a, char b) { return std::tolower(uint8_t(a)) == std::tolower(uint8_t(b)); };
-    return !std::ranges::search(text, part, same).empty();
-}
-
 Json Search(const RemoteRequest& request) {
     const std::string query = request.Text("q");
     const std::size_t dot = std::min(query.find('.'), query.size()), most = std::size_t(request.Int("max", 50));
@@ -184,14 +179,14 @@ Json Search(const RemoteRequest& request) {
     if (head.empty()) return found;
     for (Component* component : Find::All<Component>(Inactive::Include)) {
         const TypeRecord& type = RecordOf(*component);
-        const bool isMeant = tail.empty() && (Contains(type.ShortName(), head) || Contains(component->Name(), head));
+        const bool isMeant = tail.empty() && (ContainsText(type.ShortName(), head) || ContainsText(component->Name(), head));
         for (const TypeRecord* at = &type; at && at != &RecordOf<Behaviour>() && at != &RecordOf<Component>();
              at = at->Base())
             for (const Member& member : at->Members()) {
                 if (found.size() >= most) return found;
                 const bool holds = member.Kind() == MemberKind::Field ||
                                    (member.Kind() == MemberKind::Property && member.Parameters().empty());
-                if (!holds || member.IsStatic() || !member.IsPublic() || !(isMeant || Contains(member.Name(), head)))
+                if (!holds || member.IsStatic() || !member.IsPublic() || !(isMeant || ContainsText(member.Name(), head)))
                     continue;
                 const std::string field = std::string(member.Name()) + tail;
                 const auto way = MemberPath::Of(type, field, Case::Ignored);

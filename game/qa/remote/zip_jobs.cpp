@@ -2,6 +2,7 @@
 //     POST /files/zip/start?path=...&excludeDirPrefixes=cache,tmp        gives the jobId; also maxFiles=1000, maxBytes=1000000
 //     GET  /files/zip/progress?jobId=...
 //     GET  /files/zip/chunk?jobId=...&offset=0&length=524288             as base64, with the next offset
+//     GET  /files/zip/result?jobId=...                                   all of it at once
 //     POST /files/zip/finish?jobId=...      forgets it; /files/zip/cancel stops it
 #include <algorithm>
 #include <map>
@@ -39,15 +40,6 @@ Task<> Work(std::shared_ptr<Job> job) {
         job->stage = "error";
     }
     job->ended = Time::Real();
-}
-
-std::vector<std::string> PrefixesIn(std::string_view text) {
-    std::vector<std::string> all(1);
-    for (const char c : text)
-        if (c == ',') all.emplace_back();
-        else if (c != ' ') all.back() += c;
-    std::erase(all, "");
-    return all;
 }
 
 Json StartJob(const RemoteRequest& request) {
@@ -101,6 +93,13 @@ Json GetChunk(const RemoteRequest& request) {
                      {"base64", ToBase64(Span(job.archive).subspan(from, length))}};
 }
 
+Task<RemoteReply> GetResult(RemoteRequest request) {
+    const std::shared_ptr<Job> job = JobOf(request);
+    if (!job->error.empty()) throw Error(job->error);
+    if (job->stage != "done") co_return {Json::Map{{"ok", false}, {"pending", true}}};
+    co_return RemoteReply("application/zip", std::string(AsText(job->archive)));
+}
+
 Json Cancel(const RemoteRequest& request) {
     JobOf(request)->packing.cancelled = true;
     return Json::Map{{"ok", true}};
@@ -113,8 +112,8 @@ Json Finish(const RemoteRequest& request) {
 }
 
 const RemoteRoute start{"POST /files/zip/start", &StartJob}, progress{"GET /files/zip/progress", &GetProgress},
-    chunk{"GET /files/zip/chunk", &GetChunk}, cancel{"POST /files/zip/cancel", &Cancel},
-    finish{"POST /files/zip/finish", &Finish};
+    chunk{"GET /files/zip/chunk", &GetChunk}, result{"GET /files/zip/result", &GetResult},
+    cancel{"POST /files/zip/cancel", &Cancel}, finish{"POST /files/zip/finish", &Finish};
 
 const StartupHook hook{Startup::Earliest, [] {
                            Lifecycle::Unloading

@@ -70,6 +70,9 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
         {"GET", "/files/read?path=/etc/passwd"},
         {"GET", "/files/list?path=" + folder_.string() + "/../"},
         {"GET", "/files/read?path=" + folder_.string() + "/remote.curl"},  // lets its reader in without a question
+        {"GET", "/databases/parse?path=/etc/passwd"},
+        {"POST", "/files/unzip/start?path=/tmp"},
+        {"POST", "/files/unzip/finish?jobId=1"},
         {"POST", "/gameobject/remove-component?componentId=" + Id(body.GetTransform())},
     };
     for (const auto& [method, target] : refused)
@@ -333,6 +336,42 @@ TEST_F(RemoteTest, AFolderIsPackedPieceByPiece) {
     EXPECT_EQ(reader.Next(), nullptr);
     Ask("POST", "/files/zip/finish?jobId=" + id);
     EXPECT_EQ(Ask("GET", "/files/zip/progress?jobId=" + id).AsMap()->GetString("error"), "Unknown jobId");
+}
+
+TEST_F(RemoteTest, AFolderComesBackPieceByPiece) {
+    const Path folder = Application::Info().persistent / "saves";
+    const auto write = [&](const char* name, const char* text) {
+        Files::Replace(folder / name, AsBytes(std::string_view(text)));
+    };
+    write("truck.txt", "green");
+    write("remote.curl", "a key");
+    const std::string archive = AskForText("GET", "/files/zip?path=" + folder.string());
+    write("truck.txt", "red");
+    write("new.txt", "goes");
+    write("Replays/best.txt", "stays");
+
+    const std::string job = Ask("POST", "/files/unzip/start?preserveDirPrefixes=replay&path=" + folder.string() +
+                                            "&expectedSize=" + std::to_string(archive.size()))
+                                .AsMap()
+                                ->GetString("jobId");
+    const auto send = [&](std::size_t offset, std::size_t length) {
+        const std::string piece = archive.substr(offset, length);
+        return Ask("POST", "/files/unzip/chunk?jobId=" + job + "&offset=" + std::to_string(offset),
+                   ToBase64(AsBytes(piece)));
+    };
+    EXPECT_TRUE(send(0, 50).AsMap()->GetBool("ok"));
+    EXPECT_TRUE(send(0, 50).AsMap()->Has("error")) << "twice";
+    EXPECT_TRUE(send(50, archive.size()).AsMap()->GetBool("ok"));
+    EXPECT_TRUE(send(archive.size(), 0).AsMap()->GetBool("ok"));
+    EXPECT_TRUE(Ask("POST", "/files/unzip/chunk?jobId=" + job + "&offset=" + std::to_string(archive.size()), "bW9yZQ==")
+                    .AsMap()
+                    ->Has("error"))
+        << "more than was announced";
+    EXPECT_TRUE(Ask("POST", "/files/unzip/finish?jobId=" + job).AsMap()->GetBool("ok"));
+    EXPECT_EQ(AsText(Files::Read(folder / "truck.txt").value()), "green");
+    EXPECT_EQ(AsText(Files::Read(folder / "Replays/best.txt").value()), "stays");
+    EXPECT_FALSE(std::filesystem::exists(folder / "new.txt"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "remote.curl")) << "no archive holds a key";
 }
 
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {

@@ -1,0 +1,130 @@
+// Whole folders as archives; zip_jobs.cpp and unzip_jobs.cpp have them in pieces:
+//     GET  /files/zip?path=...                    the archive. Databases are in it as JSON too
+//     POST /files/unzip?path=...                  the archive's files, as base64, take the folder's place
+//     POST /files/unzip?path=...&clear=false      they join it
+//     POST /files/unzip?path=...&preserveDirPrefixes=saves,replays       folders whose names begin like this stay
+#include <algorithm>
+
+#include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "game/framework/util/random_id.h"
+#include "game/framework/util/words.h"
+#include "game/qa/client/secret_files.h"
+#include "game/qa/remote/databases.h"
+#include "game/qa/remote/game_folders.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr std::string_view kUnfinished = ".unzip-";  // how folders begin that are being unpacked
+
+Task<RemoteReply> Zip(RemoteRequest request) {
+    const auto packing = std::make_shared<Packing>(ReadablePath(request));
+    const Bytes archive = co_await Workers::Run([packing] { return Pack(*packing); });
+    co_return RemoteReply("application/zip", std::string(AsText(archive)));
+}
+
+Task<RemoteReply> Unzip(RemoteRequest request) {
+    Bytes packed = Base64Body(request);
+    if (packed.empty()) throw ArgumentError("The body holds no archive");  // it would count as one without files
+    const Unpacking unpacking{WritablePath(request), request.Flag("clear", true),
+                              PrefixesIn(request.Text("preserveDirPrefixes"))};
+    co_await Workers::Run([unpacking, archive = std::move(packed)]() mutable { Unpack(unpacking, std::move(archive)); });
+    co_return Json(Json::Map{{"ok", true}});
+}
+
+const RemoteRoute zip{"GET /files/zip", &Zip}, unzip{"POST /files/unzip", &Unzip};
+
+void UnpackInto(const Path& fresh, Bytes archive) {
+    ZipReader reader(std::move(archive));
+    while (const ZipEntry* const entry = reader.Next()) {
+        const std::optional<Path> place = Files::Inside(fresh, entry->name);
+        if (!place) throw ArgumentError("A name in the archive leads out of the folder");
+        if (!entry->name.ends_with('/')) Files::Replace(*place, reader.ReadAll());
+    }
+}
+
+// Folders that stay, below what the archive brought.
+void Keep(const Path& folder, const Path& fresh, const std::vector<std::string>& kept) {
+    if (kept.empty() || !fs::is_directory(folder)) return;
+    for (const auto& entry : fs::directory_iterator(folder))
+        if (entry.is_directory() && !entry.is_symlink() && BeginsWithAny(entry.path(), kept))
+            fs::copy(entry.path(), fresh / entry.path().filename(),
+                     fs::copy_options::recursive | fs::copy_options::skip_existing | fs::copy_options::copy_symlinks);
+}
+
+void Join(const Path& folder, const Path& fresh) {
+    for (const auto& entry : fs::recursive_directory_iterator(fresh)) {  // links in the folder lead nowhere either
+        const Path place = folder / entry.path().lexically_relative(fresh);
+        if (fs::weakly_canonical(place) != place) throw ArgumentError("Access denied");
+    }
+    fs::copy(fresh, folder, fs::copy_options::recursive | fs::copy_options::overwrite_existing);
+    fs::remove_all(fresh);
+}
+
+// What a database holds, beside its file. One that cannot be read is no reason to lose the archive.
+void AddReadable(ZipWriter& archive, const Path& file, const std::string& name) {
+    try {
+        if (const auto text = DatabaseAsText(file)) archive.Add("_databases/" + name + ".json", AsBytes(*text));
+    } catch (const std::exception& failure) {
+        Log::Warning("[FileService] " + name + " cannot be read: " + failure.what());
+    }
+}
+
+}  // namespace
+
+std::vector<std::string> PrefixesIn(std::string_view text) {
+    std::vector<std::string> all(1);
+    for (const char c : text)
+        if (c == ',') all.emplace_back();
+        else if (c != ' ') all.back() += c;
+    std::erase(all, "");
+    return all;
+}
+
+bool BeginsWithAny(const Path& folder, const std::vector<std::string>& prefixes) {
+    const std::string name = InCapitals(folder.filename().string());
+    return std::ranges::any_of(prefixes, [&](const std::string& start) { return name.starts_with(InCapitals(start)); });
+}
+
+// Whole first, beside its place: a damaged archive or a full disk takes nothing away.
+void Unpack(const Unpacking& unpacking, Bytes archive) {
+    const Path fresh = unpacking.folder.parent_path() / (std::string(kUnfinished) + RandomId());
+    try {
+        fs::create_directories(fresh);
+        UnpackInto(fresh, std::move(archive));
+        if (!unpacking.clear) return Join(unpacking.folder, fresh);
+        Keep(unpacking.folder, fresh, unpacking.kept);
+        Files::ReplaceFolder(unpacking.folder, fresh);
+    } catch (...) {
+        std::error_code failure;
+        fs::remove_all(fresh, failure);
+        throw;
+    }
+}
+
+Bytes Pack(Packing& packing) {
+    ZipWriter archive;
+    for (fs::recursive_directory_iterator entry(packing.folder), end; entry != end; ++entry) {
+        if (packing.cancelled) throw Error("Zip cancelled");
+        if (entry->is_symlink()) continue;
+        if (entry->is_directory() &&
+            (entry->path().filename().string().starts_with(kUnfinished) || BeginsWithAny(entry->path(), packing.without)))
+            entry.disable_recursion_pending();
+        if (!entry->is_regular_file() || IsSecretFile(entry->path())) continue;
+        const Bytes bytes = Files::Read(entry->path()).value_or(Bytes());
+        if (++packing.files > packing.limits.files || (packing.bytes += int64_t(bytes.size())) > packing.limits.bytes)
+            throw Error("The folder is too large");
+        const std::string name = entry->path().lexically_relative(packing.folder).generic_string();
+        archive.Add(name, bytes);
+        AddReadable(archive, entry->path(), name);
+    }
+    return archive.Finish();
+}
+
+}  // namespace game

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "engine/core/path.h"
+
+namespace game {
+
+// A file of a database as JSON, for people who open an archive. Nothing: it is none that we know. Throws when it is damaged.
+// Any thread.
+std::optional<std::string> DatabaseAsText(const engine::Path& file);
+
+}  // namespace game

@@ -1,0 +1,131 @@
+// Who holds a texture, when it is unclear why it is in memory:
+//     GET  /textures/references?id=12      renderers and pictures of the interface that show it, members of components that
+//                                          hold it, also in materials, sprites and lists. Stops a frame
+#include <algorithm>
+
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
+#include "engine/scene/behaviour.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/member.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/graphic.h"
+#include "game/qa/remote/materials.h"
+#include "game/qa/remote/members.h"
+#include "game/qa/remote/remote_route.h"
+#include "game/qa/remote/value_json.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr std::size_t kMostInList = 250;
+constexpr int kMostItems = 512;  // of one list
+
+std::string PathOf(const Transform& transform) {
+    return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.GetObject().Name();
+}
+
+// Three lists, none without end.
+class References {
+public:
+    explicit References(const Texture& texture) : texture_(texture) {}
+
+    Json Find() {
+        for (const Renderer* const renderer : Find::All<Renderer>(Inactive::Include)) {
+            renderers_++;
+            for (const Material* const material : renderer->SharedMaterials()) AddShown(*renderer, WayThrough(material));
+        }
+        for (const auto* const graphic : Find::All<ui::canvas::Graphic>(Inactive::Include)) {
+            graphics_++;
+            AddShown(*graphic, WayIn(*graphic));
+        }
+        for (const Behaviour* const behaviour : LoadedObjects<Behaviour>()) {
+            behaviours_++;
+            AddHolders(*behaviour);
+        }
+        for (const TypeRecord* const type : Types::All()) AddStatics(*type);
+        return Json::Map{
+            {"id", texture_.InstanceId()},
+            {"name", texture_.Name()},
+            {"scene", std::move(scene_)},
+            {"components", std::move(components_)},
+            {"statics", std::move(statics_)},
+            {"scanned", Json::Map{{"renderers", renderers_}, {"graphics", graphics_}, {"behaviours", behaviours_}}},
+            {"truncated", truncated_}};
+    }
+
+private:
+    void Add(Json::List& list, Json::Map entry) {
+        if (list.size() < kMostInList) list.push_back(std::move(entry));
+        else truncated_ = true;
+    }
+
+    void AddShown(const Component& shows, const std::string& via) {
+        if (!via.empty())
+            Add(scene_, {{"path", PathOf(shows.GetTransform())}, {"component", RecordOf(shows).ShortName()}, {"via", via}});
+    }
+
+    // How each holds the texture; empty: it does not.
+    std::string WayThrough(const Material* material) const {
+        if (!material || !material->GetShader()) return {};
+        for (const PropertyInfo& info : PropertiesOf(*material))
+            if (info.kind == ShaderKind::Texture && material->Get<const Texture*>(info.property) == &texture_)
+                return std::string(info.property.Name()) + " on material '" + material->Name() + "'";
+        return {};
+    }
+    std::string WayThrough(const Value& value, bool alsoItems = true) const {
+        if (value.To<Texture>() == &texture_) return "itself";
+        if (const Sprite* const sprite = value.To<Sprite>()) return sprite->GetTexture() == &texture_ ? "in Sprite" : "";
+        if (const Material* const material = value.To<Material>()) return WayThrough(material);
+        const ListAccess* const list = alsoItems && value.Type() ? value.Type()->AsList() : nullptr;
+        if (!list || !value.Type()->Element()->Is(RecordOf<Object>())) return {};
+        for (int i = 0; i < std::min(list->Count(value.Data()), kMostItems); i++)
+            if (const std::string way = WayThrough(list->At(value.Data(), i), false); !way.empty())
+                return "in Collection " + way;
+        return {};
+    }
+    // Only members that could: getters may do work.
+    std::string WayOf(const Member& member, const Target& of) const {
+        if (member.Kind() != MemberKind::Field || !member.Parameters().empty()) return {};
+        const TypeRecord& type = member.Type().AsList() ? *member.Type().Element() : member.Type();
+        return type.Is(RecordOf<Object>()) ? WayThrough(member.Get(of)) : "";
+    }
+    std::string WayIn(const Object& object) const {
+        std::string way;
+        EachMember(RecordOf(object), [&](const Member& member) {
+            if (!way.empty() || member.IsStatic()) return;
+            if (const std::string through = WayOf(member, &object); !through.empty())
+                way = std::string(member.Name()) + ": " + through;
+        });
+        return way;
+    }
+
+    void AddHolders(const Behaviour& behaviour) {
+        if (dynamic_cast<const ui::canvas::Graphic*>(&behaviour)) return;
+        if (const std::string way = WayIn(behaviour); !way.empty())
+            Add(components_,
+                {{"path", PathOf(behaviour.GetTransform())}, {"type", RecordOf(behaviour).ShortName()}, {"via", way}});
+    }
+    void AddStatics(const TypeRecord& type) {
+        for (const Member& member : type.Members())
+            if (member.IsStatic())
+                if (const std::string way = WayOf(member, Target()); !way.empty())
+                    Add(statics_, {{"type", type.Name()}, {"field", member.Name()}, {"via", way}});
+    }
+
+    const Texture& texture_;
+    Json::List scene_, components_, statics_;
+    int renderers_ = 0, graphics_ = 0, behaviours_ = 0;
+    bool truncated_ = false;
+};
+
+Json GetTextureReferences(const RemoteRequest& request) { return References(ObjectAs<Texture>(request.Int("id"))).Find(); }
+
+const RemoteRoute references{"GET /textures/references", &GetTextureReferences};
+
+}  // namespace
+}  // namespace game

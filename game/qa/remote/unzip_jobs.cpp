@@ -1,0 +1,75 @@
+// A large archive that takes the place of a folder, piece by piece. A job that nobody ends is dropped after ten minutes:
+//     POST /files/unzip/start?path=...&expectedSize=1000000     gives the jobId; also what /files/unzip takes
+//     POST /files/unzip/chunk?jobId=...&offset=0                a piece as base64, in order
+//     POST /files/unzip/finish?jobId=...                        unpacks it
+#include <map>
+#include <memory>
+
+#include "engine/core/lifecycle.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "game/framework/util/random_id.h"
+#include "game/qa/remote/game_folders.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kKept = 600;  // seconds
+constexpr int64_t kLargest = int64_t(512) << 20;
+
+struct UnzipJob {
+    Unpacking unpacking;
+    int64_t expected = 0;  // 0: not announced
+    double begun = 0;
+    Bytes archive = {};
+};
+std::map<std::string, std::unique_ptr<UnzipJob>> jobs;
+
+Json StartUnzipJob(const RemoteRequest& request) {
+    std::erase_if(jobs, [](const auto& job) { return Time::Real() - job.second->begun > kKept; });
+    const double expected = request.Number("expectedSize");
+    if (expected > double(kLargest)) throw ArgumentError("The archive is too large");
+    const std::string id = RandomId();
+    jobs[id] = std::make_unique<UnzipJob>(
+        UnzipJob{{WritablePath(request), request.Flag("clear", true), PrefixesIn(request.Text("preserveDirPrefixes"))},
+                 std::max(int64_t(expected), int64_t(0)),
+                 Time::Real()});
+    return Json::Map{{"ok", true}, {"jobId", id}};
+}
+
+auto JobOf(const RemoteRequest& request) {
+    const auto job = jobs.find(request.Text("jobId"));
+    if (job == jobs.end()) throw ArgumentError("Unknown jobId");
+    return job;
+}
+
+// One that does not fit changes nothing: the right one may follow.
+Json AppendUnzipChunk(const RemoteRequest& request) {
+    UnzipJob& job = *JobOf(request)->second;
+    const Bytes chunk = Base64Body(request);
+    const int64_t size = int64_t(job.archive.size() + chunk.size());
+    if (request.Number("offset") != double(job.archive.size()))
+        throw ArgumentError("Chunk offset does not match current write position");
+    if (size > kLargest || (job.expected && size > job.expected)) throw ArgumentError("Chunk exceeds expected zip size");
+    job.archive.insert(job.archive.end(), chunk.begin(), chunk.end());
+    return Json::Map{{"ok", true}, {"bytesReceived", size}};
+}
+
+Task<RemoteReply> FinishUnzipJob(RemoteRequest request) {
+    const auto place = JobOf(request);
+    const std::shared_ptr<UnzipJob> job = std::move(place->second);
+    jobs.erase(place);
+    if (job->archive.empty() || (job->expected && int64_t(job->archive.size()) != job->expected))
+        throw ArgumentError("Received zip size does not match expected size");
+    co_await Workers::Run([job] { Unpack(job->unpacking, std::move(job->archive)); });
+    co_return Json(Json::Map{{"ok", true}});
+}
+
+const RemoteRoute start{"POST /files/unzip/start", &StartUnzipJob}, chunk{"POST /files/unzip/chunk", &AppendUnzipChunk},
+    finish{"POST /files/unzip/finish", &FinishUnzipJob};
+const StartupHook hook{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { jobs.clear(); }).Forget(); }};
+
+}  // namespace
+}  // namespace game
