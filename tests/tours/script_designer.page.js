@@ -25,6 +25,12 @@ await withPage(async ({ page, picture, toured, enter, make }) => {
     await page.click('.sides >> text=Code')
     await page.waitForSelector('.cm-line:has-text("left: ")')
     await picture('3_code')
+    await page.click('.cm-line:has-text("left: ")')
+    await page.keyboard.press('End')
+    await page.keyboard.type('<vyr:')
+    await page.waitForSelector('.cm-tooltip-autocomplete >> text=vyr:Shape')
+    await picture('3_offered')
+    for (let letter = 0; letter < 5; letter++) await page.keyboard.press('Backspace')
     await page.click('.sides >> text=Design')
 
     // Something is added, with its rules and its method.

@@ -94,8 +94,8 @@ public:
     void WheelSample(Wheel& wheel) { sensors_.SampleWheel(wheel); }                                // in each physics step
     void DriveSample(float rpmShare, float torque) { sensors_.SampleDrive(rpmShare, torque); }     // the same
     void WheelCollision(const Wheel&, int layer, float power);                                     // a hard hit
-    void EvaluateLanding(float speed) { sensors_.Land(speed); }  // m/s, the fastest that it fell
-    void RemoveDamage(int amount);                               // from wheels that are close to coming off
+    void EvaluateLanding(float speed) { sensors_.EvaluateLanding(speed); }  // m/s, the fastest that it fell
+    void RemoveDamage(int amount);                                          // from wheels that are close to coming off
     void RattleBody(float amount);
 
     // ---- Wheels and axles ----

@@ -140,7 +140,7 @@ void ZOZizizaData::OnDataLoaded() {
 void ZOZizizaData::OnDataLoadCompleted(bool) {
     SignalDataLoaded();
     if (LiveryDisplayPolicy::ShowCustomLiveries()) {
-        if (!eventObjectId.empty() && !cachedTexture_) return LoadAndApplyAsync().Forget();
+        if (!eventObjectId.empty() && !HasLoadedLivery()) return LoadAndApplyAsync().Forget();
         ShowPrimerTogglePreview();
     }
     SignalLiveryReady();
@@ -150,7 +150,7 @@ void ZOZizizaData::LoadFromEventId(const std::string& id, const std::string& ktx
     SignalDataLoaded();
     networkSupplied_ = true;
     if (id.empty()) return ClearLivery();
-    if (cachedTexture_ && eventObjectId == id) return SignalLiveryReady();
+    if (LiveryTextureApplied(id)) return SignalLiveryReady();
     const bool isOnItsWay =
         load_ && load_->eventId == id && (resultFileKtx2Url == ktx2Url || ZOZizizaClient::HasCachedLiveryTexture(id));
     if (!isOnItsWay) CancelTextureLoad();

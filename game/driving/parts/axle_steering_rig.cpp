@@ -14,6 +14,7 @@ using namespace engine;
 namespace game {
 
 void AxleSteeringRig::OnAwake() {
+    WireWheels(leftWheel.Get(), rightWheel.Get());
     static const Property _AxleSlot{"_AxleSlot"};
     for (const auto& [target, slot] : colorSlots) {
         if (!target) continue;

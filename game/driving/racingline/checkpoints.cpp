@@ -80,6 +80,7 @@ CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::
     : racingLine(&line), vehicle(&truck), behaviour(&SceneObject::Create("CheckpointBehaviour").Add<CheckpointBehaviour>()) {
     line.Path();  // gates look along their node's tangents, which come with it
     line.ResetRun();
+    line.splits.reserve(std::size_t(line.SplitCount()));
     for (std::size_t i = 0; i < line.nodes.size(); i++)
         if (line.nodes[i].IsTimed()) line.splits.push_back(int(i));
     line.previousCheckpoint = 0;
@@ -135,7 +136,7 @@ void CheckpointBehaviour::Time(TrackNode& node) const {
 }
 
 void CheckpointBehaviour::Destroy() {
-    SetEnabled(false);
+    EnableAll(false);
     engine::Destroy(&GetObject());
 }
 

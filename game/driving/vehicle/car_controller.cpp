@@ -142,6 +142,7 @@ void CarController::DeInitialise(bool saveDamage) {
     isInit = false;
     std::erase(s_running, this);
     if (saveDamage) SaveDamage();
+    if (damageController) damageController->OnDestroyWheels();  // also those that lie about in the level
 }
 
 void CarController::OnDestroy() {

@@ -176,7 +176,7 @@ static Task<> SeatOnSprings(Ref<TruckRoot> truck) {
 }
 
 void TruckPlacement::SettleOnSprings() {
-    groundSeat_.Stop();
+    CancelGroundSeat();
     if (truck_.chassis && !truck_.chassis->Kinematic() && truck_.ActiveAndEnabled())
         groundSeat_ = truck_.StartRoutine(SeatOnSprings(&truck_));
 }

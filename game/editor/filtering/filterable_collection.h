@@ -30,7 +30,7 @@ private:
 };
 
 // Switches its object off while a filter hides it.
-class FilterStateHelper final : public engine::Behaviour, public FilterState {
+class FilterStateHelper : public engine::Behaviour, public FilterState {
 public:
     static void Describe(engine::Type<FilterStateHelper>&);
 

@@ -2,12 +2,14 @@
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/codec.h"
 #include "game/driving/hud/signs.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/levels/environment/environment_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/connection.h"
@@ -38,6 +40,10 @@ Task<Scene> LevelEditorScene::Open() {
     const Scene scene = co_await Scenes::Load("Scenes/Levels/level_LevelEditor", LoadMode::Add);
     if (!scene.Valid()) throw Error("The scene of the level editor is missing.");
     Scenes::SetActive(scene);
+    if (auto* const environment = Find::First<EnvironmentData>(Inactive::Include)) {
+        environment->GetObject().SetActive(true);
+        environment->SpawnDefaultSceneryIfMissing();  // whatever a level says later, it stands on some ground
+    }
     co_return scene;
 }
 

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <ranges>
+
 #include "engine/core/random.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
@@ -71,6 +73,13 @@ void DragraceData::GenerateRacingLine(int index) {
         {"replace_current_line_1", "Are you sure you want to regenerate Raceline 1? This will reset the current Raceline."},
         {"replace_current_line_2", "Are you sure you want to regenerate Raceline 2? This will reset the current Raceline."}};
     DialogUtil::ShowConfirmationDialog(kQuestions[index], record);
+}
+
+// The second lane is made to match the first, so what it has is out of date.
+void DragraceData::GenerateFirstRacingLine() {
+    for (const auto& lane : racingDatas | std::views::drop(1))
+        if (lane->DragLineCreated()) lane->CleanupEmptyLine();
+    GenerateRacingLine(0);
 }
 
 void DragraceData::CopyFirstRacingLine(int source, int target, bool mirrored) {
@@ -176,7 +185,7 @@ void DragraceData::Describe(Type<DragraceData>& t) {
     t.Method("OnPlayerButtonClick", [](T& race, int lane) { race.racingDatas.at(lane)->OnPlayerButtonClick(); });
     t.Method("ShowFirstRacingLine", [](T& race) { race.racingDatas.at(0)->OnPlayerButtonClick(); });
     t.Method("ShowSecondRacingLine", [](T& race) { race.racingDatas.at(1)->OnPlayerButtonClick(); });
-    t.Method("GenerateFirstRacingLine", [](T& race) { race.GenerateRacingLine(0); }).With(While{"m_firstTrackSetUp"});
+    t.Method("GenerateFirstRacingLine", &T::GenerateFirstRacingLine).With(While{"m_firstTrackSetUp"});
     t.Method("DisplayLine1Popup", [](T& race) { race.DisplayPopup(0); }).With(While{"m_firstDragLineCreated"});
     t.Method("DisplayLine2Popup", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondTrackSetUp"});
     t.Method("DisplaySecondEditUI", [](T& race) { race.DisplayPopup(1); }).With(While{"m_secondDragLineCreated"});

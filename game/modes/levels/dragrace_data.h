@@ -18,6 +18,7 @@ public:
 
     // Lanes count from 0. Both ask before they replace a line.
     void GenerateRacingLine(int lane);
+    void GenerateFirstRacingLine();
     void CopyFirstRacingLine(int source, int target, bool mirrored);
 
     int PlayerCount() const override { return 2; }

@@ -134,6 +134,7 @@ void Heat::OnGo(Run& run) {
     start_->Green(green_);
     display_->dragSplits->Begin(green_);
     display_->dragSplits->allowSplitUpdate = true;
+    display_->dragLights->RemoveLightChangedDelegate();
     display_->dragLights->Hide(3);
 
     const auto referee = [this](RacingLine& line, TruckRoot& truck, void (Heat::*reached)(const TrackNode&)) {

@@ -8,6 +8,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -42,10 +43,8 @@ void TruckPosePreview::End() {
 void TruckPosePreview::Take(Transform& truck) {
     original_ = {&truck, truck.Position(), truck.Rotation()};
     if (const auto* suspension = truck.Get<TruckSuspension>(Where::Below, Inactive::Include)) {
-        const Ref<Transform> corners[] = {suspension->flSuspension, suspension->frSuspension, suspension->rlSuspension,
-                                          suspension->rrSuspension};
-        std::ranges::transform(corners, shocks_.begin(), [](const Ref<Transform>& shock) {
-            return Place{shock, shock ? shock->LocalPosition() : Vec3(), {}};
+        std::ranges::transform(suspension->GetSuspensionMeshes(), shocks_.begin(), [](MeshRenderer* shock) {
+            return shock ? Place{&shock->GetTransform(), shock->GetTransform().LocalPosition(), {}} : Place{};
         });
     }
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {

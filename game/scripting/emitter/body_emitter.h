@@ -211,8 +211,9 @@ private:
     const HostMember* FindStaticMember(const HostType&, const std::string& name, bool write) const;  // as the policy has it
     const HostMember* FilterByPolicy(const HostMember*, bool write) const;
     const HostType* PolicyHidesMembers(const Expression& receiver, const std::string& name, bool write);  // its type, if so
-    void WarnOfSlip(const Expression& receiver, const std::string& name,
-                    const SourceLocation&);  // if it has nothing of that name
+    // If it has nothing of that name, or nothing that can be called like this.
+    void WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation&,
+                    const InvocationExpression* call = nullptr);
     std::optional<const HostType*> TryGetRedirect(const HostType*, const std::string& name) const;
 
     // ---- debug_steps.cpp

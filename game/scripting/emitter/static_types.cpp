@@ -4,6 +4,7 @@
 #include <climits>
 #include <set>
 
+#include "game/scripting/binding/member_diagnostics.h"
 #include "game/scripting/binding/semantic_analyzer.h"
 #include "game/scripting/emitter/body_emitter.h"
 #include "game/scripting/sandbox/policy_matcher.h"
@@ -180,7 +181,8 @@ const HostType* BodyEmitter::PolicyHidesMembers(const Expression& receiver, cons
 }
 
 // It would only show when the script gets there. No error: an object may be of a class that derives from what is known of it.
-void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation& at) {
+void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation& at,
+                             const InvocationExpression* call) {
     static const std::set<const engine::TypeRecord*> derivedFrom = [] {
         std::set<const engine::TypeRecord*> bases;
         for (const engine::TypeRecord* each : engine::Types::All()) bases.insert(each->Base());
@@ -188,12 +190,21 @@ void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name
     }();
     const HostType* const type = resolver_.policy ? StaticTypeOf(receiver) : nullptr;
     if (!type || type->kind == TypeKind::Interface || (type->record && derivedFrom.contains(type->record))) return;
-    if (!type->Named(name).empty() || TryGetRedirect(type, name) || IsExtension(name)) return;
+    const auto serves = [&](const HostMember* member) {
+        if (!call) return true;
+        if (!member->IsSeen(Cache::PublicInstance, *type)) return false;
+        const bool takesMore = !member->parameters.empty() && member->parameters.back().isRest;
+        return member->kind != MemberKind::Method || takesMore || Takes(*member, call->arguments);
+    };
+    const auto named = type->Named(name);
+    if (std::ranges::any_of(named, serves) || TryGetRedirect(type, name) || IsExtension(name)) return;
     constexpr int kCost = 100;
     unit_.Spend(kCost);
-    unit_.diagnostics.push_back(
-        {DiagnosticSeverity::Warning, "VYR0202",
-         fmt::format("{} has no '{}'{}", type->shortName, name, OfferedMembers(resolver_.policy, *type, name, false)), at});
+    unit_.diagnostics.push_back({DiagnosticSeverity::Warning, "VYR0202",
+                                 named.empty() ? fmt::format("{} has no '{}'{}", type->shortName, name,
+                                                             OfferedMembers(resolver_.policy, *type, name, false))
+                                               : MemberDiagnostics::NoInstanceMethod(*type, name, call->arguments.size()),
+                                 at});
 }
 
 std::optional<const HostType*> BodyEmitter::TryGetRedirect(const HostType* type, const std::string& name) const {

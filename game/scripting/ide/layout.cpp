@@ -101,7 +101,9 @@ Json::Map ToMap(const IdeFileRole& role) {
 }
 
 Json::Map ToMap(const IdeUiDesign& design) {
-    Json::List devices, widgets;
+    Json::List elements, devices, widgets;
+    for (const std::string_view name : UiMarkup::Elements())
+        elements.push_back((UiMarkup::NamespaceOf(name) == UiMarkup::UiNamespace ? "ui:" : "vyr:") + std::string(name));
     for (const IdeUiDesign::Device& each : design.devices)
         devices.push_back(Json::Map{{"name", each.name}, {"width", each.width}, {"height", each.height}});
     for (const IdeUiDesign::Widget& each : design.widgets)
@@ -112,7 +114,7 @@ Json::Map ToMap(const IdeUiDesign& design) {
                                     {"uxml", each.uxml},
                                     {"uss", each.uss},
                                     {"cs", each.cs}});
-    return {{"devices", std::move(devices)}, {"widgets", std::move(widgets)}};
+    return {{"elements", std::move(elements)}, {"devices", std::move(devices)}, {"widgets", std::move(widgets)}};
 }
 
 }  // namespace

@@ -13,6 +13,7 @@ import { xml } from '@codemirror/lang-xml'
 import { tags } from '@lezer/highlight'
 import { post } from './api.js'
 import { el } from './dom.js'
+import { level } from './level.js'
 import { describe, eventSource, markdown, reference } from './reference.js'
 
 const colours = syntaxHighlighting(HighlightStyle.define([
@@ -152,7 +153,8 @@ const check = (path, onProblems) => linter(async view => {
 
 function languageOf(path) {
     if (isScript(path)) return [StreamLanguage.define(csharp), autocompletion({ override: [complete], activateOnTypingDelay: 60 }), explain, signature, helpWhileCalling]
-    if (/\.(uxml|svg)$/i.test(path)) return [xml()]
+    if (/\.uxml$/i.test(path)) return [xml({ elements: level.layout?.ui?.elements.map(name => ({ name })) }), autocompletion()]
+    if (/\.svg$/i.test(path)) return [xml()]
     if (/\.uss$/i.test(path)) return [css()]
     if (/\.json$/i.test(path)) return [json()]
     return [markdownLanguage()]

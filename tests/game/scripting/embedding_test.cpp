@@ -42,6 +42,20 @@ TEST_F(ScriptEmbedding, TheHostDrivesAnInstance) {
     EXPECT_THROW(Compile("1 +;"), ScriptCompileException);
 }
 
+TEST_F(ScriptEmbedding, WarnsOfCallsThatNothingTakes) {
+    const auto warnings = [&](std::string_view source) {
+        std::string all;
+        for (const ScriptDiagnostic& each : Compile(source).Diagnostics()) all += each.message + "\n";
+        return all;
+    };
+    const std::string told = warnings("var laps = new List<int>(); laps.Insert(4);");
+    EXPECT_TRUE(told.contains("No method 'Insert'") && told.contains("with 1 argument(s)")) << told;
+    EXPECT_TRUE(told.contains("Available overloads:")) << told;
+    for (const char* sound : {"var laps = new List<int>(); laps.Insert(0, 4); laps.Add(1);", "\"a,b\".Split(',');",
+                              "string.Format(\"{0} {1} {2}\", 1, 2, 3); \"a\".Substring(0);"})
+        EXPECT_EQ(warnings(sound), "") << sound;
+}
+
 TEST_F(ScriptEmbedding, TheCacheNeverGivesAScriptWithOtherRights) {
     options.cacheKey.reset();
     const CompiledScript first = Compile("1;");

@@ -25,7 +25,7 @@ void StrainSensors::TrackFlight(bool airborne, Vec3 velocity) {
         peakDescent_ = std::max(peakDescent_, -Dot(velocity, truck_.GetTransform().Up()));
         return;
     }
-    if (airTime_ >= LandingMinAir) Land(peakDescent_);
+    if (airTime_ >= LandingMinAir) EvaluateLanding(peakDescent_);
     airTime_ = peakDescent_ = 0;
 }
 
@@ -49,7 +49,7 @@ TruckImpact StrainSensors::ImpactOfLanding(int corner, float speed) const {
     return impact;
 }
 
-void StrainSensors::Land(float speed) {
+void StrainSensors::EvaluateLanding(float speed) {
     using enum TruckFailureId;
     if (speed < LandingMinSpeed || !truck_.carController) return;
     const float pitch = truck_.GetTransform().Forward().y, roll = truck_.GetTransform().Right().y;

@@ -35,7 +35,7 @@ public:
     void HitWheel(const Wheel&, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
     void HitAxle(int axle, int corner, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*);
 
-    void Land(float speed);  // landings.cpp
+    void EvaluateLanding(float speed);  // landings.cpp
 
     // The factors of all kinds of failure multiply. 1 takes one back.
     void SetGripFactor(TruckFailureId, int corner, float factor);

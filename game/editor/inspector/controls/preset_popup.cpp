@@ -133,7 +133,7 @@ void PresetOptionPopup::EchoButtonClicked(std::string key) {
 }
 
 void PresetOptionButton::Describe(Type<PresetOptionButton>& t) {
-    t.Name("PresetOptionButton").Base<Behaviour>();
+    t.Name("PresetOptionButton").Base<FilterStateHelper>();
     t.Field("m_nameText", &PresetOptionButton::nameText);
     t.Field("m_previewImage", &PresetOptionButton::previewImage);
     t.Field("m_selectedIndicator", &PresetOptionButton::selectedIndicator);

@@ -7,7 +7,7 @@
 namespace game {
 
 // One option in a picker.
-class PresetOptionButton final : public engine::Behaviour, public FilterState, public ISearchFilterable {
+class PresetOptionButton final : public FilterStateHelper, public ISearchFilterable {
 public:
     engine::Ref<canvas::Label> nameText;
     engine::Ref<canvas::Image> previewImage;
@@ -27,8 +27,6 @@ public:
     static void Describe(engine::Type<PresetOptionButton>&);
 
 private:
-    void UpdateVisibility() override { GetObject().SetActive(!IsHiddenByAnyFilter()); }
-
     IPresetOption option_;
     PresetPicture picture_;
 };

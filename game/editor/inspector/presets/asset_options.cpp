@@ -8,15 +8,16 @@ using namespace engine;
 namespace game {
 
 Texture* TexturePropertyOption::LoadTextureOption(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<Texture>(textureReference, owner, handleKey);
+    return LoadOptionAsset<Texture>(TextureRuntimeKey(), owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::LoadPrefab(ResourceOwner& owner, std::string_view handleKey) const {
-    return LoadOptionAsset<SceneObject>(gameObjectReference, owner, handleKey);
+    return LoadOptionAsset<SceneObject>(GameObjectRuntimeKey(), owner, handleKey);
 }
 
 SceneObject* GameObjectPropertyOption::InstantiatePrefab(const Placing& placing) const {
-    return gameObjectReference.empty() ? nullptr : AssetsAPI::Instantiate(gameObjectReference, placing);
+    const AssetKey key = GameObjectRuntimeKey();
+    return key.Valid() ? AssetsAPI::Instantiate(key, placing) : nullptr;
 }
 
 SceneObject* GameObjectPropertyOption::InstantiatePrefab(Vec3 position, Quat rotation, Transform* parent) const {

@@ -40,7 +40,7 @@ void PresetPicture::ShowSelection(const PresetSelection& selection, const IPrese
 
 void PresetPicture::Ask(const PresetPropertyOptions& list, const PresetPropertyOptions::SpriteLoader& loader,
                         const std::string& optionKey, const IPresetOption* option) {
-    const std::string key = loader ? optionKey : option ? option->previewSpriteReference : "";
+    const std::string key = loader ? optionKey : option ? option->PreviewSpriteRuntimeKey().key : "";
     if (request_ && request_->list == list.InstanceId() && request_->key == key && (Loading() || request_->handle)) return;
     Clear();
     if (key.empty()) return;

@@ -109,6 +109,7 @@ void Grass::Rebuild() {
     MeshData& left = mown_->Edit(Channels::Indices);
     left.parts.clear();
     left.indices.clear();
+    left.indices.reserve(3 * std::size_t(RemainingTriangleCount()));
     for (std::size_t i = 0; i < blades_.size(); i++)
         if (!blades_[i].removed) left.indices.insert(left.indices.end(), &all[3 * i], &all[3 * i] + 3);
 
