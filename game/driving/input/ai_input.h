@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <vector>
 
@@ -8,6 +7,7 @@
 #include "engine/core/object.h"
 #include "game/driving/input/input_base.h"
 #include "game/driving/racingline/ai/game_ai_state_machine.h"
+#include "game/framework/util/rolling_average.h"
 
 // Computers that drive. Both decide ten times a second, and leave the pedals as they are in between.
 namespace game {
@@ -44,8 +44,7 @@ private:
     bool isFlipped_ = false;
     double timeSinceFlipped_ = 0, reverseTime_ = 0, lastTargetCheck_ = 0;  // when each began
     float reverse_ = 0;                                                    // seconds left
-    std::array<float, 10> forwardMomentum_{};                              // the latest speeds
-    int momentumSamples_ = 0;
+    RollingAverage forwardMomentum_{10};                                   // the latest speeds
 };
 
 // Races along a line: turns what the driver wants into pedals and respawns.

@@ -22,8 +22,8 @@ Task<bool> SignIn(Service service) {
 }
 
 // Saved games may be there without an account, so a failed sign-in does not matter.
-template <class T, class F> Task<T> AskForSaves(Service service, F operation) {
-    co_await SignIn(service);
+template <class T, class F> Task<T> AskForSaves(Task<bool> loginCheck, Service service, F operation) {
+    co_await std::move(loginCheck);
     if (!service->GetAvailability().isCloudSavingAvailable) co_return T{};
     co_return co_await operation(*service);
 }
@@ -86,21 +86,23 @@ void NativePlatform::ShowLeaderboards() { SignInThen(platform_, &OpenLeaderboard
 void NativePlatform::ShowAchievements() { SignInThen(platform_, &OpenAchievements).Forget(); }
 
 Task<std::vector<CloudSaveMetadata>> NativePlatform::GetCloudSaves() {
-    return AskForSaves<std::vector<CloudSaveMetadata>>(platform_, [](INativePlatform& p) { return p.GetCloudSaves(); });
+    return AskForSaves<std::vector<CloudSaveMetadata>>(LoginCheck(), platform_,
+                                                       [](INativePlatform& p) { return p.GetCloudSaves(); });
 }
 Task<std::optional<DateTime>> NativePlatform::GetMostRecentSaveTimestamp() {
-    return AskForSaves<std::optional<DateTime>>(platform_,
+    return AskForSaves<std::optional<DateTime>>(LoginCheck(), platform_,
                                                 [](INativePlatform& p) { return p.GetMostRecentSaveTimestamp(); });
 }
 Task<bool> NativePlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {
-    return AskForSaves<bool>(platform_, [=](INativePlatform& p) { return p.SaveToCloud(data, thumbnail, filename); });
+    return AskForSaves<bool>(LoginCheck(), platform_,
+                             [=](INativePlatform& p) { return p.SaveToCloud(data, thumbnail, filename); });
 }
 Task<std::optional<Bytes>> NativePlatform::LoadFromCloud(std::string filename, std::string deviceName) {
-    return AskForSaves<std::optional<Bytes>>(platform_,
+    return AskForSaves<std::optional<Bytes>>(LoginCheck(), platform_,
                                              [=](INativePlatform& p) { return p.LoadFromCloud(filename, deviceName); });
 }
 Task<bool> NativePlatform::DeleteCloudSave(std::string filename) {
-    return AskForSaves<bool>(platform_, [=](INativePlatform& p) { return p.DeleteCloudSave(filename); });
+    return AskForSaves<bool>(LoginCheck(), platform_, [=](INativePlatform& p) { return p.DeleteCloudSave(filename); });
 }
 
 }  // namespace game

@@ -11,10 +11,6 @@ static Task<> DisableAt(Ref<Animator> animator, const double* due) {
     while (!Time::Reached(*due)) co_await NextFrame();
     if (animator) animator->SetEnabled(false);
 }
-static Task<> DisableAfter(Ref<Animator> animator, double seconds) {
-    co_await GameSeconds(seconds);
-    if (animator) animator->SetEnabled(false);
-}
 
 AnimatorDisableForPerformance::AnimatorDisableForPerformance(Ref<Animator> animator) : animator_(animator) {
     CheckArgument(animator, "animator", nullptr);
@@ -26,10 +22,10 @@ void AnimatorDisableForPerformance::DisableDelayed(float seconds) {
 }
 
 AnimatorInterceptor::AnimatorInterceptor(Ref<SceneObject> gameObject) : gameObject_(gameObject) {
-    constexpr double kSeconds = 3;
+    constexpr float kSeconds = 3;
     if (gameObject.IsNull()) throw NullArgument("gameObject");
     if (!gameObject) throw ArgumentError("The object has been destroyed.", "gameObject");
-    if (HasAnimator() && Animator()->Enabled()) animationCompletionTask_ = DisableAfter(Animator(), kSeconds);
+    if (HasAnimator() && Animator()->Enabled()) switchOff_.emplace(Animator()).DisableDelayed(kSeconds);
 }
 Animator* AnimatorInterceptor::Animator() const { return gameObject_ ? gameObject_->Get<engine::Animator>() : nullptr; }
 void AnimatorInterceptor::SetUnscaled(bool unscaled) {

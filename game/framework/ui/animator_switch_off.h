@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/core/task.h"
 #include "engine/scene/animation.h"
 
@@ -31,7 +33,7 @@ private:
     engine::Animator* Animator() const;
 
     engine::Ref<engine::SceneObject> gameObject_;
-    engine::Task<> animationCompletionTask_;
+    std::optional<AnimatorDisableForPerformance> switchOff_;
 };
 
 }  // namespace game

@@ -51,14 +51,12 @@ void InputAIRumble::WatchForFlip() {
 
 void InputAIRumble::WatchForStandstill() {
     const Vec3 ahead = Normalise(Flattened(myTruck_->GetTransform().Forward()));
-    forwardMomentum_[momentumSamples_++ % forwardMomentum_.size()] = std::abs(Dot(myTruck_->chassis->Velocity(), ahead));
-    if (momentumSamples_ <= 50 || Time::Now() - reverseTime_ <= kReverseEvery) return;
-    auto sorted = forwardMomentum_;
-    std::ranges::sort(sorted);
-    if ((sorted[4] + sorted[5]) / 2 >= 0.1f) return;
+    forwardMomentum_.AddValue(std::abs(Dot(myTruck_->chassis->Velocity(), ahead)));
+    if (forwardMomentum_.samples <= 50 || Time::Now() - reverseTime_ <= kReverseEvery) return;
+    if (forwardMomentum_.MedianValue() >= 0.1f) return;
     reverse_ = 3;
     reverseTime_ = Time::Now();
-    momentumSamples_ = 0;
+    forwardMomentum_.samples = 0;
 }
 
 // ---- Whom to hit

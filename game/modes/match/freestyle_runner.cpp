@@ -156,7 +156,7 @@ void Runner::OnOver(Run& run, End) {
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
     if (action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeave();
+    MultiplayerSpinner::AskToLeaveMatch();
 }
 
 // Whenever there is another truck: somebody may come back.

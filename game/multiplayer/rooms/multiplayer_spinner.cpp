@@ -1,5 +1,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
 #include "game/multiplayer/session/fusion_launcher.h"
@@ -32,9 +34,18 @@ void MultiplayerSpinner::LeaveSession() {
         FusionUtility::instance->fusionLauncher->LeaveSession();
 }
 
-void MultiplayerSpinner::AskToLeave() {
-    DialogUtil::ShowConfirmationDialog({"leave_session", "LEAVE SESSION?"}, &LeaveSession, {"lobby_leave_btn", "LEAVE"},
-                                       {"lobby_stay", "STAY"});
+static void Ask(LanguageKey question) {
+    ConfirmDialogBuilder::CreateYesNo(std::move(question))
+        .WithConfirmKey({"lobby_leave_btn", "LEAVE"})
+        .WithDenyKey({"lobby_stay", "STAY"})
+        .WithConfirmCallback(&MultiplayerSpinner::LeaveSession)
+        .Build();
+}
+void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
+void MultiplayerSpinner::AskToLeaveMatch() {
+    const std::string price = Language::GetTranslation({"leave_ongoing_match", "( YOU WILL LEAVE THE ONGOING MATCH )"});
+    Ask(LanguageKey::Raw(Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}) + "\n<size=80%><color=#FFBF13>" +
+                         price + "</color></size>"));
 }
 
 }  // namespace game

@@ -10,7 +10,8 @@ namespace game::MultiplayerSpinner {
 void ShowSpinner(LanguageKey message);                                         // its button leaves the session
 void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  // its button calls
 void CloseSpinner();
-void LeaveSession();  // the player's own choice
-void AskToLeave();
+void LeaveSession();     // the player's own choice
+void AskToLeave();       // a room
+void AskToLeaveMatch();  // and says that the match goes on without him
 
 }  // namespace game::MultiplayerSpinner

@@ -119,9 +119,10 @@ Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
     DialogUtil::ShowInfoDialog(LanguageKey::Raw("Your VYR Games session has expired, please login again"), [prompt] {
-        const auto user = ParseAccountAPI::User();
+        std::string email = ParseAccountAPI::UserEmail();
         ParseAccountAPI::ForceInvalidateCurrentUser();
-        OpenLoginMenuAfterSceneLoad(user ? user->Email() : "", prompt).Forget();
+        if (!email.contains('@')) email.clear();
+        OpenLoginMenuAfterSceneLoad(std::move(email), prompt).Forget();
     });
     return prompt;
 }

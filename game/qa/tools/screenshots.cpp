@@ -10,9 +10,11 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
 #include "game/driving/factory/cameras.h"
+#include "game/framework/qa/debug_tool.h"
 #include "game/levels/objects/level.h"
 
 using namespace engine;
@@ -20,6 +22,28 @@ using namespace engine;
 namespace game {
 
 static Task<> CaptureTo(Path file, int height = 0) { Files::Replace(file, WritePng(co_await Graphics::Capture(height))); }
+
+// ---- Their places on the testers' board
+
+template <class T> static bool IsThere() { return Find::First<T>() != nullptr; }
+template <class T> static void Switch(bool on) {
+    T* const there = Find::First<T>();
+    if (there && !on) Destroy(&there->GetObject());
+    if (there || !on) return;
+    SceneObject& object = SceneObject::Create("Pictures");
+    object.KeepAcrossLoads();
+    object.Add<T>();
+}
+static void TakeTwiceAsLarge() {
+    Switch<ScreenshotApproval>(true);
+    Find::First<ScreenshotApproval>()->take = true;
+}
+
+static const DebugTool button{"Pictures", "Button for pictures of a place", &IsThere<Screenshot>, &Switch<Screenshot>},
+    frames{"Pictures", "Every frame into a folder", &IsThere<Screenshots>, &Switch<Screenshots>},
+    large{"Pictures", "The screen, twice as large", &TakeTwiceAsLarge};
+
+// ---- What they do
 
 void Screenshot::OnAwake() { currentShot_ = Preferences::Int("currentShot"); }
 
@@ -64,6 +88,8 @@ void Screenshots::OnStart() {
 }
 
 void Screenshots::OnUpdate() { CaptureTo(fmt::format("{}/{:04} shot.png", realFolder_, Time::Frame())).Forget(); }
+
+void Screenshots::OnDestroy() { Time::SetCaptureRate(0); }
 
 void Screenshot::Describe(Type<Screenshot>& t) { t.Name("Screenshot").Base<Behaviour>(); }
 

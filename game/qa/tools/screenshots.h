@@ -43,6 +43,7 @@ public:
 
     void OnStart() override;
     void OnUpdate() override;
+    void OnDestroy() override;
     static void Describe(engine::Type<Screenshots>&);
 
 private:

@@ -6,6 +6,7 @@
 #include "engine/net/parse/data.h"
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/screens/customisation/flag_pole.h"
+#include "game/screens/customisation/kept_flags.h"
 #include "game/screens/customisation/truck_reward.h"
 
 namespace engine {
@@ -100,7 +101,7 @@ private:
         engine::Ref<engine::Texture> texture;
         std::string eventId;  // that it belongs to, or that was tried last
         bool loading = false;
-        engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};
+        KeptFlags::Sides sides;
     };
     static GeneratedNames Generated(FlagPosition);
     void ClearAIOverride(FlagPosition);

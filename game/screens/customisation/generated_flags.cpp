@@ -114,30 +114,34 @@ void Reward_Flag::LoadGenerated(FlagPosition position) {
 // Another flag may be chosen meanwhile: then that one is fetched next, and this picture is not shown.
 Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
     GeneratedPicture* const picture = &self->generated_[std::size_t(position)];
-    const std::string wanted = self->GetAIFlagEventId(position);
+    const std::string wanted = self->GetAIFlagEventId(position), url = self.Get()->*Generated(position).url;
+    const Cancel life = self->Life();
     picture->loading = true;
-    const auto loaded = co_await AIGenericClient::LoadKtx2(wanted, self->Life(), 0, self.Get()->*Generated(position).url);
-    if (!self) {
-        if (loaded.Success()) Destroy(loaded.Value().Get());
-        co_return;
+    Ref<Texture> texture = co_await KeptFlags::Load(wanted, life);
+    if (!texture) {
+        const auto loaded = co_await AIGenericClient::LoadKtx2(wanted, life, 0, url);
+        if (loaded.Success()) texture = loaded.Value(), KeptFlags::Keep(wanted).Forget();
+        else if (self) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
     }
-    if (!loaded.Success()) Log::Warning("[Reward_Flag] AI flag load failed for " + wanted, self.Get());
+    if (!self) co_return Destroy(texture.Get());
     Destroy(picture->texture.Get());
-    *picture = {.texture = loaded.Success() ? loaded.Value() : nullptr, .eventId = wanted};
+    *picture = {.texture = texture, .eventId = wanted, .loading = false, .sides = KeptFlags::SidesOf(wanted)};
     self->ApplyPropertyChanges();
-    if (loaded.Success()) co_await FitSides(self, position);
+    if (texture && !picture->sides.told) co_await FitSides(self, position);
 }
 
-// Until the backend has told, and when it doesn't, each side has its half of the picture.
 Task<> Reward_Flag::FitSides(Ref<Reward_Flag> self, FlagPosition position) {
     const std::string id = self->GetAIFlagEventId(position);
     try {
         const auto event = co_await Parse::Query::Get<AIGenericEvent>(id, self->Life());
-        Vec4 front, back;
-        if (!self || !TryGetServerRects(event->transparentDebug(), front, back)) co_return;
+        KeptFlags::Sides sides;
+        sides.told = TryGetServerRects(event->transparentDebug(), sides.front, sides.back);
+        if (!sides.told) co_return;
+        KeptFlags::KeepSides(id, sides);
+        if (!self) co_return;
         GeneratedPicture& picture = self->generated_[std::size_t(position)];
         if (picture.eventId != id) co_return;
-        picture.front = front, picture.back = back;
+        picture.sides = sides;
         self->ApplyPropertyChanges();
     } catch (const Parse::Fault& fault) {
         Log::Info(fmt::format("[Reward_Flag] Nothing known of the sides of {}: {}", id, fault.what()));
@@ -154,8 +158,8 @@ bool Reward_Flag::ShowGenerated(const FlagPole& pole, FlagPosition position) {
                              {"_MainTex_ST", Vec4{1, 1, 0, 0}},
                              {"_BackgroundColor", Colour::White()},
                              {"_Color", Colour::White()},
-                             {"_FrontUVRect", picture.front},
-                             {"_BackUVRect", picture.back},
+                             {"_FrontUVRect", picture.sides.front},
+                             {"_BackUVRect", picture.sides.back},
                              {"_MirrorBack", 1.f},
                              {"_AIFlagMode", 1.f}});
     return true;

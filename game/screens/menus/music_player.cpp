@@ -2,11 +2,13 @@
 
 #include <fmt/format.h>
 
+#include "engine/core/error.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/framework/qa/debug_tool.h"
 #include "game/shell/jukebox.h"
 
 using namespace engine;
@@ -14,6 +16,20 @@ namespace gui = engine::ui::gui;
 
 namespace game {
 namespace {
+
+// ---- Their places on the testers' board
+
+template <class T> bool IsOn() { return Jukebox::Instance() && Jukebox::Instance()->Get<T>(); }
+template <class T> void Switch(bool on) {
+    if (!Jukebox::Instance()) throw InvalidOperation("There is no jukebox here.");
+    if (on) Jukebox::Instance()->GetObject().GetOrAdd<T>();
+    else Destroy(Jukebox::Instance()->Get<T>());
+}
+
+const DebugTool player{"Sound", "Music player", &IsOn<MusicPlayer>, &Switch<MusicPlayer>},
+    names{"Sound", "Name each song", &IsOn<SongDisplay>, &Switch<SongDisplay>};
+
+// ---- The panel
 
 Vec2 ScreenSize() { return {float(Screen::Width()), float(Screen::Height())}; }
 

@@ -25,6 +25,7 @@ void ProfileTab::OnWired() {
     OnClick("profile-admin-btn", [] { AdminPanel::Open(); });
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
     loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { RefreshState(); });
+    Menu().TrackUnwireInternal([this] { loggedIn_.End(), loggedOut_.End(); });  // the panel goes with the hooks
 }
 
 void ProfileTab::RefreshState() {

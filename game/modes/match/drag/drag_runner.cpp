@@ -244,7 +244,7 @@ void Runner::OnOver(Run& run, End how) {
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::EndRun) run.GiveUp();
     if (action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeave();
+    MultiplayerSpinner::AskToLeaveMatch();
 }
 
 std::optional<RunPlace::Pose> Runner::RespawnPlace(Run& run) {

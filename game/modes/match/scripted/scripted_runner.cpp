@@ -126,7 +126,7 @@ void Runner::TakePart() {
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {
-    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun) MultiplayerSpinner::AskToLeave();
+    if (action == PauseMenuAction::MainMenu || action == PauseMenuAction::EndRun) MultiplayerSpinner::AskToLeaveMatch();
 }
 
 void Runner::OnRespawned(Run&) {

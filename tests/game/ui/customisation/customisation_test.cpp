@@ -15,6 +15,8 @@
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
 #include "game/levels/objects/tools/screen_pieces.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
@@ -218,6 +220,28 @@ TEST_F(CustomisationTest, TheFlexTestTwistsTheAxlesAndLeavesNothingBehind) {
     Run(3);
     EXPECT_NEAR(lift(0), 0, 0.1f);
     EXPECT_FALSE(Find::ByName("SuspensionTestLift(Clone)"));
+}
+
+TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
+    const auto shown = [] { return Part<Reward_Flag>().GetSlotPreviewTexture(FlagPosition::Center); };
+    const auto wait = [&] {
+        for (int frame = 0; frame < 2000 && !shown(); frame++) Run(0.02);
+        return shown() != nullptr;
+    };
+    const std::string download = CacheKeys::AiKtx2("lion");
+    FileCache::Get(CacheTier::Temporary, download).WriteBytes(WriteKtx2(Image{8, 8, Format::Colour, Bytes(256)}));
+    Part<Reward_Flag>().ApplyAIFlag(FlagPosition::Center, "lion", "");
+    ASSERT_TRUE(wait());
+    const CacheEntry kept = FileCache::Get(CacheTier::Persistent, CacheKeys::AiFlagKtx2("lion"));
+    for (int frame = 0; frame < 2000 && !kept.Exists(); frame++) Run(0.02);
+
+    FileCache::Release(download);  // as it expires
+    KeptFlags::KeepSides("lion", {.front = {0, 0.5f, 1, 0.4f}, .back = {0, 0, 1, 0.4f}, .told = true});
+    Enter<GameModeMainMenu>();
+    Enter<GameModeGarage>();
+    EXPECT_TRUE(wait());
+    EXPECT_EQ(KeptFlags::SidesOf("lion").front, Vec4(0, 0.5f, 1, 0.4f));
+    FileCache::Release(kept.key), FileCache::Release(CacheKeys::AiFlagMeta("lion"));
 }
 
 TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {

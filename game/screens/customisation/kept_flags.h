@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+
+#include "engine/core/maths.h"
+#include "engine/core/task.h"
+#include "engine/render/texture.h"
+
+// The pictures of generated flags stay on this machine: a truck flies them without a connection, too.
+namespace game::KeptFlags {
+
+// Where the two sides of the cloth lie on the picture.
+struct Sides {
+    engine::Vec4 front{0, 0.5f, 1, 0.5f}, back{0, 0, 1, 0.5f};  // each has its half, until somebody tells
+    bool told = false;
+};
+
+engine::Task<engine::Ref<engine::Texture>> Load(std::string eventId, engine::Cancel);  // null: it was never kept
+Sides SidesOf(const std::string& eventId);
+
+engine::Task<> Keep(std::string eventId);  // of a picture that was downloaded just now
+void KeepSides(const std::string& eventId, const Sides&);
+
+}  // namespace game::KeptFlags
