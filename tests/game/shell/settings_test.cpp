@@ -1,14 +1,18 @@
 // What the player has chosen: picture and sound.
+#include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/source.h"
 #include "engine/core/random.h"
 #include "engine/input/screen.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/shell/quality.h"
 #include "game/shell/sound_manager.h"
 #include "tests/engine_test.h"
@@ -91,6 +95,17 @@ TEST_F(SoundManagerTest, EachSoundOfTheMenusIsThereAndFollowsTheVolume) {
     EXPECT_EQ(Heard().size(), 1u);
     SoundManager::StopCashTick();
     EXPECT_TRUE(Heard().empty());
+}
+
+TEST_F(SoundManagerTest, AParkedCarRingsWhenSomethingHitsIt) {
+    auto& car = Assets::Instantiate<Transform>("Assets/Scenes/Levels/Props/car_sedan");
+    SceneObject& ball = SceneObject::Create("Ball");
+    ball.GetTransform().SetPosition(car.Position() + Vec3{4, 0.8f, 0});
+    ball.Add<SphereCollider>();
+    ball.Add<Body>().AddForce({-15, 0, 0}, Push::Velocity);
+    for (int i = 0; i < 50 && Heard().empty(); i++) Run(0.02);
+    ASSERT_FALSE(Heard().empty());
+    EXPECT_LT(Distance(Heard()[0]->GetTransform().Position(), car.Position()), 3);
 }
 
 TEST_F(SoundManagerTest, LargeHitsKeepTheirDistanceNeverRepeatAndLeaveChanceAlone) {

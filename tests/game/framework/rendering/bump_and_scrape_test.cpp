@@ -1,5 +1,7 @@
 #include "game/framework/rendering/bump_and_scrape.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -69,6 +71,18 @@ TEST_F(BumpAndScrapeTest, ABallIsDraggedAndThenRolls) {
     Run(0.05);
     EXPECT_TRUE(sound.isRolling);
     EXPECT_FALSE(sound.isScraping);
+}
+
+TEST_F(BumpAndScrapeTest, TyresThatAreShovedAsideAreHeardUntilTheyLieStill) {
+    auto& tyres = Assets::Instantiate<Body>("Assets/Scenes/Levels/Props/tyres");
+    tyres.AddForce({4, 0, 0}, Push::Velocity);
+    const auto slides = [&] {
+        return std::ranges::any_of(tyres.GetAll<AudioSource>(), [](auto* each) { return each->loop && each->IsPlaying(); });
+    };
+    for (int i = 0; i < 25 && !slides(); i++) Run(0.02);
+    EXPECT_TRUE(slides());
+    Run(6);
+    EXPECT_FALSE(slides());
 }
 
 }  // namespace game
