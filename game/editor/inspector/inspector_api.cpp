@@ -5,6 +5,7 @@
 #include "engine/scene/find.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/controls/inspector_control.h"
+#include "game/editor/inspector/document/edit_history.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/editor/inspector/member_util.h"
 
@@ -15,6 +16,7 @@ namespace game {
 void InspectorApi::DirtyControlsForTarget(const IInspectable& target) {
     for (InspectorControl* control : Find::All<InspectorControl>())
         if (control->IsActiveTarget(&target)) control->DirtyControl();
+    BoundMember::onWritten.Raise(target);  // rows in documents
 }
 
 void InspectorApi::DirtyControlsForMember(const IInspectable& target, std::string_view memberName) {
@@ -22,6 +24,7 @@ void InspectorApi::DirtyControlsForMember(const IInspectable& target, std::strin
     if (!member) return;
     for (InspectorControl* control : Find::All<InspectorControl>())
         if (control->IsControlFor(*member)) control->DirtyControl();
+    BoundMember::onWritten.Raise(target);
 }
 
 void InspectorApi::DirtyControlsForMembers(const IInspectable& target, std::span<const std::string_view> memberNames) {

@@ -283,6 +283,8 @@ void UIOptionSavedGames::Fill(OptionList& list) {
 void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
     const LanguageInfo* const language = Language::FindSupportedLanguage(isoCode);
     Language::SetLanguage(language ? language->language : LanguageId::English);
+    Snagwire::Goal("The game speaks the language that was picked", "", "Pick a language in the settings")
+        .Is(std::string(Language::ISOCode()), std::string(isoCode), "It speaks another one");
 }
 
 void UIOptionLanguage::Fill(OptionList& list) {

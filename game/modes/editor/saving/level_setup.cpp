@@ -100,7 +100,11 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     if (token.Requested() || IsDestroyed()) throw Cancelled();
 
     bool recovered = false;
-    if (answer == ConfirmDialogResult::Confirmed) recovered = co_await TryRecover(*autosave, token);
+    if (answer == ConfirmDialogResult::Confirmed) {
+        const bool isOnServer = !isTemplate && !LocalLevels::IsLocal(*level);
+        recovered =
+            co_await TryRecover(isOnServer ? level->GetLocalLevelData() : autosave->ReadBytes().value_or(Bytes()), token);
+    }
     if (!recovered) {
         const bool loaded = co_await LoadFromSource(level, token);
         if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) autosave->Delete();
@@ -119,9 +123,9 @@ Task<std::optional<CacheEntry>> SceneEditorSaveDataHelper::FindAutosaveToOffer(L
     co_return offer ? std::optional(file) : std::nullopt;
 }
 
-Task<bool> SceneEditorSaveDataHelper::TryRecover(CacheEntry file, Cancel token) {
+Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {
     try {
-        co_await LoadLevelModifications(file.ReadBytes().value_or(Bytes()), token);
+        co_await LoadLevelModifications(std::move(draft), token);
         dirty_ = true;  // what was recovered is still not saved
         co_return true;
     } catch (const FormatError& error) {

@@ -63,7 +63,7 @@ private:
     std::string kAutosaveIdentifier() const;
     CacheEntry AutosaveFile() const;
     engine::Task<std::optional<CacheEntry>> FindAutosaveToOffer(LevelPtr, bool canEdit) const;
-    engine::Task<bool> TryRecover(CacheEntry, engine::Cancel);
+    engine::Task<bool> TryRecover(engine::Bytes, engine::Cancel);
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
     void OnLevelSceneModified();
