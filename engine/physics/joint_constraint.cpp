@@ -1,6 +1,7 @@
 #include "engine/physics/joint_constraint.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 namespace engine {
@@ -20,13 +21,6 @@ std::array<float, 3> AnglesBetween(const btTransform& own, const btTransform& co
     const btQuaternion swing = turn * twist.inverse();
     return {2 * std::atan2(twist.x(), twist.w()), 2 * std::atan2(swing.y(), swing.w()),
             2 * std::atan2(swing.z(), swing.w())};
-}
-
-btVector3 Velocity(const btSolverBody& body) {
-    return body.m_linearVelocity + body.m_externalForceImpulse + body.m_deltaLinearVelocity;
-}
-btVector3 Spin(const btSolverBody& body) {
-    return body.m_angularVelocity + body.m_externalTorqueImpulse + body.m_deltaAngularVelocity;
 }
 
 }  // namespace
@@ -98,6 +92,8 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
     rows_[count_++] = {place.axis,
                        place.ownArm,
                        place.connectedArm,
+                       place.axis * ownMass_,
+                       place.axis * -connectedMass_,
                        ownTurn,
                        connectedTurn,
                        bias,
@@ -109,25 +105,66 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
                        slot};
 }
 
+namespace {
+
+// One side of a joint while its rows are solved: four numbers at a time, each sum in the order in which Bullet's vectors do it.
+using Four [[gnu::vector_size(16)]] = float;
+
+Four Load(const btVector3& v) { return std::bit_cast<Four>(v); }
+float Dot(Four a, Four b) {
+    const Four parts = a * b;
+    return parts[0] + parts[1] + parts[2];
+}
+
+struct Side {
+    explicit Side(btSolverBody& body)
+        : body(body),
+          moves(body.m_originalBody),
+          speed(Load(body.m_linearVelocity + body.m_externalForceImpulse)),
+          spin(Load(body.m_angularVelocity + body.m_externalTorqueImpulse)),
+          moreSpeed(Load(body.m_deltaLinearVelocity)),
+          moreSpin(Load(body.m_deltaAngularVelocity)),
+          freeToMove(Load(body.m_linearFactor)),
+          freeToTurn(Load(body.m_angularFactor)) {}
+    ~Side() {
+        body.m_deltaLinearVelocity = std::bit_cast<btVector3>(moreSpeed);
+        body.m_deltaAngularVelocity = std::bit_cast<btVector3>(moreSpin);
+    }
+    void Push(Four move, Four turn, float impulse) {
+        if (!moves) return;
+        moreSpeed += move * impulse * freeToMove;
+        moreSpin += turn * (impulse * freeToTurn);
+    }
+
+    btSolverBody& body;
+    const bool moves;
+    const Four speed, spin;
+    Four moreSpeed, moreSpin;
+    const Four freeToMove, freeToTurn;
+};
+
+}  // namespace
+
 // Bullet calls this once an iteration.
-void JointConstraint::solveConstraintObsolete(btSolverBody& own, btSolverBody& connected, btScalar) {
+void JointConstraint::solveConstraintObsolete(btSolverBody& ownBody, btSolverBody& connectedBody, btScalar) {
+    Side own(ownBody), connected(connectedBody);
+    const auto push = [&](const Row& row, float impulse) {
+        own.Push(Load(row.ownMove), Load(row.ownTurn), impulse);
+        connected.Push(Load(row.connectedMove), Load(row.connectedTurn), impulse);
+    };
     if (!begun_)
-        for (Row& row : Rows()) Push(own, connected, row, row.impulse *= kReused);
+        for (Row& row : Rows()) push(row, row.impulse *= kReused);
     begun_ = true;
 
     for (Row& row : Rows()) {
-        const float speed = row.axis.dot(Velocity(own) - Velocity(connected)) + row.ownArm.dot(Spin(own)) +
-                            row.connectedArm.dot(Spin(connected));
+        const Four apart = (own.speed + own.moreSpeed) - (connected.speed + connected.moreSpeed);
+        const float speed = Dot(Load(row.axis), apart) + Dot(Load(row.ownArm), own.spin + own.moreSpin) +
+                            Dot(Load(row.connectedArm), connected.spin + connected.moreSpin);
         const float wanted = row.impulse - (speed + row.bias + row.softness * row.impulse) * row.inverse;
         const float before = std::exchange(row.impulse, std::clamp(wanted, row.low, row.high));
-        Push(own, connected, row, row.impulse - before);
         former_[row.slot] = row.impulse;
+        if (row.impulse != before) push(row, row.impulse - before);  // most limits are far away
     }
-}
-
-void JointConstraint::Push(btSolverBody& own, btSolverBody& connected, const Row& row, float impulse) const {
-    own.internalApplyImpulse(row.axis * ownMass_, row.ownTurn, impulse);
-    connected.internalApplyImpulse(row.axis * -connectedMass_, row.connectedTurn, impulse);
 }
 
 btVector3 JointConstraint::Force() const {

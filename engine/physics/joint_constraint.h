@@ -35,7 +35,8 @@ private:
     struct Row {
         btVector3 axis;                    // zero for a turn
         btVector3 ownArm, connectedArm;    // how turns of the bodies add to the speed
-        btVector3 ownTurn, connectedTurn;  // how an impulse of 1 turns the bodies
+        btVector3 ownMove, connectedMove;  // what an impulse of 1 does to the bodies
+        btVector3 ownTurn, connectedTurn;
         float bias, softness, low, high, inverse, impulse;
         int slot;
     };
@@ -47,7 +48,6 @@ private:
     void AddDrive(int axis, const Place&);
     void AddLimit(int axis, const Place&);
     void AddRow(int slot, const Place&, float bias, float low, float high, float softness = 0);
-    void Push(btSolverBody& own, btSolverBody& connected, const Row&, float impulse) const;
 
     void getInfo2(btConstraintInfo2*) override {}
     void setParam(int, btScalar, int) override {}

@@ -3,9 +3,12 @@
 #include <BulletCollision/CollisionDispatch/btConvexConcaveCollisionAlgorithm.h>
 #include <BulletCollision/CollisionShapes/btCapsuleShape.h>
 #include <BulletCollision/CollisionShapes/btConcaveShape.h>
+#include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <LinearMath/btAabbUtil2.h>
 
 #include <cmath>
+
+#include "engine/physics/segment.h"
 
 namespace engine {
 namespace {
@@ -16,7 +19,8 @@ class NearTriangles final : public btConvexTriangleCallback {
 public:
     using btConvexTriangleCallback::btConvexTriangleCallback;
 
-    void Begin(Side& solid, Side& surface, float reach) {
+    void Begin(Side& solid, Side& surface, btManifoldResult& result, float margin, float reach) {
+        surface_ = &surface, result_ = &result, margin_ = margin;
         shape_ = static_cast<const btConvexShape*>(solid.getCollisionShape());
         pose_ = surface.getWorldTransform().inverseTimes(solid.getWorldTransform());
         reach_ = reach;
@@ -24,8 +28,8 @@ public:
         if (capsule_) halfAxis_ = pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight();
     }
     void processTriangle(btVector3* corners, int part, int index) override {
-        if (TestTriangleAgainstAabb2(corners, getAabbMin(), getAabbMax()) && Reaches(corners))
-            btConvexTriangleCallback::processTriangle(corners, part, index);
+        if (!TestTriangleAgainstAabb2(corners, getAabbMin(), getAabbMax()) || !Reaches(corners)) return;
+        if (!capsule_ || !MeetCapsule(corners, part, index)) btConvexTriangleCallback::processTriangle(corners, part, index);
     }
 
 private:
@@ -45,12 +49,42 @@ private:
         return true;
     }
 
+    // Trucks that have lost their tyres ride on capsules, over many triangles at once. False: its axis goes through, and only
+    // a search finds the way out.
+    bool MeetCapsule(btVector3* corners, int part, int index) {
+        constexpr float kThrough = 1e-3f;
+        const auto [onAxis, onTriangle, square] =
+            ClosestPoints(pose_.getOrigin() - halfAxis_, pose_.getOrigin() + halfAxis_, corners);
+        if (square < kThrough * kThrough) return false;
+        const float distance = std::sqrt(square), gap = distance - capsule_->getRadius() - margin_;
+        if (gap > reach_) return true;
+
+        btTriangleShape triangle(corners[0], corners[1], corners[2]);
+        const btTransform& place = surface_->getWorldTransform();
+        const Side piece(surface_, &triangle, surface_->getCollisionObject(), place, part, index);
+        const btVector3 normal = (onAxis - onTriangle) / distance, point = onTriangle + normal * margin_;
+        const auto add = [&](Side* whole, auto wrap, auto identify) {
+            (result_->*wrap)(&piece);
+            (result_->*identify)(part, index);
+            result_->addContactPoint(place.getBasis() * normal, place * point, gap);
+            (result_->*wrap)(whole);
+        };
+        using Result = btManifoldResult;
+        if (result_->getBody0Internal() == piece.getCollisionObject())
+            add(result_->getBody0Wrap(), &Result::setBody0Wrap, &Result::setShapeIdentifiersA);
+        else add(result_->getBody1Wrap(), &Result::setBody1Wrap, &Result::setShapeIdentifiersB);
+        return true;
+    }
+
     // How far the solid's nearest point lies from another, along a way.
     float Least(const btVector3& way, const btVector3& from) const {
         if (capsule_) return way.dot(pose_.getOrigin() - from) - std::abs(way.dot(halfAxis_)) - capsule_->getRadius();
         return way.dot(pose_ * shape_->localGetSupportingVertex(-way * pose_.getBasis()) - from);
     }
 
+    Side* surface_ = nullptr;
+    btManifoldResult* result_ = nullptr;
+    float margin_ = 0;  // of the surface
     const btConvexShape* shape_ = nullptr;
     const btCapsuleShape* capsule_ = nullptr;  // the same, if it is one
     btTransform pose_;                         // of the solid, seen from the surface
@@ -73,7 +107,7 @@ public:
         result->setPersistentManifold(&contact);
         triangles_.setTimeStepAndCounters(mesh.getMargin(), info, &solid, &surface, result);
         triangles_.Begin(
-            solid, surface,
+            solid, surface, *result, mesh.getMargin(),
             mesh.getMargin() + contact.getContactBreakingThreshold() + result->m_closestPointDistanceThreshold + kRounding);
         contact.setBodies(solid.getCollisionObject(), surface.getCollisionObject());
         mesh.processAllTriangles(&triangles_, triangles_.getAabbMin(), triangles_.getAabbMax());

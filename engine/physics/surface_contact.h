@@ -5,7 +5,8 @@
 namespace engine {
 
 // Bullet's ways to find contacts, and a quicker one between a convex solid and a mesh: most triangles whose boxes meet that of
-// the solid lie beside it all the same. One look along the normal tells, where Bullet would search for the closest points.
+// the solid lie beside it all the same. One look along the normal tells, where Bullet would search for the closest points. Capsules,
+// on which a truck without tyres rides, need no search at all.
 class CollisionWays final : public btDefaultCollisionConfiguration {
 public:
     CollisionWays();
