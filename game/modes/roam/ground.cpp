@@ -1,6 +1,7 @@
 #include "game/modes/roam/ground.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/core/random.h"
 #include "engine/physics/body.h"
@@ -20,19 +21,28 @@ static Filter Solid() {
     return {.layers = ~air};
 }
 
-std::optional<Ground::Spot> Ground::Below(Vec3 point, float above, float reach) {
+// The nearest that is wanted, however much lies before it: a truck alone has more colliders than one look brings.
+template <class F> static std::optional<Hit> FirstOnWay(Vec3 from, Vec3 way, float length, F isWanted) {
+    constexpr float kAgain = 1e-3f;  // metres: what is as far away as the last hit may not have been among them
     Hit room[12];
-    for (const Hit& hit : Physics::RaycastAll({point + Vec3::Up() * above, -Vec3::Up()}, reach, room, Solid()))
-        if (!hit.HitBody()) return Spot{hit.point, hit.normal};
+    for (float gone = 0; gone < length;) {
+        const auto hits = Physics::RaycastAll({from + way * gone, way}, length - gone, room, Solid());
+        const auto found = std::ranges::find_if(hits, isWanted);
+        if (found != hits.end()) return *found;
+        if (hits.size() < std::size(room)) break;
+        gone += std::max(hits.back().distance - kAgain, kAgain);
+    }
     return {};
 }
 
-bool Ground::HasRoomAbove(Vec3 ground) {
-    Hit room[8];
-    for (const Hit& hit : Physics::RaycastAll({ground + Vec3::Up() * 0.5f, Vec3::Up()}, 4, room, Solid()))
-        if (!hit.HitBody()) return false;
-    return true;
+static bool IsLevel(const Hit& hit) { return !hit.HitBody(); }
+
+std::optional<Ground::Spot> Ground::Below(Vec3 point, float above, float reach) {
+    const auto hit = FirstOnWay(point + Vec3::Up() * above, -Vec3::Up(), reach, IsLevel);
+    return hit ? std::optional(Spot{hit->point, hit->normal}) : std::nullopt;
 }
+
+bool Ground::HasRoomAbove(Vec3 ground) { return !FirstOnWay(ground + Vec3::Up() * 0.5f, Vec3::Up(), 4, IsLevel); }
 
 static uint32_t Walls() {
     static const uint32_t walls = Layers::Mask({"Wall", "LevelBounds"});
@@ -86,16 +96,15 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
 
 bool Ground::HasFreeView(Vec3 truck, Vec3 direction, float distance) {
     constexpr float kBehind = 1, kAside = 8;  // metres; degrees, so that no corner looks into the picture
-    for (const float degrees : {-kAside, 0.f, kAside}) {
-        Hit room[12];
-        const Vec3 way = Quat::AngleAxis(degrees, Vec3::Up()) * direction;
-        for (const Hit& hit : Physics::RaycastAll({truck, way}, distance + kBehind, room, Solid())) {
-            const Body* const body = hit.HitBody();
-            const bool isHill = hit.normal.y > 0.5f;  // over which the camera goes by itself
-            if (!isHill && !(body && body->Get<TruckRoot>(Where::Above))) return false;
-        }
-    }
-    return true;
+    const auto hides = [](const Hit& hit) {
+        const Body* const body = hit.HitBody();
+        const bool isHill = hit.normal.y > 0.5f;  // over which the camera goes by itself
+        return !isHill && !(body && body->Get<TruckRoot>(Where::Above));
+    };
+    return std::ranges::none_of(std::array{-kAside, 0.f, kAside}, [&](float degrees) {
+        const Vec3 way = Quat::AngleAxis(degrees, Vec3::Up()) * Normalise(direction);
+        return FirstOnWay(truck, way, distance + kBehind, hides).has_value();
+    });
 }
 
 }  // namespace game

@@ -1,0 +1,38 @@
+#include "game/modes/roam/ground.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+using namespace game;
+
+class GroundTest : public EngineTest {
+protected:
+    GroundTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
+
+    static SceneObject& AddPlate(float height) {
+        SceneObject& plate = SceneObject::Create("Plate");
+        plate.SetLayer(engine::Layers::Index("Ground"));
+        plate.GetTransform().SetPosition({0, height - 0.05f, 0});
+        plate.Add<BoxCollider>().SetSize({10, 0.1f, 10});
+        return plate;
+    }
+};
+
+TEST_F(GroundTest, IsFoundBelowAnyNumberOfBodies) {
+    AddPlate(2);
+    for (int i = 0; i < 40; i++) AddPlate(5 + 0.25f * float(i / 2)).Add<Body>().SetKinematic(true);  // two at each height
+    const auto below = Ground::Below({0, 20, 0}, 1, 60);
+    ASSERT_TRUE(below);
+    EXPECT_NEAR(below->point.y, 2, 1e-3f);
+    EXPECT_TRUE(Ground::HasRoomAbove({0, 2, 0}));
+
+    AddPlate(5.1f);  // a ceiling among them
+    EXPECT_FALSE(Ground::HasRoomAbove({0, 2, 0}));
+}
