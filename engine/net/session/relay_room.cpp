@@ -133,6 +133,11 @@ Room::Thing* Room::Find(NetworkId id) {
     return found == things_.end() ? nullptr : &found->second;
 }
 
+Room::Member* Room::OwnerOf(const Thing& thing) {
+    const auto found = std::ranges::find(members_, thing.owner, &Member::join);
+    return found == members_.end() ? nullptr : &*found;
+}
+
 void Room::AddState(PlayerRef to, Link& link) const {
     for (const auto& [id, thing] : things_)
         if (thing.birth.authority != to) link.Add(*thing.words);
@@ -152,20 +157,22 @@ void Room::Spawn(Member& from, Reader& in) {
     const bool isHis = isPlaced ? &from == Master() : birth.id.raw / kIdsPerJoin == from.join;
     if (!birth.id || !isHis || isPlaced != birth.path.empty() || Find(birth.id)) return;
     const std::size_t count = words->Words().size();
-    const bool isForeign = birth.withMaster && &from != Master();  // such objects run the session for all
+    const bool isMasters = birth.withMaster || (birth.input && birth.input != from.player);
+    const bool isForeign = isMasters && &from != Master();  // they run the session for all, or stand for another player
     if (isForeign || things_.size() >= kMostObjects || allWords_ + count > kMostWordsOfAll)
         return from.link->Say(Topic::Despawn, Writer().Id(birth.id));
     allWords_ += count;
     Charge(from, count * kBytesOfWord);
     for (const Member& member : members_)
         if (&member != &from) member.link->SayWithWords(Topic::Spawn, birth.Write(), words);
-    things_.emplace(birth.id, Thing{birth, words});
+    const Member* const owner = Find(birth.input);
+    things_.emplace(birth.id, Thing{birth, words, owner ? owner->join : 0});
 }
 
 void Room::Despawn(const Member& from, NetworkId id) {
     const Thing* const thing = Find(id);
     if (!thing) return;
-    const bool isOrphan = thing->birth.input && !Find(thing->birth.input);
+    const bool isOrphan = thing->birth.input && !OwnerOf(*thing);
     if (thing->birth.authority != from.player && !(isOrphan && &from == Master()))
         return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);  // he has just lost it to another
     for (const Member& member : members_)
@@ -182,6 +189,8 @@ void Room::AskAuthority(Member& from, Reader& in) {
     if (!thing) return;
     if (thing->birth.withMaster)
         return wants || &from != Master() || members_.size() < 2 ? void() : MakeMaster(members_[1].player);
+    const Member* const owner = OwnerOf(*thing);
+    if (wants && owner && owner != &from) return;  // nobody takes from another what is his
     if (wants == (thing->next.value_or(thing->birth.authority) == from.player)) return;
     const PlayerRef holder = wants ? from.player : PlayerRef();
     if (thing->changedHands) return void(thing->next = holder);

@@ -40,6 +40,7 @@ private:
     struct Thing {
         Birth birth;  // with the authority of now
         std::shared_ptr<WordTable> words;
+        uint32_t owner = 0;                  // the join of its player: another may have his number later
         bool changedHands = false;           // in this tick
         std::optional<PlayerRef> next = {};  // to whom it goes in the next one
     };
@@ -57,6 +58,7 @@ private:
     void Charge(Member&, std::size_t bytes);
     void Tell(Topic, const Writer&, const Member* but = nullptr);
     Thing* Find(NetworkId);
+    Member* OwnerOf(const Thing&);  // nullptr: nobody's, or he has left
 
     std::vector<Member> members_;  // in the order they came, the absent ones last
     std::map<NetworkId, Thing> things_;

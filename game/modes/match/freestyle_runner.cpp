@@ -52,7 +52,7 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
     board_ = &Assets::Instantiate<MultiplayerMatchBoard>("UI/MultiplayerMatchBoard");
     board_->onLeave = &MultiplayerSpinner::LeaveSession;
     board_->onContinue = [this] { rpcSkipResults_(); };
-    Network()->Session().Spawn(*playerDataTemplate_);
+    Network()->Session().Spawn(*playerDataTemplate_, {}, {}, Network()->Session().Local());
     // The match goes on while somebody looks at the menu: only his truck has no driver then.
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);

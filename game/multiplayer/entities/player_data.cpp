@@ -24,7 +24,7 @@ void NetworkGamemodePlayerData::Despawn() {
 }
 
 void NetworkGamemodePlayerData::OnSpawned() {
-    player_ = Network()->StateAuthority();
+    player_ = Network()->InputAuthority();
     Elements[player_] = this;
     if (IsMine()) local = this;
     GetObject().SetName(fmt::format("FreestylePlayerData {0}", player_));

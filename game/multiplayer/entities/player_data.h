@@ -19,7 +19,7 @@ public:
     static void Describe(engine::Type<NetworkGamemodePlayerData>&);
 
 protected:
-    engine::PlayerRef player_;  // who spawned it; its authority moves on when he leaves
+    engine::PlayerRef player_;
 };
 
 class NetworkFreestylePlayerData final : public NetworkGamemodePlayerData {

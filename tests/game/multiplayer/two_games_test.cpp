@@ -39,7 +39,8 @@ protected:
         whole.Get<DamageTarget>(Where::Below)->DeformMesh({{0, 0.9f, 2}, {0, -1, 0}, {0, -1, 0}, {}, 0.2f});
     }
     static void Spawn(const char* name, Vec3 at = {}) {
-        FusionUtility::Runner()->Spawn(*Assets::Load<SceneObject>(name), at);
+        NetworkSession& session = *FusionUtility::Runner();
+        session.Spawn(*Assets::Load<SceneObject>(name), at, {}, session.Local());
     }
     static FusionLauncher& Launcher() { return *FusionUtility::instance->fusionLauncher; }
 };

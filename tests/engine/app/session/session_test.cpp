@@ -167,8 +167,8 @@ protected:
     void Pass(double seconds) {
         for (int frame = 0; frame < seconds * 60; frame++) Frame(), std::this_thread::sleep_for(frameSleep_);
     }
-    static Counter& Spawn(NetworkSession& session, const char* path = "Counter") {
-        return *session.Spawn(*Assets::Load<SceneObject>(path), {}, {}, session.Local()).Get<Counter>();
+    static Counter& Spawn(NetworkSession& session, const char* path = "Counter", PlayerRef input = {}) {
+        return *session.Spawn(*Assets::Load<SceneObject>(path), {}, {}, input).Get<Counter>();
     }
     static Counter* On(NetworkSession& session, NetworkId id) {
         NetworkObject* const object = session.Find(id);
@@ -256,12 +256,36 @@ TEST_F(SessionTest, OnlyTheAuthoritysWordCounts) {
     EXPECT_EQ(stamp_, 6);
 }
 
+TEST_F(SessionTest, WhatIsAPlayersStaysHisWhileHeIsThere) {
+    NetworkSession &anna = Join(), &ben = Join(), &cleo = Join();
+    const NetworkId truck = Spawn(ben, "Counter", ben.Local()).Network()->Id(), ball = Spawn(ben).Network()->Id(),
+                    lent = Spawn(anna, "Counter", cleo.Local()).Network()->Id(),
+                    forged = Spawn(cleo, "Counter", ben.Local()).Network()->Id();
+    Pass(0.1);
+    EXPECT_FALSE(anna.Find(forged));
+    EXPECT_FALSE(cleo.Find(forged));
+    cleo.Find(truck)->RequestAuthority(), anna.Find(truck)->RequestAuthority();
+    for (const NetworkId id : {ball, lent}) cleo.Find(id)->RequestAuthority();
+    Pass(0.1);
+    EXPECT_EQ(cleo.Find(truck)->StateAuthority(), ben.Local());
+    EXPECT_EQ(anna.Find(ball)->StateAuthority(), cleo.Local());
+    EXPECT_EQ(anna.Find(lent)->StateAuthority(), cleo.Local());
+
+    ben.End().Forget();
+    Pass(0.1);
+    NetworkSession& dora = Join();  // with his number
+    EXPECT_EQ(anna.Find(truck)->StateAuthority(), anna.Local());
+    cleo.Find(truck)->RequestAuthority();
+    Pass(0.1);
+    EXPECT_EQ(dora.Find(truck)->StateAuthority(), cleo.Local());
+}
+
 TEST_F(SessionTest, WhenTheMastersLineIsCutAnotherGoesOn) {
     roads_.emplace();
     Ear ear;
     NetworkSession &anna = Join(), &ben = Join(), &cleo = Join();
     anna.AddTarget(ear);
-    const NetworkId common = Spawn(anna).Network()->Id(), vacant = Spawn(anna, "Vacant").Network()->Id();
+    const NetworkId common = Spawn(anna).Network()->Id(), vacant = Spawn(anna, "Vacant", anna.Local()).Network()->Id();
     Pass(0.1);
     roads_->HangUp(0);
     Pass(0.2);
