@@ -92,7 +92,8 @@ void Base::LoadSelectedLevel() {
     const std::string level = MultiplayerRoomManager::SessionText("LevelName");
     const int scene =
         LevelDelivery::IsPlayersLevel() ? MultiplayerScene::LevelEditor : MultiplayerScene::Level(std::atoi(level.c_str()));
-    if (LevelDelivery::IsPlayersLevel()) StartRoutine(FetchPlayersLevel());
+    netLevelMark_ = "";
+    if (LevelDelivery::IsPlayersLevel()) fetches_ = StartRoutine(FetchPlayersLevel());
     CustomNetworkSceneManager& scenes = *CustomNetworkSceneManager::current;
     if (HasRoom()) scenes.RemoveScene(RoomScene());
     if (!scenes.AddScene(scene)) return State_GoToLobby(true, "Returning to lobby...");
@@ -100,11 +101,12 @@ void Base::LoadSelectedLevel() {
 }
 
 void Base::OnUpdate() {
+    delivery_.Update();
     const int scene = Network() ? netSelectedLevelSceneIndex_.Get() : 0;
     if (!scene || opening_ || returning_) return;
     if (!FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Has(scene)) return;
     opening_ = true;
-    StartRoutine(OpenOrLeave());
+    opens_ = StartRoutine(OpenOrLeave());
 }
 
 // Whatever fails: nobody is left waiting behind the spinner.
@@ -163,54 +165,51 @@ void Base::ChangeLevel(std::string id, std::string name) {
     const int before = netSelectedLevelSceneIndex_;
     if (!IsMine() || !IsReady() || !before) return;
     Network()->Session().SetProperties({{"LevelID", id}, {"LevelName", name}});
-    changing_ = true;
-    netSelectedLevelSceneIndex_ = 0;
-    rpcLeaveLevel_();
+    rpcLeaveLevel_(before);
     CustomNetworkSceneManager::current->RemoveScene(before);
-    StartRoutine(LoadOtherLevel(before));
+    LoadSelectedLevel();
 }
 
-void Base::LeaveLevel() {
+// The next may be in the same scene, and somebody may still be opening this one.
+void Base::LeaveLevel(int scene) {
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_changing_level", "Changing level..."});
     CloseLevel();
+    FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->OpenAnew(scene);
     delivery_.Forget();
     opening_ = false;
 }
 
-// All unload the old one first: the next may be in the same scene.
-Task<> Base::LoadOtherLevel(int before) {
-    constexpr double kPatience = 30, kOthersTake = 1.5;  // seconds
-    const double begun = Time::Unscaled();
-    const CustomSceneLoader& loader = *FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>();
-    while (loader.Has(before) && Time::Unscaled() - begun < kPatience) co_await NextFrame();
-    co_await RealSeconds(kOthersTake, Life());
-    if (loader.Has(before)) co_return State_GoToLobby(true, "Returning to lobby...");
-    LoadSelectedLevel();
-    changing_ = false;
-}
-
 // ---- A level that a player has built
 
-// The host alone needs to have it, so one that was never published can be played too.
+// The host alone needs to have it, so one that was never published can be played too. When he goes, the next one looks for it
+// as he did; but if it has changed since, or was never published, those who have it already are asked first.
 Task<> Base::FetchPlayersLevel() {
-    delivery_.Keep(co_await LevelDelivery::Fetch(MultiplayerRoomManager::SessionText("LevelID")));
-    if (!delivery_.IsWhole()) State_GoToLobby(true, "Returning to lobby...");
+    constexpr double kOthersMayHaveIt = 15;  // seconds
+    Bytes level = co_await LevelDelivery::Fetch(MultiplayerRoomManager::SessionText("LevelID"));
+    const double since = Time::Unscaled();
+    while (!netLevelMark_.Get().empty() && LevelDelivery::MarkOf(level) != netLevelMark_.Get().Text() &&
+           !delivery_.IsWhole() && Time::Unscaled() - since < kOthersMayHaveIt)
+        co_await NextFrame();
+    if (!IsMine() || delivery_.IsWhole()) co_return;
+    delivery_.Keep(std::move(level));
+    if (!delivery_.IsWhole()) co_return State_GoToLobby(true, "Returning to lobby...");
+    netLevelMark_ = LevelDelivery::MarkOf(delivery_.Level());
 }
 
 void Base::SendLevel(Sender to) { delivery_.SendTo(to.player); }
 
 Task<bool> Base::OpenPlayersLevel(Scene scene) {
-    constexpr double kPatience = 40, kAskAgain = 6;  // seconds
-    const double begun = Time::Unscaled();
-    for (double asked = -kAskAgain; !delivery_.IsWhole(); co_await NextFrame()) {
-        if (returning_) co_return false;
+    constexpr double kPatience = 40;  // seconds, for each host
+    double begun = Time::Unscaled();
+    for (PlayerRef host; !delivery_.IsWhole(); co_await NextFrame()) {
+        if (std::exchange(host, Network()->StateAuthority()) != host) begun = Time::Unscaled();
         if (Time::Unscaled() - begun > kPatience) break;
-        if (IsMine() || Time::Unscaled() - asked < kAskAgain) continue;
-        asked = Time::Unscaled();
-        rpcAskForLevel_();
+        if (IsMine() && !fetches_.Running()) fetches_ = StartRoutine(FetchPlayersLevel());
+        if (const PlayerRef asked = delivery_.NextToAsk(PlayersHere(), netLevelMark_.Get().Text()))
+            rpcAskForLevel_.Send(asked);
     }
     try {
-        if (!delivery_.IsWhole()) throw FormatError("the host did not send it");
+        if (!delivery_.IsWhole()) throw FormatError("nobody has sent it");
         Scenes::SetActive(scene);
         co_await GameModeCommunityPlay::PlaceLevel(delivery_.Level());
     } catch (const FormatError& error) {
@@ -244,6 +243,7 @@ void Base::GoToLobby(bool failed, std::string message) {
 
 // Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
 void Base::CloseLevel() {
+    opens_.Stop();
     try {
         if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
     } catch (...) {

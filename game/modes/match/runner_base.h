@@ -37,7 +37,7 @@ protected:
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
-    bool IsBegun() const { return netSelectedLevelSceneIndex_ || changing_; }  // it has left its room
+    bool IsBegun() const { return netSelectedLevelSceneIndex_; }  // it has left its room
     bool IsReady() const { return ready_ && !returning_; }
     Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
     void UseAsArena(Level& level) { level_ = &level; }
@@ -61,25 +61,24 @@ private:
     engine::Task<> Cleanup();
     engine::Task<> ReturnToLobbyFromMatchTimer();
     void CloseLevel();
-    void LeaveLevel();
-    engine::Task<> LoadOtherLevel(int before);
+    void LeaveLevel(int scene);
 
-    engine::Net<int> netSelectedLevelSceneIndex_{this};  // 0: still in the room
+    engine::Net<int> netSelectedLevelSceneIndex_{this};    // 0: still in the room
+    engine::Net<engine::NetText<32>> netLevelMark_{this};  // of a player's level, once the host has it
     engine::Net<bool> netMechanicalFailures_{this};
     engine::Remote<> rpcPreInit_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::PreInit};
     engine::Remote<bool, std::string> rpcGoToLobby_{this, engine::From::Authority, engine::To::All,
                                                     &MultiplayerGamemodeRunnerBase::GoToLobby};
-    engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::Authority,
-                                     &MultiplayerGamemodeRunnerBase::SendLevel};
-    engine::Remote<> rpcLeaveLevel_{this, engine::From::Authority, engine::To::All,
-                                    &MultiplayerGamemodeRunnerBase::LeaveLevel};
+    engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::One, &MultiplayerGamemodeRunnerBase::SendLevel};
+    engine::Remote<int> rpcLeaveLevel_{this, engine::From::Authority, engine::To::All,
+                                       &MultiplayerGamemodeRunnerBase::LeaveLevel};
     LevelDelivery delivery_{*this};
+    engine::Routine opens_, fetches_;
     engine::Ref<Level> level_;
     engine::Scene props_;
     std::optional<ClearView> view_;  // while the level stands
     double nextSweep_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;
-    bool changing_ = false;  // this host waits until the old level is gone
 };
 
 }  // namespace game

@@ -30,6 +30,11 @@ bool CustomSceneLoader::Has(int scene) const {
     return std::ranges::any_of(open_, [&](const Open& one) { return one.number == scene && !IsLeftOver(one); });
 }
 
+void CustomSceneLoader::OpenAnew(int scene) {
+    for (Open& one : open_) one.isOld |= one.number == scene;
+    if (loading_ == scene) loading_.reset();
+}
+
 void CustomSceneLoader::OnLateUpdate() {
     const FusionLauncher& launcher = *FusionUtility::instance->fusionLauncher;
     const CustomNetworkSceneManager* const list = CustomNetworkSceneManager::current.Get();
@@ -49,6 +54,7 @@ void CustomSceneLoader::OnLateUpdate() {
 
 Task<> CustomSceneLoader::Load(int number) {
     switching_ = true;
+    loading_ = number;
     const Ref<NetworkSession> runner = runner_;
     Log::Info(fmt::format("[MP][NetworkSceneManager] Loading scene: {}", number));
     try {
@@ -59,7 +65,7 @@ Task<> CustomSceneLoader::Load(int number) {
         for (const SceneObject* root : scene.Roots())
             for (NetworkObject* object : root->GetAll<NetworkObject>(Where::Below, Inactive::Include))
                 if (object->placed) placed.push_back(object);
-        open_.push_back({number, scene, !placed.empty() || number == MultiplayerScene::LevelEditor, runner});
+        open_.push_back({number, scene, !placed.empty() || number == MultiplayerScene::LevelEditor, runner, !loading_});
         if (runner && runner == runner_) runner->SceneDone(scene, placed);
         switching_ = false;
         onSceneLoadAction.Raise(number);

@@ -82,8 +82,9 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
             if (!level->GameModeData().Has(kFreestyle))
                 return DialogUtil::ShowInfoDialog(
                     {"mp_level_no_freestyle", "This level has no freestyle mode, so a match cannot be driven on it."});
-            root->Find("level")->data = Place{level->Id(), level->Name(), level->Name()};
-            OfferPlaces(*root, level->Id(), level->Name());
+            const std::string id = LocalLevels::IdOf(*level);
+            root->Find("level")->data = Place{id, level->Name(), level->Name()};
+            OfferPlaces(*root, id, level->Name());
         },
         {"lvl_use_template", "USE"});
 }
