@@ -56,7 +56,8 @@ void FreeroamEvents::OnLateUpdate() {
     ReactToPhase();
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
-    if (NetworkTruck::local && !overhead_) overhead_ = std::make_unique<EventOverheadIndicators>(*this);
+    if (!NetworkTruck::local) overhead_.reset();  // it goes with the level that it is in
+    else if (!overhead_) overhead_ = std::make_unique<EventOverheadIndicators>(*this);
     if (overhead_) overhead_->Frame(Time::Delta());
 }
 
