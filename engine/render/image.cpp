@@ -3,6 +3,7 @@
 // jpeglib.h needs FILE and size_t.
 #include <cstdio>
 
+#include <jerror.h>
 #include <jpeglib.h>
 #include <png.h>
 #include <webp/decode.h>
@@ -72,6 +73,9 @@ struct JpegFailure : jpeg_error_mgr {
         jpeg_std_error(this);
         error_exit = [](j_common_ptr codec) { std::longjmp(static_cast<JpegFailure*>(codec->err)->end, 1); };
         output_message = [](j_common_ptr) {};
+        emit_message = [](j_common_ptr codec, int) {  // it would fill the rest with grey
+            if (codec->err->msg_code == JWRN_JPEG_EOF) codec->err->error_exit(codec);
+        };
     }
 };
 

@@ -40,13 +40,26 @@ Task<RemoteReply> Unzip(RemoteRequest request) {
 
 const RemoteRoute zip{"GET /files/zip", &Zip}, unzip{"POST /files/unzip", &Unzip};
 
+// As its last record says. One that was cut off between two files has none, and would pass for whole.
+int EntriesIn(Span archive) {
+    static constexpr std::string_view kMark{"PK\5\6", 4};
+    constexpr std::size_t kRecord = 22, kCount = 10;
+    const std::string_view text = AsText(archive);
+    const std::size_t record = text.rfind(kMark);
+    if (record == text.npos || text.size() - record < kRecord) throw ArgumentError("The archive is damaged: it has no end");
+    return uint8_t(text[record + kCount]) | uint8_t(text[record + kCount + 1]) << 8;
+}
+
 void UnpackInto(const Path& fresh, Bytes archive) {
+    int missing = EntriesIn(archive);
     ZipReader reader(std::move(archive));
     while (const ZipEntry* const entry = reader.Next()) {
+        missing--;
         const std::optional<Path> place = Files::Inside(fresh, entry->name);
         if (!place) throw ArgumentError("A name in the archive leads out of the folder");
         if (!entry->name.ends_with('/')) Files::Replace(*place, reader.ReadAll());
     }
+    if (missing) throw ArgumentError("The archive is damaged: files are missing");
 }
 
 // Folders that stay, below what the archive brought.

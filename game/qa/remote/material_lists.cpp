@@ -195,10 +195,10 @@ Task<RemoteReply> GetTexture(RemoteRequest request) {
     co_return RemoteReply("image/png", std::string(AsText(png)));
 }
 
-const RemoteRoute materials{"GET /materials", &ListMaterials}, shaders{"GET /materials/shaders", &ListShaders},
-    properties{"GET /materials/properties", &GetProperties}, textures{"GET /materials/textures", &GetTextureProperties},
-    users{"GET /materials/users", &ListUsers}, thumbnail{"GET /materials/thumbnail", &GetThumbnail},
-    texture{"GET /materials/texture", &GetTexture};
+const RemoteRoute materials{"GET /materials", &ListMaterials}, listed{"GET /materials/list", &ListMaterials},
+    shaders{"GET /materials/shaders", &ListShaders}, properties{"GET /materials/properties", &GetProperties},
+    textures{"GET /materials/textures", &GetTextureProperties}, users{"GET /materials/users", &ListUsers},
+    thumbnail{"GET /materials/thumbnail", &GetThumbnail}, texture{"GET /materials/texture", &GetTexture};
 
 }  // namespace
 

@@ -93,9 +93,10 @@ Json Import(const RemoteRequest& request) {
     return Json::Map{{"ok", true}, {"imported", imported}};
 }
 
-const RemoteRoute all{"GET /playerprefs", &GetAll}, set{"POST /playerprefs/set", &Set},
-    remove_{"POST /playerprefs/delete", &Delete}, removeAll{"POST /playerprefs/delete-all", &DeleteAll},
-    give{"POST /files/prefs/export", &Export}, take{"POST /files/prefs/import", &Import};
+const RemoteRoute all{"GET /playerprefs", &GetAll}, listed{"GET /playerprefs/list", &GetAll},
+    set{"POST /playerprefs/set", &Set}, remove_{"POST /playerprefs/delete", &Delete},
+    removeAll{"POST /playerprefs/delete-all", &DeleteAll}, give{"POST /files/prefs/export", &Export},
+    take{"POST /files/prefs/import", &Import};
 
 }  // namespace
 }  // namespace game

@@ -74,8 +74,9 @@ Task<RemoteReply> GetFullTexture(RemoteRequest request) {
     co_return co_await AsJpeg(co_await PixelsOf(texture, side), request.Int("quality", 85));
 }
 
-const RemoteRoute textures{"GET /textures", &ListTextures}, info{"GET /textures/info", &GetTextureInfo},
-    thumbnail{"GET /textures/thumbnail", &GetThumbnail}, full{"GET /textures/full", &GetFullTexture};
+const RemoteRoute textures{"GET /textures", &ListTextures}, listed{"GET /textures/list", &ListTextures},
+    info{"GET /textures/info", &GetTextureInfo}, thumbnail{"GET /textures/thumbnail", &GetThumbnail},
+    full{"GET /textures/full", &GetFullTexture};
 
 }  // namespace
 }  // namespace game

@@ -41,7 +41,17 @@ Json::Map UploadSprite(const std::string& name, const std::string& type, Span fi
     return Sized(Answer(sprite, type), texture);
 }
 
+// A WAV file says at its beginning how long it is; programs that cannot know say the most.
+bool IsCutOff(Span file) {
+    const std::string_view text = AsText(file);
+    if (!text.starts_with("RIFF") || text.size() < 8) return false;
+    uint32_t claimed = 0;
+    for (std::size_t i = 0; i < 4; i++) claimed |= uint32_t(uint8_t(text[4 + i])) << 8 * i;
+    return claimed < 0x7fff'0000 && text.size() < std::size_t(claimed) + 8;
+}
+
 Json::Map UploadSound(const std::string& name, const std::string& type, Bytes file) {
+    if (IsCutOff(file)) throw ArgumentError("The sound is cut off");
     auto reader = SoundReader::Open(std::move(file));
     auto sound = reader ? reader->ReadAll() : std::unexpected(reader.error());
     if (!sound) throw ArgumentError(sound.error());

@@ -85,6 +85,7 @@ TEST(Image, DamagedFilesGiveNothing) {
         ReadGif(file);
     }
     EXPECT_FALSE(ReadImage({}));
+    EXPECT_FALSE(ReadImage(Span(good[1]).first(good[1].size() - 12))) << "no grey rest";
 }
 
 }  // namespace

@@ -89,7 +89,9 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
 
     EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, whole).AsMap()->GetBool("ok"));
     EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt"));
-    for (const std::string& damaged : {ToBase64(AsBytes(archive.substr(0, archive.size() / 4))), std::string()}) {
+    const std::string cut = archive.substr(0, archive.find("PK\1\2"));  // all files are whole, but others may have followed
+    for (const std::string& damaged :
+         {ToBase64(AsBytes(archive.substr(0, archive.size() / 4))), ToBase64(AsBytes(cut)), std::string()}) {
         EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + copy, damaged).AsMap()->Has("error")) << damaged;
         EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt")) << damaged;
     }
@@ -311,6 +313,9 @@ TEST_F(RemoteTest, ATesterBringsHisOwnSounds) {
     const std::string sound = ToBase64(PackSound({.channels = 2, .rate = 44'100, .samples = std::vector<int16_t>(200)}));
     const Json clip = Ask("POST", "/inspector/upload-asset?type=AudioClip&name=horn", sound);
     EXPECT_EQ(clip.AsMap()->GetInt("channels"), 2) << clip.Serialize();
+    const std::string cut = ToBase64(AsBytes(std::string_view("RIFF\xff\x01\0\0WAVE", 12)));
+    EXPECT_EQ(Ask("POST", "/inspector/upload-asset?type=AudioClip", cut).AsMap()->GetString("error"),
+              "The sound is cut off");
     EXPECT_EQ(Ask("POST", "/inspector/upload-asset?type=Body", sound).AsMap()->GetString("error"), "unsupported type");
     EXPECT_TRUE(Ask("POST", "/inspector/upload-asset?type=Texture", sound).AsMap()->Has("error"));
 }
