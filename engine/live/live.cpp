@@ -6,6 +6,7 @@
 #include <gst/sdp/sdp.h>
 #include <gst/webrtc/webrtc.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdio>
@@ -17,13 +18,16 @@
 #include <thread>
 
 struct LiveViewer {
-    GstElement *pipeline = nullptr, *pictures = nullptr, *peer = nullptr;
+    GstElement *pipeline = nullptr, *pictures = nullptr, *encoder = nullptr, *peer = nullptr;
     GObject* channel = nullptr;
     int width = 0, height = 0;
     std::string answer;
     std::mutex mutex;
     std::string candidates;          // lines for the answer; from threads of the library
     std::atomic<int64_t> heard = 0;  // when something came from the viewer, in microseconds
+
+    int bitrate = 2'500'000, cleanTurns = 0;
+    int64_t judged = 0, sent = 0, lost = 0;  // when, and the packets until then
 };
 
 namespace {
@@ -39,7 +43,7 @@ struct Failure {
 constexpr const char* kPipeline =
     "appsrc name=pictures is-live=true do-timestamp=true format=time block=false "
     "! queue leaky=downstream max-size-buffers=2 ! videoconvert "
-    "! vp8enc deadline=1 cpu-used=8 threads=2 target-bitrate=2500000 keyframe-max-dist=60 "
+    "! vp8enc name=encoder deadline=1 cpu-used=8 threads=2 target-bitrate=2500000 keyframe-max-dist=60 "
     "! rtpvp8pay pt=%d picture-id-mode=15-bit "
     "! application/x-rtp,media=video,encoding-name=VP8,clock-rate=90000,payload=%d "
     "! webrtcbin name=peer bundle-policy=max-bundle latency=0";
@@ -82,6 +86,7 @@ void Start(LiveViewer& viewer, const LiveOffer& offer, int payload) {
         throw failure;
     }
     viewer.pictures = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "pictures");
+    viewer.encoder = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "encoder");
     viewer.peer = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "peer");
     if (offer.stunServer) g_object_set(viewer.peer, "stun-server", offer.stunServer, nullptr);
     g_signal_connect(viewer.peer, "on-ice-candidate", G_CALLBACK(OnCandidate), &viewer);
@@ -149,7 +154,7 @@ void ListenFor(LiveViewer& viewer) {
 void Close(LiveViewer* viewer) {
     if (viewer->pipeline) gst_element_set_state(viewer->pipeline, GST_STATE_NULL);
     if (viewer->channel) g_object_unref(viewer->channel);
-    for (GstElement* const element : {viewer->pictures, viewer->peer, viewer->pipeline})
+    for (GstElement* const element : {viewer->pictures, viewer->encoder, viewer->peer, viewer->pipeline})
         if (element) gst_object_unref(element);
     delete viewer;
 }
@@ -189,11 +194,65 @@ void SetSize(LiveViewer& viewer, int width, int height) {
     gst_caps_unref(caps);
 }
 
+// ---- As many bits as the way to the viewer bears
+
+struct Packets {
+    int64_t sent = 0, lost = 0;
+};
+
+gboolean Count(GQuark, const GValue* value, void* packets) {
+    if (!GST_VALUE_HOLDS_STRUCTURE(value)) return true;
+    const GstStructure* const report = gst_value_get_structure(value);
+    GstWebRTCStatsType type{};
+    gst_structure_get(report, "type", GST_TYPE_WEBRTC_STATS_TYPE, &type, nullptr);
+    const auto read = [&](const char* name, int64_t& into) {
+        const GValue* const found = gst_structure_get_value(report, name);
+        GValue number = G_VALUE_INIT;
+        g_value_init(&number, G_TYPE_INT64);
+        if (found && g_value_transform(found, &number)) into = g_value_get_int64(&number);
+    };
+    if (type == GST_WEBRTC_STATS_OUTBOUND_RTP) read("packets-sent", static_cast<Packets*>(packets)->sent);
+    if (type == GST_WEBRTC_STATS_REMOTE_INBOUND_RTP) read("packets-lost", static_cast<Packets*>(packets)->lost);
+    return true;
+}
+
+Packets CountPackets(LiveViewer& viewer) {
+    Packets packets;
+    GstPromise* const promise = gst_promise_new();
+    g_signal_emit_by_name(viewer.peer, "get-stats", nullptr, promise);
+    gst_promise_wait(promise);
+    if (const GstStructure* const reply = gst_promise_get_reply(promise)) gst_structure_foreach(reply, &Count, &packets);
+    gst_promise_unref(promise);
+    return packets;
+}
+
+// Down at once when packets are lost, up again slowly.
+void Judge(LiveViewer& viewer, double loss) {
+    constexpr int kLeast = 200'000, kMost = 6'000'000, kTurns = 3;
+    const int before = viewer.bitrate;
+    viewer.cleanTurns = loss < 0.005 ? viewer.cleanTurns + 1 : 0;
+    if (loss > 0.05) viewer.bitrate = std::max(before / 2, kLeast);
+    else if (loss > 0.02) viewer.bitrate = std::max(before / 5 * 4, kLeast);
+    else if (viewer.cleanTurns == kTurns) viewer.bitrate = std::min(before / 20 * 23, kMost), viewer.cleanTurns = 0;
+    if (viewer.bitrate != before) g_object_set(viewer.encoder, "target-bitrate", viewer.bitrate, nullptr);
+}
+
+void Adapt(LiveViewer& viewer) {
+    constexpr int64_t kPause = 2'000'000;  // microseconds
+    if (g_get_monotonic_time() - viewer.judged < kPause) return;
+    viewer.judged = g_get_monotonic_time();
+    const Packets now = CountPackets(viewer);
+    if (now.sent > viewer.sent && viewer.sent > 0)
+        Judge(viewer, double(std::max(now.lost - viewer.lost, int64_t(0))) / double(now.sent - viewer.sent));
+    viewer.sent = now.sent, viewer.lost = now.lost;
+}
+
 bool Show(LiveViewer* viewer, const void* pixels, int width, int height) {
     GstWebRTCPeerConnectionState state{};
     g_object_get(viewer->peer, "connection-state", &state, nullptr);
     if (state == GST_WEBRTC_PEER_CONNECTION_STATE_FAILED || state == GST_WEBRTC_PEER_CONNECTION_STATE_CLOSED) return false;
     if (g_get_monotonic_time() - viewer->heard > kSilence) return false;
+    if (state == GST_WEBRTC_PEER_CONNECTION_STATE_CONNECTED) Adapt(*viewer);
     if (width != viewer->width || height != viewer->height) SetSize(*viewer, width, height);
     const std::size_t row = std::size_t(viewer->width) * 4;
     GstBuffer* const buffer = gst_buffer_new_allocate(nullptr, row * std::size_t(viewer->height), nullptr);

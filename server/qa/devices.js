@@ -6,6 +6,10 @@ const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
 const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
 const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // from strangers
 
+// For who wonders why a game was away.
+const describe = ({consecutiveFailures, outageMs, lastError}) =>
+  `${Math.round(Number(outageMs) / 1000)} s, ${Number(consecutiveFailures)} tries: ${String(lastError).slice(0, 200)}`;
+
 class Devices {
   #games = new Map();
   #isRight;
@@ -38,6 +42,7 @@ class Devices {
       }
       if (!game) return line.close(MISSING);
       if (message?.type === 'heartbeat') line.send('{"type":"pong"}');
+      if (message?.type === 'tunnelDiagnostics') game.outage = describe(message);
       if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
     });
     line.on('close', () => {
@@ -48,7 +53,7 @@ class Devices {
     });
   }
 
-  list() { return [...this.#games.values()].map(({id, name, version}) => ({id, name, version})); }
+  list() { return [...this.#games.values()].map(({id, name, version, outage}) => ({id, name, version, outage})); }
 
   // By the beginning of its id or name. Null: no answer came.
   async ask(who, method, path, body) {

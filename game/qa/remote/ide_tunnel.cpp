@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <chrono>
+#include <random>
 
 #include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/core/random.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -34,6 +36,14 @@ constexpr double kPongTimeout = 35;          // seconds of silence that end a li
 constexpr int kRejections[] = {4000, 4001};  // by the service: something is missing; the key is wrong
 
 double Seconds() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+// Longer after each failure. Not all games come back in the same moment.
+std::chrono::milliseconds PauseAfter(int failures) {
+    constexpr int kLongest = 30'000;
+    static thread_local Random random(int(std::random_device{}()));
+    const int usual = std::min(1000 << std::min(failures - 1, 5), kLongest);
+    return std::chrono::milliseconds(std::max(int(float(usual) * random.Range(0.75f, 1.25f)), 1000));
+}
 
 // JSON goes as it is; pictures and archives as base64.
 std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
@@ -74,9 +84,11 @@ void IdeTunnel::Run(std::stop_token stop) {
         line_ = line;
         lock.unlock();
         if (!stop.stop_requested()) Live(line);
-        if (failures_++ < 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + line->socket.Why());
+        if (failures_++ == 0) lostAt_ = Seconds();
+        lastCode_ = line->socket.CloseCode(), lastError_ = line->socket.Why();
+        if (failures_ <= 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + lastError_);
         lock.lock();
-        woken_.wait_for(lock, stop, 1s * std::min(1 << std::min(failures_ - 1, 5), 30), [] { return false; });
+        woken_.wait_for(lock, stop, PauseAfter(failures_), [] { return false; });
     }
 }
 
@@ -120,7 +132,12 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     const std::string type = message.GetString("type");
     if (type == "registered") {
         if (const int failures = std::exchange(failures_, 0))
-            line->Send(Json(Json::Map{{"type", "tunnelDiagnostics"}, {"consecutiveFailures", failures}}).Serialize());
+            line->Send(Json(Json::Map{{"type", "tunnelDiagnostics"},
+                                      {"consecutiveFailures", failures},
+                                      {"lastErrorCode", lastCode_},
+                                      {"lastError", lastError_},
+                                      {"outageMs", int64_t((Seconds() - lostAt_) * 1000)}})
+                           .Serialize());
         Log::Info("[Snagwire.IdeTunnel] Testers can look into this game from afar");
     }
     if (type != "request") return;

@@ -42,6 +42,9 @@ private:
     Config config_;
     bool rejected_ = false;
     int failures_ = 0;  // since the service last took the game
+    double lostAt_ = 0;
+    int lastCode_ = 0;
+    std::string lastError_;
     std::mutex mutex_;
     std::condition_variable_any woken_;
     std::weak_ptr<Line> line_;
