@@ -2,10 +2,14 @@
 //     GET  /databases/providers                      the kinds that can be read
 //     GET  /databases/parse?type=Profile             records of the save store; without a type, how many there are of each
 //     GET  /databases/parse?type=Profile&path=...    those of another one, as players send them
+#include <fmt/format.h>
+#include <fmt/ranges.h>
+
 #include <algorithm>
 #include <map>
 
 #include "engine/app/application.h"
+#include "engine/core/threads.h"
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
 #include "game/data/records/truck_state.h"
@@ -19,38 +23,41 @@ using namespace engine;
 namespace game {
 namespace {
 
+// All give JSON as text, since it is exact: numbers of 64 bits are in there. Any thread.
 struct DatabasePlugin {
     std::string_view providerId, displayName, fileName;
-    Json (*parse)(const Path& file, const std::string& type);  // any thread. Without a type: what there is
+    std::string (*parse)(const Path& file, const std::string& type);  // without a type: what there is
     std::string (*whole)(const Path& file);
 };
 
 // ---- The save store
 
-Json RecordJson(const StoredRecord& record) {
+std::string RecordText(const StoredRecord& record) {
     const TypeRecord& type = TypeNamed(record.type);
     Value value = type.Default();
     detail::ReadBinary(record.data, type, value.Own(), {});
-    return Json::Parse(detail::WriteJson(type, value.Data(), false));
+    return detail::WriteJson(type, value.Data(), false);
 }
 
-Json ParseRecords(const Path& file, const std::string& wanted) {
+std::string ParseRecords(const Path& file, const std::string& wanted) {
     if (!wanted.empty()) TypeNamed(wanted);
     Json::Map counts;
-    Json::List records;
+    std::vector<std::string> records;
     for (const StoredRecord& record : RecordStore::Export(file.parent_path(), "")) {
         counts.Set(record.type, counts.GetInt(record.type) + 1);
-        if (record.type == wanted) records.push_back(RecordJson(record));
+        if (record.type == wanted) records.push_back(RecordText(record));
     }
-    return wanted.empty() ? Json(counts) : Json(records);
+    return wanted.empty() ? Json(counts).Serialize() : fmt::format("[{}]", fmt::join(records, ","));
 }
 
 // All but dents, which say nothing to people and are many.
 std::string AllRecords(const Path& file) {
-    std::map<std::string, Json::List> all;
+    std::map<std::string, std::vector<std::string>> all;
     for (const StoredRecord& record : RecordStore::Export(file.parent_path(), RecordStore::NameOf<DamageInfo>()))
-        all[record.type].push_back(RecordJson(record));
-    return Json(Json::Map::Of(all)).Serialize();
+        all[record.type].push_back(RecordText(record));
+    std::vector<std::string> types;
+    for (const auto& [type, records] : all) types.push_back(fmt::format("\"{}\":[{}]", type, fmt::join(records, ",")));
+    return fmt::format("{{{}}}", fmt::join(types, ","));
 }
 
 constexpr DatabasePlugin kPlugins[] = {{"records", "Save store", RecordStore::kFile, &ParseRecords, &AllRecords}};
@@ -67,14 +74,16 @@ Json ListProviders(const RemoteRequest&) {
     return all;
 }
 
-Json Parse(const RemoteRequest& request) {
+Task<RemoteReply> Parse(RemoteRequest request) {
     const std::string provider = request.Text("provider", kPlugins[0].providerId);
     const auto* const plugin = std::ranges::find(kPlugins, provider, &DatabasePlugin::providerId);
     if (plugin == std::end(kPlugins)) throw ArgumentError("No plugin found for provider '" + provider + "'");
     const Path own = Application::Info().persistent / "Database" / "External" / plugin->fileName;
     const Path file = request.Has("path") ? ReadablePath(request) : own;
     if (!std::filesystem::is_regular_file(file)) throw ArgumentError("There is no such file");
-    return plugin->parse(file, request.Text("type"));
+    co_return RemoteReply("application/json", co_await Workers::Run([plugin, file, type = request.Text("type")] {
+                              return plugin->parse(file, type);
+                          }));
 }
 
 const RemoteRoute providers{"GET /databases/providers", &ListProviders}, parse{"GET /databases/parse", &Parse};

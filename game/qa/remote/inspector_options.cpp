@@ -64,13 +64,17 @@ std::string SceneOf(const Object& object) {
 Json GetObjectOptions(const RemoteRequest& request) {
     const TypeRecord& type = TypeNamed(request.Text("type"));
     if (!type.Is(RecordOf<Object>())) throw ArgumentError("Type '" + request.Text("type") + "' is no kind of object");
-    Json::List all;
-    for (const Object* const object : Object::All())
-        if (RecordOf(*object).Is(type))
-            all.push_back(Json::Map{{"instanceId", object->InstanceId()},
-                                    {"name", object->Name().empty() ? "(unnamed)" : object->Name()},
-                                    {"type", RecordOf(*object).ShortName()},
-                                    {"scene", SceneOf(*object)}});
+    Json::List all, assets;  // what stands in a scene is looked for more often
+    for (const Object* const object : Object::All()) {
+        if (!RecordOf(*object).Is(type)) continue;
+        const std::string scene = SceneOf(*object);
+        (scene.empty() ? assets : all)
+            .push_back(Json::Map{{"instanceId", object->InstanceId()},
+                                 {"name", object->Name().empty() ? "(unnamed)" : object->Name()},
+                                 {"type", RecordOf(*object).ShortName()},
+                                 {"scene", scene}});
+    }
+    all.insert(all.end(), assets.begin(), assets.end());
     return all;
 }
 

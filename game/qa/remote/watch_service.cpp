@@ -6,7 +6,9 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <map>
+#include <optional>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -20,6 +22,7 @@
 #include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
+#include "game/run/scripts/trucks.h"
 
 using namespace engine;
 
@@ -171,41 +174,69 @@ Json Poll(const RemoteRequest& request) {
 
 // ---- To find and to change
 
+struct Match {
+    Component* component;
+    const Member* member;
+};
+
+// By the member's own name, by the class, or by the object that it belongs to. 0 fits best.
+std::optional<int> RankOf(const Member& member, const Component& component, const std::string& head, bool alsoOwner) {
+    if (ContainsText(member.Name(), head)) return member.Name().size() == head.size() ? 0 : 1;
+    if (!alsoOwner) return {};
+    if (ContainsText(RecordOf(component).ShortName(), head)) return 2;
+    return ContainsText(component.Name(), head) ? std::optional(3) : std::nullopt;
+}
+
+// The best come first: whoever asks for "mass" does not mean all that an object named CentreOfMass has. Of equal ones those
+// of the player's truck do.
+std::vector<Match> MatchesOf(const std::string& head, bool alsoOwner) {
+    std::array<std::vector<Match>, 8> ranks;
+    const SceneObject* const truck = Trucks::Player();
+    for (Component* const component : Find::All<Component>(Inactive::Include))
+        for (const TypeRecord* type = &RecordOf(*component);
+             type && type != &RecordOf<Behaviour>() && type != &RecordOf<Component>(); type = type->Base())
+            for (const Member& member : type->Members()) {
+                const bool holds = member.Kind() == MemberKind::Field ||
+                                   (member.Kind() == MemberKind::Property && member.Parameters().empty());
+                if (!holds || member.IsStatic() || !member.IsPublic()) continue;
+                if (const auto rank = RankOf(member, *component, head, alsoOwner)) {
+                    const bool isOthers = !truck || !component->GetTransform().IsUnder(truck->GetTransform());
+                    ranks[std::size_t(*rank * 2 + isOthers)].push_back({component, &member});
+                }
+            }
+    std::vector<Match> all;
+    for (const auto& rank : ranks) all.insert(all.end(), rank.begin(), rank.end());
+    return all;
+}
+
+Json::Map DescribeMatch(const Component& component, const std::string& field, const MemberPath& way) {
+    Json value;
+    try {
+        value = JsonOf(way.Get(&component));
+    } catch (const std::exception&) {
+    }
+    return {{"instanceId", component.GetObject().InstanceId()},
+            {"componentId", component.InstanceId()},
+            {"gameObject", component.Name()},
+            {"component", RecordOf(component).ShortName()},
+            {"field", field},
+            {"type", way.Type().ShortName()},
+            {"canWrite", way.Last().Kind() == MemberKind::Field || way.Last().CanWrite()},
+            {"value", std::move(value)},
+            {"path", PathOf(component.GetTransform())}};
+}
+
 Json Search(const RemoteRequest& request) {
     const std::string query = request.Text("q");
-    const std::size_t dot = std::min(query.find('.'), query.size()), most = std::size_t(request.Int("max", 50));
+    const std::size_t dot = std::min(query.find('.'), query.size()), most = std::size_t(std::max(request.Int("max", 50), 0));
     const std::string head = query.substr(0, dot), tail = query.substr(dot);
     Json::List found;
     if (head.empty()) return found;
-    for (Component* component : Find::All<Component>(Inactive::Include)) {
-        const TypeRecord& type = RecordOf(*component);
-        const bool isMeant = tail.empty() && (ContainsText(type.ShortName(), head) || ContainsText(component->Name(), head));
-        for (const TypeRecord* at = &type; at && at != &RecordOf<Behaviour>() && at != &RecordOf<Component>();
-             at = at->Base())
-            for (const Member& member : at->Members()) {
-                if (found.size() >= most) return found;
-                const bool holds = member.Kind() == MemberKind::Field ||
-                                   (member.Kind() == MemberKind::Property && member.Parameters().empty());
-                if (!holds || member.IsStatic() || !member.IsPublic() || !(isMeant || ContainsText(member.Name(), head)))
-                    continue;
-                const std::string field = std::string(member.Name()) + tail;
-                const auto way = MemberPath::Of(type, field, Case::Ignored);
-                if (!way) continue;
-                Json value;
-                try {
-                    value = JsonOf(way->Get(component));
-                } catch (const std::exception&) {
-                }
-                found.push_back(Json::Map{{"instanceId", component->GetObject().InstanceId()},
-                                          {"componentId", component->InstanceId()},
-                                          {"gameObject", component->Name()},
-                                          {"component", type.ShortName()},
-                                          {"field", field},
-                                          {"type", way->Type().ShortName()},
-                                          {"canWrite", way->Last().Kind() == MemberKind::Field || way->Last().CanWrite()},
-                                          {"value", std::move(value)},
-                                          {"path", PathOf(component->GetTransform())}});
-            }
+    for (const auto& [component, member] : MatchesOf(head, tail.empty())) {
+        if (found.size() == most) break;
+        const std::string field = std::string(member->Name()) + tail;
+        if (const auto way = MemberPath::Of(RecordOf(*component), field, Case::Ignored))
+            found.push_back(DescribeMatch(*component, field, *way));
     }
     return found;
 }

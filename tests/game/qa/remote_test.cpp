@@ -41,6 +41,10 @@ TEST_F(RemoteTest, ValuesAreFoundChangedAndFollowed) {
     ASSERT_EQ(found.AsList()->size(), 1u);
     EXPECT_EQ((*found.AsList())[0].AsMap()->GetInt("componentId"), body.InstanceId());
 
+    SceneObject::Create("CentreOfMass");
+    const Json masses = Ask("GET", "/watch/search?q=mass");
+    EXPECT_EQ((*masses.AsList())[0].AsMap()->GetString("component"), "Body") << "not the place of what is called like it";
+
     EXPECT_EQ(Ask("POST", "/apply?componentId=" + Id(body), R"({"mass":42,"linearVelocity":{"y":-3},"nonsense":1})")
                   .AsMap()
                   ->GetString("error"),
@@ -71,6 +75,8 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
         {"GET", "/files/list?path=" + folder_.string() + "/../"},
         {"GET", "/files/read?path=" + folder_.string() + "/remote.curl"},  // lets its reader in without a question
         {"GET", "/databases/parse?path=/etc/passwd"},
+        {"POST", "/playerprefs/set?key=volume&type=float&value=1,5"},
+        {"POST", "/inspector/list/add?field=children&componentId=" + Id(body.GetTransform())},  // it cannot be written
         {"POST", "/files/unzip/start?path=/tmp"},
         {"POST", "/files/unzip/finish?jobId=1"},
         {"POST", "/gameobject/remove-component?componentId=" + Id(body.GetTransform())},
