@@ -12,6 +12,7 @@
 #include "game/editor/inspector/controls/preset_controls.h"
 #include "game/editor/inspector/controls/text_controls.h"
 #include "game/editor/inspector/document/rows.h"
+#include "game/editor/inspector/help.h"
 #include "game/editor/inspector/inspector_helper.h"
 #include "game/editor/inspector/presets/asset_options.h"
 
@@ -48,10 +49,15 @@ public:
             return typeid(row) == typeid(T) && row.IsControlFor(*member_);
         };
         const auto produce = [&]() -> InspectorControl& {
-            const LanguageKey name =
-                verbatim_ ? LanguageKey("preformatted", "{0}").With(label_) : LanguageKey::FromData(label_);
+            LanguageKey name = verbatim_ ? LanguageKey("preformatted", "{0}").With(label_) : LanguageKey::FromData(label_);
+            const auto* const help = member_->template Mark<InspectableHelpAttribute>();
+            if (help) name = LanguageKey::Format("{0} (?)", name, {});
             T& row =
                 InspectorMemberControl::Create<T>(Template(templateName), *member_, name, parent_.section->GetTransform());
+            if (help) {
+                row.nameText->raycasts = true;
+                ToolTipControl::CreateToolTip(std::string(help->text), row.GetObject());
+            }
             if (configure) configure(row);
             return row;
         };

@@ -78,7 +78,7 @@ void WheelRunStats::Sample(float elapsed) {
         return;
     }
     lastNormal = Dot(wheel->hitDownNormal, wheel->hitDownNormal) > 0.1f ? Normalise(wheel->hitDownNormal) : Vec3::Up();
-    if (std::isnan(firstContact)) firstContact = elapsed, impactSpeed = std::max(0.f, -Dot(velocity, lastNormal));
+    if (std::isnan(firstContact)) firstContact = elapsed, impactSpeed = std::max(0.f, -wheel->TelemetryNormalVelocity());
     else recontacts += !was;
     peakNormalForce = std::max(peakNormalForce, wheel->normalForce);
     maxDeflection = std::max(maxDeflection, wheel->compression);

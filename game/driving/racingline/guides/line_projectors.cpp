@@ -82,7 +82,7 @@ bool LineProjectorBase::FindTarget() {
     const TruckRoot* const truck = Generator::Trucks::playerTruck.Get();
     if (!targetTransform_ && truck) targetTransform_ = &truck->GetTransform();
     const bool found = targetTransform_.Get();
-    projector_->SetEnabled(found);
+    found ? TurnOn() : TurnOff();
     return found;
 }
 

@@ -7,6 +7,7 @@
 #include "game/driving/breakables/breakable.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/soft_bodies/soft_crush_body.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -44,8 +45,10 @@ void PhysicsData::Describe(Type<PhysicsData>& t) {
     t.Name("PhysicsData").Base<BaseInspectableData>();
     t.Field("m_enabled", &PhysicsData::enabled).With(Saveable{"physics_enabled"});
     t.Field("m_mass", &PhysicsData::mass).With(Saveable{"physics_mass"});
-    t.Field("m_drag", &PhysicsData::drag).With(Saveable{"physics_drag"});
-    t.Field("m_angularDrag", &PhysicsData::angularDrag).With(Saveable{"physics_angular_drag"});
+    t.Field("m_drag", &PhysicsData::drag)
+        .With(Saveable{"physics_drag"}, InspectableHelpAttribute{"How soon it stops sliding"});
+    t.Field("m_angularDrag", &PhysicsData::angularDrag)
+        .With(Saveable{"physics_angular_drag"}, InspectableHelpAttribute{"How soon it stops rolling"});
     t.Field("m_entityGuid", &PhysicsData::entityGuid);
     t.Field("bodies", &PhysicsData::bodies);
 }
@@ -87,7 +90,8 @@ void DamageTargetData::CreateControlsUI(SceneObject& parent) {
 
 void DamageTargetData::Describe(Type<DamageTargetData>& t) {
     t.Name("DamageTargetData").Base<BaseInspectableData>();
-    t.Field("m_colliderMultiplier", &DamageTargetData::colliderMultiplier).With(Saveable{"collider_multiplier"});
+    t.Field("m_colliderMultiplier", &DamageTargetData::colliderMultiplier)
+        .With(Saveable{"collider_multiplier"}, InspectableHelpAttribute{"How easily it dents"});
     t.Field("targets", &DamageTargetData::targets);
 }
 

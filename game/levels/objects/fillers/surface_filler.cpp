@@ -6,6 +6,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/material.h"
 #include "game/editor/gizmos/draw.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/fillers/fillers.h"
 
@@ -138,7 +139,8 @@ void SurfaceFillerData::OnDrawGizmo() {
 
 void SurfaceFillerData::Describe(Type<SurfaceFillerData>& t) {
     t.Name("VYRGames.RuntimeEditor.SurfaceFillerData").Base<BaseInspectableData>();
-    t.Field("m_overlap", &SurfaceFillerData::overlap).With(Saveable{"overlap"});
+    t.Field("m_overlap", &SurfaceFillerData::overlap)
+        .With(Saveable{"overlap"}, InspectableHelpAttribute{"How far it reaches into what stands around it"});
     t.Field("points", &SurfaceFillerData::points).With(Saveable{"points"});
     t.Field("generationSuccessful", &SurfaceFillerData::generationSuccessful).With(Saveable{"generationSuccessful"});
     t.Field("meshFilter", &SurfaceFillerData::meshFilter);

@@ -3,6 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "game/editor/gizmos/draw.h"
+#include "game/editor/inspector/help.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
@@ -123,10 +124,16 @@ void Describe(Type<MagnetMode>& t) {
 void PhysicsMagnetData::Describe(Type<PhysicsMagnetData>& t) {
     t.Name("VYRGames.RuntimeEditor.PhysicsMagnetData").Base<BaseInspectableData>();
     t.Field("m_magnetMode", &PhysicsMagnetData::magnetMode).With(Saveable{"magnetMode"});
-    t.Field("m_magnetStrength", &PhysicsMagnetData::magnetStrength).With(Saveable{"magnetStrength"});
-    t.Field("m_alignmentTorque", &PhysicsMagnetData::alignmentTorque).With(Saveable{"alignmentTorque"});
-    t.Field("m_assistBoost", &PhysicsMagnetData::assistBoost).With(Saveable{"assistBoost"});
-    t.Field("m_minBoostSpeed", &PhysicsMagnetData::minBoostSpeed).With(Saveable{"minBoostSpeed"});
+    t.Field("m_magnetStrength", &PhysicsMagnetData::magnetStrength)
+        .With(Saveable{"magnetStrength"}, InspectableHelpAttribute{"How hard it pulls, pushes or carries"});
+    t.Field("m_alignmentTorque", &PhysicsMagnetData::alignmentTorque)
+        .With(Saveable{"alignmentTorque"},
+              InspectableHelpAttribute{"A flow turns trucks along itself, with their wheels to its middle"});
+    t.Field("m_assistBoost", &PhysicsMagnetData::assistBoost)
+        .With(Saveable{"assistBoost"}, InspectableHelpAttribute{"A flow pushes those on that are slow"});
+    t.Field("m_minBoostSpeed", &PhysicsMagnetData::minBoostSpeed)
+        .With(Saveable{"minBoostSpeed"},
+              InspectableHelpAttribute{"Only those that are slower than this are pushed on (m/s)"});
     t.Field("m_affectGravity", &PhysicsMagnetData::affectGravity).With(Saveable{"affectGravity"});
     t.Field("m_reverseDirection", &PhysicsMagnetData::reverseDirection).With(Saveable{"reverseDirection"});
     t.Field("m_showDebugGizmos", &PhysicsMagnetData::showDebugGizmos).With(Saveable{"showDebugGizmos"});

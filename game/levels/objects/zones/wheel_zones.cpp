@@ -2,6 +2,7 @@
 
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheels.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/holds.h"
 
@@ -38,7 +39,8 @@ void GripZoneData::CreateControlsUI(SceneObject& parent) {
 
 void GripZoneData::Describe(Type<GripZoneData>& t) {
     t.Name("GripZoneData").Base<BaseInspectableData>();
-    t.Field("m_grip", &GripZoneData::grip).With(Saveable{"grip"});
+    t.Field("m_grip", &GripZoneData::grip)
+        .With(Saveable{"grip"}, InspectableHelpAttribute{"Below 1 it is slippery; above 1 tyres hold better"});
     t.Field("m_visual", &GripZoneData::visual);
 }
 
@@ -65,7 +67,9 @@ void LoopAssistZoneData::CreateControlsUI(SceneObject& parent) {
 
 void LoopAssistZoneData::Describe(Type<LoopAssistZoneData>& t) {
     t.Name("LoopAssistZoneData").Base<BaseInspectableData>();
-    t.Field("m_strength", &LoopAssistZoneData::strength).With(Saveable{"strength"});
+    t.Field("m_strength", &LoopAssistZoneData::strength)
+        .With(Saveable{"strength"},
+              InspectableHelpAttribute{"Presses trucks onto steep ground, so that they get round a loop"});
     t.Field("m_zone", &LoopAssistZoneData::zone);
 }
 
