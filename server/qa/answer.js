@@ -33,7 +33,7 @@ if (!id) {
   if (rest[0] === 'wants') {  // also of who reported a bug: he is asked in his chat
     const {by, name} = talks.read(id), [, kind, ...what] = rest;
     if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
-    if (kind !== 'deviceinfo' && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);
+    if (['file', 'playerprefs'].includes(kind) && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);
     console.log(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
     process.exit();
   }

@@ -7,6 +7,7 @@ const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
 const {Reports} = require('./reports');
+const {Sessions} = require('./sessions');
 const {support} = require('./support');
 const {Talks} = require('./talks');
 
@@ -28,14 +29,18 @@ const needKey = key => (request, response, next) =>
   isSame(request.get('X-Api-Key'), key) ? next() : response.status(401).json({error: 'The key is wrong.'});
 
 // Whoever may look into games needs a key that no game has. It is new at each start; ./ask reads it.
-function openQuestions(app, folder, devices) {
+function openQuestions(app, folder, devices, sessions) {
   const key = randomBytes(20).toString('hex');
   const routes = express.Router();
   routes.use(needKey(key), express.text({type: () => true, limit: LARGEST_TEXT}));
   routes.get('/', (request, response) => response.json(devices().list()));
+  routes.post('/seats', (request, response) => {
+    const lines = sessions.begin(String(request.body).split(/\s+/).filter(Boolean)).map(({seat, word}) => `${seat} ${word}\n`);
+    response.type('text/plain').send(lines.join(''));
+  });
   routes.all('/:id/ask/{*path}', async (request, response) => {
     const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, '');
-    const answer = await devices().ask(request.params.id, request.method, path, typeof request.body === 'string' ? request.body : '');
+    const answer = await devices().ask(sessions.deviceAt(request.params.id) ?? request.params.id, request.method, path, typeof request.body === 'string' ? request.body : '');
     if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
     response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));
   });
@@ -56,10 +61,12 @@ async function main(where, port = 7480, host = '127.0.0.1') {
 
   const app = express();
   let devices;
-  const tell = openQuestions(app, folder, () => devices);
+  const sessions = new Sessions();
+  const tell = openQuestions(app, folder, () => devices, sessions);
   app.use(needKey(key));
   app.get('/api/v1/config', (request, response) => response.json(ownIn(folder, 'config.json') ?? {}));
   app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));
+  app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
   app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
   app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
   app.use(support(talks, form, () => reports.needRoom(), ownIn(folder, 'tags.json')));

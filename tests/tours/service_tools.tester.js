@@ -4,11 +4,11 @@ look(async game => {
     const variables = await until('the variables', async () => { const now = await game.ask('/game-config'); return now.colour && now })
     expect(variables.colour === 'blue' && variables.speed === '2', 'an override wins')
 
-    const tools = (await game.ask('/tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
+    const tools = (await game.ask('/debug-tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
     expect(tools.join() === 'Give 1000,Give 50000,Slow', `two buttons and a slider, not ${tools}`)
     const cash = async () => (await game.ask('/databases/parse?type=Profile'))[0]._cash
     const before = await cash()
-    await game.ask('/tools', {name: 'Give 50000'})
+    await game.ask('/debug-tools', {name: 'Give 50000'})
     await until('the money', async () => await cash() !== before)
 
     const {classes, heap} = await game.ask('/memory/snapshot')

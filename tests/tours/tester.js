@@ -13,16 +13,17 @@ async function until(what, get) {
 
 const expect = (truth, what) => { if (!truth) throw new Error(`Not so: ${what}`) }
 
+const opened = []  // all of them go on when the visit is over
+
 // As a player's own tester does: the key lies in a file of his game.
-async function look(visit) {
-    const [home, pictures] = process.argv.slice(2)
+async function open(home, pictures) {
     const file = `${home}/remote.curl`
     const text = await until('the game', () => fs.existsSync(file) && fs.readFileSync(file, 'utf8').match(/^# (\S+)\nheader = "Authorization: (.*)"/))
     const [, address, key] = text
     const fetchIt = (path, body, headers = {Authorization: key}) =>
         fetch(address + path, {method: body === undefined ? 'GET' : 'POST', body: typeof body === 'object' ? JSON.stringify(body) : body, headers})
     const game = {
-        address, key, pictures, fetchIt,
+        home, address, key, pictures, fetchIt,
         async ask(path, body) {
             const answer = await fetchIt(path, body)
             const json = await answer.json()
@@ -37,11 +38,18 @@ async function look(visit) {
             return bytes
         },
     }
-    let failure = ''
     await until('the tour', async () => (await game.ask('/leave')).received)
+    opened.push(game)
+    return game
+}
+
+async function look(visit) {
+    const [home, pictures] = process.argv.slice(2)
+    const game = await open(home, pictures)
+    let failure = ''
     try { await visit(game) } catch (error) { failure = error.stack; console.error(failure) }
-    await fetchIt('/leave', failure)
+    await Promise.all(opened.map(each => each.fetchIt('/leave', failure)))
     process.exit(failure ? 1 : 0)
 }
 
-module.exports = {look, until, expect, pause}
+module.exports = {look, open, until, expect, pause}

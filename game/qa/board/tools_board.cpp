@@ -86,7 +86,7 @@ Json UseTool(const RemoteRequest& request) {
     return Json::Map{{"ok", true}};
 }
 
-const RemoteRoute list{"GET /tools", &ListTools}, use{"POST /tools", &UseTool};
+const RemoteRoute list{"GET /debug-tools", &ListTools}, use{"POST /debug-tools", &UseTool};
 
 const StartupHook hook{Startup::AfterFirstScene, [] {
                            if (!RoleState::IsInternal()) return;

@@ -84,6 +84,7 @@ void IdeTunnel::Run(std::stop_token stop) {
         line_ = line;
         lock.unlock();
         if (!stop.stop_requested()) Live(line);
+        registered_ = false;
         if (failures_++ == 0) lostAt_ = Seconds();
         lastCode_ = line->socket.CloseCode(), lastError_ = line->socket.Why();
         if (failures_ <= 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + lastError_);
@@ -131,6 +132,7 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     }
     const std::string type = message.GetString("type");
     if (type == "registered") {
+        registered_ = true;
         if (const int failures = std::exchange(failures_, 0))
             line->Send(Json(Json::Map{{"type", "tunnelDiagnostics"},
                                       {"consecutiveFailures", failures},
@@ -206,19 +208,31 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
     co_await Workers::Run([line, text = Envelope(id, reply)] { line->Send(text); });
 }
 
-// Only in a game that was started with the tools of testers, and told of their service.
+void IdeTunnel::Open() {
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    if (tunnel || !config || !config->Works()) return;
+    tunnel =
+        std::make_unique<IdeTunnel>(IdeTunnel::Config{"ws" + config->HttpBaseUrl().substr(4) + "/api/devices/report-tunnel",
+                                                      config->apiKey, SnagwireHttp::DeviceName(), SnagwireHttp::DeviceId()});
+    static Subscription& ending = *new Subscription;
+    ending = Lifecycle::Unloading.Add([] {
+        tunnel.reset();
+        answers.clear();
+        consent.given = false;
+    });
+}
+
+void IdeTunnel::LetIn() {
+    consent.given = true;
+    Open();
+    SnagwireDebugChip::Show(&Disconnect);
+}
+
+bool IdeTunnel::IsConnected() { return tunnel && tunnel->registered_; }
+bool IdeTunnel::GrantConsent(bool given) { return std::exchange(consent.given, given); }
+
 static const StartupHook hook{Startup::AfterFirstScene, [] {
-                                  const SnagwireConfig* const config = SnagwireConfig::Load();
-                                  if (!RoleState::IsInternal() || !config || !config->Works()) return;
-                                  tunnel = std::make_unique<IdeTunnel>(IdeTunnel::Config{
-                                      "ws" + config->HttpBaseUrl().substr(4) + "/api/devices/report-tunnel", config->apiKey,
-                                      SnagwireHttp::DeviceName(), SnagwireHttp::DeviceId()});
-                                  Lifecycle::Unloading
-                                      .Add([] {
-                                          tunnel.reset();
-                                          answers.clear();
-                                      })
-                                      .Forget();
+                                  if (RoleState::IsInternal()) IdeTunnel::Open();
                               }};
 
 }  // namespace game

@@ -23,6 +23,13 @@ public:
     explicit IdeTunnel(Config);
     ~IdeTunnel();
 
+    // Of this game. A tester's has a line from its start on; that of a player gets one when he lets somebody in. Main thread.
+    static void Open();         // unless there is one
+    static void LetIn();        // the player agreed to be looked into, until he ends it
+    static bool IsConnected();  // the service has taken this game
+    static bool GrantConsent(
+        bool);  // whoever sits at it has decided, and is not asked; or else he is. Gives what was before
+
 private:
     struct Line {  // one connection
         engine::WebSocket socket;
@@ -41,6 +48,7 @@ private:
 
     Config config_;
     bool rejected_ = false;
+    std::atomic<bool> registered_ = false;
     int failures_ = 0;  // since the service last took the game
     double lostAt_ = 0;
     int lastCode_ = 0;

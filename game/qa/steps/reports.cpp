@@ -5,6 +5,7 @@
 //     service away                          from now on the testers' service is out of reach
 //     service back                          it answers again
 //     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask. The tour goes on meanwhile
+//     expect line                           the testers' service can reach this game
 //     expect answer "Start"                 and this is what he gets
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
 //     expect sent Replays.zip "a.replay"   what support asked the player for has arrived, with this in it, and tells no secrets
@@ -25,6 +26,7 @@
 #include "game/online/backend/parse_cfg.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/remote/ide_tunnel.h"
 
 using namespace engine;
 
@@ -148,6 +150,11 @@ Task<> MakerAnswers(Words words) {
     if (!done || done->exitCode) throw Error("He could not answer");
 }
 
+Task<> ExpectLine(Words) {
+    for (const double latest = Time::Real() + 60; !IdeTunnel::IsConnected(); co_await NextFrame())
+        if (Time::Real() > latest) throw Error("There is no line to the service");
+}
+
 std::optional<Promise<std::string>> question;
 
 Task<> AskFromAfar(Words words) {
@@ -170,7 +177,7 @@ Task<> ExpectAnswerFromAfar(Words words) {
     if (!answer.contains(words[0])) throw Error("The answer is: " + answer.substr(0, 200));
 }
 
-const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskFromAfar},
+const TourStep maker{"maker answers", &MakerAnswers}, ask{"ask from afar", &AskFromAfar}, line{"expect line", &ExpectLine},
     answer{"expect answer", &ExpectAnswerFromAfar};
 const TourStep throwStep{"throw", &Throw}, report{"report", &Report}, crash{"crash", &Crash};
 const TourStep away{"service away", &TakeServiceAway}, back{"service back", &BringServiceBack},

@@ -10,7 +10,7 @@
 namespace game {
 
 struct DataRequest {
-    std::string id, kind, what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo"
+    std::string id, kind, what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo", "look": to look in
 };
 
 struct DataOutcome {

@@ -100,7 +100,9 @@ void SupportTalkView::AddBubbles() {
 // In our own words, so that nobody is talked into something else. What exactly would leave this machine stands below.
 void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& request) {
     const char* const question =
-        request.wants == "file"          ? "The team asks for this file or folder of your game. Do you want to send it?"
+        request.wants == "file" ? "The team asks for this file or folder of your game. Do you want to send it?"
+        : request.wants == "look"
+            ? "The team wants to look into your game while you play, and may change it. Do you let them?"
         : request.wants == "playerprefs" ? "The team asks for these settings of your game. Do you want to send them?"
                                          : "The team asks what kind of machine you play on. Do you want to tell?";
     bubble.AddNew<doc::Label>(Said(question))->Class("words");
