@@ -15,7 +15,9 @@ namespace {
 
 static_assert(std::endian::native == std::endian::little);
 
-constexpr uint8_t kVersion = 1;
+// 1: item by item, as peers and saves have it. 2: in columns, of which many packed together take half the room.
+constexpr uint8_t kItems = 1, kColumns = 2;
+constexpr uint8_t kFar = 255;                 // in place of a step from one index to the next: the index follows
 constexpr std::size_t kMostBytes = 32 << 20;  // unpacked: a wrecked truck has less than one of them
 constexpr float kLargest = 1000;  // of any fraction: all are metres on a truck, or shares. Larger ones would upset physics
 constexpr std::size_t kMostPanels = 256;  // of one mesh: each becomes bodies and joints
@@ -29,10 +31,16 @@ class Writer {
 public:
     static constexpr bool kReads = false;
 
+    explicit Writer(uint8_t form) : version(form) {}
+    std::span<uint8_t> Column(std::size_t length) {
+        data.resize(data.size() + length);
+        return {reinterpret_cast<uint8_t*>(data.data() + data.size() - length), length};
+    }
     template <class T> requires std::is_arithmetic_v<T> void operator()(T& value) {
         const auto* bytes = reinterpret_cast<const std::byte*>(&value);
         data.insert(data.end(), bytes, bytes + sizeof value);
     }
+    uint8_t version;
     Bytes data;
 };
 
@@ -41,6 +49,12 @@ public:
     static constexpr bool kReads = true;
 
     explicit Reader(Span data) : left(data) {}
+    std::span<const uint8_t> Column(std::size_t length) {
+        if (left.size() < length) throw Damaged();
+        const std::span column(reinterpret_cast<const uint8_t*>(left.data()), length);
+        left = left.subspan(length);
+        return column;
+    }
     template <class T> requires std::is_arithmetic_v<T> void operator()(T& value) {
         if (left.size() < sizeof value) throw Damaged();
         std::memcpy(&value, left.data(), sizeof value);
@@ -48,6 +62,7 @@ public:
         if constexpr (std::is_floating_point_v<T>)
             if (!(std::abs(value) <= kLargest)) throw Damaged();
     }
+    uint8_t version = 0;
     Span left;
 };
 
@@ -70,6 +85,37 @@ template <class A, class T> void Counted(A& a, std::vector<T>& list, std::size_t
     auto count = int32_t(list.size());
     a(count);
     Items(a, list, count, least);
+}
+
+constexpr int32_t& IndexOf(int32_t& index) { return index; }
+constexpr int32_t& IndexOf(auto& item) { return item.index; }
+
+// Items that belong to corners: first how far each is from the one before, then a column for each value.
+template <class A, class T> void Corners(A& a, std::vector<T>& list, std::size_t least, auto... values) {
+    if (a.version == kItems) return Counted(a, list, least);
+    auto count = int32_t(list.size());
+    a(count);
+    if constexpr (A::kReads) {
+        if (count < 0 || std::size_t(count) > a.left.size() / (1 + sizeof...(values))) throw Damaged();
+        list.resize(std::size_t(count));
+    }
+    std::vector<uint8_t> steps(list.size());
+    if constexpr (!A::kReads)
+        for (uint32_t i = 0, before = uint32_t(-1); i < list.size(); before = uint32_t(IndexOf(list[i++])))
+            steps[i] = uint8_t(std::min<uint32_t>(uint32_t(IndexOf(list[i])) - before, kFar));
+    const auto stored = a.Column(steps.size());
+    if constexpr (A::kReads) std::ranges::copy(stored, steps.begin());
+    else std::ranges::copy(steps, stored.begin());
+    for (uint32_t i = 0, before = uint32_t(-1); i < list.size(); before = uint32_t(IndexOf(list[i++])))
+        if (steps[i] == kFar) a(IndexOf(list[i]));
+        else if constexpr (A::kReads) IndexOf(list[i]) = int32_t(before + steps[i]);
+    const auto column = [&](auto value) {
+        const auto bytes = a.Column(list.size());
+        for (std::size_t i = 0; i < list.size(); i++)
+            if constexpr (A::kReads) list[i].*value = bytes[i];
+            else bytes[i] = list[i].*value;
+    };
+    (column(values), ...);
 }
 template <class A, class T> void Optional(A& a, std::vector<T>& list, std::size_t corners) {
     uint8_t there = list.size() == corners;
@@ -94,34 +140,34 @@ template <class A> void Fields(A& a, MeshBlock::Panel& p) {
 
 template <class A> void Fields(A& a, MeshBlock& b) {
     a(b.childId), a(b.vertCount), a(b.fingerprint), a(b.panelTears), a(b.tearRate), a(b.offsetRange);
-    Counted(a, b.moved, 7);
-    Counted(a, b.damaged, 5);
-    Counted(a, b.destroyed, 4);
-    Counted(a, b.worn, 6);
-    Counted(a, b.torn, 4);
+    Corners(a, b.moved, 7, &MeshBlock::Moved::x, &MeshBlock::Moved::y, &MeshBlock::Moved::z);
+    Corners(a, b.damaged, 5, &MeshBlock::Damaged::value);
+    Corners(a, b.destroyed, 4);
+    Corners(a, b.worn, 6, &MeshBlock::Worn::g, &MeshBlock::Worn::a);
+    Corners(a, b.torn, 4);
     Counted(a, b.panels, 60);
     if constexpr (A::kReads)
         if (b.panels.size() > kMostPanels || std::ranges::any_of(b.torn, [](int32_t at) { return at < 0 || at % 3; }))
             throw Damaged();
 }
 
-}  // namespace
-
-Bytes WriteMeshState(std::vector<MeshBlock>& blocks) {
-    Writer out;
-    uint8_t version = kVersion;
+Bytes Write(std::vector<MeshBlock>& blocks, uint8_t version) {
+    Writer out(version);
     auto count = uint16_t(blocks.size());
     out(version), out(count);
     for (MeshBlock& block : blocks) Fields(out, block);
     return std::move(out.data);
 }
 
+}  // namespace
+
+Bytes WriteMeshState(std::vector<MeshBlock>& blocks) { return Write(blocks, kColumns); }
+
 std::optional<std::vector<MeshBlock>> ReadMeshState(Span data) try {
     Reader in(data);
-    uint8_t version = 0;
     uint16_t count = 0;
-    in(version);
-    if (version != kVersion) return {};
+    in(in.version);
+    if (in.version != kItems && in.version != kColumns) return {};
     in(count);
     std::vector<MeshBlock> blocks;
     for (int i = 0; i < count; i++) Fields(in, blocks.emplace_back());
@@ -130,7 +176,7 @@ std::optional<std::vector<MeshBlock>> ReadMeshState(Span data) try {
     return {};
 }
 
-Bytes PackMeshState(std::vector<MeshBlock>& blocks) { return Deflate(WriteMeshState(blocks), Packing::Fastest); }
+Bytes PackMeshState(std::vector<MeshBlock>& blocks) { return Deflate(Write(blocks, kItems), Packing::Fastest); }
 std::optional<Bytes> InflateMeshState(Span packed) { return Inflate(packed, kMostBytes); }
 
 std::optional<std::vector<MeshBlock>> UnpackMeshState(Span packed) {

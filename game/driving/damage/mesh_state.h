@@ -44,7 +44,7 @@ struct MeshBlock {
     std::vector<Panel> panels;
 };
 
-// As bytes. What comes from others is checked: nothing unless all of it is sound.
+// As bytes that pack well beside others like them. What comes from others is checked: nothing unless all of it is sound.
 engine::Bytes WriteMeshState(std::vector<MeshBlock>&);
 std::optional<std::vector<MeshBlock>> ReadMeshState(engine::Span);
 

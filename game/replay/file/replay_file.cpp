@@ -78,7 +78,7 @@ Bytes ReplayRecording::ToBytes() const {
     Writer body, file;
     rounds.empty() ? WriteBody(body, *this) : WriteRounds(body, *this);
     file.Append(AsBytes(Magic));
-    file.Raw(int32_t(rounds.empty() ? LayersVersion : RoundsVersion));
+    file.Raw(int32_t(rounds.empty() ? ColumnsVersion : RoundsVersion));
     file.Append(Deflate(body.bytes, Packing::Smallest));
     return std::move(file.bytes);
 }

@@ -107,6 +107,7 @@ void ReplayRecorder::AddTarget(DamageTarget& target, int truck, std::string path
 
     handlers_.push_back(target.onHitRecorded.Add([this, ref](const GameEntities::Hit& hit) {
         AddEvent(What::Hit, ref).hit = hit;
+        groups_[targets_[ref].group].hits++;
         MarkDamaged(ref);
     }));
     handlers_.push_back(target.onPieceDetached.Add([this, ref](int seq, SceneObject& piece) {
@@ -167,6 +168,7 @@ bool ReplayRecorder::GroupSettled(const Group& group) const {
 void ReplayRecorder::CaptureKeyframe(Group& group) {
     SampleScrapes();  // or stamps that the keyframe holds would come once more after it
     group.dirty = false;
+    group.hits = 0;
     group.lastKeyframe = Elapsed();
     const auto keyframe = std::make_shared<ReplayKeyframe>();
     std::vector<DamageTarget*> targets;

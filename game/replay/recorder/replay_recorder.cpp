@@ -161,11 +161,15 @@ void ReplayRecorder::Sample() {
     for (FlipperSource& flipper : flippers_) SampleClock(flipper, now);
     if (now - lastScrapeSample_ >= ScrapeInterval) lastScrapeSample_ = now, SampleScrapes();
     // One a tick at most: a row of cars that was crushed together would stall a frame.
-    const auto due = std::ranges::find_if(groups_, [&](const Group& group) {
-        return group.dirty && now - group.lastKeyframe >= KeyframeInterval && GroupSettled(group);
-    });
+    const auto due = std::ranges::find_if(
+        groups_, [&](const Group& group) { return group.dirty && KeyframeDue(group, now) && GroupSettled(group); });
     if (due != groups_.end()) CaptureKeyframe(*due);
     if (now - recording->tickTimes.front() > MaxDuration + TrimSlack) Trim(now - MaxDuration);
+}
+
+bool ReplayRecorder::KeyframeDue(const Group& group, float now) const {
+    constexpr int kBusy = 16;  // hits: they take a seek as long as a keyframe does
+    return now - group.lastKeyframe >= (group.hits < kBusy ? KeyframeInterval : BusyKeyframeInterval);
 }
 
 void ReplayRecorder::SampleTracks() {

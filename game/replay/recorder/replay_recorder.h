@@ -23,7 +23,7 @@ class ReplayRecorder {
 public:
     // Seconds.
     static constexpr float SampleInterval = 0.04f, SampleTolerance = 0.001f;
-    static constexpr float KeyframeInterval = 5, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
+    static constexpr float KeyframeInterval = 5, BusyKeyframeInterval = 1, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
     static constexpr float MaxDuration = 900, TrimSlack = 60;
 
     // A timed run is a race: it has positions, and its tricks don't count.
@@ -78,6 +78,7 @@ private:
         std::vector<int> members;
         bool dirty = false;
         float lastKeyframe = -engine::kInfinity;
+        int hits = 0;                                    // since then: a seek repeats them
         StateLayer::Shared meshState = {}, scrape = {};  // of that
     };
 
@@ -88,6 +89,7 @@ private:
     int TrackOf(const engine::Transform*) const;  // -1: it has none
     void SampleTracks();
     void EndRetarget(int truck);
+    bool KeyframeDue(const Group&, float now) const;
     void Trim(float before);
 
     // truck_samples.cpp

@@ -18,8 +18,9 @@ struct ReplayRecording {
     using Shared = std::shared_ptr<ReplayRecording>;
 
     static constexpr std::string_view Magic = "KRBR";
-    static constexpr int FormatVersion = 8, OldestFormatVersion = 1, PlayerNameVersion = 2, CompactFormatVersion = 3,
-                         LiveStateVersion = 4, LevelManifestVersion = 6, RoundsVersion = 7, LayersVersion = 8;
+    static constexpr int FormatVersion = 9, OldestFormatVersion = 1, PlayerNameVersion = 2, CompactFormatVersion = 3,
+                         LiveStateVersion = 4, LevelManifestVersion = 6, RoundsVersion = 7, LayersVersion = 8,
+                         ColumnsVersion = 9;                        // keyframes may hold meshes in columns
     static constexpr float PositionScale = 1000;                    // stored units in a metre
     static constexpr float SmallestThreeScale = 2894.895263671875;  // 2047 times the root of 2
     static constexpr int ClockRateMask = 3, ClockCountdownFlag = 4;

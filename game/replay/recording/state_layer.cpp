@@ -19,7 +19,7 @@ StateLayer::Shared StateLayer::Of(Span state, const Shared& before) {
 }
 
 StateLayer::Shared StateLayer::From(Shared below, std::size_t size, Bytes difference) {
-    if (size > kMostBytes || (below && below->depth_ >= kMostBelow)) return {};
+    if (size > kMostBytes || (below && below->depth_ >= kMostBelowStored)) return {};
     return Shared(new StateLayer(std::move(below), size, std::move(difference)));
 }
 

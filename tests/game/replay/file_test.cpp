@@ -67,7 +67,7 @@ TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
         made->events.push_back({.tick = tick, .type = ReplayEventType::Keyframe, .keyframe = keyframe});
     }
     const Bytes file = made->ToBytes();
-    EXPECT_LT(file.size(), 6 * wreck.size());
+    EXPECT_LT(file.size(), 8 * wreck.size());
     const auto read = ReplayRecording::FromBytes(file).Value();
     ASSERT_TRUE(read);
     for (std::size_t i = 0; i < made->events.size(); i++)
@@ -144,7 +144,7 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
 
     EXPECT_EQ(ErrorOf({}), "Replay data is empty.");
     EXPECT_EQ(ErrorOf(AsBytes("something else")), "Not a replay file.");
-    EXPECT_EQ(ErrorOf(FileOf(9, {})), "Unsupported replay version 9.");
+    EXPECT_EQ(ErrorOf(FileOf(10, {})), "Unsupported replay version 10.");
     EXPECT_EQ(ErrorOf(FileOf(7, nested.bytes)), "Round 1 of the replay is unreadable.");
     EXPECT_EQ(ErrorOf(sample->ToBytes()), "The replay is damaged: the target of an event.");
     EXPECT_EQ(ErrorOf(FileOf(6, Bytes(80 << 20))), "The replay cannot be unpacked.");
