@@ -66,7 +66,10 @@ look(async game => {
     const run = lines => game.fetchIt('/run', lines).then(answer => answer.json())
     expect((await run('Trucks.Health(Trucks.Player) > 0')).output === 'True', 'the truck is whole')
     expect(!(await run('System.IO.File.ReadAllText("/etc/passwd")')).ok, 'scripts have no files')
-    expect((await game.ask('/test/reset', '')).ok, 'all is as at the start')
+    await run('World.Gravity = 3')
+    const gravity = async () => (await game.ask('/settings/physics')).gravity.y
+    expect(await gravity() === -3, 'a line of script changes the race')
+    expect((await game.ask('/test/reset', '')).ok && await gravity() < -9, 'all is as at the start')
 
     const records = await game.ask('/databases/parse?type=Profile')
     expect(records[0].truck === 7, 'the save store gives the player\'s record')

@@ -25,6 +25,7 @@ constexpr std::string_view kUnfinished = ".unzip-";  // how folders begin that a
 
 Task<RemoteReply> Zip(RemoteRequest request) {
     const auto packing = std::make_shared<Packing>(ReadablePath(request));
+    if (!fs::is_directory(packing->folder)) throw ArgumentError("Directory not found: " + packing->folder.string());
     const Bytes archive = co_await Workers::Run([packing] { return Pack(*packing); });
     co_return RemoteReply("application/zip", std::string(AsText(archive)));
 }
@@ -56,7 +57,7 @@ void UnpackInto(const Path& fresh, Bytes archive) {
     while (const ZipEntry* const entry = reader.Next()) {
         missing--;
         const std::optional<Path> place = Files::Inside(fresh, entry->name);
-        if (!place) throw ArgumentError("A name in the archive leads out of the folder");
+        if (!place) throw ArgumentError("Zip contains an unsafe path: " + entry->name);
         if (!entry->name.ends_with('/')) Files::Replace(*place, reader.ReadAll());
     }
     if (missing) throw ArgumentError("The archive is damaged: files are missing");
@@ -131,8 +132,10 @@ Bytes Pack(Packing& packing) {
             entry.disable_recursion_pending();
         if (!entry->is_regular_file() || IsSecretFile(entry->path())) continue;
         const Bytes bytes = Files::Read(entry->path()).value_or(Bytes());
-        if (++packing.files > packing.limits.files || (packing.bytes += int64_t(bytes.size())) > packing.limits.bytes)
-            throw Error("The folder is too large");
+        if (++packing.files > packing.limits.files)
+            throw Error("Zip file limit exceeded (" + std::to_string(packing.limits.files) + ")");
+        if ((packing.bytes += int64_t(bytes.size())) > packing.limits.bytes)
+            throw Error("Zip byte limit exceeded (" + std::to_string(packing.limits.bytes) + ")");
         const std::string name = entry->path().lexically_relative(packing.folder).generic_string();
         archive.Add(name, bytes);
         AddReadable(archive, entry->path(), name);

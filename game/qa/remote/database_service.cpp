@@ -80,7 +80,7 @@ Task<RemoteReply> Parse(RemoteRequest request) {
     if (plugin == std::end(kPlugins)) throw ArgumentError("No plugin found for provider '" + provider + "'");
     const Path own = Application::Info().persistent / "Database" / "External" / plugin->fileName;
     const Path file = request.Has("path") ? ReadablePath(request) : own;
-    if (!std::filesystem::is_regular_file(file)) throw ArgumentError("There is no such file");
+    if (!std::filesystem::is_regular_file(file)) throw ArgumentError("File not found: " + file.string());
     co_return RemoteReply("application/json", co_await Workers::Run([plugin, file, type = request.Text("type")] {
                               return plugin->parse(file, type);
                           }));

@@ -30,13 +30,14 @@ std::map<std::string, Path> Roots(To use) {
 
 // Keys stay secret, and a whole root is no file of anybody's.
 Path Allowed(const RemoteRequest& request, To use) {
+    if (request.Text("path").empty()) throw ArgumentError("Path is required");
     const Path path = fs::weakly_canonical(request.Text("path"));
     for (const auto& [name, root] : Roots(use)) {
         const Path inside = path.lexically_relative(fs::weakly_canonical(root));
         if (inside.empty() || *inside.begin() == ".." || IsSecretFile(path)) continue;
         if (use == To::Read || inside != ".") return path;
     }
-    throw ArgumentError("Access denied");
+    throw ArgumentError("Access denied: path is outside allowed roots");
 }
 
 Json Done() { return Json::Map{{"ok", true}}; }
@@ -61,13 +62,15 @@ Json GetFileInfo(const RemoteRequest& request) {
 
 Json ListDirectory(const RemoteRequest& request) {
     Json::List all;
-    for (const auto& entry : fs::directory_iterator(Allowed(request, To::Read))) all.push_back(InfoOf(entry));
+    const Path folder = Allowed(request, To::Read);
+    if (!fs::is_directory(folder)) throw ArgumentError("Directory not found: " + folder.string());
+    for (const auto& entry : fs::directory_iterator(folder)) all.push_back(InfoOf(entry));
     return all;
 }
 
 Task<RemoteReply> ReadFile(RemoteRequest request) {
     std::optional<Bytes> bytes = Files::Read(Allowed(request, To::Read));
-    if (!bytes) throw ArgumentError("There is no such file");
+    if (!bytes) throw ArgumentError("File not found: " + request.Text("path"));
     bytes->resize(std::min(bytes->size(), std::size_t(std::max(request.Int("maxBytes", 1 << 20), 0))));
     co_return RemoteReply("application/octet-stream", std::string(AsText(*bytes)));
 }
@@ -86,8 +89,7 @@ Json CreateDirectory(const RemoteRequest& request) {
 
 Json DeletePath(const RemoteRequest& request) {
     const Path path = Allowed(request, To::Write);
-    if (!(request.Flag("recursive") ? fs::remove_all(path) > 0 : fs::remove(path)))
-        throw ArgumentError("There is no such file");
+    if (!(request.Flag("recursive") ? fs::remove_all(path) > 0 : fs::remove(path))) throw ArgumentError("Path not found");
     return Done();
 }
 

@@ -19,7 +19,7 @@ struct ListField {
 
     explicit ListField(const RemoteRequest& request) : object(FindObject(request.Int("componentId"))) {
         member = RecordOf(*object).Find(request.Text("field"), Look::OfObject | Look::Public | Look::NotPublic);
-        if (!member || !member->Type().AsList()) throw ArgumentError("There is no such list");
+        if (!member || !member->Type().AsList()) throw ArgumentError("Field not found or not a list");
         list = member->Get(object);
     }
     const ListAccess& Access() const { return *member->Type().AsList(); }

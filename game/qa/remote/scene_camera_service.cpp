@@ -157,7 +157,7 @@ Json SnapToAxis(const RemoteRequest& request) {
         float yaw, pitch;
     } kSides[] = {{"front", 180, 0}, {"back", 0, 0}, {"left", 90, 0}, {"right", -90, 0}, {"top", 0, 89}, {"bottom", 0, -89}};
     const auto side = std::ranges::find(kSides, request.Text("axis", "front"), [](const auto& s) { return s.name; });
-    if (side == std::end(kSides)) throw ArgumentError("Say front, back, left, right, top or bottom");
+    if (side == std::end(kSides)) throw ArgumentError("Unknown axis. There are front, back, left, right, top and bottom");
     const float distance = Distance(Body().Position(), Free().pivot);
     Turn(side->yaw, side->pitch);
     Body().SetPosition(Free().pivot - Body().Forward() * distance);
@@ -211,7 +211,7 @@ float SceneCamera::Aspect() {
 Camera* SceneCamera::Active() { return Free().camera.Get(); }
 
 Camera& SceneCamera::Running() {
-    if (!Free().camera) throw Error("The scene camera is not running: POST /scene-camera/start");
+    if (!Free().camera) throw Error("Scene camera not active: POST /scene-camera/start");
     return *Free().camera;
 }
 

@@ -3,9 +3,14 @@
 //     POST /run           the lines as the body. "output" is the value of the last one
 //     POST /diagnose      only what is wrong with them
 #include "engine/core/threads.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/scripting/host/script_entry.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -30,6 +35,37 @@ Task<CompiledScript> Compiled(std::string text) {
         [text = std::move(text)] { return ScriptCompiler::TryCompile(text, ScriptEnvironment::Loader().compileOptions); });
 }
 
+// Scripts act through the host of their level's mode. Where the player's race has none, the lines count as a mod of it: what
+// they did lasts until it ends, or he gets another truck.
+const std::string kMod = "tester";
+
+Task<> JoinTheRace() {
+    static const auto* const mod = [] {
+        auto* const entry = new ScriptEntry;
+        entry->id = kMod, entry->name = "Tester", entry->path = "tester.script";
+        return entry;
+    }();
+    const Ref<TruckRoot> truck = Generator::Trucks::playerTruck;
+    if (Match::host || !truck) co_return;
+    ModSystem::StartBuiltInMods(*truck, {mod});
+    co_await Frames(2);  // it gets to know the trucks
+}
+
+const SnagwireTestResetAttribute reset{"Lines of script", [] {
+                                           const auto session = ModSession::Active();
+                                           if (session && session->Find(kMod)) ModSystem::EndModeSession();
+                                       }};
+
+RemoteReply Evaluate(const CompiledScript& script) {
+    try {
+        return Json(Json::Map{{"ok", true}, {"output", script.Evaluate().Text()}});
+    } catch (const ScriptRuntimeException& failure) {
+        return Refused({Problem(failure.location, failure.what())});
+    } catch (const std::exception& failure) {
+        return Refused({Problem({}, failure.what())});
+    }
+}
+
 Task<RemoteReply> Execute(RemoteRequest request) {
     const CompiledScript script = co_await Compiled(request.body);
     Json::List errors;
@@ -40,14 +76,14 @@ Task<RemoteReply> Execute(RemoteRequest request) {
         co_return Refused(std::move(errors));
     }
     ModSystem::Instance();  // it says which objects are the level's
-    try {
-        co_return Json(Json::Map{{"ok", true}, {"output", script.Evaluate().Text()}});
-    } catch (const ScriptRuntimeException& failure) {
-        errors.push_back(Problem(failure.location, failure.what()));
-    } catch (const std::exception& failure) {
-        errors.push_back(Problem({}, failure.what()));
-    }
-    co_return Refused(std::move(errors));
+    co_await JoinTheRace();
+    RemoteReply reply(Json(), 500);
+    const auto evaluate = [&] { reply = Evaluate(script); };
+    const auto session = ModSession::Active();
+    const ModScriptPtr mod = session ? session->Find(kMod) : nullptr;
+    if (mod) session->Run(mod, evaluate);
+    else evaluate();
+    co_return reply;
 }
 
 Task<RemoteReply> Diagnose(RemoteRequest request) {

@@ -46,7 +46,8 @@ Json StartJob(const RemoteRequest& request) {
     std::erase_if(jobs, [](const auto& job) { return job.second->ended > 0 && Time::Real() - job.second->ended > kKept; });
     const auto job = std::make_shared<Job>();
     job->packing.folder = ReadablePath(request);
-    if (!std::filesystem::is_directory(job->packing.folder)) throw ArgumentError("There is no such folder");
+    if (!std::filesystem::is_directory(job->packing.folder))
+        throw ArgumentError("Directory not found: " + job->packing.folder.string());
     job->packing.without = PrefixesIn(request.Text("excludeDirPrefixes"));
     if (const int files = request.Int("maxFiles"); files > 0) job->packing.limits.files = files;
     if (const double bytes = request.Number("maxBytes"); bytes > 0) job->packing.limits.bytes = int64_t(bytes);
@@ -79,7 +80,7 @@ Json GetChunk(const RemoteRequest& request) {
     if (!job.error.empty()) throw Error(job.error);
     if (job.stage != "done") return Json::Map{{"ok", false}, {"pending", true}};
     const double offset = request.Number("offset");
-    if (!(offset >= 0 && offset <= double(job.archive.size()))) throw ArgumentError("The offset lies outside the archive");
+    if (!(offset >= 0 && offset <= double(job.archive.size()))) throw ArgumentError("offset is past end of zip");
     const int wanted = request.Int("length");
     const std::size_t from = std::size_t(offset),
                       length = std::min(job.archive.size() - from,
