@@ -15,6 +15,8 @@ using namespace engine;
 
 namespace game {
 
+static constexpr float kPullPerPixel = 0.1f;
+
 void CameraMouse::OnLateUpdate() {
     Transform& own = GetTransform();
     if (track && target) {
@@ -29,8 +31,9 @@ void CameraMouse::OnLateUpdate() {
 
 void CameraMouse::Look() {
     if (Input::Held(Key::MouseLeft)) {
-        rotationX += PlayerActions::leftRight.Value() * lookSpeed;
-        rotationY = std::clamp(rotationY + PlayerActions::upDown.Value() * lookSpeed, -90.f, 90.f);
+        const Vec2 pull = Input::MouseDelta() * kPullPerPixel;
+        rotationX += (PlayerActions::leftRight.Value() + pull.x) * lookSpeed;
+        rotationY = std::clamp(rotationY + (PlayerActions::upDown.Value() + pull.y) * lookSpeed, -90.f, 90.f);
     }
     if (Input::Pressed(Key::R)) rotationZ = 0;
     GetTransform().SetLocalRotation(Quat::Euler({-rotationY, rotationX, rotationZ}));

@@ -32,6 +32,7 @@ void CameraOrbit::Describe(Type<CameraOrbit>& t) {
 // ---- By mouse
 
 static constexpr float DragThreshold = 5;  // pixels
+static constexpr float kPullPerPixel = 0.1f;
 
 void CameraMouseOrbit::OnEnable() {
     Transform& own = GetTransform();
@@ -73,7 +74,8 @@ void CameraMouseOrbit::NoticeDrag() {
 }
 
 void CameraMouseOrbit::Turn(float seconds) {
-    const float across = PlayerActions::leftRight.Value(), along = PlayerActions::upDown.Value();
+    const Vec2 pull = Input::MouseDelta() * kPullPerPixel;
+    const float across = PlayerActions::leftRight.Value() + pull.x, along = PlayerActions::upDown.Value() + pull.y;
     if (isDragging_ && Input::Held(Key::MouseLeft)) {
         desiredDistance_ -= along * seconds * zoomRate * 0.125f * desiredDistance_;
     } else if (isDragging_) {
