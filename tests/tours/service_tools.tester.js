@@ -5,14 +5,24 @@ look(async game => {
     expect(variables.colour === 'blue' && variables.speed === '2', 'an override wins')
 
     const tools = (await game.ask('/debug-tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
-    expect(tools.join() === 'Give 1000,Give 50000,Slow', `two buttons and a slider, not ${tools}`)
+    expect(tools.join() === 'Give 1000,Give 50000,Note,Slow', `two buttons, a text and a slider, not ${tools}`)
     const cash = async () => (await game.ask('/databases/parse?type=Profile'))[0]._cash
     const before = await cash()
     await game.ask('/debug-tools', {name: 'Give 50000'})
     await until('the money', async () => await cash() !== before)
+    await until('what came of it', async () => (await game.ask('/debug-tools')).find(tool => tool.name === 'Give 50000').result?.startsWith('ok'))
 
     const {classes, heap} = await game.ask('/memory/snapshot')
     expect(classes.some(({count, bytes}) => count > 100 && bytes > 10_000) && heap.used > 1e6, 'the heap is shown by class')
+    const kept = await game.ask('/memory/snapshot', '')
+    let text = ''
+    for (let part; !part?.eof;) {
+        part = await game.ask(`/memory/download?name=${kept.name}&offset=${text.length}`)
+        text += Buffer.from(part.content, 'base64').toString('latin1')
+    }
+    expect(JSON.parse(text).objects.length > 1000, 'a kept one has each object')
+    await game.ask('/memory/delete', {name: kept.name})
+    expect((await game.ask('/memory/list')).length === 0, 'it is gone')
     await game.ask('/run-test', 'expect text "Nobody" 1')
     const failed = await until('a failure', async () => (await game.ask('/run-test/status')).steps[0])
     expect(failed.ui.selectables.length > 0 && failed.error.includes('There is'), 'a failed step says what was there')

@@ -25,6 +25,12 @@ DebugTool::DebugTool(std::string category, std::string name, double least, doubl
     slider = {least, most, std::move(now), std::move(set)};
 }
 
+DebugTool::DebugTool(std::string category, std::string name, std::function<std::string()> now,
+                     std::function<void(std::string)> set)
+    : DebugTool(std::move(category), std::move(name)) {
+    text = {std::move(now), std::move(set)};
+}
+
 std::vector<const DebugTool*> DebugTool::All() {
     std::vector<const DebugTool*> all;
     for (const DebugTool* tool = first; tool; tool = tool->next_) all.push_back(tool);

@@ -16,13 +16,15 @@ public:
     DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set);
     DebugTool(std::string category, std::string name, double least, double most, std::function<double()> now,
               std::function<void(double)> set);
+    DebugTool(std::string category, std::string name, std::function<std::string()> now,
+              std::function<void(std::string)> set);
     DebugTool(const DebugTool&) = delete;  // it stays for good
 
     static std::vector<const DebugTool*> All();  // by category, then by name
     static const DebugTool* Find(std::string_view name);
 
     const std::string category, name;
-    std::function<void()> press;  // one of the three is there
+    std::function<void()> press;  // one of the four is there
     struct {
         std::function<bool()> isOn;
         std::function<void(bool)> set;
@@ -32,6 +34,12 @@ public:
         std::function<double()> now;
         std::function<void(double)> set;
     } slider;
+    struct {
+        std::function<std::string()> now;
+        std::function<void(std::string)> set;
+    } text;
+
+    mutable std::string result = {};  // what came of its last use, for the board
 
 private:
     DebugTool(std::string category, std::string name);

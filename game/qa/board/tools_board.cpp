@@ -1,4 +1,4 @@
-// By HTTP:  GET /tools     POST /tools {"name":"Speed","value":0.5}
+// By HTTP:  GET /debug-tools     POST /debug-tools {"name":"Speed","value":0.5}
 #include "game/qa/board/tools_board.h"
 
 #include <fmt/format.h>
@@ -28,33 +28,34 @@ bool Matches(std::string_view text, std::string_view part) {
 }
 
 // What a tool throws is told where it was pressed.
-template <class F> void Try(const doc::Ptr<doc::Element>& row, F use) {
-    const auto result = row->Find<doc::Label>("result");
+template <class F> void Try(const DebugTool& tool, F use) {
+    tool.result.clear();
     try {
         use();
-        result->Set("");
     } catch (const std::exception& failure) {
-        result->Set(std::string("⚠ ") + failure.what());
+        tool.result = std::string("⚠ ") + failure.what();
     }
 }
 
 void AddControl(const doc::Ptr<doc::Element>& row, const DebugTool& tool) {
-    doc::Element* const at = row.get();
     if (tool.press) {
-        row->AddNew<doc::Button>("Run")->clicked.Add([at, &tool] { Try(at->shared_from_this(), tool.press); }).Forget();
+        row->AddNew<doc::Button>("Run")->clicked.Add([&tool] { Try(tool, tool.press); }).Forget();
     } else if (tool.toggle.set) {
         const auto toggle = row->AddNew<doc::Toggle>();
         toggle->SetQuietly(tool.toggle.isOn());
-        toggle->On<doc::Changed<bool>>(
-            [at, &tool](auto& change) { Try(at->shared_from_this(), [&] { tool.toggle.set(change.now); }); });
+        toggle->On<doc::Changed<bool>>([&tool](auto& change) { Try(tool, [&] { tool.toggle.set(change.now); }); });
+    } else if (tool.text.set) {
+        const auto field = row->AddNew<doc::TextField>();
+        field->SetQuietly(tool.text.now());
+        field->On<doc::Changed<std::string>>([&tool](auto& change) { Try(tool, [&] { tool.text.set(change.now); }); });
     } else {
         const auto value = row->AddNew<doc::Label>(fmt::format("{:.2f}", tool.slider.now()));
         const auto slider = row->AddNew<doc::Slider>();
         slider->SetRange(float(tool.slider.least), float(tool.slider.most));
         slider->SetQuietly(float(tool.slider.now()));
-        slider->On<doc::Changed<float>>([at, value = value.get(), &tool](auto& change) {
+        slider->On<doc::Changed<float>>([value = value.get(), &tool](auto& change) {
             value->Set(fmt::format("{:.2f}", change.now));
-            Try(at->shared_from_this(), [&] { tool.slider.set(change.now); });
+            Try(tool, [&] { tool.slider.set(change.now); });
         });
     }
 }
@@ -66,6 +67,8 @@ Json ListTools(const RemoteRequest&) {
     for (const DebugTool* tool : DebugTool::All()) {
         Json::Map each{{"category", tool->category}, {"name", tool->name}};
         if (tool->toggle.isOn) each.Set("value", tool->toggle.isOn());
+        if (tool->text.now) each.Set("value", tool->text.now());
+        if (!tool->result.empty()) each.Set("result", tool->result);
         if (tool->slider.now)
             each.Set("value", tool->slider.now()).Set("min", tool->slider.least).Set("max", tool->slider.most);
         all.push_back(std::move(each));
@@ -78,6 +81,7 @@ Json UseTool(const RemoteRequest& request) {
     if (!tool) throw ArgumentError("There is no such tool");
     if (tool->press) tool->press();
     if (tool->toggle.set) tool->toggle.set(request.Flag("value"));
+    if (tool->text.set) tool->text.set(request.Text("value"));
     if (tool->slider.set) {
         const double value = request.Number("value", NAN);
         if (!(value >= tool->slider.least && value <= tool->slider.most)) throw ArgumentError("The value is out of range");
@@ -112,6 +116,7 @@ bool SnagwireToolsBoard::WireUI(doc::Element& root) {
 
 void SnagwireToolsBoard::RenderList(const std::string& filter) {
     list_->Clear();
+    results_.clear();
     std::string_view category;
     for (const DebugTool* tool : DebugTool::All()) {
         if (!Matches(tool->name, filter) && !Matches(tool->category, filter)) continue;
@@ -122,8 +127,17 @@ void SnagwireToolsBoard::RenderList(const std::string& filter) {
         AddControl(row, *tool);
         const auto result = row->AddNew<doc::Label>();
         result->SetName("result");
+        result->SetMarkup(false);
+        results_.emplace_back(tool, result);
     }
     if (category.empty()) list_->AddNew<doc::Label>("No tools match your search.");
+}
+
+// Some tools take their time, also while the board is closed.
+void SnagwireToolsBoard::OnUpdate() {
+    UXMLDialog::OnUpdate();
+    for (const auto& [tool, label] : results_)
+        if (label->Get() != tool->result) label->Set(tool->result);
 }
 
 void SnagwireToolsBoard::Describe(Type<SnagwireToolsBoard>& t) { t.Name("SnagwireToolsBoard").Base<UXMLDialog>(); }

@@ -1,13 +1,19 @@
 #pragma once
 
+#include <utility>
+#include <vector>
+
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
+
+class DebugTool;
 
 // All tools of testers in one list, with a search. F2 opens it in a game that was started with --development.
 class SnagwireToolsBoard final : public UXMLDialog {
 public:
     static void Open() { Spawn<SnagwireToolsBoard>(); }
+    void OnUpdate() override;
     static void Describe(engine::Type<SnagwireToolsBoard>&);
 
 private:
@@ -16,6 +22,7 @@ private:
     void RenderList(const std::string& filter);
 
     doc::Ptr<doc::Element> list_;
+    std::vector<std::pair<const DebugTool*, doc::Ptr<doc::Label>>> results_;
 };
 
 }  // namespace game

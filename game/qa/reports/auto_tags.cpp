@@ -54,6 +54,15 @@ const char* AspectOf(int width, int height) {
     return upright ? "portraitSquare" : "square";
 }
 
+static const char* GpuTier(int megabytes) { return megabytes >= 4096 ? "high" : megabytes >= 1024 ? "mid" : "low"; }
+
+static const char* DpiBucket(float dpi) {
+    constexpr std::pair<float, const char*> kLeast[] = {{480, "xxhigh"}, {320, "xhigh"}, {240, "high"}, {160, "mid"}};
+    for (const auto& [least, name] : kLeast)
+        if (dpi >= least) return name;
+    return dpi > 0 ? "low" : "unknown";
+}
+
 const char* UptimeBucket(double seconds) {
     if (seconds < 60) return "0-1m";
     if (seconds < 300) return "1-5m";
@@ -69,6 +78,8 @@ SnagwireAutoTags::SnagwireAutoTags() {
     Snagwire::SetTag("qz.platform", Application::Info().platform);
     Snagwire::SetTag("qz.systemLanguage", Machine::Facts().language);
     Snagwire::SetTag("qz.graphicsApi", Graphics::Facts().version);
+    Snagwire::SetTag("qz.gpuTier", GpuTier(Graphics::Facts().megabytes));
+    Snagwire::SetTag("qz.dpiBucket", DpiBucket(Screen::Dpi()));
     Snagwire::SetTag("qz.aspect", AspectOf(Screen::Width(), Screen::Height()));
     Snagwire::SetTag("qz.session", SessionKind());
     Snagwire::SetTag("qz.focused", Application::IsFocused() ? "true" : "false");
