@@ -26,5 +26,6 @@ look(async game => {
     await game.ask('/run-test', 'expect text "Nobody" 1')
     const failed = await until('a failure', async () => (await game.ask('/run-test/status')).steps[0])
     expect(failed.ui.selectables.length > 0 && failed.error.includes('There is'), 'a failed step says what was there')
+    await until('a picture that stands still', async () => (await game.ask('/run-test/status')).screen_static_ms >= 0)
     await game.ask('/run-test/resolve?directive=stop', '')
 })

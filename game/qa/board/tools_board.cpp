@@ -137,7 +137,7 @@ void SnagwireToolsBoard::RenderList(const std::string& filter) {
 void SnagwireToolsBoard::OnUpdate() {
     UXMLDialog::OnUpdate();
     for (const auto& [tool, label] : results_)
-        if (label->Get() != tool->result) label->Set(tool->result);
+        if (label->Get() != tool->result) label->Set(tool->result), label->Class("told", !tool->result.empty());
 }
 
 void SnagwireToolsBoard::Describe(Type<SnagwireToolsBoard>& t) { t.Name("SnagwireToolsBoard").Base<UXMLDialog>(); }

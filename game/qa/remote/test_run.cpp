@@ -25,6 +25,7 @@
 #include "engine/ui/survey.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/test_reset.h"
+#include "game/qa/profiler/screen_motion.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/hierarchy_attachment.h"
 #include "game/qa/steps/input_visualizer.h"
@@ -120,6 +121,7 @@ void End(std::string state) {
     TourStep::Find("hands off")->run({}).Forget();  // whoever plays next begins with nothing pressed
     Current().listening = {};
     Current().showsInput.reset();
+    SnagwireScreenMotion::End();
     KeepRecords();
     Current().log.clear();
 }
@@ -216,7 +218,11 @@ Json StatusOf(const Run& run) {
         if (!step.picture.empty()) each.Set("picture", (TestRunFolder() / step.picture).string());
         steps.push_back(std::move(each));
     }
-    return Json::Map{{"id", run.id}, {"state", run.state}, {"next", int(run.next) + 1}, {"steps", std::move(steps)}};
+    return Json::Map{{"id", run.id},
+                     {"state", run.state},
+                     {"next", int(run.next) + 1},
+                     {"screen_static_ms", SnagwireScreenMotion::StaticMs()},
+                     {"steps", std::move(steps)}};
 }
 
 Json Start(const RemoteRequest& request) {
@@ -244,6 +250,7 @@ Json Start(const RemoteRequest& request) {
             first != line.npos && line.compare(first, 2, "//") != 0)
             run.lines.push_back(line);
     GoalReporter::RearmForSession();
+    SnagwireScreenMotion::Begin();
     run.work = Play();
     const double limit = request.Number("timeout", 0);
     run.watch = Watch(limit > 0 ? limit : 600);
