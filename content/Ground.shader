@@ -69,10 +69,10 @@ vec2 Slope(sampler2D layer, vec2 at, float size, float here) {
 
 void main() {
 #if SHADING == 0
-    // One picture a pixel, and two only where they meet.
-    vec4 c = weights.r > 0.65 ? texture(_Layer1, at / _Sizes.y, calm) : texture(_Layer0, at / _Sizes.x, calm);
-    if (weights.r > 0.35 && weights.r <= 0.65)
-        c = mix(c, texture(_Layer1, at / _Sizes.y, calm), smoothstep(0.4, 0.6, weights.r + (0.5 - c.a) * 0.2));
+    // A processor reads what stands behind a condition in any case: so each picture is read once, and without one.
+    vec4 below = texture(_Layer0, at / _Sizes.x, calm), second = texture(_Layer1, at / _Sizes.y, calm);
+    float meet = smoothstep(0.4, 0.6, weights.r + (0.5 - below.a) * 0.2);
+    vec4 c = mix(below, second, weights.r > 0.65 ? 1.0 : weights.r > 0.35 ? meet : 0.0);
     outColour = Lit(vec4(Painted(c) * tint, 1.0), worldNormal, 0.0);
 #else
     // Large spots of light and dark hide that the pictures repeat.

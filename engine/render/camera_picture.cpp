@@ -193,7 +193,7 @@ private:
 
         list.Paint(0, DrawList::kLastOpaque);
         if (sky) PaintSky(*sky);
-        if (!mode_.replacement) PaintProjectors(view_, block_, work_->seen);
+        if (!mode_.replacement) PaintProjectors(view_, block_, part, work_->seen);
         if (block_.keepsDepths) KeepDepths();
         list.Paint(DrawList::kLastOpaque + 1, 1 << 20);
         if (!camera_.Target()) PaintOutlines(view_, part, work_->seen);

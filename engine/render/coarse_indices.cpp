@@ -30,6 +30,28 @@ void FindSurfaces(std::span<const uint32_t> indices, std::vector<uint32_t>& lead
     for (uint32_t corner = 0; corner < leader.size(); corner++) leader[corner] = find(corner);
 }
 
+// Corners on the border of large meshes stay where they are, or gaps would open towards the next one.
+void KeepBorders(const MeshData& mesh, std::span<const uint32_t> indices, std::vector<Corner>& corners) {
+    constexpr float kLarge = 8;  // metres, half across
+    if (Length(mesh.box.half) < kLarge) return;
+    static std::vector<uint64_t> sides;
+    static std::vector<bool> outside;
+    sides.clear();
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3)
+        for (std::size_t j = 0; j < 3; j++) {
+            const auto [low, high] = std::minmax(indices[i + j], indices[i + (j + 1) % 3]);
+            sides.push_back(uint64_t(low) << 32 | high);
+        }
+    std::ranges::sort(sides);
+    outside.assign(mesh.points.size(), false);
+    for (std::size_t i = 0; i < sides.size(); i++) {
+        const bool shared = (i > 0 && sides[i - 1] == sides[i]) || (i + 1 < sides.size() && sides[i + 1] == sides[i]);
+        if (!shared) outside[sides[i] >> 32] = outside[uint32_t(sides[i])] = true;
+    }
+    for (Corner& corner : corners)
+        if (outside[corner.number]) corner.cube = uint64_t(1) << 63 | corner.number;
+}
+
 // Calls with each run of neighbours that have the same value there.
 template <class F> void ForRuns(std::span<const Corner> corners, auto Corner::* value, F call) {
     while (!corners.empty()) {
@@ -54,6 +76,7 @@ std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32
     for (const uint32_t corner : indices)
         if (std::exchange(cubes[corner], 0) == kNone)
             corners.push_back({CubeOf(mesh.points[corner], grain), surfaces[corner], corner});
+    KeepBorders(mesh, indices, corners);
     std::ranges::sort(corners, {}, [](const Corner& c) { return std::tuple(c.cube, c.surface, c.number); });
 
     // In each cube one place is chosen, and from each surface the corner that lies nearest to it: so few gaps open.

@@ -9,7 +9,8 @@
 namespace engine {
 
 // Triangles for a mesh that is seen from afar, on the corners that it has: what lies in one cube of the size `grain` becomes
-// one place. Corners that are moved later move these triangles with them.
+// one place. The border of a large mesh stays, so that tiles fit together. Corners that are moved later move these triangles
+// with them.
 std::vector<uint32_t> CoarseIndices(const MeshData&, std::span<const uint32_t> indices, float grain);
 
 }  // namespace engine

@@ -154,22 +154,22 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     return true;
 }
 
-// Large things stay whole: they are near somewhere.
 int DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) const {
-    constexpr float kLarge = 8;
-    if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque || Length(box.half) > kLarge) return 0;
+    constexpr float kHidden = 4;  // what is drawn a second time, such as the inside of bodywork
+    constexpr float kFlat = 3;    // ground, which is seen from the side
+    if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque) return 0;
     const float scale = Length(Vec3{item.place.m[0], item.place.m[1], item.place.m[2]});
-    const bool again =
-        item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size();  // such as the inside of bodywork
-    return CoarsenessFor((again ? 2 : 1) * grain_ * distance / std::max(scale, 1e-6f));
+    const bool again = item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size();
+    const bool flat = box.half.y < 0.25f * std::min(box.half.x, box.half.z);
+    return CoarsenessFor((again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance) / std::max(scale, 1e-6f));
 }
 
 void DrawList::Sort(const View& view, const Mode& mode) {
     mode_ = mode;
-    const bool isFlat = !view.camera || view.camera->HalfHeight() > 0;
-    grain_ = isFlat ? 0
-                    : Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) /
-                          float(std::max(view.pixels.height, 1));
+    isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
+    const float pixels = float(std::max(view.pixels.height, 1));
+    if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
+    else grain_ = view.camera && mode.replacement ? Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
     sorted_.clear();
     for (std::size_t i = 0; i < items_.size(); i++)
         if (Prepare(items_[i], view)) sorted_.push_back(uint32_t(i));

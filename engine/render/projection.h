@@ -8,11 +8,12 @@ namespace engine {
 class Renderer;
 struct View;
 struct ViewBlock;
+struct RectInt;
 
 // Layers that stay out of the sun's map, because a projector throws their shadow.
 uint32_t ShadowedByProjectors();
 
 // All projectors, onto those of the renderers that lie in their boxes.
-void PaintProjectors(const View&, const ViewBlock&, std::span<Renderer* const> seen);
+void PaintProjectors(const View&, const ViewBlock&, const RectInt& picture, std::span<Renderer* const> seen);
 
 }  // namespace engine

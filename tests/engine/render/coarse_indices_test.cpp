@@ -48,5 +48,14 @@ TEST(CoarseIndices, CoverTheSameSurfaceWithFewTriangles) {
     EXPECT_TRUE(CoarseIndices(sheet, sheet.indices, 1000).empty());
 }
 
+// Ground is made of tiles, each as coarse as it is far away.
+TEST(CoarseIndices, LeaveTheBorderOfLargeMeshesAsItIs) {
+    MeshData sheet = Sheet(40);
+    sheet.box = {{20, 1, 20}, {20, 1, 20}};
+    const auto coarse = CoarseIndices(sheet, sheet.indices, 5);
+    EXPECT_LT(coarse.size(), sheet.indices.size() / 3);
+    EXPECT_NEAR(AreaFromAbove(sheet, coarse), AreaFromAbove(sheet, sheet.indices), 1);
+}
+
 }  // namespace
 }  // namespace engine

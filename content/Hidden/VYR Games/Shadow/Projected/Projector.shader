@@ -6,10 +6,17 @@
 //! tag queue 2450
 //! pass blend=multiply write=off test=lessequal
 #ifdef VERTEX
-void main() { Place(aPoint, aNormal); }
-#else
+out vec3 at;
+out float most;  // how much of it there is: faces that look away from the light are dark already
 void main() {
-    vec3 at = InProjector(worldPoint);
+    Place(aPoint, aNormal);
+    at = InProjector(worldPoint);
+    most = smoothstep(0.0, 0.25, -dot(worldNormal, normalize(_ProjectorDir.xyz))) * (1.0 - FogAt(distance(worldPoint, cameraPoint)));
+}
+#else
+in vec3 at;
+in float most;
+void main() {
     if (any(greaterThan(abs(at - 0.5), vec3(0.5)))) discard;
     float shadow = texture(_ShadowTex, at.xy).r;
 #if defined(PROJECTED_SHADOW_SOFT) || defined(PROJECTED_SHADOW_ALIASED)
@@ -26,9 +33,6 @@ void main() {
     shadow /= 9.0;
     #endif
 #endif
-    // Faces that look away from the light are dark already.
-    shadow *= smoothstep(0.0, 0.25, -dot(normalize(worldNormal), normalize(_ProjectorDir.xyz)));
-    shadow *= 1.0 - FogAt(distance(worldPoint, cameraPoint));
-    outColour = vec4(mix(vec3(1.0), vec3(0.1, 0.105, 0.125), shadow), 1.0);
+    outColour = vec4(mix(vec3(1.0), vec3(0.1, 0.105, 0.125), shadow * most), 1.0);
 }
 #endif
