@@ -56,8 +56,7 @@ bool Action::Impl::Combine() {
     return any && !cancelOut;
 }
 
-void Action::Impl::Consume(Key key) {
-    const KeySource consumed(key);
+void Action::Impl::Consume(const BindingSource& consumed) {
     bool reads = false;
     for (Bound& bound : sources) {
         if (!bound.source->Equals(consumed)) continue;
@@ -109,8 +108,8 @@ void ActionTable::BeginFrame(const Pad* pad) {
 void ActionTable::BeginStep() {
     Each([](Action::Impl& action) { action.on.BeginStep(); });
 }
-void ActionTable::Consume(Key key) {
-    Each([&](Action::Impl& action) { action.Consume(key); });
+void ActionTable::Consume(const BindingSource& source) {
+    Each([&](Action::Impl& action) { action.Consume(source); });
 }
 
 // ---- The named ones, from input.json.

@@ -27,7 +27,7 @@ struct Action::Impl {
     Switch on;
 
     void BeginFrame(const Pad*, bool gameStands);
-    void Consume(Key);
+    void Consume(const BindingSource&);
 
 private:
     bool Combine();
@@ -50,7 +50,7 @@ struct ActionTable {
 
     void BeginFrame(const Pad*);
     void BeginStep();
-    void Consume(Key);
+    void Consume(const BindingSource&);
 
     std::vector<ActionSet*> sets;
 

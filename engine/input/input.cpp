@@ -32,8 +32,9 @@ Modifiers HeldModifiers() { return ModifiersIn(HeldKeys()); }
 
 void Consume(Key key) {
     deviceTable.keys.Consume(key);
-    AllActions().Consume(key);
+    AllActions().Consume(KeySource(key));
 }
+void Consume(PadAxis axis) { AllActions().Consume(PadSource(axis)); }
 
 bool MousePresent() { return deviceTable.HasMouse(); }
 Vec2 MousePosition() { return deviceTable.mousePosition; }

@@ -92,6 +92,20 @@ void BeginPointers() {
     else pointers.clear();
 }
 
+bool Writes(Key key) {
+    return (key >= Key::Space && key <= Key::Z) || (key >= Key::Numpad0 && key <= Key::Numpad9) ||
+           (key >= Key::NumpadDivide && key <= Key::NumpadEquals);
+}
+
+// Fields read what was typed. A truck must not brake for an S in a word.
+void KeepLettersForFields() {
+    if (!WhileEditing::Any() || Has(Input::HeldModifiers(), Modifiers::Ctrl)) return;
+    static std::vector<Key> held;
+    held.assign(Input::HeldKeys().begin(), Input::HeldKeys().end());
+    for (const Key key : held)
+        if (Writes(key)) Input::Consume(key);
+}
+
 }  // namespace
 
 std::span<const Pointer> PointersNow() { return pointers; }
@@ -99,6 +113,7 @@ bool KeysReachUs() { return Reacts(); }
 
 void StartPointers(Stages& stages) {
     windowHasFocus = true;
+    stages.push_back(Loop::Add(Stage::Begin, -190, &KeepLettersForFields));
     stages.push_back(Loop::Add(Stage::Update, -20, &BeginPointers));
 }
 

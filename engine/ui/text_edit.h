@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace engine {
 struct KeyEvent;
@@ -52,17 +55,20 @@ private:
     char16_t firstHalf_ = 0;  // of a letter that comes in two units
 };
 
-// A text field holds one while a player writes in it: keys don't navigate meanwhile.
+// A text field holds one while a player writes in it: keys don't navigate meanwhile, and letters mean nothing else.
 class WhileEditing {
 public:
-    WhileEditing() { count_++; }
+    explicit WhileEditing(TextEdit& edit) : edit_(edit) { all_.push_back(&edit); }
     WhileEditing(const WhileEditing&) = delete;
-    ~WhileEditing() { count_--; }
+    ~WhileEditing() { all_.erase(std::ranges::find(all_, &edit_)); }
 
-    static bool Any() { return count_ > 0; }
+    static bool Any() { return !all_.empty(); }
+    static std::span<TextEdit* const> All() { return all_; }  // the latest comes last
 
 private:
-    static inline int count_ = 0;
+    static inline constinit std::vector<TextEdit*> all_;
+
+    TextEdit& edit_;
 };
 
 }  // namespace engine::ui

@@ -103,7 +103,7 @@ void InputField::KeepCaretInView() {
 void InputField::Activate() {
     if (editing_ || !ActiveAndEnabled() || !IsInteractable() || !label) return;
     editing_ = true;
-    keepsKeys_.emplace();
+    keepsKeys_.emplace(edit);
     before_ = Text();
     edit.secret = password;
     edit.SelectAll();

@@ -37,7 +37,8 @@ TextInput::TextInput() {
         KeepCaretInView();
     });
     On<FocusIn>([this](FocusIn&) {
-        editing_.emplace();
+        edit.secret = password;
+        editing_.emplace(edit);
         KeepCaretInView();
     });
     On<FocusOut>([this](FocusOut&) {

@@ -272,7 +272,7 @@ std::string Field(std::string text, int lines, As as) {
         frame.edit = {};
         frame.edit.multiline = lines > 1;
         frame.edit.SetText(text);
-        frame.keepsKeys.emplace();
+        frame.keepsKeys.emplace(frame.edit);
     } else if (frame.pressed && !touch.hovers && frame.editing == number) {
         frame.editing = -1;
         frame.keepsKeys.reset();

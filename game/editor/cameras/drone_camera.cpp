@@ -9,6 +9,7 @@
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/framework/rendering/camera_utility.h"
+#include "game/framework/ui/input/hands.h"
 
 using namespace engine;
 
@@ -25,8 +26,8 @@ void DroneCamera::OnAwake() {
     drive_.negative = &input_.Add("Reverse").Bind(Key::S).Bind(Key::DownArrow);
     strafe_.negative = &input_.Add("StrafeLeft").Bind(Key::A).Bind(Key::LeftArrow);
     strafe_.positive = &input_.Add("StrafeRight").Bind(Key::D).Bind(Key::RightArrow);
-    lift_.positive = &input_.Add("LiftUp").Bind(Key::Z);
-    lift_.negative = &input_.Add("LiftDown").Bind(Key::X);
+    lift_.positive = &input_.Add("LiftUp").Bind(Key::Z).Bind(std::make_unique<PadSource>(PadAxis::RightTrigger));
+    lift_.negative = &input_.Add("LiftDown").Bind(Key::X).Bind(std::make_unique<PadSource>(PadAxis::LeftTrigger));
 }
 
 void DroneCamera::OnUpdate() {
@@ -37,6 +38,7 @@ void DroneCamera::OnUpdate() {
 
 void DroneCamera::UpdatePosition(float seconds) {
     Vec2 stick{strafe_.Value(), drive_.Value()};
+    if (stick == Vec2() && !ui::EventSystem::IsEditingText()) stick = Hands::PadStick();
     if (stick == Vec2()) stick = {Limited(strafeInput), Limited(driveInput)};
     if (Length(stick) > 1) stick = Normalise(stick);
     maxSpeedMultiplier_ = Length(stick) > 0.95f ? Lerp(maxSpeedMultiplier_, 2, seconds) : 1;
@@ -130,9 +132,11 @@ void DroneLookControls::OnUpdate() {
     // The drone takes a share of its top speed. So that a quick hand is not slowed down, that speed follows the hand.
     DroneCamera& drone = *Get<DroneCamera>();
     const Vec2 input = moved * kDegreesPerPixel / (DroneCamera::kDegreesPerSecond * std::max(Time::UnscaledDelta(), 0.001f));
-    drone.lookSensitivity = std::max(Length(input), 1.f);
-    drone.yawInput = input.x / drone.lookSensitivity;
-    drone.pitchInput = input.y / drone.lookSensitivity;
+    constexpr float kByStick = 0.5f;
+    const Vec2 look = input + Hands::PadStick(Hands::Stick::Right) * kByStick;
+    drone.lookSensitivity = std::max(Length(look), 1.f);
+    drone.yawInput = look.x / drone.lookSensitivity;
+    drone.pitchInput = look.y / drone.lookSensitivity;
 }
 
 void DroneLookControls::Describe(Type<DroneLookControls>& t) {

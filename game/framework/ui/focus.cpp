@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/doc/text_field.h"
 #include "engine/ui/steps.h"
@@ -58,6 +59,12 @@ doc::Ptr<doc::Element> Nearest(const Elements& all, const doc::Element& from, Ve
     return nearest;
 }
 
+// A button that was just switched off shows no focus: what lies nearest to it gets it.
+doc::Ptr<doc::Element> Beside(const Elements& all, const doc::Element& from) {
+    return *std::ranges::min_element(
+        all, {}, [&](const auto& element) { return Length(PlaceOf(*element).Centre() - PlaceOf(from).Centre()); });
+}
+
 doc::Ptr<doc::Element> Following(const Elements& all, const doc::Element& from, int step) {
     const auto at = std::ranges::find(all, &from, [](const auto& element) { return element.get(); });
     const int count = int(all.size()), index = int(at - all.begin());
@@ -72,7 +79,15 @@ void Focus(doc::Element& element) {
 
 }  // namespace
 
+bool HasUsableFocus(const doc::Element& root) {
+    const doc::Element* const focused = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
+    return focused && focused->Enabled();
+}
+
 void MoveFocusByKeys(doc::Element& root) {
+    if (const doc::Element* const off = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
+        off && !off->Enabled() && off->IsUnder(root))
+        if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, *off));
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
     const Elements all = Reachable(root);
@@ -86,6 +101,22 @@ void MoveFocusByKeys(doc::Element& root) {
     from->Send(step);
     if (step.stopped) return;
     if (const auto to = Nearest(all, *from, direction)) Focus(*to);
+}
+
+std::weak_ptr<doc::Element> TakeFocus() {
+    std::weak_ptr<doc::Element> before;
+    for (const doc::Document* document : doc::Document::All()) {
+        const auto other = document->Root();
+        doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
+        if (!focused) continue;
+        before = focused->weak_from_this();
+        focused->Blur();
+    }
+    return before;
+}
+
+bool CloseOpenList(doc::Element& root) {
+    return std::ranges::any_of(root.FindAll<doc::Dropdown>(), [](const auto& dropdown) { return dropdown->CloseList(); });
 }
 
 }  // namespace game

@@ -9,4 +9,12 @@ namespace game {
 // The keys are consumed, so nothing beneath moves too.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
+bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: a player does not see where he is
+
+// Only one element on the whole screen may have the focus, or keys would reach what lies beneath. Gives the one that had it.
+std::weak_ptr<engine::ui::doc::Element> TakeFocus();
+
+// For the back key, before it closes the screen. False: no dropdown's list was open.
+bool CloseOpenList(engine::ui::doc::Element& root);
+
 }  // namespace game

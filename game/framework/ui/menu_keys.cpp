@@ -14,6 +14,8 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/framework/ui/taken_screen.h"
 
 using namespace engine;
@@ -30,7 +32,8 @@ doc::PanelSettings& FrontEndPanel(int sortingOrder) {
 
 static MenuKeys::Step HeldWay() {
     constexpr float kDeadZone = 0.6f;
-    if (PlayerActions::blocked) return {};
+    const bool movesCaret = Input::Held(Key::LeftArrow) || Input::Held(Key::RightArrow);
+    if (PlayerActions::blocked || (movesCaret && ui::EventSystem::IsEditingText())) return {};
     const float right = Input::Named("horizontal").Raw(), up = Input::Named("vertical").Raw();
     if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
     if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
@@ -39,16 +42,19 @@ static MenuKeys::Step HeldWay() {
 
 static bool UsesPad() {
     static bool pad = false;  // from screen to screen
+    if (PadKeyboard::IsOpen()) return pad = true;
     for (const Key key : Input::HeldKeys()) pad = key >= Key::PadA && key <= Key::PadRight;
-    if (std::abs(Input::Named("joystick 1 analog 0").Raw()) + std::abs(Input::Named("joystick 1 analog 1").Raw()) > 0.6f)
-        pad = true;
-    return pad;
+    return pad |= Length(Hands::PadStick()) > 0.6f;
 }
 
 void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
 
 MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
+    if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree()) {
+        Input::Consume(Key::Tab);
+        return {.down = Has(Input::HeldModifiers(), Modifiers::Shift) ? -1 : 1};
+    }
     const Step way = HeldWay();
     const bool isNew = std::exchange(held_, way) != way;
     if (!isNew && Time::Real() < nextStep_) return {};
@@ -77,17 +83,24 @@ int Swipe() {
 // ---- The focus
 
 // By class, because styles follow a frame later.
-static bool TakesFocus(const doc::Element& element) {
+static bool IsUsable(const doc::Element& element) {
     for (const doc::Element* at = &element; at; at = at->Parent())
         if (at->Has("hidden")) return false;
-    return element.focusable && element.Enabled();
+    return element.Enabled();
 }
 
 void StepFocus(doc::Element& root, int places) {
     auto all = root.FindAll();
-    std::erase_if(all, [](const auto& element) { return !TakesFocus(*element); });
+    std::erase_if(all, [](const auto& element) { return !element->focusable || !IsUsable(*element); });
     if (all.empty()) return;
     const auto at = std::ranges::find_if(all, [](const auto& element) { return element->Focused(); });
+    if (at == all.end() && ui::EventSystem::IsEditingText()) return;  // on another screen
+    if (places && at != all.end()) {
+        doc::Step step;
+        step.direction = {0, float(places)};
+        (*at)->Send(step);
+        if (step.stopped) return;
+    }
     const auto count = std::ssize(all);
     all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)]->Focus();
 }
@@ -98,6 +111,18 @@ void FocusFollowsMouse(doc::Element& root) {
         for (doc::Element* at = event.target.get(); at; at = at->Parent())
             if (at->focusable) return at->Focus();
     });
+}
+
+void PressByKeys(doc::Element& root, std::span<const ButtonKey> all) {
+    if (!ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
+    for (const auto& [name, key, pad] : all) {
+        if (!Input::Pressed(key) && !Input::Pressed(pad)) continue;
+        const auto button = root.Find(name);
+        if (!button || !IsUsable(*button)) continue;
+        Input::Consume(key);
+        Input::Consume(pad);
+        return button->Send(doc::Submit{});
+    }
 }
 
 // ---- What is shown

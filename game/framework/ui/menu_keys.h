@@ -1,8 +1,10 @@
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 
+#include "engine/input/key.h"
 #include "game/framework/ui/uxml_controller.h"
 
 // What the screens of the front end have in common: up and down go through the buttons, left and right turn the page.
@@ -10,7 +12,7 @@ namespace game {
 
 doc::PanelSettings& FrontEndPanel(int sortingOrder);  // at least 1422 units wide and 800 high, on any screen
 
-// Reads arrows, WASD, and the cross and left stick of a pad. Ask once a frame.
+// Reads arrows, WASD, Tab, and the cross and left stick of a pad. Ask once a frame.
 class MenuKeys {
 public:
     struct Step {
@@ -29,9 +31,18 @@ private:
 bool ScreenIsFree();  // no dialog lies over it, and no switch of modes is under way
 int Swipe();          // a finger or the mouse left the screen in this frame after a stroke to the left: 1; to the right: -1
 
-void ShowKeyHints(doc::Element& root);           // each frame: the root has the class "pad" while the player uses one
-void StepFocus(doc::Element& root, int places);  // in the order of the document, and round again. 0: only if nothing has it
-void FocusFollowsMouse(doc::Element& root);      // so that just one button is lit
+void ShowKeyHints(doc::Element& root);  // each frame: the root has the class "pad" while the player uses one
+void StepFocus(
+    doc::Element& root,
+    int places);  // in the order of the document, and round again; an open list keeps the step. 0: only if nothing has it
+void FocusFollowsMouse(doc::Element& root);  // so that just one button is lit
+
+// Buttons that lie over a running game have no focus, but keys of their own. The first one counts that can be used now.
+struct ButtonKey {
+    std::string_view button;
+    engine::Key key, pad;
+};
+void PressByKeys(doc::Element& root, std::span<const ButtonKey>);  // each frame
 
 // By name. These throw when the document has no such element.
 void ShowElement(doc::Element& root, std::string_view name, bool shown);

@@ -72,19 +72,6 @@ void UXMLDialog::OnWired() {
     if (IsModal()) TakeKeys();
 }
 
-// Only one element may have the focus, or keys would reach what lies beneath. Gives the one that had it.
-static std::weak_ptr<doc::Element> TakeFocus() {
-    std::weak_ptr<doc::Element> before;
-    for (const doc::Document* document : doc::Document::All()) {
-        const auto other = document->Root();
-        doc::Element* focused = other && other->OnPanel() ? other->OnPanel()->Focused() : nullptr;
-        if (!focused) continue;
-        before = focused->weak_from_this();
-        focused->Blur();
-    }
-    return before;
-}
-
 // Whoever had them gets them back in the end.
 void UXMLDialog::TakeKeys() {
     focusBefore_ = TakeFocus();
@@ -181,8 +168,7 @@ bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
         Input::Consume(back);  // one press closes one dialog, or the list that is open in it
-        const auto closes = [](const auto& dropdown) { return dropdown->CloseList(); };
-        if (Root() && std::ranges::any_of(Root()->FindAll<doc::Dropdown>(), closes)) return true;
+        if (Root() && CloseOpenList(*Root())) return true;
         Guarded("OnBackRequested", [this] { OnBackRequested(); });
         return true;
     }

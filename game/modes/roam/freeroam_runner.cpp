@@ -47,7 +47,6 @@ void Runner::OnUpdate() {
     RemoveLeft();
     RefreshHud();
     RefreshMap();
-    if (run_ && ScreenIsFree() && Input::Pressed(Key::N)) map_->IsOpen() ? map_->Close() : map_->Open(false);
 }
 
 void Runner::Begin() {

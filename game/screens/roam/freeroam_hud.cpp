@@ -7,6 +7,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
+#include "engine/input/key.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
@@ -14,6 +15,8 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/screens/roam/freeroam_map.h"
 #include "game/shell/pause_menu.h"
 
 using namespace engine;
@@ -54,6 +57,17 @@ bool Hud::WireUI(doc::Element& root) {
         button->After(kPause, [button] { button->Enable(true); });
     });
     return true;
+}
+
+void Hud::OnUpdate() {
+    static constexpr ButtonKey kKeys[] = {{"freeroam-map", Key::N, Key::PadLeftShoulder},
+                                          {"freeroam-truck", Key::U, Key::PadRightShoulder},
+                                          {"ev-join-btn", Key::Enter, Key::PadA},
+                                          {"ev-dismiss-btn", Key::Backspace, Key::PadB},
+                                          {"fireworks-btn", Key::Enter, Key::PadA}};
+    if (!IsWired()) return;
+    ShowKeyHints(*Root());
+    if (!UIPause::IsPaused() && !FreeroamMap::opened) PressByKeys(*Root(), kKeys);
 }
 
 void Hud::Show(const FreeroamHudView& view) {

@@ -50,6 +50,7 @@ public:
     void ShowTricks(TruckRoot* truck) { tricks_->Show(truck); }  // once it is ready. nullptr: none
     bool IsReady() const { return IsWired(); }
 
+    void OnUpdate() override;
     static void Describe(engine::Type<FreeroamHudController>&);
 
 private:

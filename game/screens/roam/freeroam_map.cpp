@@ -19,6 +19,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
@@ -92,6 +93,7 @@ void FreeroamMap::Open(bool toSpawn) {
               toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Tap where you want to start"})
                        : Say({"menu_multiplayer_freeroam_hud_tap_to_go", "Tap the map to go there"}));
     CloseSetup();
+    pointer_.emplace(Root()->Find("map-cursor"), Root()->Find("map-image"));
     onToggle(true);
 }
 
@@ -100,6 +102,7 @@ void FreeroamMap::Close() {
     drawn_.clear();
     if (!std::exchange(open_, false)) return;
     opened = false;
+    pointer_.reset();
     ShowElement(*Root(), "map-overlay", false);
     Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture());
     DropPicture();
@@ -109,7 +112,10 @@ void FreeroamMap::Close() {
 void FreeroamMap::OnUpdate() {
     if (!IsWired()) return;
     if (wanted_ && !open_) Open(toSpawn_);
-    if (open_ && !toSpawn_ && ScreenIsFree() && PlayerActions::cancel.IsDown()) Close();
+    static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
+    if (!open_ || toSpawn_ || !ScreenIsFree()) return;
+    if (PlayerActions::cancel.IsDown() && !CloseOpenList(*Root())) return Close();
+    PressByKeys(*Root(), kKeys);
 }
 
 void FreeroamMap::OnDestroy() {

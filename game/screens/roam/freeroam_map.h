@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/collection/truck_icons.h"
 
@@ -102,6 +103,7 @@ private:
 
     engine::Ref<engine::RenderTexture> picture_;
     engine::Ref<engine::Camera> camera_;
+    std::optional<StickPointer> pointer_;  // while it is open
     bool open_ = false, wanted_ = false, toSpawn_ = false, placing_ = false, drawing_ = false;
     int event_ = 0;
     std::vector<Vec3> drawn_, route_;

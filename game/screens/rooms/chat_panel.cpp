@@ -9,6 +9,8 @@
 #include "engine/ui/event_system.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/focus.h"
+#include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/settings/parental_lock.h"
@@ -32,8 +34,10 @@ bool MultiplayerChatPanel::WireUI(doc::Element& root) {
     if (!input) return false;
     LocalizeTree(root);
     WireCallback<doc::KeyDown>(input, [this](doc::KeyDown& event) {
-        if (event.key == Key::Enter || event.key == Key::NumpadEnter) Send();
-        if (event.key == Key::Escape) Open(false);
+        const bool sends = event.key == Key::Enter || event.key == Key::NumpadEnter;
+        if (!sends && event.key != Key::Escape) return;
+        Input::Consume(event.key);  // or the screen beneath would leave the room, or pause the match
+        sends ? Send() : Open(false);
     });
     newLine_ = MultiplayerTextChat::onLine.Add([this] { changed_ = true; });
     Open(false);
@@ -45,8 +49,13 @@ void MultiplayerChatPanel::Open(bool open) {
     const auto input = Root()->Find<doc::TextField>("chat-input");
     input->Set("");
     ShowElement(*Root(), "chat-input", open);
-    ShowElement(*Root(), "chat-hint", !open);
-    open ? input->Focus() : input->Blur();
+    ShowElement(*Root(), "chat-hints", !open);
+    if (open) {
+        focusBefore_ = TakeFocus();
+        return input->Focus();
+    }
+    input->Blur();
+    if (const auto element = std::exchange(focusBefore_, {}).lock(); element && ScreenIsFree()) element->Focus();
 }
 
 void MultiplayerChatPanel::Send() {
@@ -58,8 +67,15 @@ void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
-    if (open_ || !ScreenIsFree() || !Input::Released(Key::T) || ui::EventSystem::IsEditingText()) return;
+    ShowKeyHints(*Root());
+    if (open_) {
+        if (std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) != byPad_) Open(false);
+        return;
+    }
+    byPad_ = Input::Released(Key::PadRightStick);
+    if ((!byPad_ && !Input::Released(Key::T)) || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     Open(true);
+    if (byPad_) PadKeyboard::Open();
 }
 
 void MultiplayerChatPanel::ShowLines() {

@@ -5,7 +5,8 @@
 
 namespace game {
 
-// The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. In a room the lines stay, in a
+// The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. On a pad the right stick opens it,
+// with the keyboard on the screen. In a room the lines stay, in a
 // match each goes after a while. There is no chat while a parent forbids it.
 class MultiplayerChatPanel final : public UXMLController {
 public:
@@ -23,7 +24,8 @@ private:
     void ShowLines();
 
     engine::Subscription newLine_;
-    bool open_ = false, changed_ = true;
+    std::weak_ptr<doc::Element> focusBefore_;
+    bool open_ = false, byPad_ = false, changed_ = true;
     std::size_t shown_ = 0;
 };
 

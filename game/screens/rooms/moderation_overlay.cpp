@@ -8,6 +8,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -93,6 +94,7 @@ void Overlay::Select(Tab tab) {
         Root()->Find(name)->Class("mod-tab--active", tab == is);
         ShowElement(*Root(), list, tab == is);
     }
+    Root()->Find(tab == Tab::Players ? "tab-players" : "tab-banned")->Focus();
     tab == Tab::Players ? FillPlayers() : FillBanned().Forget();
 }
 
@@ -165,6 +167,7 @@ Task<> Overlay::FillBanned() {
         AddAction(AddRow("mod-banned", ban.username.empty() ? "Player" : ban.username, DescribeBan(ban)), "row-resolve",
                   {"Unban", "Unban"}, [this, id = ban.userObjectId] { Unban(id).Forget(); });
     ShowEmpty(Tab::Banned, !bans || bans->empty());
+    if (tab_ == Tab::Banned && !HasUsableFocus(*Root())) Root()->Find("tab-banned")->Focus();
 }
 
 Task<> Overlay::Unban(std::string userObjectId) {

@@ -22,6 +22,7 @@ bool ModerationOverlayButton::WireUI(doc::Element& root) {
 
 void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
+    ShowKeyHints(*Root());
     const bool isElsewhere = MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning();  // it would cover them
     const bool shown = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
     ShowElement(*Root(), "moderation-btn", shown);

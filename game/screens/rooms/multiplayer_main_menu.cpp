@@ -15,6 +15,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/focus.h"
 #include "game/framework/util/engine_id.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
@@ -134,7 +135,7 @@ void MultiplayerMainMenu::OnUpdate() {
     ShowSessions();
     const MenuKeys::Step step = keys_.Read();
     if (!ScreenIsFree()) return;
-    if (PlayerActions::cancel.IsDown()) return Back();
+    if (PlayerActions::cancel.IsDown()) return CloseOpenList(root) ? void() : Back();
     if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
 }
 
@@ -194,7 +195,7 @@ void MultiplayerMainMenu::RandomMatch() { StartRandomMatch().Forget(); }
 void MultiplayerMainMenu::HostMatch() {
     std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
     const bool isNameless = name.find_first_not_of(' ') == std::string::npos;
-    if (isNameless && Input::Held(Key::PadA)) name = EngineID::ShortID();  // a controller has no letters
+    if (isNameless && Input::Held(Key::PadA)) name = EngineID::ShortID();  // who plays by controller need not write one
     else if (isNameless) return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
     MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());

@@ -9,6 +9,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/focus.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -67,13 +68,17 @@ void MultiplayerRoomScreen::OnUpdate() {
     const MenuKeys::Step step = keys_.Read();
     if (!ScreenIsFree()) return;
     others_.ReadTaps();
-    if (PlayerActions::cancel.IsDown()) return editing_ ? ShowSettings(false) : AskLeave();
-    if (step.down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), step.down);
+    if (PlayerActions::cancel.IsDown()) return GoBack();
+    if (step.down || !HasUsableFocus(*Root())) StepFocus(*Root(), step.down);
 }
 
 void MultiplayerRoomScreen::PressStart() {
     if (auto* const matchmaking = Matchmaking()) matchmaking->CastStartVote();
     else Room::current->StartMatch();
+}
+
+void MultiplayerRoomScreen::GoBack() {
+    if (!CloseOpenList(*Root())) editing_ ? ShowSettings(false) : AskLeave();
 }
 
 void MultiplayerRoomScreen::AskLeave() {

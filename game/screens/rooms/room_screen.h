@@ -19,6 +19,7 @@ private:
     bool WireUI(doc::Element& root) override;
 
     void PressStart();
+    void GoBack();
     void AskLeave();
     void ShowSettings(bool);
     void ShowPlayers();

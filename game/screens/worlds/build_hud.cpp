@@ -4,6 +4,9 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/screens/roam/freeroam_map.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -15,6 +18,13 @@ bool BuildHud::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("build-toggle"), [this] { onBuild(); });
     WireClick(root.Find<doc::Button>("build-admin"), [this] { onAdmin(); });
     return true;
+}
+
+void BuildHud::OnUpdate() {
+    static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::None}, {"build-admin", Key::O, Key::PadLeftStick}};
+    if (!IsWired()) return;
+    ShowKeyHints(*Root());
+    if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);
 }
 
 void BuildHud::Refresh() {

@@ -20,6 +20,7 @@ public:
         Refresh();
     }
 
+    void OnUpdate() override;
     static void Describe(engine::Type<BuildHud>&);
 
 private:

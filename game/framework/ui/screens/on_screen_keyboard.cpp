@@ -1,5 +1,7 @@
 #include "game/framework/ui/screens/on_screen_keyboard.h"
 
+#include <algorithm>
+
 #include "engine/types/codec.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
@@ -28,6 +30,15 @@ void OnScreenKeyboardTextField::OnEnable() {
 }
 void OnScreenKeyboardTextField::Move(int newPos) {
     edit.MoveTo(newPos);
+    Refresh();
+}
+void OnScreenKeyboardTextField::Mirror(const ui::TextEdit& field) {
+    std::string text = field.Text();
+    std::ranges::replace(text, '\n', ' ');
+    if (text == Text() && field.Caret() == edit.Caret() && field.Anchor() == edit.Anchor()) return;
+    password = field.secret;
+    edit.SetText(std::move(text));
+    edit.Select(field.Anchor(), field.Caret());
     Refresh();
 }
 void OnScreenKeyboardTextField::MoveToEnd() { Move(ui::Units(Text())); }

@@ -35,6 +35,7 @@ public:
     void MoveLeft() { Move(edit.Caret() - 1); }
     void MoveRight() { Move(edit.Caret() + 1); }
     void MoveToEnd();
+    void Mirror(const engine::ui::TextEdit&);  // of the field that is written, in one line
     bool CanInsertCharacter(std::string_view text, int pos, char32_t ch) const;
 
     void OnEnable() override;

@@ -1,0 +1,54 @@
+#include "game/framework/ui/input/hands.h"
+
+#include <algorithm>
+
+#include "engine/input/action.h"
+#include "engine/input/input.h"
+
+using namespace engine;
+
+namespace game {
+
+struct Way {
+    Vec2 direction;
+    Key keys[3];
+};
+static constexpr Way kWays[] = {{{-1, 0}, {Key::PadLeft, Key::LeftArrow, Key::A}},
+                                {{1, 0}, {Key::PadRight, Key::RightArrow, Key::D}},
+                                {{0, 1}, {Key::PadUp, Key::UpArrow, Key::W}},
+                                {{0, -1}, {Key::PadDown, Key::DownArrow, Key::S}}};
+
+static bool Has(std::span<const Key> held, Key key) { return std::ranges::find(held, key) != held.end(); }
+
+bool Hands::Hold(Key key) {
+    return std::ranges::any_of(Device::All(), [key](const auto& device) {
+        if (const auto* const keyboard = dynamic_cast<const Keyboard*>(device.get())) return Has(keyboard->Now(), key);
+        const auto* const pad = dynamic_cast<const Pad*>(device.get());
+        return pad && Has(pad->Now().buttons, key);
+    });
+}
+
+Vec2 Hands::PadStick(Stick which) {
+    constexpr float kRests = 0.2f;
+    const auto [across, up] =
+        which == Stick::Left ? std::pair(PadAxis::LeftX, PadAxis::LeftY) : std::pair(PadAxis::RightX, PadAxis::RightY);
+    for (const auto& device : Device::All())
+        if (const auto* const pad = dynamic_cast<const Pad*>(device.get()))
+            if (const Vec2 stick{pad->Now()[across], pad->Now()[up]}; Length(stick) > kRests) return stick;
+    return {};
+}
+
+Vec2 Hands::AnyStick() {
+    Vec2 way = PadStick();
+    for (const auto& [direction, keys] : kWays)
+        if (std::ranges::any_of(keys, &Hold)) way += direction;
+    return Length(way) > 1 ? Normalise(way) : way;
+}
+
+void Hands::TakeSticks() {
+    for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);
+    for (const Way& way : kWays)
+        for (const Key key : way.keys) Input::Consume(key);
+}
+
+}  // namespace game

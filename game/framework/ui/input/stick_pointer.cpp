@@ -1,0 +1,72 @@
+#include "game/framework/ui/input/stick_pointer.h"
+
+#include <algorithm>
+
+#include "engine/core/loop.h"
+#include "engine/input/input.h"
+#include "engine/input/screen.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/event_system.h"
+#include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/menu_keys.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr Key kFingers[] = {Key::PadA, Key::Enter, Key::Space};
+
+StickPointer::StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first)
+    : cursor_(std::move(cursor)),
+      first_(std::move(first)),
+      beginFrame_(Loop::Add(Stage::Begin, -170, [this] { BeginFrame(); })),  // before trucks hear of the stick
+      finger_(Touchscreen::Add("Stick")) {
+    Show(false);
+    returnStops_ = cursor_->Parent()->On<doc::KeyDown>(
+        [this](doc::KeyDown& event) {
+            if (isShown_ && event.key == Key::Enter) event.Stop();  // or what was pressed last would hear it too
+        },
+        doc::Phase::Down);
+}
+StickPointer::~StickPointer() {
+    if (cursor_->Parent()) cursor_->Parent()->Off(returnStops_);
+    Press(false);
+    Show(false);
+    finger_->Remove();
+}
+
+void StickPointer::Show(bool shown) {
+    isShown_ = shown;
+    if (shown && first_) at_ = cursor_->OnPanel()->ToScreen(std::exchange(first_, nullptr)->World().Centre());
+    cursor_->Class("hidden", !shown);
+}
+
+void StickPointer::BeginFrame() {
+    if (!cursor_->OnPanel() || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return Press(false), Show(false);
+    if (Input::MouseDelta() != Vec2()) Show(false);
+    const Vec2 way = Hands::AnyStick();
+    Hands::TakeSticks();
+    const bool holds = std::ranges::any_of(kFingers, &Hands::Hold);
+    for (const Key key : kFingers) Input::Consume(key);
+    if (way != Vec2()) {
+        constexpr float kSlow = 0.2f, kFast = 0.9f, kGrows = 1.2f;  // screen heights a second, and how fast that grows
+        Show(true);
+        moved_ += Time::UnscaledDelta();
+        const float speed = std::min(kSlow + kGrows * moved_, kFast) * float(Screen::Height());
+        at_ += way * (speed * Time::UnscaledDelta());
+        at_ = {std::clamp(at_.x, 0.f, float(Screen::Width() - 1)), std::clamp(at_.y, 0.f, float(Screen::Height() - 1))};
+        if (isDown_) finger_->Queue({.id = 1, .position = at_});
+    } else moved_ = 0;
+    if (!isShown_ && holds) Show(true), wasHeld_ = true;  // the first press only shows where it is
+    wasHeld_ &= holds;
+    Press(holds && !wasHeld_);
+    const Vec2 place = cursor_->OnPanel()->FromScreen(at_);
+    cursor_->Inline().Left(place.x).Top(place.y);
+}
+
+void StickPointer::Press(bool down) {
+    if (std::exchange(isDown_, down) == down) return;
+    finger_->Queue({.id = 1, .position = at_, .phase = down ? TouchPhase::Began : TouchPhase::Ended});
+}
+
+}  // namespace game

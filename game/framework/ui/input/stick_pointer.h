@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/core/event.h"
+#include "engine/input/device.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+// For screens that need a finger, such as maps: stick, cross, arrows or W, A, S and D move a cursor, and A, Return or the space
+// bar is the finger. Buttons alone are better gone through by MoveFocusByKeys. It rests while a dialog has the keys.
+class StickPointer {
+public:
+    // The cursor lies right below what covers the screen. It is shown once it is moved, from the middle of `first`.
+    StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first);
+    StickPointer(const StickPointer&) = delete;
+    ~StickPointer();
+
+private:
+    void BeginFrame();
+    void Press(bool down);
+    void Show(bool);
+
+    doc::Ptr<doc::Element> cursor_, first_;
+    doc::Listener returnStops_{};
+    engine::Subscription beginFrame_;
+    std::shared_ptr<engine::Touchscreen> finger_;
+    engine::Vec2 at_;                                         // pixels
+    float moved_ = 0;                                         // seconds
+    bool isDown_ = false, isShown_ = false, wasHeld_ = true;  // wasHeld: since before it was asked for
+};
+
+}  // namespace game

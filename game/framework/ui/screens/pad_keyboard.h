@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+
+#include "engine/input/device.h"
+#include "engine/scene/behaviour.h"
+#include "game/framework/ui/screens/on_screen_keyboard.h"
+
+namespace game {
+
+// Lets those write who play with a pad: A in any text field opens the keyboard on the screen. What is struck there arrives like
+// the keys of a real one, so the field has its limits and its Return. Who types on a real one closes it. Stands in Game.scene.
+class PadKeyboard final : public engine::Behaviour {
+public:
+    static bool IsOpen();
+    static void Open();  // over the field that has just got the focus
+
+    void OnEnable() override;
+    void OnDisable() override;
+
+    static void Describe(engine::Type<PadKeyboard>&);
+
+private:
+    class Screen;
+
+    void BeginFrame();
+    engine::ui::TextEdit* Written() const;  // nullptr: nobody writes
+    void Show();
+    engine::Key ReadPad();  // what it strikes in this frame, held keys again and again; a stick counts as the cross
+    void Strike(engine::Key);
+
+    engine::Subscription beginFrame_;
+    std::shared_ptr<engine::Keyboard> keys_;
+    std::unique_ptr<Screen> screen_;
+    engine::Key held_{};
+    double nextRepeat_ = 0;
+    bool isWanted_ = false;
+};
+
+}  // namespace game
