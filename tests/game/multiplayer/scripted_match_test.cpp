@@ -128,16 +128,17 @@ TEST_F(ScriptedMatchTest, ALevelArrivesInItsPartsAndNothingElseCountsAsOne) {
         set.total = set.held = set.blocks[0].size();
         FusionLauncher::onDataSetReceivedAction.Raise(set);
     };
-    const PlayerRef host = stage->Network()->StateAuthority();
-    arrive({7}, 0, 10, 10);            // of somebody else
-    arrive(host, 0, 0xFFFFFFFF, 10);   // endless
-    arrive(host, 0, 10, 11);           // more than it says
-    arrive(host, 1, 250'000, 50'000);  // its end only
-    arrive(host, -1, 10, 10);
+    const PlayerRef local = stage->Network()->Session().Local(), sender{local.number == 1 ? 2 : 1};
+    ASSERT_EQ(delivery.NextToAsk({sender}, LevelDelivery::MarkOf(Bytes(250'000, std::byte(7)))), sender);
+    arrive({7}, 0, 10, 10);              // of somebody else
+    arrive(sender, 0, 0xFFFFFFFF, 10);   // endless
+    arrive(sender, 0, 10, 11);           // more than it says
+    arrive(sender, 1, 250'000, 50'000);  // its end only
+    arrive(sender, -1, 10, 10);
     EXPECT_FALSE(delivery.IsWhole());
-    arrive(host, 0, 250'000, 200'000);
+    arrive(sender, 0, 250'000, 200'000);
     EXPECT_FALSE(delivery.IsWhole());
-    arrive(host, 1, 250'000, 50'000);
+    arrive(sender, 1, 250'000, 50'000);
     EXPECT_TRUE(delivery.IsWhole());
     EXPECT_EQ(delivery.Level().size(), 250'000u);
 }

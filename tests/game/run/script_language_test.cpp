@@ -90,6 +90,7 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         {"Level/Modes/A.cs", "void B() {\n int n = Trucks.All.Length; }", 2, "has no 'Length'. It has: Count"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.transform.Rotat(Vec3.up); }", 2, "Rotat"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.GetComponent<Body>().mass = 2; }", 0, ""},
+        {"Level/Modes/A.cs", "void B() { Trucks.All.Contains(); }", 1, "Available overloads:"},
         {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 3, ""},  // the brace is missing
         {"Level/Modes/A.cs", "\npublic Vec3 Place;", 2, "must be"},
         {"Level/Modes/A.cs", "public Colour Paint = new Colour(1, 0, 0);\nvoid OnTick() { }", 0, ""},
