@@ -22,7 +22,7 @@ namespace game {
 
 // The level travels in parts, in their order: the size of the whole, then so many of its bytes.
 static constexpr std::size_t kPart = 200'000, kLargestLevel = 16'000'000;
-static constexpr double kBetweenAnswers = 5, kBetweenParts = 0.1, kSilence = 6;  // seconds
+static constexpr double kBetweenParts = 0.1, kSilence = 6;  // seconds
 
 bool LevelDelivery::IsPlayersLevel() {
     const std::string id = MultiplayerRoomManager::SessionText("LevelID");
@@ -64,10 +64,7 @@ void LevelDelivery::Keep(Bytes level) {
 // ---- To others
 
 void LevelDelivery::SendTo(PlayerRef player) {
-    if (!IsWhole() || !player) return;
-    const auto last = orderedAt_.find(player);
-    if (last != orderedAt_.end() && Time::Unscaled() - last->second < kBetweenAnswers) return;
-    orderedAt_[player] = Time::Unscaled();
+    if (!IsWhole() || !answers_.Allows(player)) return;
     std::erase_if(orders_, [&](const Order& order) { return order.to == player; });
     orders_.push_back({player});
 }

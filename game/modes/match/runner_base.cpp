@@ -102,6 +102,7 @@ void Base::LoadSelectedLevel() {
 
 void Base::OnUpdate() {
     delivery_.Update();
+    if (IsReady() && !scene_.Valid()) return GoToLobby(true, "Returning to lobby...");  // the host has closed it
     const int scene = Network() ? netSelectedLevelSceneIndex_.Get() : 0;
     if (!scene || opening_ || returning_) return;
     if (!FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Has(scene)) return;
@@ -132,6 +133,7 @@ Task<> Base::OpenLevel() {
     const Scene scene = Scenes::Find(MultiplayerScene::NameOf(netSelectedLevelSceneIndex_));
     const bool isArena = netSelectedLevelSceneIndex_ != MultiplayerScene::LevelEditor;
     if (!co_await (isArena ? OpenArena(scene) : OpenPlayersLevel(scene)) || returning_) co_return;
+    scene_ = scene;
     ready_ = true;
     view_.emplace();
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Truck())

@@ -75,7 +75,7 @@ private:
     LevelDelivery delivery_{*this};
     engine::Routine opens_, fetches_;
     engine::Ref<Level> level_;
-    engine::Scene props_;
+    engine::Scene scene_, props_;    // that it is in
     std::optional<ClearView> view_;  // while the level stands
     double nextSweep_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;

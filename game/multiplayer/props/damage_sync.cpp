@@ -74,13 +74,14 @@ public:
 
 void NetworkDamageSync::Begin() {
     End();
+    hasBegun_ = true;
     for (DamageTarget* mesh : Find::All<DamageTarget>())
         if (!mesh->Get<TruckRoot>(Where::Above) && !mesh->Get<NetworkObject>(Where::Above)) Watch(*mesh);
     for (SoftCrushBody* body : Find::All<SoftCrushBody>()) {
         FoldWatch& watch = body->GetObject().Add<FoldWatch>();
         watch.body = body;
         body->spares = &IsNotOurs;
-        watch.start = body->GetTransform().Position();
+        watch.start = PushedProps::StartOf(body->GetTransform());
         folds_.emplace_back(&watch);
     }
     earlier_ = FusionLauncher::onDataSetReceivedAction.Add([this](const ReliableDataSet& set) { Receive(set); });
@@ -90,7 +91,7 @@ void NetworkDamageSync::Begin() {
 
 void NetworkDamageSync::End() {
     earlier_.End();
-    isUntold_ = false;
+    hasBegun_ = isUntold_ = false;
     for (const Dented& one : std::exchange(meshes_, {}))
         if (one.mesh) one.mesh->spares = nullptr;
     for (const auto& watch : std::exchange(folds_, {})) {
@@ -100,7 +101,8 @@ void NetworkDamageSync::End() {
 }
 
 void NetworkDamageSync::Watch(DamageTarget& mesh) {
-    const Vec3 start = mesh.GetTransform().Position();
+    if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();  // he is back, and the host knows how it is now
+    const Vec3 start = PushedProps::StartOf(mesh.GetTransform());
     mesh.spares = &IsNotOurs;
     meshes_.push_back({&mesh, start, mesh.onHitRecorded.Add([this, start](const GameEntities::Hit& hit) {
                            if (Network() && !repeating_) rpcDent_(start, TruckHit::From(hit));
@@ -156,6 +158,7 @@ void NetworkDamageSync::Fold(Sender from, Vec3 start, int tick, Bytes shape) {
 // ---- What happened before
 
 void NetworkDamageSync::TellAll(Sender newcomer) {
+    if (!hasBegun_ || !answers_.Allows(newcomer.player)) return;
     const auto tell = [&](const Chapter& chapter, Span content) {
         Bytes message(sizeof chapter);
         std::memcpy(message.data(), &chapter, sizeof chapter);

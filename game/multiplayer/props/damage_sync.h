@@ -7,6 +7,7 @@
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/state.h"
 #include "game/driving/factory/truck_spawn_payload.h"
+#include "game/multiplayer/session/answer_limit.h"
 
 namespace game {
 
@@ -54,6 +55,8 @@ private:
     std::vector<Dented> meshes_;
     std::vector<engine::Ref<FoldWatch>> folds_;
     engine::Subscription earlier_;
+    AnswerLimit answers_;
+    bool hasBegun_ = false;
     bool isUntold_ = false;  // of what happened before it came
     double nextQuestion_ = 0;
     bool repeating_ = false;  // a blow that somebody else has told of

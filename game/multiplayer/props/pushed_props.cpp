@@ -22,7 +22,7 @@ namespace game {
 
 static constexpr float kMoved = 0.03f, kTurned = 1;  // metres, degrees
 
-// Sits on each thing that can be pushed, for the length of a match.
+// Sits on each thing that can be pushed, as long as the level stands: who loses the line and comes back finds it moved.
 class LooseThing final : public Behaviour {
 public:
     static inline std::vector<Ref<LooseThing>> all;
@@ -43,6 +43,13 @@ public:
     bool IsLost(const NetworkSession& session) const {
         constexpr double kPatience = 1.5;  // seconds
         return strayed && !by && session.Tick() - strayed > session.Ticks(kPatience);
+    }
+
+    // Before this session. Where it lies now, the others say; if nobody does, it is where it was at first.
+    void Forget() {
+        const NetworkSession* const session = FusionUtility::Runner();
+        touched = 0, by = {};
+        strayed = session && Distance(body->GetTransform().Position(), start) > kMoved ? session->Tick() : 0;
     }
 
     void OnCollisionEnter(const Collision& contact) override { Touch(contact); }
@@ -89,23 +96,34 @@ void PushedProps::Begin() {
     End();
     for (Body* body : Find::All<Body>()) {
         if (body->Get<NetworkObject>(Where::Above) || body->Get<TruckRoot>(Where::Above)) continue;
-        LooseThing& thing = body->GetObject().Add<LooseThing>();
-        thing.body = body;
-        thing.hold = body->Get<Breakable>();
-        thing.resetter = body->Get<DynamicPropResetter>();
-        thing.start = body->GetTransform().Position();
-        thing.startTurn = body->GetTransform().Rotation();
-        LooseThing::all.emplace_back(&thing);
+        LooseThing* thing = body->Get<LooseThing>();
+        if (thing) {
+            thing->Forget();
+        } else {
+            thing = &body->GetObject().Add<LooseThing>();
+            thing->body = body;
+            thing->hold = body->Get<Breakable>();
+            thing->resetter = body->Get<DynamicPropResetter>();
+            thing->start = body->GetTransform().Position();
+            thing->startTurn = body->GetTransform().Rotation();
+        }
+        LooseThing::all.emplace_back(thing);
     }
     leaving_ = FusionLauncher::onPlayerLeftAction.Add(&PushedProps::Inherit);
 }
 
-// Who comes later hears of what leavers have pushed about from the host.
+// Who comes later hears of what leavers have pushed about from the host. All know that, since each may be the next host.
 void PushedProps::Inherit(PlayerRef left) {
     const NetworkSession* const session = FusionUtility::Runner();
-    if (!session || !session->IsMaster()) return;
     for (const auto& thing : LooseThing::all)
-        if (thing && thing->by == left) thing->by = session->Local();
+        if (session && thing && thing->by == left) thing->by = session->Master();
+}
+
+Vec3 PushedProps::StartOf(const Transform& part) {
+    const auto* const thing = part.Get<LooseThing>(Where::Above);
+    if (!thing || !thing->body) return part.Position();
+    const Transform& now = thing->body->GetTransform();
+    return thing->start + thing->startTurn * (Inverse(now.Rotation()) * (part.Position() - now.Position()));
 }
 
 PlayerRef PushedProps::MovedBy(const Body& body) {
@@ -117,7 +135,7 @@ PlayerRef PushedProps::MovedBy(const Body& body) {
 
 void PushedProps::End() {
     leaving_.End();
-    for (const auto& thing : std::exchange(LooseThing::all, {})) Destroy(thing.Get());
+    LooseThing::all.clear();
 }
 
 // Where there is no place for another one, that which was touched first gives way: it has come to rest.

@@ -8,7 +8,8 @@
 
 namespace engine {
 class Body;
-}
+class Transform;
+}  // namespace engine
 
 namespace game {
 
@@ -27,11 +28,12 @@ class PushedProps final : public engine::NetworkBehaviour {
 public:
     static constexpr int kMost = 48;  // things that one player tells about at a time; the others stay where they are
 
-    static void Begin();  // on every peer, once the level stands and before anything in it has moved
+    static void Begin();  // on every peer, once the level stands and before anything in it has moved, or when he is back
     static void End();
 
     // Whose doing it is that this moves: the one who has the truck, or who touched the thing last. Nobody: it fell by itself.
     static engine::PlayerRef MovedBy(const engine::Body&);
+    static engine::Vec3 StartOf(const engine::Transform& part);  // where this stood when the level was new
 
     void OnTick() override;
     void OnNetworkFrame() override;

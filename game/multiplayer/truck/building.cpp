@@ -161,8 +161,9 @@ void NetworkTruck::AnswerAsAuthority(Sender requester) {
     if (!IsTruckBuilt())
         return Log::Warning(
             fmt::format("[MP][NetworkTruck][RPC_RequestSpawnPayload] No cached payload yet on {0}", LocalPlayer()));
-    FusionUtility::SendReliablePayloadTo(*this, requester.player, appliedSpawnRevision_, cachedSpawnPayload_,
-                                         ReliableDataType::TruckSpawn);
+    if (answers_.Allows(requester.player))
+        FusionUtility::SendReliablePayloadTo(*this, requester.player, appliedSpawnRevision_, cachedSpawnPayload_,
+                                             ReliableDataType::TruckSpawn);
 }
 
 void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {

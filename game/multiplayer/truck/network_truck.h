@@ -10,6 +10,7 @@
 #include "engine/net/session/state.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/factory/truck_spawn_payload.h"
+#include "game/multiplayer/session/answer_limit.h"
 #include "game/multiplayer/truck/follower.h"
 
 namespace engine {
@@ -232,6 +233,7 @@ private:
     engine::Bytes cachedSpawnPayload_, pendingSpawnPayload_;
     int appliedSpawnRevision_ = 0;
     double nextSpawnPayloadRequestTime_ = 0;
+    AnswerLimit answers_;
     std::vector<Ref<engine::Renderer>> preSpawnedHiddenRenderers_;
 
     std::vector<engine::Subscription> damageHooks_;            // on the authority

@@ -96,7 +96,7 @@ void BuildDirector::TakeUpUnheard() {
 }
 
 void BuildDirector::SendChanges(Sender to) {
-    if (stage_ != Stage::Ready || !to.player) return;
+    if (stage_ != Stage::Ready || !to.player || !answers_.Allows(to.player)) return;
     WorldTrees changes;
     for (const TreeId id : touched_) changes.push_back(*store_->record.Find(id));
     if (!Send(to.player, changes, Kind::Told)) return;

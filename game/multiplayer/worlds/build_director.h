@@ -11,6 +11,7 @@
 #include "engine/core/task.h"
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
+#include "game/multiplayer/session/answer_limit.h"
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/worlds/ghosts.h"
 #include "game/multiplayer/worlds/host_store.h"
@@ -99,6 +100,7 @@ private:
     void SetBuildHalt(std::string userId, int untilTick);
     int TickIn(int minutes) const;
 
+    AnswerLimit answers_;
     engine::Remote<> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
     engine::Remote<bool> rpcSetBuildingEnabled_{this, From::Anyone, To::Authority, &BuildDirector::OnSetBuildingEnabled};
     engine::Remote<bool> rpcNoBuildDuringEvents_{this, From::Anyone, To::Authority, &BuildDirector::OnNoBuildDuringEvents};

@@ -1,7 +1,10 @@
-// A player who says anything to the others, as no game of ours would: "lie 10", for so many seconds. What he calls stands in
-// the log. Nobody may be harmed by it.
+// A player who says anything to the others, as no game of ours would. Nobody may be harmed by it.
+//     lie 10           for so many seconds he makes calls, and sends data
+//     lie as host 10   he leads the session: all that the others take from him alone is at its worst, too
+//     lie as host 10 NetworkTruck   only about what has this in its name
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <random>
 
 #include "engine/core/loop.h"
@@ -9,7 +12,10 @@
 #include "engine/core/tour.h"
 #include "engine/net/session/peer.h"
 #include "engine/scene/find.h"
+#include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/session/reliable_data.h"
+#include "game/multiplayer/truck/network_truck.h"
 
 using namespace engine;
 
@@ -24,22 +30,94 @@ constexpr std::array kTargets = {To::Authority, To::All, To::Others, To::One};
 class Liar {
 public:
     // To objects of the session. Who says much more is sent away by the relay.
-    void Lie() {
-        const List<NetworkObject*> all = Find::All<NetworkObject>();
+    void Lie(bool asHost, const std::string& about) {
+        List<NetworkObject*> all;
+        for (NetworkObject* object : Find::All<NetworkObject>())
+            if (object->Name().contains(about)) all.push_back(object);
         if (all.empty()) throw InvalidOperation("There is nobody to lie to");
-        for (int i = 0; i < 12; i++)
-            if (Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))])) Call(*replica);
+        for (int i = 0; i < 12; i++) {
+            Replica* const replica = Replica::Of(*all[Below(uint32_t(all.size()))]);
+            if (!replica) continue;
+            Call(*replica);
+            if (!asHost) continue;
+            if (replica->IsMine()) Write(*replica);
+            if (!Below(10)) SendRecord(*replica);
+            if (!Below(40)) Spawn(*replica);
+            if (!Below(60)) ChangeProperties(replica->peer.session);
+        }
     }
 
 private:
     uint32_t Below(uint32_t end) { return uint32_t(random_()) % end; }
+    uint32_t Word() { return Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_()); }
+    std::string Text() { return std::string(Below(9) ? Below(40) : Below(250), char(Below(256))); }
+
+    // State: counts, indexes, places, texts without an end. His own game goes on with what is true.
+    void Write(Replica& to) {
+        const auto words = uint32_t(to.truth->Words().size());
+        wire::Writer out;
+        out.Id(to.birth.id);
+        for (uint32_t at = 0, skipped = 0; at < words; at += skipped + 1) {
+            skipped = Below(std::max(words / 3, 2u));
+            if (at + skipped >= words) break;
+            out.Number(skipped).Signed(int32_t(Word()));
+        }
+        to.peer.Say(wire::Topic::Words, out);
+    }
+
+    // Of every kind, about an object that they know: what a game would send, with some bytes changed, or cut off.
+    void SendRecord(Replica& about) {
+        const auto type = ReliableDataType(1 + Below(uint32_t(ReliableDataType::LevelDamage)));
+        Bytes record;
+        const NetworkTruck* const truck = about.Bound() ? about.Bound()->Get<NetworkTruck>() : nullptr;
+        const auto genuine = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;
+        if (genuine && Below(2)) record = SerializeSpawnPayload(*genuine);
+        if (type == ReliableDataType::ScriptUi)
+            record = {std::byte{1}, std::byte(about.peer.local.number), {}, {}, {}, std::byte(Below(4))};
+        for (uint32_t left = Below(60); left && !genuine; left--) {
+            const uint32_t word = Below(2) ? Word() : Below(30);
+            const Span bytes = std::as_bytes(std::span(&word, 1));
+            record.insert(record.end(), bytes.begin(), bytes.begin() + 1 + Below(4));
+        }
+        for (uint32_t left = Below(12); left && !record.empty(); left--)
+            record[Below(uint32_t(record.size()))] = std::byte(Word());
+        if (!Below(4)) record.resize(Below(uint32_t(record.size()) + 1));
+        const int revision = Below(3) ? int(Below(4)) : int(Word());
+        FusionUtility::instance->fusionLauncher->SendReliableDataSetToAll(
+            WrapReliablePayload(about.birth.id, revision, record), type);
+    }
+
+    void Spawn(Replica& like) {
+        static constexpr const char* kPaths[] = {
+            "Multiplayer/NetworkPlayer", "Multiplayer/SessionInfo", "UI/FreeroamMap",
+            "../../../etc/passwd",       "Chassis/monster",         "Events/NetworkEventProp"};
+        Peer& peer = like.peer;
+        wire::Birth birth = like.birth;
+        birth.id = {like.birth.id.raw / wire::kIdsPerJoin * wire::kIdsPerJoin + wire::kIdsPerJoin / 2 + spawned_++};
+        if (!birth.path.empty() && Below(2)) birth.path = kPaths[Below(std::size(kPaths))];
+        birth.position = {std::bit_cast<float>(Word()), std::bit_cast<float>(Word()), 0};
+        birth.rotation = {std::bit_cast<float>(Word()), 0, 0, std::bit_cast<float>(Word())};
+        birth.input = {int(Below(9))};
+        wire::Writer out = birth.Write();
+        const std::size_t words = like.truth->Words().size() + (Below(4) ? 0 : 1);
+        out.Number(words);
+        for (std::size_t i = 0; i < words; i++) out.Signed(int32_t(Below(3) ? 0 : Word()));
+        peer.Say(wire::Topic::Spawn, out);
+    }
+
+    void ChangeProperties(NetworkSession& session) {
+        static constexpr const char* kKeys[] = {"LevelName",  "LevelID",  "RunMode",       "GameModeKey",
+                                                "MaxPlayers", "JoinCode", "ActivePlayers", "SessionVisibility"};
+        const SessionProperty worst = Below(2) ? SessionProperty(int(Word())) : SessionProperty(Text());
+        session.SetProperties({{kKeys[Below(std::size(kKeys))], worst}});
+    }
 
     Bytes Arguments() {
         detail::Arguments all;
         for (uint32_t left = Below(10); left; left--) {
-            const uint32_t word = Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_());
+            const uint32_t word = Word();
             if (Below(6)) all.Put(std::span(&word, 1));
-            else all.Put(AsBytes(std::string(Below(9) ? Below(40) : Below(900), char(Below(256)))));
+            else all.Put(AsBytes(Text()));
         }
         return all.bytes;
     }
@@ -55,14 +133,17 @@ private:
     }
 
     std::mt19937 random_{7};
+    uint32_t spawned_ = 0;
 };
 
-Task<> LieFor(std::vector<std::string> words) {
+Task<> Lie(std::vector<std::string> words, bool asHost) {
     Liar liar;
-    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await NextFrame()) liar.Lie();
+    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await NextFrame())
+        liar.Lie(asHost, words.size() > 1 ? words[1] : "");
 }
 
-const TourStep lie{"lie", &LieFor};
+const TourStep lie{"lie", [](std::vector<std::string> words) { return Lie(std::move(words), false); }};
+const TourStep lieAsHost{"lie as host", [](std::vector<std::string> words) { return Lie(std::move(words), true); }};
 
 }  // namespace
 }  // namespace game

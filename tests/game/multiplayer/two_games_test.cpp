@@ -163,6 +163,22 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     PushedProps::End();
 }
 
+// The crate has been pushed before his line breaks. It goes on elsewhere, and there he finds it.
+TEST_F(TogetherTest, WhoComesBackFindsWhatHePushedWhereTheOthersHaveIt) {
+    SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
+    PushedProps::Begin();
+    if (isGuest_) Pedals(Own()).throttle = 0.5f;
+    Play(5);
+    EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
+    if (isGuest_) CutGuestsLine(), PushedProps::End();
+    Play(2);
+    if (!isGuest_) crate.GetTransform().SetPosition({50, 1, 50});
+    if (isGuest_) FusionUtility::instance->SpawnNetworkPlayer(), PushedProps::Begin();
+    Play(2);
+    EXPECT_LT(Distance(crate.GetTransform().Position(), {50, 1, 50}), 1.5f);
+    PushedProps::End();
+}
+
 // A car stands in the level of each. The guest comes to it when it has a dent already, and adds one.
 TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
     if (!isGuest_) Spawn("LevelDamage");

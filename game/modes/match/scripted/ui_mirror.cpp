@@ -71,6 +71,7 @@ void Link::Send() {
 
 // A change that is too large is not offered again: that player gets all documents anew, without those that never fit.
 void Link::SendTo(PlayerRef player, Peer& peer) {
+    if (peer.asks && answers_.Allows(player)) peer.asks = peer.synced = false;
     const auto slot = int8_t(ends_.slotOf(player));
     const bool isFull = !peer.synced, tellsGameUI = isFull || peer.gameUIVersion != GameUI::Version();
     const auto blocks = isFull ? mirror_.FullFor(slot, kLargestBlock) : std::vector<Bytes>{mirror_.DiffFor(slot)};

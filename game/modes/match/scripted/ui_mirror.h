@@ -6,6 +6,7 @@
 
 #include "engine/core/event.h"
 #include "engine/net/session/ids.h"
+#include "game/multiplayer/session/answer_limit.h"
 #include "game/run/scripts/match_host.h"
 #include "game/scripting/host/ui/mirror/mirror.h"
 
@@ -38,13 +39,13 @@ public:
     void Update();  // each frame
 
     // On the host
-    void Resync(engine::PlayerRef player) { peers_[player].synced = false; }
+    void Resync(engine::PlayerRef player) { peers_[player].asks = true; }
     void Take(engine::PlayerRef, const MirrorInput&);
 
 private:
     struct Peer {
         int revision = 0, gameUIVersion = -1;
-        bool synced = false;
+        bool synced = false, asks = false;
     };
     void Send();
     void SendTo(engine::PlayerRef, Peer&);
@@ -58,6 +59,7 @@ private:
     doc::Ptr<doc::Element> layer_;
     engine::Subscription received_;
     std::map<engine::PlayerRef, Peer> peers_;
+    AnswerLimit answers_;
     double nextSend_ = 0;
     int epoch_ = 0, revision_ = 0;
     bool asked_ = false;
