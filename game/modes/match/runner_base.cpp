@@ -46,7 +46,8 @@ static int RoomScene() {
 }
 
 void Base::OnSpawned() {
-    current = this;
+    returning_ = current && current != this;  // a session has one match at a time, whatever its host says
+    if (!returning_) current = this;
     GetTransform().SetParent(&FusionUtility::instance->GetTransform(), Keep::World);  // outlives the room's scene
 }
 
@@ -86,7 +87,9 @@ void Base::State_PreInit() {
     LoadSelectedLevel();
 }
 
-void Base::PreInit() { MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loading Match..."}); }
+void Base::PreInit() {
+    if (!returning_) MultiplayerSpinner::ShowSpinner({"Loading Match...", "Loading Match..."});
+}
 
 void Base::LoadSelectedLevel() {
     const std::string level = MultiplayerRoomManager::SessionText("LevelName");
@@ -174,6 +177,7 @@ void Base::ChangeLevel(std::string id, std::string name) {
 
 // The next may be in the same scene, and somebody may still be opening this one.
 void Base::LeaveLevel(int scene) {
+    if (returning_) return;
     MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_changing_level", "Changing level..."});
     CloseLevel();
     FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->OpenAnew(scene);
