@@ -25,7 +25,11 @@ bool HasFocus() { return Screen::HasInputFocus() || Input::IgnoresFocus(); }
 
 InputSource& PlainSource() {
     struct Plain final : InputSource {};
-    static InputSource& source = *new Plain;
+    static InputSource& source = [] -> InputSource& {
+        auto& plain = *new Plain;
+        plain.SetHidden(HideFlags::HiddenAndNeverSaved);  // it belongs to no object
+        return plain;
+    }();
     return source;
 }
 

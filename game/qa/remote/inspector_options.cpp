@@ -66,7 +66,7 @@ Json GetObjectOptions(const RemoteRequest& request) {
     if (!type.Is(RecordOf<Object>())) throw ArgumentError("Type '" + request.Text("type") + "' is no kind of object");
     Json::List all, assets;  // what stands in a scene is looked for more often
     for (const Object* const object : Object::All()) {
-        if (!RecordOf(*object).Is(type)) continue;
+        if (!RecordOf(*object).Is(type) || object->Hidden() == HideFlags::HiddenAndNeverSaved) continue;
         const std::string scene = SceneOf(*object);
         (scene.empty() ? assets : all)
             .push_back(Json::Map{{"instanceId", object->InstanceId()},

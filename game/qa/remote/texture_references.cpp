@@ -44,6 +44,7 @@ public:
             AddShown(*graphic, WayIn(*graphic));
         }
         for (const Behaviour* const behaviour : LoadedObjects<Behaviour>()) {
+            if (behaviour->Hidden() == HideFlags::HiddenAndNeverSaved) continue;
             behaviours_++;
             AddHolders(*behaviour);
         }

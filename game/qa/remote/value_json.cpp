@@ -112,7 +112,7 @@ const TypeRecord& TypeNamed(std::string_view name) {
 
 Object* FindObject(int id) {
     if (id == 0) throw ArgumentError("An id is missing: /watch/search and /hierarchy tell them");
-    if (Object* const found = Object::Find(id)) return found;
+    if (Object* const found = Object::Find(id); found && found->Hidden() != HideFlags::HiddenAndNeverSaved) return found;
     throw ArgumentError("There is no object " + std::to_string(id));
 }
 

@@ -83,6 +83,7 @@ TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
     };
     for (const auto& [method, target] : refused)
         EXPECT_TRUE(Ask(method, target).AsMap() && Ask(method, target).AsMap()->Has("error")) << target;
+    EXPECT_TRUE(Ask("GET", "/inspector/objects?type=Object").AsList()) << "also with those of the engine that stand nowhere";
     std::filesystem::create_symlink("/etc", folder_ / "out");
     EXPECT_FALSE(Ask("GET", "/files/list?path=" + (folder_ / "out").string()).AsList());
     EXPECT_TRUE(Ask("GET", "/files/list?path=" + folder_.string()).AsList());
