@@ -112,6 +112,7 @@ std::shared_ptr<Element> Markup::Clone() const {
     else {
         root = std::make_shared<Element>();
         root->Class("ui-template");
+        root->picks = false;  // nobody wrote it: what lies below its parts can be pressed
         for (const MarkupNode& node : parsed_.roots) root->Add(Build(node));
     }
     for (const Ref<StyleSheet>& sheet : sheets_)

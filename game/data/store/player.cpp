@@ -5,6 +5,7 @@
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/framework/platform/firebase_analytics.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 
 using namespace engine;
@@ -29,6 +30,7 @@ void EarnCash(int value, std::string_view source) {
     profile->AddCash(value);
     Save();
     FirebaseAnalyticsUtility::LogEarnVirtualCurrency(value, source);
+    Snagwire::LogResource("source", "cash", value, "", source);
 }
 
 void SpendCash(int value, std::string_view itemID, std::string_view itemCategory, std::string_view itemName) {

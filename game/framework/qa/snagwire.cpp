@@ -105,6 +105,15 @@ void LogProgression(std::string_view status, std::string_view level1, std::strin
     LogTypedEvent("progression", path, {{"progStatus", status}, {"progPath", path}});
 }
 
+void LogResource(std::string_view flow, std::string_view currency, int64_t amount, std::string_view itemType,
+                 std::string_view itemId) {
+    if (flow.empty() || currency.empty()) return;
+    Json::Map event{{"resourceFlow", flow}, {"currency", currency}, {"amountMicros", amount * 1'000'000}};
+    if (!itemType.empty()) event.Set("itemType", itemType);
+    if (!itemId.empty()) event.Set("itemId", itemId);
+    LogTypedEvent("resource", currency, event);
+}
+
 void LogDesign(std::string_view eventId, const Properties& properties) {
     if (eventId.empty() || !SnagwireRuntime::started) return;
     Json::Map event{{"name", eventId}}, given;

@@ -60,6 +60,8 @@ void SetUserId(std::string_view);
 void SetAccount(std::string_view provider, std::string_view userName, std::string_view email);
 void LogScreen(std::string_view screenName, std::string_view previousScreen);
 void LogProgression(std::string_view status, std::string_view level1, std::string_view level2);
+void LogResource(std::string_view flow, std::string_view currency, int64_t amount, std::string_view itemType,
+                 std::string_view itemId);  // "source" or "sink"
 void LogDesign(std::string_view eventId, const Properties&);
 void EnterArea(std::string_view area);
 void ExitArea(std::string_view area);
