@@ -8,6 +8,7 @@
 #include "game/driving/factory/cameras.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/inspector/control_factory.h"
+#include "game/editor/inspector/help.h"
 #include "game/framework/rendering/property_blocks.h"
 #include "game/framework/scene/check_argument.h"
 
@@ -160,8 +161,10 @@ void EnvironmentData::Describe(Type<EnvironmentData>& t) {
     t.Field("m_mainTintColor", &Self::mainTintColor).With(Saveable{"groundTintColor"});
     t.Field("m_lightTintColor", &Self::lightTintColor).With(Saveable{"lightTintColorTint"});
     t.Field("m_lightIntensityMultiplier", &Self::lightIntensityMultiplier).With(Saveable{"lightIntensityMultiplier"});
-    t.Field("m_lightAngleModifier", &Self::lightAngleModifier).With(Saveable{"lightAngleModifier"});
-    t.Field("m_cameraViewDistance", &Self::cameraViewDistance).With(Saveable{"cameraViewDistance"});
+    t.Field("m_lightAngleModifier", &Self::lightAngleModifier)
+        .With(Saveable{"lightAngleModifier"}, InspectableHelpAttribute{"1 puts the sun overhead"});
+    t.Field("m_cameraViewDistance", &Self::cameraViewDistance)
+        .With(Saveable{"cameraViewDistance"}, InspectableHelpAttribute{"A shorter view runs faster"});
 }
 
 }  // namespace game

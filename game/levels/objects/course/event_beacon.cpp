@@ -5,6 +5,7 @@
 #include "engine/assets/assets.h"
 #include "engine/render/texture.h"
 #include "game/editor/entity_data/material_cache.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -51,7 +52,8 @@ void EventBeaconData::Describe(Type<EventBeaconData>& t) {
     t.Name("EventBeaconData").Base<BaseInspectableData>();
     t.Field("m_eventType", &EventBeaconData::eventType).With(Saveable{"event_type"});
     t.Field("m_label", &EventBeaconData::label).With(Saveable{"label"});
-    t.Field("m_bots", &EventBeaconData::bots).With(Saveable{"bots"});
+    t.Field("m_bots", &EventBeaconData::bots)
+        .With(Saveable{"bots"}, InspectableHelpAttribute{"So many computers take part"});
     t.Field("m_showBeacon", &EventBeaconData::showBeacon).With(Saveable{"show_beacon"});
     t.Field("m_beam", &EventBeaconData::beam);
     t.Field("m_iconRenderer", &EventBeaconData::iconRenderer);

@@ -8,6 +8,7 @@
 #include "engine/scene/find.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/occupants.h"
 
@@ -55,7 +56,8 @@ void RespawnTriggerData::CreateControlsUI(SceneObject& parent) {
 
 void RespawnPointData::Describe(Type<RespawnPointData>& t) {
     t.Name("RespawnPointData").Base<BaseInspectableData>();
-    t.Field("m_id", &RespawnPointData::id).With(Saveable{"respawn_id"});
+    t.Field("m_id", &RespawnPointData::id)
+        .With(Saveable{"respawn_id"}, InspectableHelpAttribute{"Respawn areas find this point by its name"});
 }
 
 void RespawnTriggerData::Describe(Type<RespawnTriggerData>& t) {

@@ -6,6 +6,7 @@
 #include "engine/physics/collider.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/course/start_checks.h"
 #include "game/levels/objects/course/triggers.h"
 #include "game/levels/objects/data_component.h"
@@ -94,7 +95,9 @@ void RestartTriggerData::CreateControlsUI(SceneObject& parent) {
 
 void RestartTriggerData::Describe(Type<RestartTriggerData>& t) {
     t.Name("RestartTriggerData").Base<BaseInspectableData>();
-    t.Field("triggerBehaviour", &RestartTriggerData::triggerBehaviour).With(Saveable{"trigger_behaviour"});
+    t.Field("triggerBehaviour", &RestartTriggerData::triggerBehaviour)
+        .With(Saveable{"trigger_behaviour"},
+              InspectableHelpAttribute{"What becomes of a truck that drives in, before it starts anew"});
     t.Field("restartTrigger", &RestartTriggerData::restartTrigger);
 }
 

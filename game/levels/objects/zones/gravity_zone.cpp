@@ -2,6 +2,7 @@
 
 #include "engine/physics/body.h"
 #include "game/editor/gizmos/draw.h"
+#include "game/editor/inspector/help.h"
 #include "game/editor/viewport/selection.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/zones/holds.h"
@@ -78,7 +79,8 @@ void Describe(Type<GravityZoneData::GravityDirection>& t) {
 void GravityZoneData::Describe(Type<GravityZoneData>& t) {
     t.Name("GravityZoneData").Base<BaseInspectableData>();
     t.Field("m_direction", &GravityZoneData::direction).With(Saveable{"direction"});
-    t.Field("m_strength", &GravityZoneData::strength).With(Saveable{"strength"});
+    t.Field("m_strength", &GravityZoneData::strength)
+        .With(Saveable{"strength"}, InspectableHelpAttribute{"1 is the usual weight, and 0 none"});
     t.Field("m_visual", &GravityZoneData::visual);
 }
 
