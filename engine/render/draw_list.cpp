@@ -159,7 +159,9 @@ int DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) 
     constexpr float kFlat = 3;    // ground, which is seen from the side
     if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque) return 0;
     const float scale = Length(Vec3{item.place.m[0], item.place.m[1], item.place.m[2]});
-    const bool again = item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size();
+    constexpr int kCullsFront = 1;
+    const bool again = (item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size()) ||
+                       Inside::Of(*item.shader).file.passes[0].cull.number == kCullsFront;
     const bool flat = box.half.y < 0.25f * std::min(box.half.x, box.half.z);
     return CoarsenessFor((again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance) / std::max(scale, 1e-6f));
 }
