@@ -128,8 +128,10 @@ private:
 
     void WriteGround() {
         const GroundMesh ground = MakeGround(terrain_);
-        Add(site_.files, path_ + "/Track.mesh", ground.arena);
-        Add(site_.files, path_ + "/Land.mesh", ground.land);
+        engine::MeshData touched = ground.arena;  // its colours say what it is made of
+        touched.normals.clear(), touched.uv.clear();
+        Add(site_.files, path_ + "/Track.mesh", std::move(touched));
+        AddSeen(site_.files, path_ + "/Land.mesh", ground.land);
         const auto paint = [&](const std::string& property, const char* name) {
             const Colour c = site_.palette.at(name);
             return "  " + property + " " + Text(Vec3{c.r, c.g, c.b}) + "\n";
@@ -143,7 +145,7 @@ private:
                        "]\n  MeshCollider sharedMesh=" + path_ + "/Track\n  LayeredGround\n";
         for (int number = 0; const engine::MeshData& tile : Tiles(ground.arena, kTile)) {
             const std::string name = "Tile" + std::to_string(number++);
-            Add(site_.files, path_ + "/" + name + ".mesh", tile);
+            AddSeen(site_.files, path_ + "/" + name + ".mesh", tile);
             site_.scene += "  object " + name + "\n" + DrawnBy(path_ + "/" + name, {floor}, "", 2);
         }
         site_.scene += "object Land layer=Scenery\n" + DrawnBy(path_ + "/Land", {land}, "", 1);
@@ -322,7 +324,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 67,
+const engine::Maker level{".level", 68,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

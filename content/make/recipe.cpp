@@ -25,11 +25,18 @@ void Add(MadeFiles& files, std::string name, std::string_view text) {
 // Normals are rounded to what light can show: packed, the mesh is a quarter smaller.
 void Add(MadeFiles& files, std::string name, engine::MeshData mesh) {
     const auto round = [](auto& normal) {
-        for (float* x : {&normal.x, &normal.y, &normal.z}) *x = std::round(*x * 512) / 512;
+        for (float* x : {&normal.x, &normal.y, &normal.z}) *x = std::round(*x * 512) / 512 + 0.f;  // never -0
     };
     std::ranges::for_each(mesh.normals, round);
     std::ranges::for_each(mesh.tangents, round);
     files.emplace(std::move(name), WriteMesh(mesh));
+}
+
+void AddSeen(MadeFiles& files, std::string name, engine::MeshData mesh) {
+    const auto round = [](float& x) { x = std::round(x * 1024) / 1024 + 0.f; };
+    for (engine::Vec3& point : mesh.points) round(point.x), round(point.y), round(point.z);
+    for (engine::Vec2& uv : mesh.uv) round(uv.x), round(uv.y);
+    Add(files, std::move(name), std::move(mesh));
 }
 
 std::string LastName(std::string_view path) { return std::string(path.substr(path.rfind('/') + 1)); }

@@ -21,7 +21,7 @@ constexpr std::string_view kUses = "uses";      // the file with the key of the 
 constexpr const char* kContents = ".contents";  // the folder beside all recipes that holds each content once
 constexpr const char* kOldMark =
     ".contents/old";                            // some contents may have no name left. It outlives a program that was ended
-constexpr std::string_view kSum = "sum";        // the file with a checksum of all others: a disk may damage them
+constexpr std::string_view kSum = "sum";        // a file that only older folders have: the checksum stands in the first line
 constexpr std::string_view kAbsent = "absent";  // in place of a hash
 constexpr char kNamesMark = '*';                // before the beginning of names that were listed
 
@@ -157,22 +157,26 @@ void MadeStore::Enter(const std::string& recipe) {
     }
 }
 
-// The first line of the list: the recipe, and the size of all files, since after a crash some may be there without content.
+// The first line of the list begins with the recipe and the size of all files, since after a crash some may be there without
+// content. A checksum follows, for a disk may damage them.
 std::string MadeStore::FirstLine(const std::string& key, const Path& folder) {
     std::uintmax_t size = 0;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder))
         if (file.is_regular_file() && !IsOwn(file)) size += file.file_size();
-    return key + ' ' + std::to_string(size) + '\n';
+    return key + ' ' + std::to_string(size);
 }
 
 bool MadeStore::IsStored(const std::string& recipe, const std::string& key, const Making& making) const {
     const std::optional<Bytes> stored = Files::Read(folder_ / recipe / kUses);
     if (!stored) return false;
+    const std::string_view text = AsText(*stored), head = text.substr(0, text.find('\n'));
     const std::string first = FirstLine(key, folder_ / recipe);
-    if (!AsText(*stored).starts_with(first) || !IsWhole(folder_ / recipe)) return false;
+    if (!head.starts_with(first)) return false;
+    const std::string_view sum = head.substr(first.size());
+    if (sum.empty() ? !IsWhole(folder_ / recipe) : sum != ' ' + SumOf(folder_ / recipe)) return false;
 
     // Reading all of it again notes the same lines, unless something has changed.
-    const std::string_view uses = AsText(*stored).substr(first.size());
+    const std::string_view uses = text.substr(std::min(head.size() + 1, text.size()));
     for (std::string_view rest = uses; !rest.empty(); rest.remove_prefix(rest.find('\n') + 1)) {
         const std::string_view line = rest.substr(0, rest.find('\n'));
         const std::string_view name = line.substr(line.find(' ') + 1);
@@ -194,9 +198,8 @@ void MadeStore::Store(const std::string& recipe, const std::string& key, const M
         std::filesystem::create_directories(file.parent_path());
         PackedFiles::Write(folder_ / kContents, file, bytes);
     }
-    std::ofstream(fresh / kSum, std::ios::binary) << SumOf(fresh);
     std::ofstream uses(fresh / kUses, std::ios::binary);
-    uses << FirstLine(key, fresh) << making.uses;
+    uses << FirstLine(key, fresh) << ' ' << SumOf(fresh) << '\n' << making.uses;
     if (!uses.flush()) throw Error("Cannot write " + (fresh / kUses).string());
     uses.close();
     if (std::filesystem::exists(folder)) std::ofstream(folder_ / kOldMark) << "made anew\n";

@@ -17,7 +17,8 @@ struct Sound {
     std::vector<int16_t> samples;  // channels lie side by side
 };
 
-Bytes PackSound(const Sound&);  // as FLAC: every sample comes back. Any thread
+Bytes PackSound(const Sound&);                 // as FLAC: every sample comes back. Any thread
+Bytes PackMusic(const Sound&, float quality);  // as Ogg Vorbis, a fifth of that: what comes back sounds alike. 0 to 1
 
 // Reads WAV, AIFF, FLAC, Ogg Vorbis and MPEG, known by content. Any thread, one at a time. Errors are texts for the log.
 class SoundReader {

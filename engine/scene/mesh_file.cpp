@@ -1,6 +1,8 @@
 #include "engine/scene/mesh_file.h"
 
 #include <algorithm>
+#include <bit>
+#include <cmath>
 #include <cstring>
 #include <type_traits>
 #include <utility>
@@ -11,35 +13,70 @@
 //
 // Neighbours are alike, and their numbers differ most in the low bytes. So each number stands as its difference to the same
 // one of the element before, and of a whole list first come all low bytes, then the next: packed, that takes a third less.
+//
+// Makers round what need not be exact. Fractions that are whole multiples of such a step are stored as these multiples.
 namespace engine {
 namespace {
 
 struct Head {
     char kind[4] = {'M', 'E', 'S', 'H'};
-    uint32_t version = 2;
+    uint32_t version = 3;
     uint32_t points = 0, indices = 0, parts = 0, bones = 0;
     Channels holds{};  // of the lists that are as long as the points
     Bounds box;
 };
+
+constexpr uint32_t kWithoutSteps = 2;  // an older version, without the byte before each list of fractions
 
 constexpr bool FitsShort(uint32_t points) { return points <= 0x10000; }
 
 // The whole numbers, of 16 or 32 bits, that elements of a list are made of.
 template <class T> using NumberOf = std::conditional_t<sizeof(T) == 2, uint16_t, uint32_t>;
 
+template <class T> constexpr bool kIsFractions =
+    std::is_same_v<T, Vec2> || std::is_same_v<T, Vec3> || std::is_same_v<T, Vec4>;
+
+// A step is one, halved so many times. Every fraction must come back with all its bits.
+constexpr uint8_t kMostHalvings = 12, kExact = 255;
+constexpr float kMostSteps = 1 << 23;
+
+float StepsIn(uint8_t halvings) { return float(1 << halvings); }
+uint8_t HalvingsOf(std::span<const float> all) {
+    uint8_t halvings = 0;
+    for (const float x : all) {
+        if (std::signbit(x) && x == 0) return kExact;
+        while (std::trunc(x * StepsIn(halvings)) != x * StepsIn(halvings))
+            if (++halvings > kMostHalvings) return kExact;
+        if (!(std::fabs(x) * StepsIn(kMostHalvings) < kMostSteps)) return kExact;
+    }
+    return halvings;
+}
+
+// Small differences, up or down, as small numbers.
+constexpr uint32_t Folded(uint32_t difference) { return difference << 1 ^ -(difference >> 31); }
+constexpr uint32_t Unfolded(uint32_t folded) { return folded >> 1 ^ -(folded & 1); }
+
 struct Writer {
     Bytes bytes;
 
     template <class T> void Put(const std::vector<T>& list) {
+        if (list.empty()) return;
         using Number = NumberOf<T>;
         constexpr std::size_t each = sizeof(T) / sizeof(Number);
+        uint8_t halvings = kExact;
+        if constexpr (kIsFractions<T>) {
+            halvings = HalvingsOf({reinterpret_cast<const float*>(list.data()), list.size() * each});
+            bytes.push_back(std::byte(halvings));
+        }
         const std::size_t count = list.size() * each, start = bytes.size();
         bytes.resize(start + count * sizeof(Number));
         Number before[each] = {};
         for (std::size_t i = 0; i < count; i++) {
             Number number;
             std::memcpy(&number, reinterpret_cast<const std::byte*>(list.data()) + i * sizeof number, sizeof number);
-            const Number difference = Number(number - std::exchange(before[i % each], number));
+            if (halvings != kExact) number = Number(int32_t(std::bit_cast<float>(uint32_t(number)) * StepsIn(halvings)));
+            Number difference = Number(number - std::exchange(before[i % each], number));
+            if (halvings != kExact) difference = Number(Folded(difference));
             for (std::size_t low = 0; low < sizeof number; low++)
                 bytes[start + low * count + i] = std::byte(difference >> (8 * low));
         }
@@ -48,13 +85,27 @@ struct Writer {
 
 struct Reader {
     Span rest;
+    uint32_t version;
 
     template <class T> std::vector<T> Take(std::size_t length) {
+        if (length == 0) return {};
         using Number = NumberOf<T>;
         constexpr std::size_t each = sizeof(T) / sizeof(Number);
+        uint8_t halvings = kExact;
+        if (kIsFractions<T> && version != kWithoutSteps) {
+            if (rest.empty()) throw FormatError("The mesh ends too early");
+            halvings = uint8_t(rest[0]);
+            if (halvings > kMostHalvings && halvings != kExact) throw FormatError("The mesh has steps of no size");
+            rest = rest.subspan(1);
+        }
         if (length > rest.size() / sizeof(T)) throw FormatError("The mesh ends too early");
         std::vector<T> list(length);
         const std::size_t count = length * each;
+        if constexpr (kIsFractions<T>)
+            if (halvings != kExact) {
+                TakeSteps(reinterpret_cast<float*>(list.data()), count, each, halvings);
+                return list;
+            }
         Number before[each] = {};
         for (std::size_t i = 0, part = 0; i < count; i++, part = part + 1 == each ? 0 : part + 1) {
             Number number = before[part];
@@ -65,6 +116,17 @@ struct Reader {
         }
         rest = rest.subspan(length * sizeof(T));
         return list;
+    }
+
+    void TakeSteps(float* into, std::size_t count, std::size_t each, uint8_t halvings) {
+        uint32_t before[4] = {};
+        const float step = 1 / StepsIn(halvings);
+        for (std::size_t i = 0, part = 0; i < count; i++, part = part + 1 == each ? 0 : part + 1) {
+            uint32_t folded = 0;
+            for (std::size_t low = 0; low < 4; low++) folded |= uint32_t(rest[low * count + i]) << (8 * low);
+            into[i] = float(int32_t(before[part] += Unfolded(folded))) * step;
+        }
+        rest = rest.subspan(count * sizeof(float));
     }
 };
 
@@ -120,8 +182,9 @@ MeshData ReadMesh(Span file) {
     Head head;
     if (file.size() < sizeof head) throw FormatError("The mesh ends too early");
     std::memcpy(&head, file.data(), sizeof head);
-    Reader in{file.subspan(sizeof head)};
-    if (std::memcmp(head.kind, Head{}.kind, sizeof head.kind) != 0 || head.version != Head{}.version)
+    Reader in{file.subspan(sizeof head), head.version};
+    if (std::memcmp(head.kind, Head{}.kind, sizeof head.kind) != 0 ||
+        (head.version != Head{}.version && head.version != kWithoutSteps))
         throw FormatError("This is not a mesh of this version");
 
     MeshData data;

@@ -39,10 +39,12 @@ void Level(Samples& sound, float average, float peak) {
     for (float& x : sound) x *= factor;
 }
 
-engine::Bytes SoundFile(const Samples& samples, int channels) {
+static engine::Sound Rounded(const Samples& samples, int channels) {
     engine::Sound sound{.channels = channels, .rate = kRate, .samples = {}};
     for (const float x : samples) sound.samples.push_back(int16_t(engine::RoundToInt(std::clamp(x, -1.f, 1.f) * 32767)));
-    return PackSound(sound);
+    return sound;
 }
+engine::Bytes SoundFile(const Samples& samples, int channels) { return PackSound(Rounded(samples, channels)); }
+engine::Bytes MusicFile(const Samples& samples, int channels) { return PackMusic(Rounded(samples, channels), 0.6f); }
 
 }  // namespace game::make

@@ -52,6 +52,7 @@ private:
 void Fade(Samples&, int in, int out);             // over so many samples
 void Level(Samples&, float average, float peak);  // as loud as that on average, but never beyond the peak
 
-engine::Bytes SoundFile(const Samples&, int channels = 1);
+engine::Bytes SoundFile(const Samples&, int channels = 1);  // .flac
+engine::Bytes MusicFile(const Samples&, int channels);      // .ogg: long pieces
 
 }  // namespace game::make
