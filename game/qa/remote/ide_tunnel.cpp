@@ -190,6 +190,16 @@ static void Disconnect() {
     TourStep::Find("hands off")->run({}).Forget();  // an action may have stopped in the middle
 }
 
+// A player who lets somebody in shows him his game and lets him play, no more. For files and settings he is asked by name: see
+// data_requests.h.
+static bool IsOpenHere(std::string_view path) {
+    constexpr std::string_view kOfPlayers[] = {"/scenes",      "/hierarchy",    "/fields",        "/watch/",     "/capture",
+                                               "/live-page",   "/webrtc-",      "/input/",        "/action",     "/perf",
+                                               "/device-info", "/memory/stats", "/scene-camera/", "/render-mode"};
+    return RoleState::IsInternal() ||
+           std::ranges::any_of(kOfPlayers, [&](std::string_view open) { return path.starts_with(open); });
+}
+
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
                          std::string body) {
     if (!co_await MayLookIn()) {
@@ -203,8 +213,12 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
         request.emplace(method, path, body);
     } catch (const FormatError&) {
     }
-    if (request) request->fromAfar = true;
-    if (request) reply = co_await RemoteRoute::Ask(*std::move(request));
+    if (request && !IsOpenHere(request->path)) {
+        reply = RemoteReply(Json::Map{{"ok", false}, {"error", "He is a player: ask him for this"}}, 403);
+    } else if (request) {
+        request->fromAfar = true;
+        reply = co_await RemoteRoute::Ask(*std::move(request));
+    }
     co_await Workers::Run([line, text = Envelope(id, reply)] { line->Send(text); });
 }
 
