@@ -47,6 +47,7 @@ engine::Task<bool> RefreshUser();   // fetches the record again; false: nobody, 
 
 // `onClose` is called in any case: at once if there is no menu.
 void OpenLoginMenu(std::string email = {}, std::function<void()> onClose = {}, bool showRegister = false);
+void OpenAccountDeletion(std::function<void()> onClose = {});  // the same menu on another page, for who is signed in
 
 }  // namespace ParseAccountAPI
 }  // namespace game

@@ -26,14 +26,16 @@ void ProfileMenuTab::OnClick(std::string_view button, std::function<void()> call
                              [call = std::move(call)] { SoundManager::Play("TAP"), call(); });
 }
 
-void ProfileMenuTab::SignIn(std::function<void()> then) {
+std::function<void()> ProfileMenuTab::StepAside(std::function<void()> then) {
     menu_->Hide();  // or it would keep the keys
-    const auto comeBack = [self = Ref(this), then = std::move(then)] {
+    return [self = Ref(this), then = std::move(then)] {
         if (!self || self->menu_->IsClosing() || !Lifecycle::Playing()) return;
         self->menu_->Show();
         then();
     };
-    ParseAccountAPI::OpenLoginMenu({}, comeBack, true);
+}
+void ProfileMenuTab::SignIn(std::function<void()> then) {
+    ParseAccountAPI::OpenLoginMenu({}, StepAside(std::move(then)), true);
 }
 
 void ProfileMenuTab::ShowGate(std::string_view element, bool shown) const {

@@ -21,7 +21,9 @@ protected:
     ProfileMenu& Menu() const { return *menu_; }
     doc::Element& Panel() const { return *panel_; }
     void OnClick(std::string_view button, std::function<void()>) const;
-    void SignIn(std::function<void()> then);                    // the login menu, for which the profile steps aside
+    std::function<void()> StepAside(
+        std::function<void()> then);  // for the account's menu; the result brings the profile back
+    void SignIn(std::function<void()> then);
     void ShowGate(std::string_view element, bool shown) const;  // in place of what needs an account
     // The server knows the player, who may be asked to wait. Ask IsDestroyed after it.
     engine::Task<bool> HasAccount();

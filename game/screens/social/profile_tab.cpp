@@ -18,14 +18,20 @@ static constexpr std::string_view kValidating = "profile-validating", kOffline =
                                   kSignedOut = "profile-signedout", kSignedIn = "profile-signedin";
 
 void ProfileTab::OnWired() {
+    details_ = &GetObject().GetOrAdd<ParseUserDetailsHelper>();
+    named_ = details_->updateUsername.Add(
+        [this](const std::string& name) { WriteText(Panel(), "profile-username", EscapeRichText(name)); });
     OnClick("profile-login-btn", [this] { SignIn([this] { RefreshState(); }); });
     OnClick("profile-logout-btn", [this] { Logout().Forget(); });
+    OnClick("profile-rename-btn", [this] { details_->EditUsername(); });
+    OnClick("profile-delete-btn", [this] { ParseAccountAPI::OpenAccountDeletion(StepAside([this] { RefreshState(); })); });
     OnClick("profile-saves-btn", &LoadSavedDataUI::LoadData);
     OnClick("profile-banned-btn", &MultiplayerModerationOverlay::OpenMyBans);
     OnClick("profile-admin-btn", [] { AdminPanel::Open(); });
     loggedIn_ = ParseAccountAPI::OnLogin.Add([this] { PopulateSignedIn(); });
     loggedOut_ = ParseAccountAPI::OnLogout.Add([this] { RefreshState(); });
-    Menu().TrackUnwireInternal([this] { loggedIn_.End(), loggedOut_.End(); });  // the panel goes with the hooks
+    Menu().TrackUnwireInternal(
+        [this] { loggedIn_.End(), loggedOut_.End(), named_.End(); });  // the panel goes with the hooks
 }
 
 void ProfileTab::RefreshState() {
@@ -42,7 +48,7 @@ Task<> ProfileTab::CheckSession() {
 }
 
 void ProfileTab::PopulateSignedIn() {
-    WriteText(Panel(), "profile-username", EscapeRichText(ParseAccountAPI::Username()));
+    details_->RefreshUserDetailsForCurrentUser();
     // Whoever acts as a player must still reach the panel that ends it.
     ShowElement(Panel(), "profile-admin-btn",
                 ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating());

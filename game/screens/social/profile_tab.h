@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/screens/social/profile_menu.h"
+#include "game/screens/social/user_helpers.h"
 
 namespace game {
 
@@ -19,7 +20,8 @@ private:
     engine::Task<> Logout();
 
     engine::Task<> checking_;
-    engine::Subscription loggedIn_, loggedOut_;
+    engine::Ref<ParseUserDetailsHelper> details_;
+    engine::Subscription named_, loggedIn_, loggedOut_;
 };
 
 }  // namespace game

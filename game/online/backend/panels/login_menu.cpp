@@ -42,18 +42,34 @@ bool IsCoveredByDialog() {
     return top && top->Doc()->settings->order > kSortingOrder;
 }
 
-}  // namespace
-
-void ParseAccountAPI::OpenLoginMenu(std::string email, std::function<void()> onClose, bool showRegister) {
+SceneObject* Open(std::function<void()> onClose) {
     const AssetKey asset = ParseCfg::UserInterface::LoginMenuAsset();
     SceneObject* const menu = asset.Valid() ? AssetsAPI::Instantiate(asset) : nullptr;
     if (!menu) {
         Log::Error("Cannot open login menu; Menu asset is unassigned in ParseCfg.");
         if (onClose) onClose();
-        return;
+        return nullptr;
     }
     EnsureLoginMenuOverlaySorting(*menu);
     if (onClose) AddDestroyCallback(menu, [onClose](const Ref<SceneObject>&) { onClose(); });
+    return menu;
+}
+
+}  // namespace
+
+void ParseAccountAPI::OpenAccountDeletion(std::function<void()> onClose) {
+    SceneObject* const menu = Open(std::move(onClose));
+    auto* const panel = menu ? menu->Get<ParseDeleteUserPanel>(Where::Below, Inactive::Include) : nullptr;
+    auto* const frame = menu ? menu->Get<LoginMenu>() : nullptr;
+    if (!panel || !frame || !frame->deleteTab) return;
+    frame->deleteTab->Get<canvas::Toggle>()->Set(true);
+    frame->first = panel->passwordInput;
+    panel->SetEmail(Username());
+}
+
+void ParseAccountAPI::OpenLoginMenu(std::string email, std::function<void()> onClose, bool showRegister) {
+    SceneObject* const menu = Open(std::move(onClose));
+    if (!menu) return;
     if (auto* login = menu->Get<ParseLoginPanel>(Where::Below); login && !email.empty()) login->SetEmail(std::move(email));
     if (showRegister) ShowRegisterPanel(*menu);
 }
