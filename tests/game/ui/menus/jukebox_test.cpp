@@ -2,6 +2,7 @@
 
 #include "engine/audio/source.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/qa/debug_tool.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -83,6 +84,18 @@ TEST_F(JukeboxTest, OnlyTheSongAskedForLastIsHeardAndKept) {
     AwaitSong();
     EXPECT_EQ(heard_, (Titles{"Second", "First"}));
     EXPECT_FALSE(songs[2].clip);
+}
+
+TEST_F(JukeboxTest, TestersSwitchItsPanelsOnAndOff) {
+    for (const char* name : {"Music player", "Name each song"}) {
+        const DebugTool* const tool = DebugTool::Find(name);
+        ASSERT_TRUE(tool) << name;
+        for (const bool on : {true, false}) {
+            tool->toggle.set(on);
+            Run(0.1);
+            EXPECT_EQ(tool->toggle.isOn(), on) << name;
+        }
+    }
 }
 
 }  // namespace game
