@@ -71,6 +71,7 @@ void BuildAdminPanel::Fill() {
     if (manages) addTab(Tab::Settings, {"menu_multiplayer_freeroam_admin_settings", "Settings"});
     addTab(Tab::Help, {"menu_multiplayer_freeroam_admin_help", "Help"});
     Select(Tab::Players);
+    Part("tabs").Children().front()->Focus();
     if (manages) StartRoutine(LoadSettings());
 }
 
