@@ -193,9 +193,9 @@ static void Disconnect() {
 // A player who lets somebody in shows him his game and lets him play, no more. For files and settings he is asked by name: see
 // data_requests.h.
 static bool IsOpenHere(std::string_view path) {
-    constexpr std::string_view kOfPlayers[] = {"/scenes",      "/hierarchy",    "/fields",        "/watch/",     "/capture",
-                                               "/live-page",   "/webrtc-",      "/input/",        "/action",     "/perf",
-                                               "/device-info", "/memory/stats", "/scene-camera/", "/render-mode"};
+    constexpr std::string_view kOfPlayers[] = {"/scenes",       "/hierarchy",     "/fields",     "/watch/", "/capture",
+                                               "/live-page",    "/webrtc-",       "/input/",     "/perf",   "/device-info",
+                                               "/memory/stats", "/scene-camera/", "/render-mode"};
     return RoleState::IsInternal() ||
            std::ranges::any_of(kOfPlayers, [&](std::string_view open) { return path.starts_with(open); });
 }
