@@ -79,32 +79,32 @@ void Refuse(HttpCall& call, int status, std::string_view why) {
 
 // ---- Reading
 
-// Head and body; nothing if the other side sends nonsense, too much, or nothing for too long.
-std::optional<HttpHead> ReadRequest(Wire& wire, Bytes& body) {
-    Bytes came;
+bool ReadMore(Wire& wire, Bytes& came, Wire::Time latest) {
     std::byte chunk[kChunk];
-    const auto readMore = [&](Wire::Time latest) {
-        const std::size_t size = wire.Read(chunk, latest);
-        came.insert(came.end(), chunk, chunk + size);
-        return size > 0;
-    };
+    const std::size_t size = wire.Read(chunk, latest);
+    came.insert(came.end(), chunk, chunk + size);
+    return size > 0;
+}
 
+// Nothing if the other side sends nonsense, too much, or nothing for too long. `came` keeps what followed the head.
+std::optional<HttpHead> ReadHead(Wire& wire, Bytes& came) {
     std::size_t end = std::string_view::npos;
     for (const Wire::Time latest = Wire::In(kHeadLimit); end == std::string_view::npos;) {
         const std::size_t searched = came.size() < 3 ? 0 : came.size() - 3;
-        if (came.size() > kLargestHead || !readMore(latest)) return {};
+        if (came.size() > kLargestHead || !ReadMore(wire, came, latest)) return {};
         end = AsText(came).find("\r\n\r\n", searched);
     }
     std::optional<HttpHead> head = end > kLargestHead ? std::nullopt : HttpHead::Read(AsText(came).substr(0, end));
-    if (!head) return {};
-
     came.erase(came.begin(), came.begin() + std::ptrdiff_t(end) + 4);
-    const std::size_t size = std::size_t(head->bodySize);
-    for (const Wire::Time latest = Wire::In(kBodyLimit); came.size() < size;)
-        if (!readMore(latest)) return {};  // half a body is none: somebody might save it over a whole one
-    came.resize(size);
-    body = std::move(came);
     return head;
+}
+
+// False: half a body is none, since somebody might save it over a whole one.
+bool ReadBody(Wire& wire, Bytes& came, std::size_t size) {
+    for (const Wire::Time latest = Wire::In(kBodyLimit); came.size() < size;)
+        if (!ReadMore(wire, came, latest)) return false;
+    came.resize(size);
+    return true;
 }
 
 // ---- Opening the port
@@ -221,9 +221,10 @@ void HttpListener::Impl::Accept(const std::shared_ptr<Impl>& self) {
 void HttpListener::Impl::Serve(const Connection& connection, bool stranger) {
     Wire wire(connection.socket);
     auto call = std::make_shared<Call>(connection.answering);
-    if (std::optional<HttpHead> head = ReadRequest(wire, call->body); !head) Refuse(*call, 400, "Bad Request");
-    else if (!head->FromHere()) Refuse(*call, 403, "Forbidden");
+    if (std::optional<HttpHead> head = ReadHead(wire, call->body); !head) Refuse(*call, 400, "Bad Request");
+    else if (!head->FromHere()) Refuse(*call, 403, "Forbidden");  // before its body takes room and time
     else if (stranger && !head->HasToken(token)) Refuse(*call, 401, "Unauthorized");
+    else if (!ReadBody(wire, call->body, std::size_t(head->bodySize))) Refuse(*call, 400, "Bad Request");
     else {
         call->method = std::move(head->method);
         call->target = std::move(head->target);

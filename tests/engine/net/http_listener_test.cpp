@@ -76,6 +76,7 @@ TEST_F(HttpListenerTest, WebPagesOfOthersAreRefused) {
         {"Host: localhost:80\r\nOrigin: https://evil.example", "403"},
         {"Host: localhost:80\r\nOrigin: null", "403"},
         {"Origin: http://", "403"},
+        {"Host: evil.example\r\nContent-Length: 33554432", "403"},  // whose body nobody waits for
     };
     for (const auto& [headers, status] : cases)
         EXPECT_EQ(Ask(listener.Port(), "GET / HTTP/1.1\r\n" + std::string(headers) + "\r\n\r\n").substr(9, 3), status)
