@@ -116,7 +116,9 @@ std::string LocalIdeServer::Invite() {
 bool LocalIdeServer::Admit(std::string_view target) {
     constexpr std::string_view kPage = "/live/";
     const std::lock_guard lock(mutex_);
-    return !ticket_.empty() && target.starts_with(kPage) && Same(target.substr(kPage.size()), std::exchange(ticket_, {}));
+    if (ticket_.empty() || !target.starts_with(kPage) || !Same(target.substr(kPage.size()), ticket_)) return false;
+    ticket_.clear();  // only now: any web page can try a wrong one
+    return true;
 }
 
 void LocalIdeServer::Take(const std::shared_ptr<HttpCall>& call) {
