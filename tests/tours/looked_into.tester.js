@@ -47,6 +47,10 @@ look(async game => {
     // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
     const materials = await game.ask('/materials')
     const named = name => materials.find(material => material.name === name).id
+    const paint = (await game.ask(`/materials/properties?id=${named('Paint (Instance)')}`)).properties.find(property => property.name === '_MainTex')
+    const [mesh] = (await game.ask('/memory/assets?type=mesh')).filter(mesh => mesh.name === 'Shell Instance')
+    for (const [type, id] of [['texture', paint.value.id], ['material', named('Paint (Instance)')], ['mesh', mesh.id]])
+        expect((await game.ask(`/memory/users?type=${type}&id=${id}`)).users.some(user => user.path.endsWith('/Shell')), `the truck shows its ${type}`)
     await game.picture(`/materials/thumbnail?id=${named('Paint (Instance)')}&size=256`, '3_preview.jpg')
     await game.ask('/materials/copy-from', {fromId: named('tyre'), toId: named('Paint (Instance)')})
     await game.picture('/capture?scale=1', '3_swapped.jpg')

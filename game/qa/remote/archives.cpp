@@ -53,7 +53,7 @@ int EntriesIn(Span archive) {
 
 void UnpackInto(const Path& fresh, Bytes archive) {
     int missing = EntriesIn(archive);
-    ZipReader reader(std::move(archive));
+    ZipReader reader(std::move(archive), kFolderLimits);
     while (const ZipEntry* const entry = reader.Next()) {
         missing--;
         const std::optional<Path> place = Files::Inside(fresh, entry->name);

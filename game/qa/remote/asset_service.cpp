@@ -1,12 +1,10 @@
-// What lies in the content, and what of it holds memory:
+// What lies in the content. memory_assets.cpp tells what of it is loaded:
 //     GET  /assets/list?q=truck&type=template&limit=50      names of files      /assets/types: how many there are of each
 //     POST /assets/load {"path":"Body/truck_GreatWhite"}    gives its id
-//     GET  /memory/assets                       loaded textures, the largest first
 #include <algorithm>
 #include <map>
 
 #include "engine/assets/assets.h"
-#include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
@@ -42,22 +40,8 @@ Json LoadAsset(const RemoteRequest& request) {
     return Json::Map{{"id", asset->InstanceId()}, {"name", asset->Name()}, {"type", RecordOf(*asset).ShortName()}};
 }
 
-Json ListTextures(const RemoteRequest& request) {
-    List<Texture*> all = LoadedObjects<Texture>();
-    const auto pixels = [](const Texture* texture) { return int64_t(texture->Width()) * texture->Height(); };
-    std::ranges::sort(all, std::greater(), pixels);
-    all.resize(std::min(all.size(), std::size_t(std::max(request.Int("limit", 200), 0))));
-    Json::List list;
-    for (const Texture* texture : all)
-        list.push_back(Json::Map{{"id", texture->InstanceId()},
-                                 {"name", texture->Name()},
-                                 {"pixels", pixels(texture)},
-                                 {"path", Assets::PathOf(*texture)}});
-    return list;
-}
-
 const RemoteRoute assets{"GET /assets/list", &ListAssets}, load{"POST /assets/load", &LoadAsset},
-    types{"GET /assets/types", &GetAssetTypes}, memory{"GET /memory/assets", &ListTextures};
+    types{"GET /assets/types", &GetAssetTypes};
 
 }  // namespace
 }  // namespace game

@@ -19,10 +19,12 @@ std::vector<std::string> PrefixesIn(std::string_view commaSeparated);  // withou
 bool BeginsWithAny(const engine::Path& folder,
                    const std::vector<std::string>& prefixes);  // its own name, in any letter case
 
+constexpr engine::ZipLimits kFolderLimits{.files = 50'000};  // into an archive and out of it
+
 // A folder on its way into an archive, also seen from other threads.
 struct Packing {
     engine::Path folder;
-    engine::ZipLimits limits = {};
+    engine::ZipLimits limits = kFolderLimits;
     std::vector<std::string> without = {};  // beginnings of folders' names
     std::atomic<int> files = 0;
     std::atomic<int64_t> bytes = 0;

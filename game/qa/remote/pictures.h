@@ -17,6 +17,8 @@ engine::Task<engine::Image> PictureOf(engine::Camera&, int height);
 engine::Task<engine::Image> PictureOf(engine::Camera&, engine::TargetLook);
 
 engine::Task<engine::Image> PixelsOf(const engine::Texture&, int most);  // so many pixels along its longer side, or fewer
+int64_t BytesOf(const engine::Texture&);                                 // on the graphics card
+const char* FormatName(engine::Format);
 engine::Task<RemoteReply> AsJpeg(engine::Image, int quality);
 
 }  // namespace game

@@ -19,23 +19,14 @@ constexpr int kLargestThumbnail = 1024;
 
 std::string NameOf(const Texture& texture) { return texture.Name().empty() ? "(unnamed)" : texture.Name(); }
 
-int64_t BytesOf(const Texture& texture) {
-    int64_t bytes = 0;
-    for (int level = 0; level < texture.Levels(); level++)
-        bytes += int64_t(std::max(texture.Width() >> level, 1)) * std::max(texture.Height() >> level, 1) *
-                 BytesIn(texture.GetFormat());
-    return bytes;
-}
-
 Json::Map Describe(const Texture& texture) {
-    static constexpr const char *kFormats[] = {"Colour", "Data", "R8", "RG8", "RGB565", "Half", "Float"},
-                                *kSmooth[] = {"None", "Pixels", "Levels"}, *kWraps[] = {"Repeat", "Clamp", "Mirror"};
+    static constexpr const char *kSmooth[] = {"None", "Pixels", "Levels"}, *kWraps[] = {"Repeat", "Clamp", "Mirror"};
     return {{"id", texture.InstanceId()},
             {"name", NameOf(texture)},
             {"type", RecordOf(texture).ShortName()},
             {"width", texture.Width()},
             {"height", texture.Height()},
-            {"format", kFormats[int(texture.GetFormat())]},
+            {"format", FormatName(texture.GetFormat())},
             {"memoryKB", (BytesOf(texture) + 512) / 1024},
             {"filterMode", kSmooth[int(texture.Smoothing())]},
             {"wrapMode", kWraps[int(texture.Wrapping())]},
@@ -79,4 +70,18 @@ const RemoteRoute textures{"GET /textures", &ListTextures}, listed{"GET /texture
     full{"GET /textures/full", &GetFullTexture};
 
 }  // namespace
+
+int64_t BytesOf(const Texture& texture) {
+    int64_t bytes = 0;
+    for (int level = 0; level < texture.Levels(); level++)
+        bytes += int64_t(std::max(texture.Width() >> level, 1)) * std::max(texture.Height() >> level, 1) *
+                 BytesIn(texture.GetFormat());
+    return bytes;
+}
+
+const char* FormatName(Format format) {
+    static constexpr const char* kNames[] = {"Colour", "Data", "R8", "RG8", "RGB565", "Half", "Float"};
+    return kNames[int(format)];
+}
+
 }  // namespace game
