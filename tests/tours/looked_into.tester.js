@@ -42,6 +42,9 @@ look(async game => {
     await game.picture('/capture?scale=1', '2_fog_without_interface.jpg')
     await game.ask('/settings/render', {fog: false})
     await game.ask('/settings/quality', {currentLevel: 2, shadows: 'All'})
+    const front = await game.ask('/scene-camera/snap', {axis: 'front'})
+    const beyond = await game.ask('/scene-camera/zoom', {delta: 1000})
+    expect(front.pz < front.focusPoint.z && beyond.pz < beyond.focusPoint.z, 'what it looks at stays before the camera')
     await game.ask('/scene-camera/stop', '')
 
     // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.

@@ -3,7 +3,8 @@
 //     POST /scene-camera/transform {"px":0,"py":5,"pz":-20,"rx":10,"ry":0}        /scene-camera/focus?instanceId=12
 //     POST /scene-camera/fly {"forward":5}     /look {"deltaX":10}     /orbit {"deltaX":30}     /zoom {"delta":2}
 //     POST /scene-camera/pan {"deltaX":1}      /snap {"axis":"top"}    /draw-distance {"far":2000}
-//     POST /scene-camera/projection {"orthographic":true,"size":20}    without perspective; 20 metres from the middle to the top
+//     POST /scene-camera/projection                                    without perspective, or with it again
+//     POST /scene-camera/projection {"orthographic":true,"size":20}    20 metres from the middle to the top
 //     POST /scene-camera/ui {"visible":false}                          hides the game's interface, until the camera stops
 //     POST /scene-camera/aspect {"width":16,"height":9}                the shape of its pictures. What it looks at: space_service.cpp
 #include <algorithm>
@@ -155,7 +156,7 @@ Json SnapToAxis(const RemoteRequest& request) {
     static constexpr struct {
         std::string_view name;
         float yaw, pitch;
-    } kSides[] = {{"front", 180, 0}, {"back", 0, 0}, {"left", 90, 0}, {"right", -90, 0}, {"top", 0, 89}, {"bottom", 0, -89}};
+    } kSides[] = {{"front", 0, 0}, {"back", 180, 0}, {"left", 90, 0}, {"right", -90, 0}, {"top", 0, 89}, {"bottom", 0, -89}};
     const auto side = std::ranges::find(kSides, request.Text("axis", "front"), [](const auto& s) { return s.name; });
     if (side == std::end(kSides)) throw ArgumentError("Unknown axis. There are front, back, left, right, top and bottom");
     const float distance = Distance(Body().Position(), Free().pivot);
@@ -170,14 +171,19 @@ Json SetDrawDistance(const RemoteRequest& request) {
 }
 
 Json SetProjection(const RemoteRequest& request) {
-    const bool flat = request.Flag("orthographic");
-    Running().SetHalfHeight(flat ? float(std::clamp(request.Number("size", 10), 0.1, 10'000.0)) : 0);
+    const bool flat = request.Flag("orthographic", Running().HalfHeight() == 0);
+    const double usual = Distance(Body().Position(), Free().pivot) / 2;  // shows as much as before
+    Running().SetHalfHeight(flat ? float(std::clamp(request.Number("size", usual), 0.1, 10'000.0)) : 0);
     if (request.Has("fieldOfView")) Running().SetFieldOfView(float(std::clamp(request.Number("fieldOfView"), 1.0, 170.0)));
     return State();
 }
 
+// What it looks at stays before it.
 Json Zoom(const RemoteRequest& request) {
-    Body().SetPosition(Body().Position() + Body().Forward() * float(request.Number("delta")));
+    constexpr float kNearest = 0.1f;
+    const Vec3 way = Body().Forward() * float(request.Number("delta"));
+    if (Dot(Free().pivot - Body().Position() - way, Body().Forward()) < kNearest) Free().pivot += way;
+    Body().SetPosition(Body().Position() + way);
     return State();
 }
 
@@ -196,7 +202,8 @@ Json FocusOn(const RemoteRequest& request) {
 const RemoteRoute start{"POST /scene-camera/start", &Start}, stop{"POST /scene-camera/stop", &Stop},
     state{"GET /scene-camera/state", &State}, place{"POST /scene-camera/transform", &Place},
     look{"POST /scene-camera/look", &Look}, fly{"POST /scene-camera/fly", &Fly}, orbit{"POST /scene-camera/orbit", &Orbit},
-    zoom{"POST /scene-camera/zoom", &Zoom}, focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
+    zoom{"POST /scene-camera/zoom", &Zoom}, zoomDrag{"POST /scene-camera/zoom-drag", &Zoom},
+    focus{"POST /scene-camera/focus", &FocusOn}, pan{"POST /scene-camera/pan", &Pan},
     snap{"POST /scene-camera/snap", &SnapToAxis}, drawDistance{"POST /scene-camera/draw-distance", &SetDrawDistance},
     projection{"POST /scene-camera/projection", &SetProjection}, aspect{"POST /scene-camera/aspect", &SetAspect},
     interface{"POST /scene-camera/ui", &SetUiVisible};
