@@ -5,6 +5,7 @@
 //     POST /settings/shader {"setGlobal":{"name":"_Wind","type":"float","value":2}}, or {"removeGlobal":"_Wind"}
 //     GET  /settings/layers                     which layers collide, a row each
 //     POST /settings/layers/collision {"layerA":8,"layerB":9,"collide":false}
+// Of physics only gravity and layers change the game. The engine keeps the rest, and all of physics2d, for tools that ask.
 #include <algorithm>
 #include <map>
 
@@ -90,6 +91,34 @@ void RemoveShaderGlobal(const Json& name) {
     Shader::Globals().Set(Property(*name.AsText()), 0.f);
 }
 
+// ---- What the engine only keeps
+
+constexpr std::string_view kSteppings[] = {"PhysicsSteps", "Frames", "ByHand"};
+
+template <class T> T& In(T PhysicsSettings::* member) { return Physics::Settings().*member; }
+template <class T> T& In(T PhysicsSettings::Flat::* member) { return Physics::Settings().flat.*member; }
+
+template <auto Member> Json GetKept() {
+    const auto& kept = In(Member);
+    if constexpr (std::is_enum_v<std::decay_t<decltype(kept)>>) return kSteppings[int(kept)];
+    else if constexpr (std::is_class_v<std::decay_t<decltype(kept)>>) return JsonOf(Value(kept));
+    else return kept;
+}
+template <auto Member> void SetKept(const Json& value) {
+    constexpr double kMost = 1e6;
+    auto& kept = In(Member);
+    using T = std::decay_t<decltype(kept)>;
+    if constexpr (std::is_enum_v<T>) kept = T(IndexOf(value, kSteppings));
+    else if constexpr (std::is_class_v<T>) Put(kept, value);
+    else if constexpr (std::same_as<T, bool>) kept = Truth(value);
+    else kept = T(Number(value, std::integral<T> ? 1 : 0, kMost));
+}
+template <auto Member> constexpr EngineSetting Kept(std::string_view group, std::string_view name) {
+    return {group, name, &GetKept<Member>, &SetKept<Member>};
+}
+using Solid = PhysicsSettings;
+using Flat = PhysicsSettings::Flat;
+
 constexpr EngineSetting kSettings[] = {
     {"time", "timeScale", [] { return Json(Timescale::Normal()); },
      [](const Json& v) { Timescale::SetNormal(float(Number(v, 0, 100))); }},
@@ -109,6 +138,33 @@ constexpr EngineSetting kSettings[] = {
          if (!(Length(gravity) < 1000)) throw ArgumentError("That is no gravity");
          Physics::SetGravity(gravity);
      }},
+    Kept<&Solid::contactOffset>("physics", "defaultContactOffset"),
+    Kept<&Solid::sleepThreshold>("physics", "sleepThreshold"),
+    Kept<&Solid::bounceThreshold>("physics", "bounceThreshold"),
+    Kept<&Solid::solverIterations>("physics", "defaultSolverIterations"),
+    Kept<&Solid::solverVelocityIterations>("physics", "defaultSolverVelocityIterations"),
+    Kept<&Solid::queriesHitTriggers>("physics", "queriesHitTriggers"),
+    Kept<&Solid::queriesHitBackfaces>("physics", "queriesHitBackfaces"),
+    Kept<&Solid::stepping>("physics", "simulationMode"),
+    Kept<&Solid::syncsTransforms>("physics", "autoSyncTransforms"),
+    Kept<&Flat::gravity>("physics2d", "gravity"),
+    Kept<&Flat::contactOffset>("physics2d", "defaultContactOffset"),
+    Kept<&Flat::velocityIterations>("physics2d", "velocityIterations"),
+    Kept<&Flat::positionIterations>("physics2d", "positionIterations"),
+    Kept<&Flat::bounceThreshold>("physics2d", "bounceThreshold"),
+    Kept<&Flat::maxLinearCorrection>("physics2d", "maxLinearCorrection"),
+    Kept<&Flat::maxAngularCorrection>("physics2d", "maxAngularCorrection"),
+    Kept<&Flat::maxSpeed>("physics2d", "maxTranslationSpeed"),
+    Kept<&Flat::maxSpin>("physics2d", "maxRotationSpeed"),
+    Kept<&Flat::correctionScale>("physics2d", "baumgarteScale"),
+    Kept<&Flat::fastCorrectionScale>("physics2d", "baumgarteTOIScale"),
+    Kept<&Flat::sleepSeconds>("physics2d", "timeToSleep"),
+    Kept<&Flat::sleepSpeed>("physics2d", "linearSleepTolerance"),
+    Kept<&Flat::sleepSpin>("physics2d", "angularSleepTolerance"),
+    Kept<&Flat::queriesHitTriggers>("physics2d", "queriesHitTriggers"),
+    Kept<&Flat::queriesHitInside>("physics2d", "queriesStartInColliders"),
+    Kept<&Flat::tellsWhenDisabled>("physics2d", "callbacksOnDisable"),
+    Kept<&Flat::stepping>("physics2d", "simulationMode"),
     {"application", "targetFrameRate", [] { return Json(Application::FrameRate()); },
      [](const Json& v) { Application::SetFrameRate(int(Number(v, -1, 1000))); }},
     {"application", "vSyncCount", [] { return Json(Application::VerticalSync()); },
@@ -186,21 +242,32 @@ template <const char* Group> Json Set(const RemoteRequest& request) {
 }
 
 Json GetLayers(const RemoteRequest&) {
-    Json::List names, matrix;
+    Json::List names, matrix, flatMatrix;
     for (int row = 0; row < 32; row++) {
-        Json::List meets;
-        for (int other = 0; other < 32; other++) meets.push_back(Physics::LayersIgnored(row, other) ? 0 : 1);
+        Json::List meets, flatMeets;
+        for (int other = 0; other < 32; other++) {
+            meets.push_back(Physics::LayersIgnored(row, other) ? 0 : 1);
+            flatMeets.push_back(Physics::Settings().flat.ignoredLayers[std::size_t(row)] >> other & 1 ? 0 : 1);
+        }
         names.push_back(Layers::Name(row));
         matrix.push_back(std::move(meets));
+        flatMatrix.push_back(std::move(flatMeets));
     }
-    return Json::Map{{"names", std::move(names)}, {"matrix3d", std::move(matrix)}};
+    return Json::Map{{"names", std::move(names)}, {"matrix3d", std::move(matrix)}, {"matrix2d", std::move(flatMatrix)}};
 }
 
 Json SetLayers(const RemoteRequest& request) {
     for (const char* key : {"layerA", "layerB", "collide"})
         if (!request.Has(key)) throw ArgumentError(std::string(key) + " required");
     const auto layer = [&](const char* key) { return std::clamp(request.Int(key), 0, 31); };
-    Physics::IgnoreLayers(layer("layerA"), layer("layerB"), !request.Flag("collide"));
+    const int a = layer("layerA"), b = layer("layerB");
+    const bool ignore = !request.Flag("collide");
+    if (request.Text("kind") != "2d") Physics::IgnoreLayers(a, b, ignore);
+    else
+        for (const auto [row, other] : {std::pair(a, b), std::pair(b, a)}) {
+            uint32_t& ignored = Physics::Settings().flat.ignoredLayers[std::size_t(row)];
+            ignored = ignore ? ignored | 1u << other : ignored & ~(1u << other);
+        }
     return Json::Map{{"ok", true}};
 }
 
@@ -212,13 +279,14 @@ Json GetAll(const RemoteRequest& request) {
     return all;
 }
 
-constexpr char kTime[] = "time", kAudio[] = "audio", kPhysics[] = "physics", kApplication[] = "application",
-               kQuality[] = "quality", kRender[] = "render", kShader[] = "shader";
+constexpr char kTime[] = "time", kAudio[] = "audio", kPhysics[] = "physics", kPhysics2D[] = "physics2d",
+               kApplication[] = "application", kQuality[] = "quality", kRender[] = "render", kShader[] = "shader";
 
 const RemoteRoute all{"GET /settings", &GetAll};
 const RemoteRoute time{"GET /settings/time", &Get<kTime>}, setTime{"POST /settings/time", &Set<kTime>},
     audio{"GET /settings/audio", &Get<kAudio>}, setAudio{"POST /settings/audio", &Set<kAudio>},
     physics{"GET /settings/physics", &Get<kPhysics>}, setPhysics{"POST /settings/physics", &Set<kPhysics>},
+    physics2d{"GET /settings/physics2d", &Get<kPhysics2D>}, setPhysics2d{"POST /settings/physics2d", &Set<kPhysics2D>},
     application{"GET /settings/application", &Get<kApplication>},
     setApplication{"POST /settings/application", &Set<kApplication>}, quality{"GET /settings/quality", &Get<kQuality>},
     setQuality{"POST /settings/quality", &Set<kQuality>}, render{"GET /settings/render", &Get<kRender>},
