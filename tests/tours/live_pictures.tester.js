@@ -40,7 +40,7 @@ look(async game => {
         await game.ask('/scene-camera/fly', {forward: -20, up: 15})
         await game.ask('/scene-camera/look', {deltaY: 20})
         await game.ask('/webrtc-quality', {width: 720, height: 404, fps: 30})
-        await until('a larger film', async () => (await seen()).width > 700)
+        await until('a larger film', async () => (await seen()).width > (await game.ask('/webrtc-quality')).edge - 10)  // less when memory is short
         await pause(500)
         await page.screenshot({path: `${game.pictures}/browser_flown.png`})
 

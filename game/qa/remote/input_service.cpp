@@ -144,7 +144,7 @@ Json GetTouches(const RemoteRequest&) {
     Json::List touches;
     for (const Touch& touch : Input::Touches())
         touches.push_back(Json::Map{{"id", touch.id}, {"x", touch.position.x}, {"y", touch.position.y}});
-    return Json::Map{{"touches", std::move(touches)}, {"tw", Screen::Width()}, {"th", Screen::Height()}};
+    return Json::Map{{"events", std::move(touches)}, {"w", Screen::Width()}, {"h", Screen::Height()}};
 }
 
 const RemoteRoute tap{"POST /input/tap", &Tap}, swipe{"POST /input/swipe", &Swipe}, point{"POST /input/pointer", &Point},

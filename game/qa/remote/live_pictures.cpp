@@ -21,6 +21,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/transform.h"
+#include "game/qa/profiler/memory_governor.h"
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/local_ide_server.h"
 #include "game/qa/remote/pictures.h"
@@ -72,16 +73,26 @@ std::vector<std::shared_ptr<LiveViewer>> Viewers() {
     return all;
 }
 
+// Less of both while the machine is short of memory, by its level.
+int Rate() {
+    constexpr int kMost[] = {60, 24, 10};
+    return std::min(live.rate, kMost[SnagwireMemoryGovernor::Level()]);
+}
+int Edge() {
+    constexpr int kPercent[] = {100, 75, 50};
+    return std::max(live.edge * kPercent[SnagwireMemoryGovernor::Level()] / 100, kLeastEdge);
+}
+
 int Height() {
     const int width = std::max(Graphics::Picture().Width(), 1), height = std::max(Graphics::Picture().Height(), 1);
-    return std::max(width >= height ? live.edge * height / width : live.edge, 16) & ~1;
+    return std::max(width >= height ? Edge() * height / width : Edge(), 16) & ~1;
 }
 
 std::string AboutTheCamera() {
     const Camera* const camera = SceneCamera::Active() ? SceneCamera::Active() : Camera::Main();
     const Counters& drawn = Graphics::LastFrame();
     std::string text = fmt::format(R"({{"fps":{:.2f},"dc":{},"tri":{},"tfps":{})",
-                                   1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.triangles, live.rate);
+                                   1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.triangles, Rate());
     if (SceneCamera::Active()) text += R"(,"flown":1)";  // nothing to press there
     if (camera) {
         const Vec3 at = camera->GetTransform().Position(), turned = camera->GetTransform().EulerAngles();
@@ -94,7 +105,7 @@ std::string AboutTheCamera() {
 // One picture for all who watch. Those who have gone are given back.
 Task<> Show() {
     while (!live.sessions.empty()) {
-        const auto next = Clock::now() + std::chrono::microseconds(1'000'000 / live.rate);
+        const auto next = Clock::now() + std::chrono::microseconds(1'000'000 / Rate());
         const auto viewers = Viewers();
         Image image;
         try {
@@ -171,9 +182,9 @@ Json Stop(const RemoteRequest& request) {
 
 Task<RemoteReply> Quality(RemoteRequest) {
     if (!Library()) co_return Missing();
-    co_return Json::Map{{"edge", live.edge},
+    co_return Json::Map{{"edge", Edge()},
                         {"height", Height()},
-                        {"fps", live.rate},
+                        {"fps", Rate()},
                         {"streaming", !Viewers().empty()},
                         {"peers", int(Viewers().size())}};
 }

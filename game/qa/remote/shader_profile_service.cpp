@@ -172,8 +172,8 @@ Json Spotlight(const RemoteRequest& request) {
 }
 
 const RemoteRoute groups{"GET /shader-profile/groups", &ListGroups}, start{"POST /shader-profile/start", &BeginProfile},
-    result{"GET /shader-profile/result", &GetResult}, cancel{"POST /shader-profile/cancel", &Cancel},
-    spot{"POST /shader-profile/spotlight", &Spotlight};
+    result{"GET /shader-profile/result", &GetResult}, status{"GET /shader-profile/status", &GetResult},
+    cancel{"POST /shader-profile/cancel", &Cancel}, spot{"POST /shader-profile/spotlight", &Spotlight};
 
 }  // namespace
 }  // namespace game
