@@ -234,13 +234,14 @@ TEST_F(RemoteTest, HandsFromAfarReachAGameWhoseWindowIsNotInFront) {
     const Json::Map place{{"x", field.x / float(Screen::Width())}, {"y", 1 - field.y / float(Screen::Height())}};
     Ask("POST", "/input/tap", Json(place).Serialize());
     Ask("POST", "/input/key", R"({"key":"a","text":"ä"})");
-    Ask("POST", "/input/key", R"({"key":"7","action":"down","text":"7"})");
-    EXPECT_TRUE(Input::Held(Key::Digit7));
+    Ask("POST", "/input/key", R"({"key":"7","text":"7"})");
+    Ask("POST", "/input/key", R"({"key":"F7","action":"down"})");  // a letter would belong to the field alone
+    EXPECT_TRUE(Input::Held(Key::F7));
     EXPECT_EQ(Ask("POST", "/input/key", R"({"key":"Any"})").AsMap()->GetString("error"), "unknown key 'Any'");
     LetGoRemoteInput();
     Screen::SetInputFocus(true);
     Run(0.1);
-    EXPECT_FALSE(Input::Held(Key::Digit7));
+    EXPECT_FALSE(Input::Held(Key::F7));
     Ask("POST", "/input/key", R"({"key":"enter"})");
     Run(0.4);
     EXPECT_EQ(entered, "ä7");
