@@ -38,7 +38,7 @@ class Reports {
     fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
     this.keep(folder, files);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
-      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.displayName});
+      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name});
     return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 
@@ -81,7 +81,7 @@ function describe(report) {
     ...fenced(report.stackTrace),
     `| | |`, `|---|---|`,
     `| when | ${new Date(Number(report.clientTimestampMs) || Date.now()).toISOString()} |`,
-    `| who | ${text(report.userId) || 'nobody signed in'}, ${text(reporter.role)}, session ${text(report.sessionId)} |`,
+    `| who | ${[text(reporter.name), text(report.userId)].filter(Boolean).join(', ') || 'nobody signed in'}, ${text(reporter.role)}, session ${text(report.sessionId)} |`,
     `| game | ${text(app.version)}, ${text(app.uptime)} s after its start, in ${text(report.scene) || 'no scene'} |`,
     `| machine | ${text(device.os)}, ${text(device.gpu)}, id ${text(report.deviceId)} |`,
     ...Object.entries(tags ?? {}).filter(([, value]) => typeof value !== 'object').map(([key, value]) => `| ${key} | ${text(value).replaceAll('|', '\\|').replaceAll('\n', ' ')} |`), '',

@@ -4,6 +4,7 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/hash.h"
+#include "game/qa/client/home_folder.h"
 #include "game/qa/client/snagwire_config.h"
 
 using namespace engine;
@@ -35,6 +36,7 @@ Task<SnagwireHttp::Result> SnagwireHttp::Post(std::string path, const Form& form
 
 Task<SnagwireHttp::Result> SnagwireHttp::PostJson(std::string path, std::string json, double limit) {
     WebRequest request{.method = "POST", .headers = {{"Content-Type", "application/json"}}};
+    json = WithoutHome(std::move(json));
     const Span body = AsBytes(json);
     request.body.assign(body.begin(), body.end());
     return Send(std::move(request), std::move(path), limit);

@@ -8,9 +8,9 @@
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "game/framework/io/secret_files.h"
 #include "game/framework/util/random_id.h"
 #include "game/framework/util/words.h"
-#include "game/qa/client/secret_files.h"
 #include "game/qa/remote/databases.h"
 #include "game/qa/remote/game_folders.h"
 

@@ -117,6 +117,7 @@ void SnagwireAutoTags::NotePresses() {
     nextPress_ = Time::Unscaled() + kBetweenPresses;
     Snagwire::SetTag("qz.lastUi", pressed->name);
     Snagwire::SetTag("qz.lastButton", pressed->name);
+    Snagwire::SetTag("qz.lastCanvas", pressed->path.substr(1, pressed->path.find('/', 1) - 1));
     Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}});
 }
 

@@ -118,8 +118,7 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
     }
     crash.notes.Set("crashedAt", int64_t(Files::WrittenAt(folder / kStack).UnixSeconds() * 1000));
     crash.files = CollectGameAttachments(rules, true);
-    if (std::optional<Bytes> log = Files::Read(folder / kLog))
-        crash.files.push_back({"logs", "logs.log", "text/plain", "logs", *std::move(log)});
+    if (ManagedPendingFile log = LogFile(folder / kLog, true); !log.bytes.empty()) crash.files.push_back(std::move(log));
     return crash;
 }
 

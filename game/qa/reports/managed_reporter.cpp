@@ -7,6 +7,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "engine/render/graphics.h"
+#include "game/qa/client/home_folder.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/profiler/memory_map.h"
@@ -20,18 +21,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr std::size_t kMostOfLog = 1 << 20;  // its end
-
 using Files = std::vector<ManagedPendingFile>;
 
 // ---- Evidence. What is `asked` for goes only if the service wants it
-
-ManagedPendingFile LogFile(const Path& file, bool asked) {
-    std::optional<Bytes> text = engine::Files::Read(file);
-    if (!text) return {};
-    if (text->size() > kMostOfLog) text->erase(text->begin(), text->end() - kMostOfLog);
-    return {"logs", "logs.log", "text/plain", asked ? "logs" : "", *std::move(text)};
-}
 
 Task<ManagedPendingFile> TakeScreenshot(bool asked) {
     constexpr int kQuality = 75;
@@ -97,7 +89,7 @@ void SnagwireManagedReporter::Submit(SnagwireReport report) {
 
 Task<> SnagwireManagedReporter::Send(SnagwireReport report, Json::Map notes, std::vector<ManagedPendingFile> files,
                                      std::vector<AttachmentStatus> statuses) {
-    const std::string metadata = Json(BuildMetadata(report, notes, files, statuses)).Serialize();
+    const std::string metadata = WithoutHome(Json(BuildMetadata(report, notes, files, statuses)).Serialize());
     co_await SnagwireManagedUploadQueue::Send(metadata, std::make_shared<const Files>(std::move(files)));
 }
 

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/assets/files.h"
 #include "game/framework/io/deflate.h"
+#include "game/qa/client/home_folder.h"
 #include "game/qa/profiler/memory_governor.h"
 
 using namespace engine;
@@ -39,6 +41,15 @@ bool IsWorthPacking(Span bytes, std::string_view fileName) {
 }
 
 }  // namespace
+
+ManagedPendingFile LogFile(const Path& file, bool asked) {
+    constexpr std::size_t kMost = 1 << 20;
+    const std::optional<Bytes> all = Files::Read(file);
+    if (!all) return {};
+    const std::string text = WithoutHome(std::string(AsText(*all).substr(all->size() - std::min(all->size(), kMost))));
+    const Span bytes = AsBytes(text);
+    return {"logs", "logs.log", "text/plain", asked ? "logs" : "", Bytes(bytes.begin(), bytes.end())};
+}
 
 std::string MimeOf(std::string_view fileName) {
     const std::string name = InSmallLetters(fileName);

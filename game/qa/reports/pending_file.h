@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/core/bytes.h"
+#include "engine/core/path.h"
 #include "engine/net/web.h"
 
 namespace game {
@@ -19,6 +20,9 @@ struct ManagedPendingFile {
 struct AttachmentStatus {
     std::string name, reason;
 };
+
+// The end of a log, without the player's name; no bytes: there is none. `asked`: goes only if the service asks for it.
+ManagedPendingFile LogFile(const engine::Path&, bool asked);
 
 std::string MimeOf(std::string_view fileName);
 

@@ -9,7 +9,7 @@
 #include "engine/assets/files.h"
 #include "engine/assets/zip.h"
 #include "engine/core/log.h"
-#include "game/qa/client/secret_files.h"
+#include "game/framework/io/secret_files.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 

@@ -53,6 +53,18 @@ Json::Map AppBlock(const Json::Map& notes) {
     return block.Set("uptime", notes["uptime"]).Set("developmentBuild", app.development);
 }
 
+// So that support can call him by his name.
+Json::Map ReporterBlock(const Json::Map& notes) {
+    const Json::List* const accounts = notes["accounts"].AsList();
+    const Json::Map* const first = accounts && !accounts->empty() ? accounts->front().AsMap() : nullptr;
+    const Json::Map account = first ? *first : Json::Map();
+    return {{"role", RoleState::Name()},
+            {"provider", account.GetString("provider")},
+            {"id", notes.GetString("userId")},
+            {"email", account.GetString("email")},
+            {"name", account.GetString("username")}};
+}
+
 Json::List EvidenceOf(std::span<const ManagedPendingFile> files) {
     std::set<std::string> known;
     Json::List list;
@@ -90,7 +102,7 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
     metadata.Set("deviceId", SnagwireHttp::DeviceId());
     for (const char* key : {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts"})
         Put(metadata, key, notes[key]);
-    metadata.Set("reporter", Json::Map{{"role", RoleState::Name()}});
+    metadata.Set("reporter", ReporterBlock(notes));
     metadata.Set("clientTimestampMs",
                  notes.Has("crashedAt") ? notes["crashedAt"] : Json(int64_t(DateTime::Now().UnixSeconds() * 1000)));
     Put(metadata, "systemInfo", CaptureSystemInfo());

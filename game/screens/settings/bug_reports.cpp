@@ -15,6 +15,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/core/version.h"
+#include "game/framework/io/secret_files.h"
 #include "game/framework/io/sharp_zip.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -47,9 +48,6 @@ Path PackagePath() {
                                                    ToFileNameString(DateTime::Now().Local()));
 }
 
-// With its key, whoever gets the archive could read the player's session.
-bool IsNoSecret(const Path& file) { return file.extension() != ".key"; }
-
 Task<> PackAndShare() {
     std::optional<Bytes> screenshot;
     if (const auto pending = feedbackScreenshot) screenshot = co_await *pending;
@@ -57,7 +55,7 @@ Task<> PackAndShare() {
     co_await Workers::Run([screenshot = std::move(screenshot), package] {
         ZipWriter zip(kCompression);
         if (screenshot) zip.Add("screenshot.jpg", *screenshot);
-        SharpZip::AddFolder(zip, Application::Info().persistent, &IsNoSecret);
+        SharpZip::AddFolder(zip, Application::Info().persistent, [](const Path& file) { return !IsSecretFile(file); });
         Files::Replace(package, zip.Finish());
     });
     if (!co_await Desktop::ShareFile(package)) Log::Warning("Failed to share bug report");

@@ -1,5 +1,7 @@
+#include <cstring>
 #include <fstream>
 
+#include "engine/app/application.h"
 #include "engine/assets/files.h"
 #include "engine/core/symbols.h"
 #include "engine/net/web.h"
@@ -9,6 +11,7 @@
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/auto_tags.h"
 #include "game/qa/reports/log_failures.h"
+#include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_gate.h"
 #include "game/qa/reports/report_metadata.h"
@@ -188,6 +191,22 @@ TEST_F(ReportUploadTest, TheKeyGoesToNoOtherHost) {
     EXPECT_TRUE(asked.empty());
     Finish(SnagwireHttp::Get("/x", 5));
     EXPECT_EQ(asked.size(), 1u);
+}
+
+TEST_F(ReportUploadTest, NobodyReadsWhoseComputerItIs) {
+    const std::string before = std::getenv("HOME") ? std::getenv("HOME") : "";
+    setenv("HOME", "/home/ann", 1);
+    const Path log = Application::Info().persistent / "old.log";
+    std::ofstream(log) << std::string(2 << 20, '.') << "No file /home/ann/a.png, /home/anna/b.png";
+    const ManagedPendingFile file = LogFile(log, false);
+    Finish(SnagwireManagedReporter::Send({"crash", "SIGSEGV", "/home/ann/game(+0x1)"}, {}, {file}));
+    Finish(SnagwireHttp::PostJson("/x", R"({"error":"not found: /home/ann"})", 5));
+    setenv("HOME", before.c_str(), 1);
+    EXPECT_TRUE(AsText(file.bytes).ends_with("No file ~/a.png, /home/anna/b.png"));
+    EXPECT_EQ(file.bytes.size(), std::size_t(1 << 20) - std::strlen("/home/ann") + 1);
+    ASSERT_EQ(asked.size(), 2u);
+    EXPECT_TRUE(asked[0].contains("~/game(+0x1)") && !asked[0].contains("/home/ann/")) << asked[0];
+    EXPECT_EQ(asked[1], R"({"error":"not found: ~"})");
 }
 
 TEST_F(ReportUploadTest, ACrashIsToldAsItWasThen) {

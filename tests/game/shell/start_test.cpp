@@ -55,7 +55,8 @@ TEST_F(StartTest, TermsAreAskedForOnceAndCoverTheGameUntilThen) {
 TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     Await(Database::OpenAsync());
     Database::profile->level = 9;
-    Files::Replace(folder_ / "session.key", AsBytes("secret"));
+    const char* const secrets[] = {"session.key", "device_id", "preferences", "remote.curl"};
+    for (const char* file : secrets) Files::Replace(folder_ / file, AsBytes("secret"));
     Task<> first = Bug::ProvideFeedback();
     EXPECT_TRUE(Bug::ProvideFeedback().Done()) << "one at a time";
     EXPECT_FALSE(Database::Opened());
@@ -69,7 +70,7 @@ TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
         for (ZipReader zip(*Files::Read(file)); const ZipEntry* entry = zip.Next();) packed.insert(entry->name);
     }
     EXPECT_TRUE(packed.contains("Database/External/records.sqlite"));
-    EXPECT_FALSE(packed.contains("session.key"));
+    for (const char* file : secrets) EXPECT_FALSE(packed.contains(file)) << file;
 }
 
 }  // namespace game
