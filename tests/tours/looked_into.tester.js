@@ -3,16 +3,21 @@ const {look, until, expect} = require('./tester')
 look(async game => {
     const find = async name => until(name, async () => (await game.ask(`/watch/search?q=${name}`))[0])
 
-    // His truck: how fast it is, and stiffer springs while it drives.
+    // His truck: how fast it is, and softer and stiffer springs while it drives.
     const speed = await find('veloKmh')
     await game.ask(`/watch/add?componentId=${speed.componentId}&field=veloKmh`, '')
     const samples = async () => (await game.ask('/watch/poll')).samples.map(sample => sample[3])
     await until('a truck that drives', async () => (await samples()).some(kmh => kmh > 10))
-    const spring = await find('suspensionRate')
-    const change = value => game.ask(`/watch/apply?componentId=${spring.componentId}&field=suspensionRate`, String(value))
-    await change(90_000)
-    expect(JSON.stringify(await game.ask(`/fields?componentId=${spring.componentId}`)).includes('90000'), 'the springs are stiffer')
-    expect((await samples()).length > 0, 'the speed is still followed')
+    const springs = (await game.ask('/watch/search?q=alongY.drive.spring')).filter(found => found.gameObject.startsWith('Axle'))
+    const change = value => game.ask('/watch/apply-batch', springs.map(spring => ({...spring, value: value ?? spring.value})))
+    const axle = (await game.ask(`/inspect?instanceid=${springs[0].instanceId}`)).find(component => component.name === 'Transform')
+    const {id} = await game.ask(`/watch/add?componentId=${axle.id}&field=localPosition.y`, '')
+    const travel = async () => (await game.ask('/watch/poll')).samples.filter(([of]) => of === id).map(sample => sample[3])
+    await change(5000)
+    await until('a truck that sinks on its axles', async () => (await travel()).some(metres => metres > 0.35))
+    await change(1_000_000)
+    await until('one that hardly moves on them', async () => { const all = await travel(); return all.length > 10 && all.every(metres => Math.abs(metres) < 0.2) })
+    await change()
 
     // What the player sees, drawn in other ways.
     await game.picture('/capture?scale=1', '0_default.jpg')
