@@ -148,9 +148,14 @@ Task<> SendLast(Path folder) {
         co_await Workers::Run([folder, rules = SnagwireRuntime::AttachmentRules()] { return ReadLast(folder, rules); });
     if (!crash) co_return;
     if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
-    co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files));
-    std::error_code failure;
-    for (const char* file : {kStack, kLog, kKeptNotes}) std::filesystem::remove(folder / file, failure);
+    const std::function<void()> forget = [folder] {
+        std::error_code failure;
+        for (const char* file : {kStack, kLog, kKeptNotes}) std::filesystem::remove(folder / file, failure);
+    };
+    // The game may end before the service has answered: the next start must not tell of it again.
+    co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files), {},
+                                           forget);
+    forget();  // also when the disk is full
 }
 
 }  // namespace

@@ -88,9 +88,9 @@ void SnagwireManagedReporter::Submit(SnagwireReport report) {
 }
 
 Task<> SnagwireManagedReporter::Send(SnagwireReport report, Json::Map notes, std::vector<ManagedPendingFile> files,
-                                     std::vector<AttachmentStatus> statuses) {
+                                     std::vector<AttachmentStatus> statuses, std::function<void()> kept) {
     const std::string metadata = WithoutHome(Json(BuildMetadata(report, notes, files, statuses)).Serialize());
-    co_await SnagwireManagedUploadQueue::Send(metadata, std::make_shared<const Files>(std::move(files)));
+    co_await SnagwireManagedUploadQueue::Send(metadata, std::make_shared<const Files>(std::move(files)), std::move(kept));
 }
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include "engine/core/task.h"
@@ -11,7 +12,8 @@ namespace game::SnagwireManagedReporter {
 
 void Submit(SnagwireReport);  // any thread
 
-// A report whose evidence lies ready: of a run that crashed.
-engine::Task<> Send(SnagwireReport, Json::Map notes, std::vector<ManagedPendingFile>, std::vector<AttachmentStatus> = {});
+// A report whose evidence lies ready: of a run that crashed. `kept` is called once it can no longer get lost.
+engine::Task<> Send(SnagwireReport, Json::Map notes, std::vector<ManagedPendingFile>, std::vector<AttachmentStatus> = {},
+                    std::function<void()> kept = {});
 
 }  // namespace game::SnagwireManagedReporter

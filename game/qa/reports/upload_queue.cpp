@@ -171,11 +171,12 @@ Task<> SnagwireManagedUploadQueue::Run() {
     }
 }
 
-Task<> SnagwireManagedUploadQueue::Send(std::string metadata, ReportFiles files) {
+Task<> SnagwireManagedUploadQueue::Send(std::string metadata, ReportFiles files, std::function<void()> kept) {
     std::optional<Path> waiting;
     try {
         waiting = co_await Enqueue(metadata, files);
         onTheirWay.insert(*waiting);
+        if (kept) kept();
     } catch (const std::exception& failure) {  // the disk is full, but the service may be there
         Warn(failure);
     }

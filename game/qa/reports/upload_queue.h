@@ -12,7 +12,8 @@
 namespace game::SnagwireManagedUploadQueue {
 
 engine::Task<> Run();  // for as long as somebody holds the task: tries all that wait, every minute
-engine::Task<> Send(std::string metadata, ReportFiles);  // at once. It waits here too, as the game may end meanwhile
+// At once. It waits here too, as the game may end meanwhile; `kept` is called when it does.
+engine::Task<> Send(std::string metadata, ReportFiles, std::function<void()> kept = {});
 engine::Task<engine::Path> Enqueue(std::string metadata, ReportFiles);
 engine::Path QueueDir();
 

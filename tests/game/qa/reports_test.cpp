@@ -146,7 +146,9 @@ TEST_F(ReportUploadTest, EvidenceGoesWhenTheServiceAsksForIt) {
 }
 
 TEST_F(ReportUploadTest, AReportWaitsOnDiskUntilTheServiceHasIt) {
-    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles()));
+    std::optional<std::size_t> keptThen;
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})", TwoFiles(), [&] { keptThen = asked.size(); }));
+    EXPECT_EQ(keptThen, 0u);
     EXPECT_EQ(waitingThen, 3u);
     EXPECT_EQ(Waiting(), 0u);
     answer = "<html>Sign in to the hotel's network";
