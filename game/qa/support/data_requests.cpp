@@ -68,29 +68,35 @@ struct Packed {
     int files = 0, skipped = 0;
 };
 
-// For workers. Links are left out: they may lead anywhere.
+// Links are left out: they may lead anywhere.
+template <class F> void EachFile(const Path& folder, const F& call) {
+    std::error_code failure;
+    fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, failure);
+    for (; entry != fs::recursive_directory_iterator(); entry.increment(failure))
+        if (!entry->is_symlink(failure) && entry->is_regular_file(failure) && !IsSecretFile(entry->path()))
+            call(entry->path(), int64_t(entry->file_size(failure)));
+}
+
+// For workers.
 Packed Pack(const Path& folder) {
     Packed packed;
     ZipWriter zip;
     int64_t size = 0;
-    std::error_code failure;
-    fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied, failure);
-    for (; entry != fs::recursive_directory_iterator(); entry.increment(failure)) {
-        if (entry->is_symlink(failure) || !entry->is_regular_file(failure) || IsSecretFile(entry->path())) continue;
-        if ((size += int64_t(entry->file_size(failure))) > kMostPacked)
+    EachFile(folder, [&](const Path& file, int64_t bytesOfFile) {
+        if ((size += bytesOfFile) > kMostPacked)
             throw Error(fmt::format("folder too large to send (more than {} bytes)", kMostPacked));
         std::optional<Bytes> bytes;
         try {
-            bytes = Files::Read(entry->path());
+            bytes = Files::Read(file);
         } catch (const fs::filesystem_error&) {
         }
         if (!bytes) {
             packed.skipped++;
-            continue;
+            return;
         }
-        zip.Add(entry->path().lexically_relative(folder).generic_string(), *bytes);
+        zip.Add(file.lexically_relative(folder).generic_string(), *bytes);
         packed.files++;
-    }
+    });
     if (packed.files) packed.archive = zip.Finish();
     return packed;
 }
@@ -134,6 +140,17 @@ Task<DataOutcome> FulfillPath(Path path) {
 }
 
 }  // namespace
+
+AskedFiles LookAtFiles(const std::string& path) {
+    AskedFiles all;
+    try {
+        const Path asked = ResolveSandboxPath(path);
+        if (fs::is_regular_file(asked)) return {1, int64_t(fs::file_size(asked))};
+        EachFile(asked, [&](const Path&, int64_t bytes) { all.count++, all.bytes += bytes; });
+    } catch (const std::exception&) {  // none of it would be sent
+    }
+    return all;
+}
 
 Task<DataOutcome> FulfillFileRequest(std::string path) {
     try {

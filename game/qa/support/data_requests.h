@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -17,6 +18,12 @@ struct DataOutcome {
     std::optional<std::string> log, error = {};  // one of them
     Json::List attachments = {};
 };
+
+struct AskedFiles {
+    int count = 0;
+    int64_t bytes = 0;
+};
+AskedFiles LookAtFiles(const std::string& path);  // what would leave this machine, for who decides
 
 engine::Task<DataOutcome> FulfillFileRequest(std::string path);  // a folder goes as an archive. Never throws
 engine::Task<bool> FulfillRequest(DataRequest);                  // tells the service what came of it. False: it did not hear

@@ -1,10 +1,15 @@
 #include "game/qa/support/talk_view.h"
 
+#include <fmt/format.h>
+
+#include <cmath>
+
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/qa/support/data_requests.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/pictures.h"
 #include "game/screens/social/inbox_tab.h"
@@ -110,6 +115,13 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
     const auto what = bubble.AddNew<doc::Label>(request.text);
     what->SetMarkup(false);
     what->Class("words"), what->Class("accent");
+    if (request.wants != "file" || !request.answer.empty()) return;
+    const auto [count, bytes] = LookAtFiles(request.text);
+    const double megabytes = std::ceil(double(bytes) / (1 << 20) * 10) / 10;  // a small file is not nothing
+    const LanguageKey size("Files: {0}, together {1} MB", "Files: {0}, together {1} MB");
+    const auto much =
+        bubble.AddNew<doc::Label>(Language::GetTranslation(size.With(count, fmt::format("{:.1f}", megabytes))));
+    much->Class("small");
 }
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {

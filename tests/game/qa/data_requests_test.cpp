@@ -60,6 +60,8 @@ TEST_F(DataRequestTest, NothingFromOutsideTheGamesFoldersIsRead) {
         EXPECT_EQ(Ask(path).error, "Access denied: path is outside allowed roots") << path;
         EXPECT_EQ(sent, "") << path;
     }
+    EXPECT_EQ(LookAtFiles("persistentDataPath/../../etc/hostname").count, 0);
+    EXPECT_EQ(LookAtFiles("persistentDataPath/runs").count, 2) << "neither the key nor what the link leads to";
     EXPECT_EQ(Ask("").error, "no path supplied");
     EXPECT_TRUE(Ask("persistentDataPath/nowhere").error.value_or("").starts_with("file not found: "));
 }
