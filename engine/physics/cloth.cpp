@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 #include <optional>
-#include <set>
 #include <utility>
 
 #include "engine/core/loop.h"
@@ -127,30 +125,52 @@ void Sheet::PushOut(int point) {
 
 namespace {
 
+// For each point the number of its place, in the order in which places come up.
 std::vector<int> Weld(std::span<const Vec3> points, float grain) {
-    std::map<std::array<float, 3>, int> places;
-    std::vector<int> weld;
+    std::vector<std::pair<std::array<float, 3>, int>> places;
     const auto cell = [&](float at) { return grain > 0 ? std::round(at / grain) : at; };
-    for (const Vec3& p : points)
-        weld.push_back(places.try_emplace({cell(p.x), cell(p.y), cell(p.z)}, int(places.size())).first->second);
+    for (const Vec3& p : points) places.push_back({{cell(p.x), cell(p.y), cell(p.z)}, int(places.size())});
+    std::ranges::sort(places);
+    std::vector<int> weld(points.size());
+    for (size_t i = 0, first = 0; i < places.size(); i++) {
+        if (places[i].first != places[first].first) first = i;
+        weld[places[i].second] = places[first].second;
+    }
+    for (int i = 0, count = 0; i < int(weld.size()); i++) weld[i] = weld[i] == i ? count++ : weld[weld[i]];
     return weld;
 }
 
 // The edges, and across each edge the two corners that fold about it.
 std::vector<Sheet::Link> LinksOf(std::span<const uint32_t> indices, std::span<const int> weld) {
-    std::map<std::pair<int, int>, int> edges;  // and the corner on one side
-    std::set<std::pair<int, int>> folds;
+    struct Side {
+        std::pair<int, int> edge;
+        size_t triangle;
+        int corner;
+        auto operator<=>(const Side&) const = default;
+    };
+    std::vector<Side> sides;
     for (size_t i = 0; i + 2 < indices.size(); i += 3)
         for (int k = 0; k < 3; k++) {
             const int a = weld[indices[i + k]], b = weld[indices[i + (k + 1) % 3]], corner = weld[indices[i + (k + 2) % 3]];
-            if (a == b) continue;
-            const auto [edge, added] = edges.try_emplace(std::minmax(a, b), corner);
-            if (!added && edge->second != corner) folds.insert(std::minmax(edge->second, corner));
+            if (a != b) sides.push_back({std::minmax(a, b), i, corner});
         }
+    std::ranges::sort(sides);
+
     std::vector<Sheet::Link> links;
-    for (const auto& [edge, corner] : edges) links.push_back({edge.first, edge.second, 0, false});
-    for (const auto& [a, b] : folds)
-        if (!edges.contains({a, b})) links.push_back({a, b, 0, true});
+    std::vector<std::pair<int, int>> folds;
+    for (size_t i = 0, first = 0; i < sides.size(); i++) {
+        if (i == 0 || sides[i].edge != sides[first].edge) {
+            first = i;
+            links.push_back({sides[i].edge.first, sides[i].edge.second, 0, false});
+        } else if (sides[i].corner != sides[first].corner) {
+            folds.push_back(std::minmax(sides[first].corner, sides[i].corner));
+        }
+    }
+    std::ranges::sort(folds);
+    const auto repeated = std::ranges::unique(folds);
+    folds.erase(repeated.begin(), repeated.end());
+    for (const auto& fold : folds)
+        if (!std::ranges::binary_search(sides, fold, {}, &Side::edge)) links.push_back({fold.first, fold.second, 0, true});
     return links;
 }
 

@@ -14,6 +14,7 @@
 #include "game/data/store/achievements.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/slide.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/surfaces/scrape_fx.h"
@@ -211,6 +212,7 @@ std::vector<TruckFailure> DamageController::GetLatchedFailures() const {
 }
 
 void DamageController::ApplyLatchedFailures(std::span<const TruckFailure> failures) {
+    const LongAgo longAgo;
     for (const TruckFailure& failure : failures)
         if (failure.id < kFailureKinds) ApplyFailure(TruckFailureId(failure.id), failure.param);
 }

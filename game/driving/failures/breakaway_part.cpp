@@ -15,6 +15,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/shell/sound_manager.h"
@@ -105,6 +106,10 @@ Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float de
     SceneObject& object = part.GetObject();
     Destroy(object.Get<HingeJoint>());
     Body& body = EnsureRigidbody(object, mass);
+    if (LongAgo::Is()) {
+        Destroy(&object);
+        return body;
+    }
     EnsureCollider(object);
     SetLayerRecursive(object, DebrisLayer());
     part.SetParent(nullptr, Keep::World);
@@ -116,7 +121,9 @@ Body& BreakawayPart::FallOff(Transform& part, Vec3 impulse, float mass, float de
     return body;
 }
 
-void BreakawayPart::PlayBreakFx(Vec3 point) { SoundManager::PlayRandomMetalHitLarge(point); }
+void BreakawayPart::PlayBreakFx(Vec3 point) {
+    if (!LongAgo::Is()) SoundManager::PlayRandomMetalHitLarge(point);
+}
 
 // ---- Hanging
 
@@ -143,6 +150,7 @@ void BreakawayPartBody::Loosen(float amount) {
 }
 
 void BreakawayPartBody::FallOff() {
+    if (LongAgo::Is()) return Destroy(&GetObject());
     Destroy(Get<HingeJoint>());
     GetTransform().SetParent(nullptr, Keep::World);
     if (auto* body = Get<Body>()) {

@@ -62,7 +62,7 @@ struct Hang {
 int DebrisLayer();
 BreakawayPartBody& Dangle(engine::Transform& part, engine::Body& from, const Hang&);
 BreakawayPartBody& Dangle(engine::Transform& part, const Hang&);  // from the nearest body above it, else from the world
-engine::Body& FallOff(engine::Transform& part, engine::Vec3 impulse, float mass, float despawnAfter);
+engine::Body& FallOff(engine::Transform& part, engine::Vec3 impulse, float mass, float despawnAfter);  // see LongAgo
 void PlayBreakFx(engine::Vec3 point);
 
 }  // namespace BreakawayPart

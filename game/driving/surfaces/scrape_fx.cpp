@@ -19,6 +19,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
+#include "game/driving/failures/long_ago.h"
 
 using namespace engine;
 
@@ -312,6 +313,7 @@ void ScrapeFX::Crash(Vec3 point, Vec3 normal, float speed) {
 }
 
 void ScrapeFX::Sparks(Vec3 point, Vec3 dir, float intensity, float sizeScale) {
+    if (LongAgo::Is()) return;
     ScrapeFX& fx = Instance();
     const float wanted = std::max(intensity, 0.f) * 45;
     int count = std::clamp(RoundToInt(wanted), 1, 80);
@@ -336,6 +338,7 @@ void ScrapeFX::LocalPuff(Vec3 point, Vec3 slideDir, float slideSpeed, Colour tin
 }
 
 void ScrapeFX::Blowout(Vec3 center, float tyreRadius) {
+    if (LongAgo::Is()) return;
     ScrapeFX& fx = Instance();
     const float r = std::max(tyreRadius, 0.2f);
     for (int i = 0; i < 14; i++) {

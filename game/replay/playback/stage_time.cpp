@@ -6,6 +6,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/truck_failure.h"
 #include "game/replay/playback/replay_stage.h"
 #include "game/replay/playback/truck_poser.h"
@@ -15,6 +16,8 @@ using namespace engine;
 namespace game {
 
 using enum ReplayEventType;
+
+static constexpr float kInTheAir = 1;  // seconds in which what broke off is still seen to fly
 
 int ReplayStage::LastEventAt(float time) const { return recording_.FirstEventAtOrAfter(recording_.TickAt(time) + 1) - 1; }
 
@@ -77,6 +80,7 @@ void ReplayStage::Seek(float time) {
         if (group.stale && group.keyframe >= 0) ApplyKeyframe(*events[group.keyframe].keyframe);
 
     for (int i = 0; i <= last; i++) {
+        const LongAgo longAgo(time - recording_.tickTimes[events[i].tick] > kInTheAir);
         const Group* const group = IsDamageEvent(events[i].type) ? GroupOf(events[i]) : nullptr;
         if (group ? group->stale && i > group->keyframe : std::ranges::binary_search(machinery, i)) Apply(events[i], true);
     }

@@ -7,6 +7,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/chassis/rod_mesh.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/surfaces/scrape_fx.h"
 #include "game/shell/sound_manager.h"
@@ -26,7 +27,7 @@ DamagedRod::DamagedRod(Transform& part) : rod_(&part) {
         if (RodMesh::Bend(mesh, Heads() ? -1.f : 1.f)) bentMesh_ = SwapMesh(*filter, "_Detail", std::move(mesh));
     }
     if (!bentMesh_) bend_ = part.GetObject().Add<LinkRodBend>();
-    SoundManager::PlayRandomMetalHitSmall(part.Position());
+    if (!LongAgo::Is()) SoundManager::PlayRandomMetalHitSmall(part.Position());
 }
 
 void DamagedRod::SnapRod(const Transform& truck, Body* axle) {

@@ -6,6 +6,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/failures/effects/plume.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/truck_failure_utility.h"
 
 using namespace engine;
@@ -74,7 +75,7 @@ SceneObject* Blaze(Transform& mount, Transform& truck) {
 
 void Flare(Vec3 point, Vec3 up) {
     constexpr float kScale = 2.2f;
-    const auto* made = Assets::Load<SceneObject>(FxResourcePath);
+    const auto* made = LongAgo::Is() ? nullptr : Assets::Load<SceneObject>(FxResourcePath);
     if (!made) return;
     SceneObject& flare = Instantiate(*made, point, Quat::FromTo(Vec3::Up(), up));
     flare.GetTransform().SetLocalScale(Vec3::One() * kScale);

@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/wheel_scrape_sparks.h"
 #include "game/driving/failures/wheels/dangling_wheel.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -68,7 +69,7 @@ void LockedWheelFailure::Bend(int corner, Wheel& wheel, int stage) {
     if (!bend) {
         bend = wheel.tireModel->Add<LockedWheelBendVisual>();
         bend->Init(wheel, -SideOf(corner));
-        SoundManager::PlayRandomMetalHitSmall(wheel.GetTransform().Position());
+        if (!LongAgo::Is()) SoundManager::PlayRandomMetalHitSmall(wheel.GetTransform().Position());
     }
     bend->SetStage(stage, Tuned(false, true));
 }

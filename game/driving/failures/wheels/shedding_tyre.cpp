@@ -8,6 +8,7 @@
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/failures/wheel_scrape_sparks.h"
 #include "game/driving/surfaces/scrape_fx.h"
@@ -41,7 +42,7 @@ void SheddingTyre::Bulge() {
 
 void SheddingTyre::Peel() {
     HideTireSlot();
-    if (wheel_->body && BuildFlap())
+    if (!LongAgo::Is() && wheel_->body && BuildFlap())
         BreakawayPart::Dangle(flap_->GetTransform(), *wheel_->body,
                               {.hingeAxis = flap_->GetTransform().DirectionToLocal(wheel_->GetTransform().Right()),
                                .mass = 2,
@@ -55,7 +56,9 @@ void SheddingTyre::Peel() {
 
 void SheddingTyre::Burst() {
     HideTireSlot();
-    if (dress_ && tornPieces_.empty()) {
+    if (LongAgo::Is()) {
+        flap_ = {};
+    } else if (dress_ && tornPieces_.empty()) {
         tornPieces_ = TornTire::Spawn(*wheel_, Model(), dress_->Rubber());
         if (tornPieces_.empty()) {
             EnsureFlap();

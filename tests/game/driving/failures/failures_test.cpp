@@ -4,6 +4,8 @@
 #include "game/driving/failures/effects/oil_deposits.h"
 #include "game/driving/failures/failure_kinds.h"
 #include "game/driving/failures/failure_module.h"
+#include "game/driving/failures/long_ago.h"
+#include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/framework/scene/layers.h"
 #include "tests/game/driving/damage/damage_fixture.h"
@@ -111,8 +113,9 @@ TEST_F(FailuresTest, EachIsFeltAndLeavesNoTraceAfterARepair) {
 
 TEST_F(FailuresTest, AllAtOnceOnOneCornerAreRepairedToo) {
     const std::string before = Describe();
-    for (const int corner : {1, 2}) {
+    for (const int corner : {1, 2, 3}) {
         truck_.inputController->throttle = 0.5f;
+        const LongAgo longAgo(corner == 3);
         FailAll(corner);
         Fail(Id::AxleOff, corner / 2, 0);
         Run(0.5);
@@ -151,7 +154,10 @@ TEST_F(FailuresTest, ALateComerRebuildsThemFromTheListAndNonsenseChangesNothing)
             for (const int param : {12, 0xFFFF, -1}) other.ApplyFailure(Id(kind), param);
     EXPECT_TRUE(other.GetLatchedFailures().empty());
 
+    const std::size_t lying = Find::All<Wreckage>().size();
     for (int twice = 0; twice < 2; twice++) other.ApplyLatchedFailures(list);
+    Frame();
+    EXPECT_EQ(Find::All<Wreckage>().size(), lying) << "nothing breaks off anew";
     const auto rebuilt = other.GetLatchedFailures();
     for (const TruckFailure& failure : rebuilt)
         EXPECT_TRUE(std::ranges::any_of(
