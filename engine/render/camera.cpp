@@ -77,6 +77,9 @@ void Camera::SetCullDistances(const std::array<float, 32>& distances) { impl_->s
 bool Camera::Depth() const { return impl_->settings.depth; }
 void Camera::SetDepth(bool depth) { impl_->settings.depth = depth; }
 
+bool Camera::Reduced() const { return impl_->reduced; }
+void Camera::SetReduced(bool reduced) { impl_->reduced = reduced; }
+
 void Camera::TakeSettings(const Camera& other) {
     impl_->settings = other.impl_->settings;
     SetOrder(other.Order());

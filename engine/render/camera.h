@@ -54,6 +54,10 @@ public:
     void SetDepth(bool);
     void TakeSettings(const Camera&);  // all above, but the target
 
+    // On the screen it may draw fewer pixels, see Quality::worldSize, and enlarge them. All else about it stays as it is.
+    bool Reduced() const;
+    void SetReduced(bool);
+
     // Where the sun casts shadows: in a square of this width, whose middle lies so far ahead. The wider, the coarser.
     float shadowsWidth = 120, shadowsAhead = 30;
 

@@ -150,28 +150,30 @@ private:
     }
 
     void PaintAll() {
-        RenderTexture* const target = camera_.Target();
+        const RectInt part = camera_.PixelPart();
         const List<Behaviour*> steps = Takers<&Behaviour::OnImage>(camera_.GetObject());
-        if (steps.empty()) {
-            const DrawInto into(target);
-            PaintScene(camera_.PixelPart());
+        const float share = impl_.reduced && !camera_.Target() && steps.empty() ? Graphics::InUse().worldSize : 1;
+        if (steps.empty() && share >= 1) {
+            const DrawInto into(camera_.Target());
+            PaintScene(part);
             RunCommands(When::BeforeImage);
             RunCommands(When::End);
             return;
         }
-        const RectInt part = camera_.PixelPart();
-        Temporary image = PaintAside({part.width, part.height});
+        const auto reduced = [share](int pixels) { return std::max(RoundToInt(share * float(pixels)), 1); };
+        Temporary image = PaintAside({reduced(part.width), reduced(part.height)});
         for (Behaviour* step : steps) {
             Temporary next({part.width, part.height, image->GetFormat()});
             TellOne<&Behaviour::OnImage>(*step, *image, *next);
             std::swap(image, next);
         }
-        const DrawInto into(target);
-        CopyPicture(*image, part);
+        const DrawInto into(camera_.Target());
+        if (share < 1) Enlarge(*image, part);
+        else CopyPicture(*image, part);
         RunCommands(When::End);
     }
 
-    // Into a texture of its own, for the image steps.
+    // Into a texture of its own, for the image steps or to be enlarged.
     Temporary PaintAside(Size size) {
         const RenderTexture* target = camera_.Target();
         const Format format = target ? target->GetFormat() : Format::Colour;

@@ -32,7 +32,33 @@ const Material& PlainCopy() {
     return *material;
 }
 
+// As if each point of the source were a square: only pixels on an edge between two are mixed. One look, and sharper than
+// by straight lines.
+constexpr std::string_view kEnlarge = R"(
+//! texture _MainTex
+//! pass cull=off test=off write=off screen
+#ifdef VERTEX
+out vec2 uv;
+void main() {
+    uv = aUv;
+    Place(aPoint, aNormal);
+}
+#else
+in vec2 uv;
+void main() {
+    vec2 size = vec2(textureSize(_MainTex, 0)), at = uv * size, edge = floor(at + 0.5);
+    outColour = texture(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size);
+}
+#endif
+)";
+
 }  // namespace
+
+void Enlarge(const Texture& from, const RectInt& part) {
+    static Ref<Material> material;
+    if (!material) material = &Material::Create(Shader::Create("Enlarge", kEnlarge));
+    CopyPicture(from, part, material.Get());
+}
 
 void PaintFlat(PaintJob job, const std::array<FlatCorner, 4>& corners) {
     static constexpr VertexLayout::Field kFields[] = {{"aPoint", 3, VertexLayout::As::Floats, 0},

@@ -15,6 +15,9 @@ struct PaintJob;
 void CopyPicture(const Texture& from, const RectInt& part, const Material* = nullptr, int pass = 0, Vec2 scale = {1, 1},
                  Vec2 offset = {});
 
+// A smaller picture into a part of the active target, with edges that stay sharp.
+void Enlarge(const Texture& from, const RectInt& part);
+
 // Draws a job's material on four corners.
 struct FlatCorner {
     Vec3 point;

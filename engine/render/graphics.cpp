@@ -25,7 +25,8 @@ Size pictureSize{1280, 720};
 List<Subscription> stages;
 
 // What drawing by the processor can bear, see README.md.
-constexpr Quality kSoftware{.shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3};
+constexpr Quality kSoftware{
+    .shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3, .worldSize = 0.75f};
 
 // Without a window nothing else holds us back, and a driver that draws in software keeps the memory of all pictures that
 // ever waited at once.
@@ -132,7 +133,8 @@ Quality Graphics::InUse() {
             .softParticles = settings.softParticles && limit.softParticles,
             .wireframe = settings.wireframe,
             .detailBias = std::min(settings.detailBias, limit.detailBias),
-            .grain = std::max(settings.grain, limit.grain)};
+            .grain = std::max(settings.grain, limit.grain),
+            .worldSize = InFull::count > 0 ? 1 : std::min(settings.worldSize, limit.worldSize)};
 }
 
 const Counters& Graphics::LastFrame() {

@@ -39,6 +39,7 @@ struct Quality {
     bool wireframe = false;
     float detailBias = 1;  // larger: finer levels of detail further away
     float grain = 0;       // pixels: triangles that are smaller are drawn together
+    float worldSize = 1;   // share of the width and height at which cameras that are Reduced draw
 };
 
 struct Counters {
@@ -101,6 +102,15 @@ void Outline(SceneObject&, int channel, bool on);
 Quality& Settings();
 void Limit(const Quality& most);  // what the machine can bear; Settings still read as they were set
 Quality InUse();                  // what remains of them
+
+// While one lives, Reduced cameras draw in full: for photographs.
+struct InFull {
+    InFull() { count++; }
+    ~InFull() { count--; }
+    InFull(const InFull&) = delete;
+    static inline int count = 0;
+};
+
 const Counters& LastFrame();
 const Card& Facts();
 

@@ -55,6 +55,7 @@ void ApplyDetail(DetailQuality detail) {
     const float high = detail >= DetailQuality::High, best = detail == DetailQuality::Best;
     Graphics::Settings().samples = best ? 2 : 1;
     Graphics::Settings().shading = high ? Shading::High : detail == DetailQuality::Medium ? Shading::Middle : Shading::Low;
+    Graphics::Settings().worldSize = detail == DetailQuality::Low ? 0.75f : 1;
     Shader::Globals().Set(Property("_HighDetail"), high);
     Shader::Globals().Set(Property("_BestDetail"), best);
     Shader::Globals().Set(Property("_StochasticDetail"), high);

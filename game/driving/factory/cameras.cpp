@@ -128,6 +128,7 @@ std::array<float, 32> Cameras::BuildCullDistances(float viewDistance) {
 void Cameras::AddCamera(std::string name, Object& owner, CameraBase& camera, bool playerCanUse) {
     Remove(name);
     camera.displayName = name;
+    if (camera.selectedCamera) camera.selectedCamera->SetReduced(playerCanUse);
     cameraList.push_back({&owner, &camera, std::move(name), playerCanUse});
 }
 

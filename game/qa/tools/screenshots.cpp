@@ -21,7 +21,10 @@ using namespace engine;
 
 namespace game {
 
-static Task<> CaptureTo(Path file, int height = 0) { Files::Replace(file, WritePng(co_await Graphics::Capture(height))); }
+static Task<> CaptureTo(Path file, int height = 0) {
+    const Graphics::InFull full;
+    Files::Replace(file, WritePng(co_await Graphics::Capture(height)));
+}
 
 // ---- Their places on the testers' board
 

@@ -24,7 +24,12 @@ static std::string AddressOf(const Parse::Data& photo) {
     return (record ? (*record)["image"] : photo["image"]).To<Parse::File>().value_or(Parse::File()).url;
 }
 
-Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Graphics::Capture()); }
+static Task<Image> Photograph() {
+    const Graphics::InFull full;
+    co_return co_await Graphics::Capture();
+}
+
+Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Photograph()); }
 
 Task<bool> SharePhoto::ShareImageAsync(Image image) {
     const Path file =

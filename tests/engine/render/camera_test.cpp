@@ -211,6 +211,23 @@ void main() { outColour = texture(_MainTex, uv).grba; }
     EXPECT_EQ(PixelAt(stage.Picture(), 96, 32), Colour(0, 1, 0));
 }
 
+TEST_F(CameraTest, ReducedPicturesFitTheScreen) {
+    stage.AddMesh(box, white, {0.7f, 0.4f, 0});
+    const Image full = stage.Picture();
+    const Vec3 corner = camera.ToScreen({1.2f, 0.9f, -0.5f});
+
+    Graphics::Settings().worldSize = 0.5f;
+    EXPECT_EQ(Difference(stage.Picture(), full), 0) << "it did not ask for it";
+    camera.SetReduced(true);
+    const Image reduced = stage.Picture();
+    EXPECT_GT(Difference(reduced, full), 0);
+    EXPECT_LT(Difference(reduced, full), 4);
+    EXPECT_EQ(camera.ToScreen({1.2f, 0.9f, -0.5f}), corner);
+
+    const Graphics::InFull photograph;
+    EXPECT_EQ(Difference(stage.Picture(), full), 0);
+}
+
 TEST_F(CameraTest, DestroyedThingsAreLeftOut) {
     Logged log;
     Texture& texture = Texture::Create("Gone", 4, 4);

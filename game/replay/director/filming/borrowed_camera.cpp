@@ -37,6 +37,8 @@ BorrowedCamera::BorrowedCamera() : bars_(&MakeBars()), shadow_(Find::First<Proje
         camera_->GetObject().Add<AudioListener>();
     }
     originalFov_ = camera_->FieldOfView();
+    wasReduced_ = camera_->Reduced();
+    camera_->SetReduced(false);  // the broadcast's writing lies in its picture
     camera_->SetEnabled(true);
     if (shadow_) shadowWasOn_ = shadow_->Target();
 }
@@ -49,7 +51,7 @@ BorrowedCamera::~BorrowedCamera() {
         Destroy(&camera_->GetObject());
         return;
     }
-    camera_->SetPart(kFullViewport), camera_->SetFieldOfView(originalFov_);
+    camera_->SetPart(kFullViewport), camera_->SetFieldOfView(originalFov_), camera_->SetReduced(wasReduced_);
     if (cameraParent_) camera_->GetTransform().SetParent(cameraParent_.Get(), Keep::World);
     if (controller_) controller_->SetEnabled(controllerWasEnabled_);
 }

@@ -33,6 +33,7 @@ private:
     engine::Ref<engine::Camera> camera_, bars_;
     engine::Ref<engine::Behaviour> controller_;  // null: the camera is our own
     bool controllerWasEnabled_ = false;
+    bool wasReduced_ = false;
     float originalFov_ = 60;
     engine::Ref<engine::Transform> cameraParent_, shadowWasOn_;
     engine::Ref<ProjectedShadow> shadow_;
