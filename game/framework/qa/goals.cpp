@@ -155,21 +155,43 @@ constexpr std::array kImportant{"purchase",
                                 "monetization-ads",
                                 "monetisation-ads"};
 
-// "SnagwireGoalCatalog.json": {"goals":[{"id":..., "text":..., "priority":"important", "instructions":...}]}
+// [{"id":..., "text":..., "priority":"important", "instructions":...}]
+std::vector<GoalHudItem> GoalsIn(const Json& list) {
+    std::vector<GoalHudItem> all;
+    for (const Json& each : list.AsList() ? *list.AsList() : Json::List()) {
+        const Json::Map* const goal = each.AsMap();
+        if (!goal || goal->GetString("id").empty()) continue;
+        GoalHudItem item{goal->GetString("id"), goal->GetString("text", goal->GetString("id")),
+                         goal->GetString("instructions"),
+                         goal->GetString("priority") == "important" ? Priority::Important : Priority::Normal};
+        const auto known = std::ranges::find(all, item.id, &GoalHudItem::id);
+        if (known == all.end()) all.push_back(std::move(item));
+        else *known = std::move(item);
+    }
+    return all;
+}
+
+constexpr const char* kServerGoals = "Snagwire.serverGoals.json";
+
+std::vector<GoalHudItem>& ServerGoals() {
+    static auto& goals = *new std::vector([] {
+        try {
+            return GoalsIn(Json::Parse(Preferences::Text(kServerGoals)));
+        } catch (const FormatError& error) {
+            Log::Warning(std::string("[Snagwire.GoalCatalog] server goal load failed: ") + error.what());
+            return std::vector<GoalHudItem>();
+        }
+    }());
+    return goals;
+}
+
+// "SnagwireGoalCatalog.json": {"goals":[...]}
 std::vector<GoalHudItem> ReadCatalog() {
     std::vector<GoalHudItem> all;
     try {
         const auto file = Assets::Read("Configs/SnagwireGoalCatalog.json");
         if (!file) return all;
-        const Json::Map root = Json::ParseObject(AsText(*file));
-        const Json::List* const goals = root["goals"].AsList();
-        for (const Json& each : goals ? *goals : Json::List()) {
-            const Json::Map* const goal = each.AsMap();
-            if (!goal || goal->GetString("id").empty()) continue;
-            all.push_back({goal->GetString("id"), goal->GetString("text", goal->GetString("id")),
-                           goal->GetString("instructions"),
-                           goal->GetString("priority") == "important" ? Priority::Important : Priority::Normal});
-        }
+        all = GoalsIn(Json::ParseObject(AsText(*file))["goals"]);
         Say(fmt::format("loaded {} declared goal(s) for the HUD", all.size()));
     } catch (const std::exception& error) {
         Log::Warning(std::string("[Snagwire.GoalCatalog] catalog load failed: ") + error.what());
@@ -206,10 +228,26 @@ std::vector<GoalHudItem> GoalReporter::GetPendingGoals() {
     };
     for (const Assertion& goal : All())
         add({goal.id, goal.text, goal.instructions, goal.priority, ForPeople(goal.expected)});
+    const auto isDeclared = [](const GoalHudItem& goal) {
+        return std::ranges::find(All(), goal.id, &Assertion::id) != All().end();
+    };
+    for (const GoalHudItem& goal : ServerGoals())
+        if (!isDeclared(goal)) add(goal);
     for (const GoalHudItem& goal : catalog)
-        if (std::ranges::find(All(), goal.id, &Assertion::id) == All().end()) add(goal);
+        if (!isDeclared(goal) && std::ranges::find(ServerGoals(), goal.id, &GoalHudItem::id) == ServerGoals().end())
+            add(goal);
     std::ranges::move(normal, std::back_inserter(important));
     return important;
+}
+
+void GoalReporter::SetServerGoals(const Json& list) {
+    if (!list.AsList()) return;
+    ServerGoals() = GoalsIn(list);
+    if (const std::string text = list.Serialize(); text != Preferences::Text(kServerGoals)) {
+        Preferences::Set(kServerGoals, text);
+        Preferences::Save();
+    }
+    Log::Info(fmt::format("[Snagwire.GoalCatalog] applied {} server goal(s) for the HUD", ServerGoals().size()));
 }
 
 GoalReportState GoalReporter::GetReportState(std::string_view id) {

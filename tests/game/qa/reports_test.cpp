@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <fstream>
 
@@ -5,6 +6,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/symbols.h"
 #include "engine/net/web.h"
+#include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/qa/client/game_config.h"
 #include "game/qa/client/snagwire_config.h"
@@ -226,6 +228,23 @@ TEST_F(ReportUploadTest, AVariableThatIsGoneLeavesTheReports) {
     answer = R"({"variables":{"sky":"red"}})";
     Finish(GameConfig::Fetch());
     EXPECT_TRUE(!tags().contains("gc.spring") && tags().contains("gc.sky")) << tags();
+}
+
+TEST_F(ReportUploadTest, GoalsOfTheServiceHoldUntilItNamesOthers) {
+    const auto named = [] {
+        const auto all = GoalReporter::GetPendingGoals();
+        const auto found = std::ranges::find(all, "flip", &GoalHudItem::id);
+        return found == all.end() ? "" : found->text;
+    };
+    answer = R"({"goals":[5,{"text":"nameless"},{"id":"flip","text":"Flip"},{"id":"flip","text":"Flip twice"}]})";
+    Finish(GameConfig::Fetch());
+    EXPECT_EQ(named(), "Flip twice");
+    answer = "{}";
+    Finish(GameConfig::Fetch());
+    EXPECT_EQ(named(), "Flip twice");
+    answer = R"({"goals":[]})";
+    Finish(GameConfig::Fetch());
+    EXPECT_EQ(named(), "");
 }
 
 TEST_F(ReportUploadTest, WhatTheServiceRefusesIsGone) {
