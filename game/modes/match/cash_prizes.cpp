@@ -1,9 +1,17 @@
 #include "game/modes/match/cash_prizes.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 #include <cmath>
+#include <string>
+#include <utility>
 
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/session.h"
 #include "game/data/store/player.h"
+
+using namespace engine;
 
 namespace game {
 
@@ -16,11 +24,14 @@ std::array<int, 4> MultiplayerCashPrizes::ForField(int competed) {
     return prizes;
 }
 
-int MultiplayerCashPrizes::Award(int cash) {
-    if (cash < 1) return 0;
-    Database::EarnCash(cash, "multiplayer");
-    Database::Save();
-    return cash;
+int MultiplayerCashPrizes::Award(const NetworkObject& match, int cash) {
+    static std::pair<std::string, int> last;
+    const SessionInfo* const session = match.Session().Info();
+    const std::string key = fmt::format("{}:{}", session ? session->name : "", match.Id().raw);
+    if (std::exchange(last.first, key) == key) return last.second;
+    last.second = std::max(cash, 0);
+    if (last.second > 0) Database::EarnCash(last.second, "multiplayer"), Database::Save();
+    return last.second;
 }
 
 }  // namespace game

@@ -61,7 +61,7 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
 }
 
 void Runner::InitializeOnPlayersLevel() {
-    Level* const level = FurnishPlayersLevel();
+    Level* const level = FurnishForFreestyle();
     if (!level) return State_GoToLobby(true, "Returning to lobby...");
     UseAsArena(*level);
     InitializeMultiplayerGamemode(*level);
@@ -112,6 +112,11 @@ void Runner::BeginTurn() {
                  NetworkTruck::LocalCarController());
     run_->Begin();
     UIPause::HideRestart();
+    if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
+        tricks && !netSeats_[seat].score) {  // what a turn that he had lost has left
+        tricks->total = tricks->score = 0;
+        NetworkTruck::local->SetNetworkedTrickStats();
+    }
 }
 
 void Runner::PlaceOwnTruck(int seat) {
@@ -235,10 +240,10 @@ void Runner::ShowRanking() {
                         .isLocal = seat.player == Network()->Session().Local(),
                         .isHere = IsHere(seat.player)});
     }
-    if (netState_ == FreestyleState::FREESTYLE_RESULTS && !earned_) {
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS) {
         const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);
-        earned_ = own == rows.end() ? 0 : MultiplayerCashPrizes::Award(own->prize);
-        StartPodium();
+        if (!earned_ && own != rows.end()) earned_ = MultiplayerCashPrizes::Award(*Network(), own->prize);
+        if (!std::exchange(celebrated_, true)) StartPodium();
     }
     if (run_ && (!netRunStartTick_ || Now() < netRunStartTick_ * Network()->Session().TickSeconds() + kLightsGone))
         rows.clear();  // the lights stand there

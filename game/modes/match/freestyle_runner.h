@@ -33,7 +33,7 @@ struct FreestyleSeat {
     engine::PlayerRef player;
     engine::NetText<16> account;
     engine::NetText<32> name;
-    bool hasRun;
+    bool hasRun, isSecond;  // he lost the line in his turn, and has another
     int score;
 };
 
@@ -72,6 +72,7 @@ private:
     void StartRun();
     bool AreDriversReady() const;
     bool AreRunsOver() const;
+    double EndRun();  // gives the seconds until the next one
     void EnterResults();
     void SkipResults(engine::Sender);
 
@@ -121,7 +122,7 @@ private:
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     int shownTurn_ = 0, passing_ = 0;
-    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false;
+    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false, celebrated_ = false;
     std::optional<int> earned_;
 };
 

@@ -1,11 +1,17 @@
 #include "game/modes/match/players_level.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/level.h"
+#include "game/levels/racingline/racing_line_data.h"
+#include "game/modes/levels/drag_race_runner.h"
+#include "game/modes/levels/dragrace_data.h"
 #include "game/modes/levels/simple_runners.h"
 
 using namespace engine;
@@ -28,25 +34,71 @@ static void AddPlaces(Level& level, const FreestyleData& mode) {
     }
 }
 
+static Transform& AddPlace(const char* name, Transform& below, const CameraProperties& place) {
+    Transform& made = SceneObject::Create(name, &below).GetTransform();
+    made.SetPose(place.position, place.rotation);
+    return made;
+}
+
 static void AddCameras(Level& level, GameModeData& mode) {
     mode.ValidateCameraPositions();
     const auto cameras = mode.TVCameraPositions();
     Transform& all = SceneObject::Create("cameras", &level.GetTransform()).GetTransform();
-    for (int i = 0; i < kCameras; i++) {
-        Transform& camera = SceneObject::Create("camera", &all).GetTransform();
-        if (!cameras.empty()) camera.SetPosition(cameras[std::size_t(i) % cameras.size()].position);
-        level.levelCameras.emplace_back(&camera);
-    }
+    for (int i = 0; i < kCameras; i++)
+        level.levelCameras.emplace_back(
+            &AddPlace("camera", all, cameras.empty() ? CameraProperties() : cameras[std::size_t(i) % cameras.size()]));
 }
 
-Level* FurnishPlayersLevel() {
-    const auto* const runner = Find::First<FreestyleGameModeRunner>();
-    if (!runner) return nullptr;
-    runner->HideOtherModes();
+static Level& Furnish(const GameModeRunnerBase& runner) {
+    runner.HideOtherModes();
     DynamicPropResetter::InvokeResetAll(false);
     auto& level = SceneObject::Create("Match").Add<Level>();
+    AddCameras(level, runner.Mode());
+    return level;
+}
+
+Level* FurnishForFreestyle() {
+    const auto* const runner = Find::First<FreestyleGameModeRunner>();
+    if (!runner) return nullptr;
+    Level& level = Furnish(*runner);
     AddPlaces(level, *runner->Get<FreestyleData>());
-    AddCameras(level, runner->Mode());
+    return &level;
+}
+
+// ---- Drag
+
+static DragLine& AddLane(Level& level, RacingLineData& built) {
+    auto& lane = SceneObject::Create("lane", &level.GetTransform()).Add<DragLine>();
+    lane.dragStart = &built.GetTransform();
+    lane.racingLine = built.RacingLine();
+    return lane;
+}
+
+// The look round an arena flies from the first of these places to the third, then from the second to the fourth.
+static void AddFlights(Level& level, const GameModeData& mode) {
+    Level::Places from, to;
+    for (int i = 0; i < 2 && !mode.cameraPans.empty(); i++) {
+        const auto& points = mode.cameraPans[std::size_t(i) % mode.cameraPans.size()].points;
+        if (points.empty()) return;
+        from.emplace_back(&AddPlace("from", level.GetTransform(), points.front()));
+        to.emplace_back(&AddPlace("to", level.GetTransform(), points.back()));
+    }
+    level.startingCamerasStartPoint = from;
+    level.startingCamerasEndPoint = from;
+    std::ranges::copy(to, std::back_inserter(level.startingCamerasEndPoint));
+}
+
+Level* FurnishForDrag() {
+    const auto* const runner = Find::First<DragRaceGameModeRunner>();
+    const DragraceData* const race = runner ? runner->Get<DragraceData>() : nullptr;
+    if (!race || race->ConditionAmountCallback() < 2) return nullptr;
+    Level& level = Furnish(*runner);
+    RacingLineData *left = race->racingDatas[0].Get(), *right = race->racingDatas[1].Get();
+    if (Dot(left->GetTransform().Right(), right->GetTransform().Position() - left->GetTransform().Position()) < 0)
+        std::swap(left, right);
+    level.player = &AddLane(level, *left);
+    level.competitor = &AddLane(level, *right);
+    AddFlights(level, runner->Mode());
     return &level;
 }
 

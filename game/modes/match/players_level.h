@@ -4,8 +4,9 @@ namespace game {
 
 class Level;
 
-// Gives a level that a player has built, and that stands, what an arena of the career has for freestyle: a place for each truck,
-// and cameras. nullptr: it has no such mode.
-Level* FurnishPlayersLevel();
+// Give a level that a player has built, and that stands, what an arena of the career has: places for the trucks or two lanes, and
+// cameras. nullptr: it has no such mode.
+Level* FurnishForFreestyle();
+Level* FurnishForDrag();
 
 }  // namespace game

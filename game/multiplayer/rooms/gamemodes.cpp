@@ -5,9 +5,9 @@
 namespace game::FusionGamemodes {
 
 static constexpr MultiplayerGamemodeData kAll[] = {
-    {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8},
-    {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8},
-    {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, true},
+    {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8, "FREESTYLE"},
+    {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8, "DRAGRACE"},
+    {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, "SCRIPTED", false},
 };
 
 std::span<const MultiplayerGamemodeData> All() { return kAll; }

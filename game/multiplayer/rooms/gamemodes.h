@@ -10,7 +10,8 @@ struct MultiplayerGamemodeData {
     std::string_view key, name;  // "freestyle"; for players
     const char* runner;          // its template
     int maxPlayers;
-    bool onPlayersLevels = false;  // on those that carry it; else in the arenas of the career
+    std::string_view onLevels = {};  // players' levels carry it by this tag
+    bool inArenas = true;            // of the career, too
 };
 
 namespace FusionGamemodes {

@@ -20,7 +20,6 @@ namespace game {
 namespace {
 
 constexpr const char* kVisibility[] = {"PUBLIC", "PRIVATE"};
-constexpr const char *kCustomMode = "SCRIPTED", *kFreestyle = "FREESTYLE";
 constexpr const char *kArena = "LEGACY", *kBrowse = "BROWSE";  // in place of a level's id
 
 std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
@@ -34,20 +33,23 @@ std::vector<std::string> RunModes() {
 struct Place {
     std::string id, name, label;
 };
-// The player's own levels that carry the mode. For freestyle also one that he has found in the level store, which the field
-// remembers, the way there, and the arenas of the career.
+struct Found : Place {  // in the level store
+    std::string_view mode;
+};
+
+// The player's own levels that carry the mode. For modes of the career also one that he has found in the level store, which the
+// field remembers, the way there, and the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;
-    const bool isFreestyle = !mode.onPlayersLevels;
-    if (isFreestyle) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS...")});
-    const auto* const found = isFreestyle ? std::any_cast<Place>(&field.data) : nullptr;
+    if (mode.inArenas) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS...")});
+    const auto* found = std::any_cast<Found>(&field.data);
+    if (found && found->mode != mode.key) found = nullptr;
     if (found) places.push_back(*found);
     for (const LevelPtr& level : LocalLevels::All())
         if (const std::string id = LocalLevels::IdOf(*level);
-            std::ranges::count(LocalLevels::ModesOf(*level), isFreestyle ? kFreestyle : kCustomMode) &&
-            !(found && found->id == id))
+            std::ranges::count(LocalLevels::ModesOf(*level), mode.onLevels) && !(found && found->id == id))
             places.push_back({id, level->Name(), level->Name()});
-    if (isFreestyle)
+    if (mode.inArenas)
         for (const LevelAsset& asset : Database::Levels())
             places.push_back({kArena, std::to_string(asset.oid), asset.levelName});
     return places;
@@ -79,11 +81,15 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
         [held = std::weak_ptr(root.shared_from_this())](const HeldLevel& level) {
             const auto root = held.lock();
             if (!root || !level) return;
-            if (!level->GameModeData().Has(kFreestyle))
+            const MultiplayerGamemodeData& mode = ChosenMode(*root);
+            if (!level->GameModeData().Has(mode.onLevels))
                 return DialogUtil::ShowInfoDialog(
-                    {"mp_level_no_freestyle", "This level has no freestyle mode, so a match cannot be driven on it."});
+                    mode.key == "dragrace"
+                        ? LanguageKey("mp_level_no_drag", "This level has no drag race, so a match cannot be driven on it.")
+                        : LanguageKey("mp_level_no_freestyle",
+                                      "This level has no freestyle mode, so a match cannot be driven on it."));
             const std::string id = LocalLevels::IdOf(*level);
-            root->Find("level")->data = Place{id, level->Name(), level->Name()};
+            root->Find("level")->data = Found{{id, level->Name(), level->Name()}, mode.key};
             OfferPlaces(*root, id, level->Name());
         },
         {"lvl_use_template", "USE"});
@@ -127,7 +133,8 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
                 BrowseLevels(root, change.before);
         });
     }
-    if (now.levelId != kArena && now.gamemode == "freestyle") level->data = Place{now.levelId, now.levelName, now.levelName};
+    if (const MultiplayerGamemodeData& mode = FusionGamemodes::Get(now.gamemode); now.levelId != kArena && mode.inArenas)
+        level->data = Found{{now.levelId, now.levelName, now.levelName}, mode.key};
     OfferPlaces(root, now.levelId, now.levelName);
 }
 

@@ -22,16 +22,16 @@ using enum DragEventPhase;
 
 // Seconds.
 static constexpr double kGathering = 20, kIntro = 7, kHeatIntroLeast = 5, kHeatIntro = 15, kStage = 1.4, kAmbers = 1.5;
-static constexpr double kRace = 60, kSlowest = 8 /* m/s */, kFinishGrace = 4, kHeatResult = 5, kBracket = 6, kChampion = 5,
-                        kResults = 20, kResultsSkip = 6, kRejoin = 120;
+static constexpr double kRace = 60, kPlayersRace = 200, kSlowest = 8 /* m/s */, kFinishGrace = 4, kHeatResult = 5,
+                        kBracket = 6, kChampion = 5, kResults = 20, kResultsSkip = 6, kRejoin = 120;
 static constexpr int kMostHolds = 2;
 
 // ---- The bracket as plain arrays
 
 std::unique_ptr<Runner::Copy> Runner::Read() const {
     auto copy = std::make_unique<Copy>();
-    for (int i = 0; i < netLanes_.size(); i++) copy->lanes[std::size_t(i)] = netLanes_[i];
-    for (int i = 0; i < netWinners_.size(); i++) copy->winners[std::size_t(i)] = netWinners_[i];
+    for (int i = 0; i < netLanes_.size(); i++) copy->lanes[std::size_t(i)] = LaneAt(i);
+    for (int i = 0; i < netWinners_.size(); i++) copy->winners[std::size_t(i)] = WinnerOf(i);
     const int size = netBracketSize_;
     copy->bracket = {copy->lanes, copy->winners, size == 4 || size == 8 ? size : 2};
     return copy;
@@ -60,7 +60,7 @@ void Runner::Decide() {
         case None: return SeedEvent();
         case Gathering: {
             bool ready = true;
-            for (int i = 0; i < netEntrantCount_; i++) ready &= (netReadyMask_ >> i & 1) || !IsHere(i + 1);
+            for (int i = 0; i < EntrantCount(); i++) ready &= (netReadyMask_ >> i & 1) || !IsHere(i + 1);
             if (isOver || ready) Enter(Intro, kIntro);
             return;
         }
@@ -82,16 +82,17 @@ void Runner::Decide() {
             return;
         case Racing: return TickRacing();
         case HeatResult:
-            if (isOver) ContinueRound(Read()->bracket.RoundOf(netHeat_));
+            if (isOver) ContinueRound(Read()->bracket.RoundOf(Heat()));
             return;
         case Bracket:
             if (!isOver) return;
-            return netWinners_[netHeat_] ? EnterResults() : BeginHeat(netHeat_);
+            return WinnerOf(Heat()) ? EnterResults() : BeginHeat(Heat());
         case Holding: return TickHolding();
         case Results:
             if (isOver) State_GoToLobby(false, "Returning to lobby...");
             return;
     }
+    State_GoToLobby(true, "Returning to lobby...");  // a phase that no host of ours has left behind
 }
 
 void Runner::SeedEvent() {
@@ -134,14 +135,14 @@ void Runner::BeginHeat(int heat) {
     ++netHeatRun_;
     netLaneReadyMask_ = 0;
     netStageTick_ = netGreenTick_ = netFirstFinishTick_ = 0;
-    for (int lane = 0; lane < 2; lane++) netLanes_.Set(2 * heat + lane, {netLanes_[2 * heat + lane].entrant});
+    for (int lane = 0; lane < 2; lane++) netLanes_.Set(2 * heat + lane, {LaneAt(2 * heat + lane).entrant});
     if (const int away = AwayLanes()) return HoldOrForfeit(away);
     Enter(HeatIntro, kHeatIntro);
 }
 
 void Runner::EndHeat() {
     const auto copy = Read();
-    copy->bracket.Decide(netHeat_, Progress(0), Progress(1));
+    copy->bracket.Decide(Heat(), Progress(0), Progress(1));
     Write(*copy);
     netHeatHolds_ = 0;
     Enter(HeatResult, kHeatResult);
@@ -155,7 +156,8 @@ void Runner::EnterResults() {
 // ---- A race
 
 double Runner::RaceSeconds() const {
-    return std::max(kRace, double(std::max(Line(0).TrackLength(), Line(1).TrackLength())) / kSlowest);
+    return std::max(LevelDelivery::IsPlayersLevel() ? kPlayersRace : kRace,
+                    double(std::max(Line(0).TrackLength(), Line(1).TrackLength())) / kSlowest);
 }
 
 void Runner::TickRacing() {
@@ -166,7 +168,7 @@ void Runner::TickRacing() {
         tick >= netPhaseEndTick_ || (netFirstFinishTick_ && tick >= netFirstFinishTick_ + session.Ticks(kFinishGrace));
     bool done = true;
     for (int lane = 0; lane < 2; lane++) {
-        const DragLane one = netLanes_[2 * netHeat_ + lane];
+        const DragLane one = LaneAt(2 * Heat() + lane);
         if (!one.IsIn() || one.Has(LaneFlags::Finished | LaneFlags::Dnf)) continue;
         if (isLate) AddFlags(1 << lane, LaneFlags::Dnf);
         else done = false;
@@ -177,9 +179,9 @@ void Runner::TickRacing() {
 void Runner::AddFlags(int lanes, LaneFlags flags) {
     for (int lane = 0; lane < 2; lane++)
         if (lanes >> lane & 1) {
-            DragLane one = netLanes_[2 * netHeat_ + lane];
+            DragLane one = LaneAt(2 * Heat() + lane);
             one.flags = one.flags | flags;
-            netLanes_.Set(2 * netHeat_ + lane, one);
+            netLanes_.Set(2 * Heat() + lane, one);
         }
 }
 
@@ -190,14 +192,12 @@ float Runner::Progress(int lane) const {
     return truck && length > 0 ? line.Path().GetPointOnSpline(truck->GetTransform().Position()).distanceAlong / length : 0;
 }
 
-int Runner::LanesInPlay() const {
-    return int(netLanes_[2 * netHeat_].IsIn()) | int(netLanes_[2 * netHeat_ + 1].IsIn()) << 1;
-}
+int Runner::LanesInPlay() const { return int(LaneAt(2 * Heat()).IsIn()) | int(LaneAt(2 * Heat() + 1).IsIn()) << 1; }
 
 int Runner::AwayLanes() const {
     int away = 0;
     for (int lane = 0; lane < 2; lane++)
-        if (const DragLane one = netLanes_[2 * netHeat_ + lane]; one.IsIn() && !IsHere(one.entrant)) away |= 1 << lane;
+        if (const DragLane one = LaneAt(2 * Heat() + lane); one.IsIn() && !IsHere(one.entrant)) away |= 1 << lane;
     return away;
 }
 
@@ -207,21 +207,21 @@ int Runner::MissingLanes() const { return LanesInPlay() & ~netLaneReadyMask_; }
 
 int Runner::HoldVoters() const {
     int voters = 0;
-    for (int i = 0; i < netEntrantCount_; i++) voters |= int(IsHere(i + 1)) << i;
+    for (int i = 0; i < EntrantCount(); i++) voters |= int(IsHere(i + 1)) << i;
     for (int lane = 0; lane < 2; lane++)
-        if (MissingLanes() >> lane & 1) voters &= ~(1 << (netLanes_[2 * netHeat_ + lane].entrant - 1));
+        if (MissingLanes() >> lane & 1) voters &= ~(1 << (LaneAt(2 * Heat() + lane).entrant - 1));
     return voters;
 }
 
 bool Runner::IsHere(int entrant) const {
-    if (entrant < 1 || entrant > netEntrantCount_) return false;
+    if (entrant < 1 || entrant > EntrantCount()) return false;
     const NetworkSession& session = Network()->Session();
     const PlayerRef player = netEntrants_[entrant - 1].player;
     return std::ranges::count(session.Players(), player) > 0 && !session.IsAbsent(player);
 }
 
 void Runner::WatchPresence() {
-    for (int i = 0; i < netEntrantCount_; i++) {
+    for (int i = 0; i < EntrantCount(); i++) {
         DragEntrant one = netEntrants_[i];
         if (IsHere(i + 1)) {
             if (one.awayTick) one.awayTick = 0, netEntrants_.Set(i, one);
@@ -244,7 +244,7 @@ void Runner::HoldOrForfeit(int lanes) {
     int deadline = 0;
     for (int lane = 0; lane < 2; lane++) {
         if (!(lanes >> lane & 1)) continue;
-        const int entrant = netLanes_[2 * netHeat_ + lane].entrant;
+        const int entrant = LaneAt(2 * Heat() + lane).entrant;
         if (entrant < 1) continue;
         const int since = netEntrants_[entrant - 1].awayTick;
         bool wasGivenUp = false;
@@ -268,7 +268,7 @@ void Runner::TickHolding() {
     const bool timedOut = Network()->Session().Tick() >= netPhaseEndTick_;
     switch (DragBracket::DecideHold(LanesInPlay(), netLaneReadyMask_, votes, std::popcount(voters), timedOut)) {
         case DragBracket::HoldVerdict::Wait: return;
-        case DragBracket::HoldVerdict::Resume: return BeginHeat(netHeat_);
+        case DragBracket::HoldVerdict::Resume: return BeginHeat(Heat());
         case DragBracket::HoldVerdict::Forfeit: AddFlags(MissingLanes(), LaneFlags::Forfeit); return EndHeat();
     }
 }
@@ -282,7 +282,7 @@ void Runner::TakeReady(Sender sender) {
 void Runner::TakeLaneReady(Sender sender, int run, int lane) {
     const bool waits = netPhase_ == HeatIntro || netPhase_ == Holding;
     if ((lane == 0 || lane == 1) && run == netHeatRun_ && waits && EntrantOf(sender.player) &&
-        netLanes_[2 * netHeat_ + lane].entrant == EntrantOf(sender.player))
+        LaneAt(2 * Heat() + lane).entrant == EntrantOf(sender.player))
         netLaneReadyMask_ = netLaneReadyMask_ | 1 << lane;
 }
 
@@ -295,14 +295,14 @@ void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int el
     constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
     constexpr int kLongest = 3'600'000;
     if ((lane != 0 && lane != 1) || run != netHeatRun_ || (netPhase_ != Staging && netPhase_ != Racing)) return;
-    DragLane one = netLanes_[2 * netHeat_ + lane];
+    DragLane one = LaneAt(2 * Heat() + lane);
     if (!one.IsIn() || one.Has(LaneFlags::Dnf) || one.entrant != EntrantOf(sender.player)) return;
     one.reactionMs = std::clamp(reactionMs, -kLongest, kLongest);
     one.elapsedMs = std::clamp(elapsedMs, 0, kLongest);
     one.flags = LaneFlags(told) & kOwn;
     if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // before green
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
-    netLanes_.Set(2 * netHeat_ + lane, one);
+    netLanes_.Set(2 * Heat() + lane, one);
 }
 
 void Runner::SkipResults(Sender sender) {

@@ -22,14 +22,14 @@ using Runner = MultiplayerDragRaceManager;
 std::string Runner::RoundName() const {
     const auto copy = Read();
     return Language::GetTranslation(LanguageKey("custom_mode_round_x_of_y", "Round {0} of {1}")
-                                        .With(copy->bracket.RoundOf(netHeat_) + 1, copy->bracket.RoundCount()));
+                                        .With(copy->bracket.RoundOf(Heat()) + 1, copy->bracket.RoundCount()));
 }
 
 // In the order of their places; for points, the heats that each has won.
 std::vector<ReplayStanding> Runner::HeatStandings() const {
     const auto copy = Read();
     std::vector<ReplayStanding> standings;
-    for (const int entrant : copy->bracket.Placings(netEntrantCount_)) {
+    for (const int entrant : copy->bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
         const NetworkPlayer* const player = NetworkPlayer::GetPlayer(one.player);
         const NetworkTruck* const truck = player ? player->Truck() : nullptr;
@@ -56,7 +56,7 @@ void Runner::BeginHeatReplay() {
 
 void Runner::EndHeatReplay() {
     if (!ReplaySession::IsRecording()) return;
-    const auto laneOf = [this](int lane) -> DragLane { return netLanes_[2 * netHeat_ + lane]; };
+    const auto laneOf = [this](int lane) -> DragLane { return LaneAt(2 * Heat() + lane); };
     const auto seconds = [](const DragLane& lane) { return float(lane.elapsedMs) / 1000; };
     for (int lane = 0; lane < 2; lane++)
         if (const NetworkTruck* const truck = TruckIn(lane); truck && laneOf(lane).Has(LaneFlags::Finished))
@@ -65,7 +65,7 @@ void Runner::EndHeatReplay() {
     if (lane_ >= 0) {
         const DragLane own = laneOf(lane_);
         const bool finished = own.Has(LaneFlags::Finished);
-        ReplaySession::SetResult(netWinners_[netHeat_] == own.entrant ? 1 : 2, 2, finished ? seconds(own) : 0, !finished);
+        ReplaySession::SetResult(WinnerOf(Heat()) == own.entrant ? 1 : 2, 2, finished ? seconds(own) : 0, !finished);
     }
     ReplaySession::EndMatch();
 }

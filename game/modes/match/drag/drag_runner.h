@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <optional>
 
@@ -51,6 +52,7 @@ private:
     static constexpr int kNobody = -1;
 
     void InitializeMultiplayerGamemode(Level&) override;
+    void InitializeOnPlayersLevel() override;
     void DeinitializeMultiplayerGamemode() override;
     EventInfoType ArenaEvent() const override { return EventInfoType::Drag; }
 
@@ -112,6 +114,12 @@ private:
     NetworkTruck* TruckIn(int lane) const;
     std::string DriverIn(int lane) const;
     double SecondsTo(int tick) const;
+
+    // The state, within its bounds whatever the host says.
+    int EntrantCount() const { return std::clamp(netEntrantCount_.Get(), 0, DragBracket::MaxEntrants); }
+    int Heat() const { return std::clamp(netHeat_.Get(), 0, DragBracket::MaxHeats - 1); }
+    DragLane LaneAt(int place) const;
+    int WinnerOf(int heat) const;
 
     engine::Net<Phase> netPhase_{this};
     engine::NetArray<DragEntrant, DragBracket::MaxEntrants> netEntrants_{this};
