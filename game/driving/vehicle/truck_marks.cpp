@@ -18,10 +18,11 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kOwnMarks = 12288, kOthersMarks = 2048, kScuffs = 256;
-static constexpr float kJump = 3;           // metres a step: it was put somewhere else
-static constexpr float kLeastLoad = 0.15f;  // share of the load at rest that presses a tyre into the ground
-static constexpr float kLevel = 0.86f;      // steeper ground than this takes no scuffs
+static constexpr int kOwnMarks = 12288, kOthersMarks = 768, kScuffs = 256;
+static constexpr float kOthersSpacing = 0.6f;  // metres: their tracks are as long with a third of the triangles
+static constexpr float kJump = 3;              // metres a step: it was put somewhere else
+static constexpr float kLeastLoad = 0.15f;     // share of the load at rest that presses a tyre into the ground
+static constexpr float kLevel = 0.86f;         // steeper ground than this takes no scuffs
 
 TruckMarks::TruckMarks(TruckRoot& truck) : truck_(truck) {}
 TruckMarks::~TruckMarks() = default;
@@ -34,7 +35,9 @@ void TruckMarks::Lay() {
     if (suppressed) return;
     const Vec3 place = truck_.chassis->GetTransform().Position();
     if (!skidmarks_) {
-        skidmarks_ = std::make_unique<Skidmarks>(truck_.player && !truck_.isRemoteProxy ? kOwnMarks : kOthersMarks);
+        const bool own = truck_.player && !truck_.isRemoteProxy;
+        skidmarks_ = std::make_unique<Skidmarks>(own ? kOwnMarks : kOthersMarks);
+        if (!own) skidmarks_->spacing = kOthersSpacing;
         sceneLoaded_ = Scenes::Loaded.Add([this](Scene) { ClearSkidmarks(); });
         lastSkidChassisPos_ = place;
     }

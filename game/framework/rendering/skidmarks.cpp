@@ -18,9 +18,9 @@ namespace game {
 namespace {
 
 constexpr int PAGE_SIZE = 512;
-constexpr double kUpdateInterval = 1 / 30.0;         // seconds
-constexpr float kLift = 0.06f;                       // metres above the ground
-constexpr float kNearest = 0.12f, kFurthest = 1.5f;  // metres between two sections of a strip
+constexpr double kUpdateInterval = 1 / 30.0;  // seconds
+constexpr float kLift = 0.06f;                // metres above the ground
+constexpr float kFurthest = 1.5f;             // metres between two sections of a strip
 constexpr float kBoundsMargin = 4;
 
 constexpr float SidewaysWidthScale = 0.5f, VisualWidthScale = 0.85f, RimWidthScale = 0.35f;
@@ -182,7 +182,7 @@ bool Skidmarks::AddSkidMark(const Mark& mark, int& lastIndex, int& previousLastI
     if (maxMarks_ == 0) return false;
     if (lastIndex != -1) {
         const float gap = Distance(skidmarks_[lastIndex].pos, mark.pos);
-        if (gap < kNearest) return false;
+        if (gap < spacing) return false;
         if (gap > kFurthest) lastIndex = previousLastIndex = -1;
     }
     Page& page = pages_[numMarks_ / PAGE_SIZE];

@@ -38,6 +38,7 @@ public:
     };
 
     explicit Skidmarks(int maxMarks, std::string rootName = "Skidmarks");
+    float spacing = 0.12f;  // metres: sections of a strip are no nearer to each other
     Skidmarks(const Skidmarks&) = delete;
     ~Skidmarks();
 
