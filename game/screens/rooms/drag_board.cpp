@@ -15,6 +15,7 @@ bool DragBoard::WireUI(doc::Element& root) {
     LocalizeTree(root);
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onButton(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
+    root.Find<doc::Label>("note")->SetMarkup(false);  // has players' names
     changed_ = true;
     return true;
 }

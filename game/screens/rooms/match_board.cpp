@@ -25,8 +25,8 @@ bool Board::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
     ShowElement(root, "board", visible_);
-    for (const char* holder : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder"})
-        root.Find<doc::Label>(holder)->SetMarkup(false);  // a player's own text
+    for (const char* named : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder", "note"})
+        root.Find<doc::Label>(named)->SetMarkup(false);  // a player's own text
     changed_ = true;
     return true;
 }

@@ -55,6 +55,8 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
                                        Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
         ShowSettings(false);
     });
+    for (const char* named : {"lobbyName", "joinCode", "rules"})
+        root.Find<doc::Label>(named)->SetMarkup(false);  // its host's own text
     FocusFollowsMouse(root);
     return true;
 }

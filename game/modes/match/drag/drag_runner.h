@@ -113,6 +113,7 @@ private:
     int LocalLane() const;           // of the present heat; kNobody
     NetworkTruck* TruckIn(int lane) const;
     std::string DriverIn(int lane) const;
+    std::string TimedIn(int lane) const;  // with his time once he has finished
     double SecondsTo(int tick) const;
 
     // The state, within its bounds whatever the host says.

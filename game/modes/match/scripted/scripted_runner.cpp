@@ -187,8 +187,12 @@ int Runner::SlotOf(Truck truck) const {
 
 int Runner::LocalSlot() const { return Network() ? SlotOf(Network()->Session().Local()) : -1; }
 
+// Scripts put it into texts with markup, and it is a player's own.
 std::string Runner::SlotName(int slot) const {
-    return slot < 0 || slot >= ParticipantCap ? "" : netParticipants_[slot].name.Text();
+    std::string name = slot < 0 || slot >= ParticipantCap ? "" : netParticipants_[slot].name.Text();
+    std::ranges::replace(name, '<', '(');
+    std::ranges::replace(name, '>', ')');
+    return name;
 }
 
 void Runner::ShowBannerTo(int slot, const std::string& text, float seconds) {
