@@ -167,13 +167,14 @@ int DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) 
 }
 
 void DrawList::Sort(const View& view, const Mode& mode) {
-    constexpr float kOutline = 2.5f;  // cameras that choose by tag throw shadows; the others measure heights
+    constexpr float kOutline = 2.5f;
+    // Cameras that choose by tag throw shadows; the others measure heights, which must be exact.
+    const bool throws = view.camera && mode.replacement && !mode.tag.empty();
     mode_ = mode;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
     const float pixels = float(std::max(view.pixels.height, 1));
     if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
-    else grain_ = view.camera && mode.replacement ? Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
-    if (isFlat_ && !mode.tag.empty()) grain_ *= kOutline;
+    else grain_ = throws ? kOutline * Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
     sorted_.clear();
     for (std::size_t i = 0; i < items_.size(); i++)
         if (Prepare(items_[i], view)) sorted_.push_back(uint32_t(i));
