@@ -15,7 +15,7 @@ std::string SpriteFacts(const Node& recipe) {
 }
 
 const engine::Maker picture{
-    ".picture", 6, [](const Node& recipe, std::string_view path) -> MadeFiles {
+    ".picture", 7, [](const Node& recipe, std::string_view path) -> MadeFiles {
         const Vec2 size = recipe.At<Vec2>(0);
         if (std::min(size.x, size.y) < 1 || std::max(size.x, size.y) > 4096)
             recipe.Fail("A picture has 1 to 4096 pixels a side");
@@ -25,7 +25,7 @@ const engine::Maker picture{
             if (!(lays(LayGround) || lays(LayShape) || lays(LayCrowd) || lays(LayPlate) || lays(LayPortrait)))
                 line.Fail("A picture has no \"" + line.word + "\"");
         }
-        MadeFiles files{{std::string(path) + ".png", WritePng(canvas.Finish(), engine::PngSize::Loose)}};
+        MadeFiles files{{std::string(path) + ".webp", WriteWebP(canvas.Finish())}};
         if (recipe.Find("border") || recipe.Find("density")) Add(files, std::string(path) + ".sprite", SpriteFacts(recipe));
         return files;
     }};

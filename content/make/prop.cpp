@@ -195,7 +195,7 @@ private:
         if (mesh.indices.empty()) recipe_.Fail("It shows nothing: give it a shape or a portrait");
         Canvas canvas(kPictureSide, kPictureSide);
         PaintPortrait(mesh, 0.08f, canvas);
-        files_.emplace(path_ + "/picture.png", WritePng(canvas.Finish(), engine::PngSize::Loose));
+        files_.emplace(path_ + "/picture.webp", WriteWebP(canvas.Finish()));
     }
 
     const Node& recipe_;
@@ -208,7 +208,7 @@ private:
     Builder portrait_;
 };
 
-const engine::Maker prop{".prop", 5,
+const engine::Maker prop{".prop", 6,
                          [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
 
 }  // namespace

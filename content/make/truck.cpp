@@ -192,11 +192,11 @@ private:
 
     void WriteShell(const Shape& shape) {
         Skin skin = ShellOf(shape);
-        files_.emplace(path_ + "/Paint.png", WritePng(Bake(skin, shape, paints_, texture_), engine::PngSize::Loose));
+        files_.emplace(path_ + "/Paint.webp", WriteWebP(Bake(skin, shape, paints_, texture_)));
         const Paint bare[] = {[](const Spot& at, Colour& c) {  // what is under the paint
             c = Shaded({0.47f, 0.44f, 0.42f, 0.35f}, 0.85f + 0.3f * Bumps(at.point * 14, 2));
         }};
-        files_.emplace(path_ + "/Primer.png", WritePng(Bake(skin, shape, bare, 256), engine::PngSize::Loose));
+        files_.emplace(path_ + "/Primer.webp", WriteWebP(Bake(skin, shape, bare, 256)));
 
         for (const Vec3 p : skin.mesh.points) skin.mesh.colours.push_back(GivesWay(p));
         Add(files_, path_ + "/Shell.mesh", skin.mesh);
@@ -278,7 +278,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 40,
+const engine::Maker truck{".truck", 41,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

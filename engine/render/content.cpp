@@ -58,6 +58,7 @@ std::span<const DrawnFile> DrawnFiles() {
     static const DrawnFile files[] = {
         {".png", &RecordOf<Texture>(), &UnpackPicture, &Fill, &Empty},
         {".jpg", &RecordOf<Texture>(), &UnpackPicture, &Fill, &Empty},
+        {".webp", &RecordOf<Texture>(), &UnpackPicture, &Fill, &Empty},
         {".ktx2", &RecordOf<Texture>(), &UnpackKtx2, &Fill, &Empty},
         {".mesh", &RecordOf<Mesh>(), &UnpackMesh, &FillMesh, &EmptyMesh},
         {".shader", &RecordOf<Shader>(), &UnpackShader, &FillWithShader, nullptr},

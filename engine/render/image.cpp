@@ -7,6 +7,7 @@
 #include <jpeglib.h>
 #include <png.h>
 #include <webp/decode.h>
+#include <webp/encode.h>
 
 #include <csetjmp>
 #include <cstdlib>
@@ -40,7 +41,7 @@ std::optional<Image> ReadPng(Span file, ImageLimits limits) {
 }
 
 // Without a destructor between the library's jump and its end, as below.
-void EncodePng(const Image& image, int level, Bytes& file) {
+void EncodePng(const Image& image, Bytes& file) {
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
     png_infop info = png ? png_create_info_struct(png) : nullptr;
     if (info && !setjmp(png_jmpbuf(png))) {
@@ -50,7 +51,7 @@ void EncodePng(const Image& image, int level, Bytes& file) {
             bytes.insert(bytes.end(), first, first + size);
         };
         png_set_write_fn(png, &file, add, nullptr);
-        png_set_compression_level(png, level);
+        png_set_compression_level(png, 3);
         png_set_filter(png, 0, PNG_FILTER_SUB | PNG_FILTER_UP);  // all of them take three times as long
         png_set_IHDR(png, info, png_uint_32(image.width), png_uint_32(image.height), 8, PNG_COLOR_TYPE_RGB_ALPHA,
                      PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
@@ -149,6 +150,30 @@ std::optional<Image> ReadWebP(Span file, ImageLimits limits) {
     return image;
 }
 
+bool EncodeWebP(const Image& image, Bytes& file) {
+    WebPConfig config;
+    WebPPicture picture;
+    if (!WebPConfigInit(&config) || !WebPPictureInit(&picture)) return false;
+    config.lossless = config.exact = 1;  // exact: colours count where nothing is opaque
+    config.method = 4;                   // a tenth smaller than at 2, for twice the time
+    config.quality = 50;
+    picture.use_argb = 1;
+    picture.width = image.width;
+    picture.height = image.height;
+    picture.custom_ptr = &file;
+    picture.writer = [](const uint8_t* data, std::size_t size, const WebPPicture* of) {
+        const auto* first = reinterpret_cast<const std::byte*>(data);
+        auto& bytes = *static_cast<Bytes*>(of->custom_ptr);
+        bytes.insert(bytes.end(), first, first + size);
+        return 1;
+    };
+    const std::size_t stride = std::size_t(image.width) * 4;
+    const auto* highest = reinterpret_cast<const uint8_t*>(image.bytes.data()) + stride * (image.height - 1);
+    const bool written = WebPPictureImportRGBA(&picture, highest, -int(stride)) && WebPEncode(&config, &picture);
+    WebPPictureFree(&picture);
+    return written;
+}
+
 bool Begins(Span file, std::string_view with) { return AsText(file).starts_with(with); }
 
 void NeedFourBytes(const Image& image) {
@@ -183,12 +208,19 @@ std::optional<Image> ReadImage(Span file, ImageLimits limits) {
     return {};
 }
 
-Bytes WritePng(const Image& image, PngSize size) {
+Bytes WritePng(const Image& image) {
     NeedFourBytes(image);
     Bytes file;
-    file.reserve(size == PngSize::Loose ? image.bytes.size() + image.bytes.size() / 100 + 1024 : image.bytes.size() / 4);
-    EncodePng(image, size == PngSize::Loose ? 0 : 3, file);
+    file.reserve(image.bytes.size() / 4);
+    EncodePng(image, file);
     if (file.empty()) throw InvalidOperation("The picture cannot be written");
+    return file;
+}
+
+Bytes WriteWebP(const Image& image) {
+    NeedFourBytes(image);
+    Bytes file;
+    if (!EncodeWebP(image, file)) throw InvalidOperation("The picture cannot be written");
     return file;
 }
 

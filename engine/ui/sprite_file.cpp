@@ -44,9 +44,10 @@ void Fill(Object& object, std::any&& unpacked) {
 
 }  // namespace
 
-const FileKind kSpriteFiles[3] = {
+const FileKind kSpriteFiles[4] = {
     {.extension = ".png", .type = &RecordOf<Sprite>(), .unpack = &Unpack, .fill = &Fill},
     {.extension = ".jpg", .type = &RecordOf<Sprite>(), .unpack = &Unpack, .fill = &Fill},
+    {.extension = ".webp", .type = &RecordOf<Sprite>(), .unpack = &Unpack, .fill = &Fill},
     {.extension = ".ktx2", .type = &RecordOf<Sprite>(), .unpack = &Unpack, .fill = &Fill},
 };
 

@@ -29,7 +29,7 @@ void EndBatches();  // batch.cpp
 void EndLetters();  // letters.cpp
 
 extern const FileKind kFontFile;                // font_file.cpp
-extern const FileKind kSpriteFiles[3];          // sprite_file.cpp
+extern const FileKind kSpriteFiles[4];          // sprite_file.cpp
 extern const FileKind kMarkupFile, kSheetFile;  // doc/files.cpp
 
 }  // namespace engine::ui

@@ -19,13 +19,16 @@ Image Sample() {
     return image;
 }
 
-TEST(Image, PngKeepsEveryByteAndTheLowestRowFirst) {
-    const Image image = Sample();
-    const auto read = ReadImage(WritePng(image));
-    ASSERT_TRUE(read);
-    EXPECT_EQ(read->width, 2);
-    EXPECT_EQ(read->height, 3);
-    EXPECT_EQ(read->bytes, image.bytes);
+TEST(Image, PngAndWebPKeepEveryByteAndTheLowestRowFirst) {
+    Image image = Sample();
+    image.bytes[3] = std::byte(0);  // what cannot be seen has its colour too
+    for (const auto write : {&WritePng, &WriteWebP}) {
+        const auto read = ReadImage(write(image));
+        ASSERT_TRUE(read);
+        EXPECT_EQ(read->width, 2);
+        EXPECT_EQ(read->height, 3);
+        EXPECT_EQ(read->bytes, image.bytes);
+    }
 }
 
 TEST(Image, JpegKeepsColoursAndUpDown) {
@@ -71,9 +74,9 @@ TEST(Image, HugePromisesAreRefusedBeforeDecoding) {
 // Run under the sanitizers: whatever comes, no reader may touch foreign memory.
 TEST(Image, DamagedFilesGiveNothing) {
     Random random(7);
-    const Bytes good[] = {WritePng(Sample()), WriteJpeg(Sample(), 90)};
+    const Bytes good[] = {WritePng(Sample()), WriteJpeg(Sample(), 90), WriteWebP(Sample())};
     for (int round = 0; round < 3000; round++) {
-        Bytes file = good[round % 2];
+        Bytes file = good[round % 3];
         for (int i = 0; i < 1 + round % 9; i++)
             file[std::size_t(random.Range(4, int(file.size())))] = std::byte(random.Range(0, 256));
         if (round % 5 == 0) file.resize(std::size_t(random.Range(0, int(file.size()))));
