@@ -13,13 +13,12 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/racingline/flat.h"
 #include "game/multiplayer/truck/network_truck.h"
 
 using namespace engine;
 
 namespace game {
-
-static float FlatDistance(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 // Lit, but never quite dark: it must be seen from afar.
 static Material& MakePaint() {
