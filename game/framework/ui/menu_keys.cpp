@@ -9,6 +9,7 @@
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/gui.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/composite_format.h"
@@ -51,7 +52,7 @@ void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
 
 MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
-    if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree()) {
+    if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
         return {.down = Has(Input::HeldModifiers(), Modifiers::Shift) ? -1 : 1};
     }
