@@ -267,20 +267,23 @@ void Mode::Tally(Context& ctx) {
 
 // They circle a pad, and need a moment when the music stops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
-    constexpr float kCircle = 10, kAhead = 40;  // metres; degrees
+    constexpr float kCircle = 10, kSlowly = 9, kAhead = 40;  // metres; degrees
     const auto at = TruckPos(ctx, bot);
     const int nearest = at ? NearestPad(ctx, *at, Which::Any) : -1, slot = SlotOf(ctx, bot);
     if (nearest < 0) return ctx.EventCenter();
     if (SubOf(ctx) == kScramble && slot >= 0) {
         if (const int held = HeldPad(ctx, slot); held >= 0) return BotTarget(ctx.GetModePoint(held)).Stopping();
         if (ctx.Since(ctx.GetModeData(kStopped)) >= 0.3f + 0.15f * float(slot % 4)) {
-            const int wanted = NearestPad(ctx, *at, IsFouled(ctx, bot) ? Which::Claimed : Which::Free);
-            return BotTarget(ctx.GetModePoint(wanted >= 0 ? wanted : nearest)).Ramming();
+            const int free = IsFouled(ctx, bot) ? -1 : NearestPad(ctx, *at, Which::Free);
+            const int wanted = free >= 0 ? free : NearestPad(ctx, *at, Which::Claimed);
+            const BotTarget target(ctx.GetModePoint(wanted >= 0 ? wanted : nearest));
+            // It must not shoot past a free one.
+            return free >= 0 && DistXZ(*at, target.point) > kSlowly ? target.Stopping() : target.Ramming();
         }
     }
     const Vec3 pad = ctx.GetModePoint(nearest), out{at->x - pad.x, 0, at->z - pad.z};
     const Quat turn = Quat::AngleAxis(slot % 2 ? -kAhead : kAhead, Vec3::Up());
-    return pad + turn * (Length(out) < 0.1f ? Vec3::Forward() : Normalise(out)) * kCircle;
+    return BotTarget(pad + turn * (Length(out) < 0.1f ? Vec3::Forward() : Normalise(out)) * kCircle).At(0.5f);
 }
 
 // ---- What players read
