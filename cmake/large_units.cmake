@@ -1,5 +1,5 @@
 # Sources of one folder can be compiled together, eight at a time: what all of them include is then read once, and a first
-# build takes half as long. A change to one of them takes longer, so who changes a lot turns it off:
+# build takes a quarter less. A change to one of them takes longer, so who changes a lot turns it off:
 #     cmake --preset release -DLARGE_UNITS=OFF
 option(LARGE_UNITS "compile the sources of a folder together" OFF)
 
