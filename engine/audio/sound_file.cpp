@@ -121,16 +121,16 @@ std::expected<Sound, std::string> SoundReader::ReadAll(double maxSeconds) {
 
 // ---- Writing
 
+static File WriteInto(Memory& memory, const Sound& sound, int format) {
+    SF_INFO info{
+        .frames = 0, .samplerate = sound.rate, .channels = sound.channels, .format = format, .sections = 0, .seekable = 0};
+    static SF_VIRTUAL_IO calls = Memory::Calls();
+    return File(sf_open_virtual(&calls, SFM_WRITE, &info, &memory), sf_close);
+}
+
 Bytes PackSound(const Sound& sound) {
-    SF_INFO info{.frames = 0,
-                 .samplerate = sound.rate,
-                 .channels = sound.channels,
-                 .format = SF_FORMAT_FLAC | SF_FORMAT_PCM_16,
-                 .sections = 0,
-                 .seekable = 0};
     Memory memory;
-    SF_VIRTUAL_IO calls = Memory::Calls();
-    File file(sf_open_virtual(&calls, SFM_WRITE, &info, &memory), sf_close);
+    File file = WriteInto(memory, sound, SF_FORMAT_FLAC | SF_FORMAT_PCM_16);
     const sf_count_t frames = sf_count_t(sound.samples.size()) / sound.channels;
     if (!file || sf_writef_short(file.get(), sound.samples.data(), frames) != frames || sf_close(file.release()))
         throw InvalidOperation("The sound cannot be packed");
@@ -158,15 +158,8 @@ static void Renumber(Bytes& ogg) {
 }
 
 Bytes PackMusic(const Sound& sound, float quality) {
-    SF_INFO info{.frames = 0,
-                 .samplerate = sound.rate,
-                 .channels = sound.channels,
-                 .format = SF_FORMAT_OGG | SF_FORMAT_VORBIS,
-                 .sections = 0,
-                 .seekable = 0};
     Memory memory;
-    SF_VIRTUAL_IO calls = Memory::Calls();
-    File file(sf_open_virtual(&calls, SFM_WRITE, &info, &memory), sf_close);
+    File file = WriteInto(memory, sound, SF_FORMAT_OGG | SF_FORMAT_VORBIS);
     double share = quality;
     if (file) sf_command(file.get(), SFC_SET_VBR_ENCODING_QUALITY, &share, sizeof share);
     const sf_count_t frames = sf_count_t(sound.samples.size()) / sound.channels;

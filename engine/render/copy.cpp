@@ -11,7 +11,9 @@
 namespace engine {
 namespace {
 
-constexpr std::string_view kPlainCopy = R"(
+// Draws a picture over all of a part. `colour` sets outColour from `uv`.
+Material& MakeCopier(const char* name, std::string_view colour) {
+    constexpr std::string_view kBegin = R"(
 //! texture _MainTex
 //! pass cull=off test=off write=off screen
 #ifdef VERTEX
@@ -22,41 +24,28 @@ void main() {
 }
 #else
 in vec2 uv;
-void main() { outColour = texture(_MainTex, uv); }
-#endif
+void main() {
 )";
+    return Material::Create(Shader::Create(name, std::string(kBegin).append(colour).append("\n}\n#endif\n")));
+}
 
 const Material& PlainCopy() {
     static Ref<Material> material;
-    if (!material) material = &Material::Create(Shader::Create("Copy", kPlainCopy));
+    if (!material) material = &MakeCopier("Copy", "outColour = texture(_MainTex, uv);");
     return *material;
 }
 
 // As if each point of the source were a square: only pixels on an edge between two are mixed. One look, and sharper than
 // by straight lines.
 constexpr std::string_view kEnlarge = R"(
-//! texture _MainTex
-//! pass cull=off test=off write=off screen
-#ifdef VERTEX
-out vec2 uv;
-void main() {
-    uv = aUv;
-    Place(aPoint, aNormal);
-}
-#else
-in vec2 uv;
-void main() {
     vec2 size = vec2(textureSize(_MainTex, 0)), at = uv * size, edge = floor(at + 0.5);
-    outColour = texture(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size);
-}
-#endif
-)";
+    outColour = texture(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size);)";
 
 }  // namespace
 
 void Enlarge(const Texture& from, const RectInt& part) {
     static Ref<Material> material;
-    if (!material) material = &Material::Create(Shader::Create("Enlarge", kEnlarge));
+    if (!material) material = &MakeCopier("Enlarge", kEnlarge);
     CopyPicture(from, part, material.Get());
 }
 
