@@ -8,6 +8,7 @@
 #include "content/make/body/hull.h"
 #include "content/make/parts/palette.h"
 #include "content/make/recipe.h"
+#include "engine/scene/mesh_colours.h"
 
 namespace game::make {
 namespace {
@@ -58,17 +59,25 @@ public:
         WriteWheels();
         if (tracked_) WriteTracks();
         Add(files_, path_ + ".template", text_);
+        Add(files_, MeshName(engine::kShapeColours), WriteMeshColours(colours_));
         return std::move(files_);
     }
 
 private:
     std::string MeshName(std::string_view name) const { return path_ + "/" + std::string(name); }
 
+    // Most chassis differ in colours only, which stand together in one file.
+    void AddShape(const std::string& name, Builder&& builder) {
+        engine::MeshData mesh = std::move(builder).FinishWithZones().mesh;
+        colours_[name] = std::exchange(mesh.colours, {});
+        Add(files_, MeshName(name) + ".shape", std::move(mesh));
+    }
+
     // One mesh, for all these objects of the skeleton.
     void Show(std::string_view name, const std::vector<std::string>& objects, std::string_view parts) {
         Builder builder;
         BuildParts(engine::ParseNodes(parts, path_), builder, palette_);
-        Add(files_, MeshName(name) + ".mesh", std::move(builder).FinishWithZones().mesh);
+        AddShape(std::string(name), std::move(builder));
         for (const std::string& object : objects)
             text_ += "  in " + object + "\n    MeshFilter sharedMesh=" + MeshName(name) + "\n";
     }
@@ -102,8 +111,7 @@ private:
             BuildTyre(tyre, builder);
             builder.BeginPart("Chassis/rim");
             BuildRim({.radius = 0.476f * tyre.radius, .width = 0.94f * tyre.width}, builder, palette_);
-            Add(files_, MeshName(left ? "WheelLeft" : "WheelRight") + look + ".mesh",
-                std::move(builder).FinishWithZones().mesh);
+            AddShape((left ? "WheelLeft" : "WheelRight") + look, std::move(builder));
         }
     }
 
@@ -152,10 +160,11 @@ private:
     bool tracked_ = false;
     Palette palette_ = StandardPalette();
     Node tyre_, axles_;
+    engine::MeshColours colours_;
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 63,
+const engine::Maker chassis{".chassis", 64,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace
