@@ -17,11 +17,13 @@ StagedCamera::StagedCamera(std::string name, Object& owner) : name_(std::move(na
     camera_ = &Cameras::CreateStatic(name_, owner, nullptr, FieldOfView, false);
     camera_->selectedCamera->SetOrder(100);  // over that of the level editor
     Cameras::EnableCamera(name_);
+    alive_++;
 }
 
 void StagedCamera::LeaveRoomAtLeft(float share) { camera_->selectedCamera->SetLensShift({-share / 2, 0}); }
 
 StagedCamera::~StagedCamera() {
+    alive_--;
     if (!camera_) return;
     const bool shown = Cameras::CurrentCamera() == camera_.Get();
     Cameras::Remove(name_);

@@ -16,11 +16,14 @@ public:
     StagedCamera(const StagedCamera&) = delete;
     ~StagedCamera();
 
+    static bool AnyShows() { return alive_ > 0; }  // buttons over the picture would spoil it
+
     static constexpr float FieldOfView = 50;
     void Look(engine::Vec3 from, engine::Vec3 at, float positionFloat, float rotationFloat);  // it drifts around that
     void LeaveRoomAtLeft(float share);                                                        // of the screen, for a menu
 
 private:
+    static inline int alive_ = 0;
     std::string name_, before_;
     engine::Ref<CameraStatic> camera_;
 };

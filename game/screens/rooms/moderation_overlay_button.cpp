@@ -7,6 +7,7 @@
 #include "engine/ui/event_system.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/multiplayer/rooms/room_manager.h"
+#include "game/screens/podium/staged_camera.h"
 #include "game/screens/rooms/moderation_overlay.h"
 
 using namespace engine;
@@ -24,9 +25,9 @@ void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
     ShowKeyHints(*Root());
     const bool isElsewhere = MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning();  // it would cover them
-    const bool shown = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
-    ShowElement(*Root(), "moderation-btn", shown);
-    if (!shown || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
+    const bool isWanted = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
+    ShowElement(*Root(), "moderation-btn", isWanted && !StagedCamera::AnyShows());
+    if (!isWanted || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     if (Input::Released(Key::M) || Input::Released(Key::PadBack)) MultiplayerModerationOverlay::Open();
 }
 
