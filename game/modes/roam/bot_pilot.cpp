@@ -22,10 +22,13 @@ float ForwardSpeed(const TruckRoot& truck) {
 
 }  // namespace
 
-BotPilot::Pedals BotPilot::Halt(const TruckRoot& truck) { return {.brake = ForwardSpeed(truck) > 1.5f}; }
+BotPilot::Pedals BotPilot::Halt(const TruckRoot& truck) {
+    const float speed = ForwardSpeed(truck);
+    return {.throttle = speed < -1.5f ? 0.5f : 0, .brake = speed > 1.5f};
+}
 
 BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target, float seconds) {
-    constexpr float kArrive = 4, kStand = 7, kLyingLong = 1.5f, kStillLong = 1.2f, kBackFor = 1.3f;
+    constexpr float kArrive = 4, kLyingLong = 1.5f, kStillLong = 1.2f, kBackFor = 1.3f;
     constexpr int kMostTries = 3;
 
     const Transform& place = truck.GetTransform();
@@ -38,7 +41,7 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
         return {.rescue = true, .heading = Quat::Look(distance > 1 ? to : forward)};
     }
 
-    if (target.stops && distance < kStand) return still_ = 0, Halt(truck);
+    if (target.stops && distance < target.within) return still_ = 0, Halt(truck);
 
     // Against a wall, or on top of something.
     moved_ = std::abs(speed) > 5 ? moved_ + seconds : 0;
@@ -54,14 +57,26 @@ BotPilot::Pedals BotPilot::Drive(const TruckRoot& truck, const BotTarget& target
 
     if (distance < kArrive && !target.rams) return {.throttle = 0.45f * target.speed, .steering = 1};
 
+    // What lies beside or behind is inside of its bends: it goes there backwards.
+    const float behind = 180 - std::abs(angle);
+    reverses_ = target.stops && distance < (reverses_ ? 18 : 14) && behind < (reverses_ ? 110 : 75);
+    if (reverses_) {
+        const float comes = std::max(distance - target.within, 0.f);
+        return {.throttle = speed < 0 && speed * speed > 10 * comes ? 0.5f : 0,
+                .steering = std::copysign(std::min(behind / 40, 1.f), angle),
+                .brake = speed > -6 && speed * speed <= 10 * comes};
+    }
+
     if ((untilFeel_ -= seconds) <= 0) untilFeel_ = 0.1f, away_ = FeelAhead(truck, target.rams);
     const float turn = std::clamp(angle + away_, -180.f, 180.f), sharp = std::abs(turn);
     const float lock = Lerp(1, 0.6f, (speed - 8) / 12);  // more of it, at that speed, rolls the truck over
     Pedals pedals{.throttle = 1, .steering = std::clamp(turn / 40, -lock, lock)};
     if (sharp > 110) pedals.throttle = speed < 5 ? 0.8f : 0.4f;
-    const float fastest = Lerp(24, 7, (sharp - 12) / 60);  // m/s, from a gentle bend to a hairpin
-    if (speed > fastest) pedals.throttle = 0, pedals.brake = speed > fastest + 4;
-    if (target.stops && speed * speed > 14 * std::max(distance - kStand, 0.f)) pedals.throttle = 0, pedals.brake = true;
+    const float bend = Lerp(24, 7, (sharp - 12) / 60);  // m/s, from a gentle one to a hairpin
+    if (speed > std::min(bend, target.fastest))
+        pedals.throttle = 0, pedals.brake = speed > std::min(bend + 4, target.fastest + 1);
+    if (target.stops && speed > 0 && speed * speed > 14 * std::max(distance - target.within, 0.f))
+        pedals.throttle = 0, pedals.brake = true;
     pedals.throttle *= target.speed;
     return pedals;
 }

@@ -25,6 +25,7 @@ private:
 
     float lying_ = 0, still_ = 0, backing_ = 0, backSteer_ = 1, away_ = 0, untilFeel_ = 0, moved_ = 0;
     int tries_ = 0;
+    bool reverses_ = false;
 };
 
 }  // namespace game

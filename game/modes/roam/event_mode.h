@@ -19,6 +19,8 @@ class EventModeVisuals;
 struct BotTarget {
     engine::Vec3 point;
     float speed = 1;     // share of what the truck can do
+    float fastest = 99;  // m/s
+    float within = 7;    // metres: so near is near enough to stop
     bool stops = false;  // and stays there; else it goes on circling
     bool rams = false;   // goes right through what stands there: a truck, a prop
 
@@ -27,9 +29,13 @@ struct BotTarget {
         BotTarget copy = *this;
         return copy.rams = true, copy;
     }
-    BotTarget Stopping() const {
+    BotTarget Stopping(float within = 7) const {
         BotTarget copy = *this;
-        return copy.stops = true, copy;
+        return copy.stops = true, copy.within = within, copy;
+    }
+    BotTarget NoFasterThan(float speed) const {
+        BotTarget copy = *this;
+        return copy.fastest = speed, copy;
     }
     BotTarget At(float share) const {
         BotTarget copy = *this;

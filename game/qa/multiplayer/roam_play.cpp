@@ -2,6 +2,7 @@
 //     roam play Tag 2 5       with so many bots, for so many seconds, from the beacon to the fireworks. "to the end": as long
 //                             as it lasts. With several players all take this step: the host starts it, the others join
 //     expect bots ahead       among the results that are shown: bots have won, and most of them got somewhere
+//     expect bots score 10    together, at least
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -90,7 +91,16 @@ Task<> ExpectBotsAhead(Words) {
     co_return;
 }
 
-const TourStep play{"roam play", &PlayEvent}, ahead{"expect bots", &ExpectBotsAhead};
+// expect bots score 10
+Task<> ExpectBotsScore(Words words) {
+    int score = 0;
+    for (const EventParticipant& one : Events().GetStandingsSnapshot()) score += one.IsBot() ? one.score : 0;
+    if (score < std::stoi(words.at(0))) throw Error(fmt::format("All bots together scored {}", score));
+    co_return;
+}
+
+const TourStep play{"roam play", &PlayEvent}, ahead{"expect bots", &ExpectBotsAhead},
+    score{"expect bots score", &ExpectBotsScore};
 
 }  // namespace
 }  // namespace game

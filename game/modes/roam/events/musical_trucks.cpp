@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/core/random.h"
+#include "game/framework/util/vectors.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
 
@@ -84,6 +85,8 @@ private:
     static bool IsFouled(const Context& ctx, const Participant& p) { return p.aux2 && p.aux2 == ctx.GetModeData(kRound); }
     static int HeldPad(const Context&, int slot);
     static int NearestPad(const Context&, Vec3 from, Which);
+    static int OwnPad(const Context&, int slot);
+    static Vec3 RoundPads(const Context&, Vec3 from, Vec3 direction);
     static void SetSub(Context&, Sub, float seconds);
     static void StartRound(Context&);
     static void PlacePads(Context&, int count);
@@ -265,25 +268,73 @@ void Mode::Tally(Context& ctx) {
     SetSub(ctx, kTally, kTallyFor);
 }
 
-// They circle a pad, and need a moment when the music stops.
+// The pad that a truck would reach before all others: the nearest pairs find each other first.
+int Mode::OwnPad(const Context& ctx, int slot) {
+    struct Seeker {
+        int slot;
+        Vec3 at;
+    };
+    std::array<Seeker, Context::kParticipants> seekers;
+    std::size_t count = 0;
+    for (const int one : ctx.JoinedSlots()) {
+        const Participant p = *ctx.TryGetParticipant(one);
+        const auto at = IsFouled(ctx, p) || HeldPad(ctx, one) >= 0 ? std::nullopt : TruckPos(ctx, p);
+        if (at) seekers[count++] = {one, *at};
+    }
+    for (int taken = 0; count > 0;) {
+        int pad = -1;
+        std::size_t first = 0;
+        float distance = std::numeric_limits<float>::max();
+        for (int i = 0; i < PadCount(ctx); i++)
+            for (std::size_t j = 0; j < count && Claimer(ctx, i) < 0 && !(taken >> i & 1); j++)
+                if (const float to = DistXZ(seekers[j].at, ctx.GetModePoint(i)); to < distance)
+                    distance = to, pad = i, first = j;
+        if (pad < 0) return -1;
+        if (seekers[first].slot == slot) return pad;
+        taken |= 1 << pad;
+        seekers[first] = seekers[--count];
+    }
+    return -1;
+}
+
+// Who touches a pad while there is music is out: so the way leads past them, or straight out where one is too near.
+Vec3 Mode::RoundPads(const Context& ctx, Vec3 from, Vec3 direction) {
+    constexpr float kSeen = 16, kClear = 7;  // metres
+    for (int pad = 0; pad < PadCount(ctx); pad++) {
+        const Vec3 to = Flat(ctx.GetModePoint(pad) - from);
+        const float distance = Length(to);
+        if (distance > kSeen || distance < 0.1f) continue;
+        const float beside = AngleSigned(to, direction, Vec3::Up());
+        const float least = distance > kClear ? std::asin(kClear / distance) / kRadians : 90 + 15 * (kClear - distance);
+        if (std::abs(beside) < least)
+            direction = Quat::AngleAxis(std::copysign(least, beside), Vec3::Up()) * (to / distance);
+    }
+    return direction;
+}
+
+// Each circles a pad of its own, if there is one, and needs a moment when the music stops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
-    constexpr float kCircle = 10, kSlowly = 9, kAhead = 40;  // metres; degrees
+    constexpr float kCircle = 8.5f, kAhead = 15, kNear = 14, kInside = 2;  // metres
+    constexpr float kCircling = 3.5f, kComing = 9;                         // m/s
     const auto at = TruckPos(ctx, bot);
     const int nearest = at ? NearestPad(ctx, *at, Which::Any) : -1, slot = SlotOf(ctx, bot);
     if (nearest < 0) return ctx.EventCenter();
+    const int own = OwnPad(ctx, slot);
     if (SubOf(ctx) == kScramble && slot >= 0) {
         if (const int held = HeldPad(ctx, slot); held >= 0) return BotTarget(ctx.GetModePoint(held)).Stopping();
         if (ctx.Since(ctx.GetModeData(kStopped)) >= 0.3f + 0.15f * float(slot % 4)) {
-            const int free = IsFouled(ctx, bot) ? -1 : NearestPad(ctx, *at, Which::Free);
-            const int wanted = free >= 0 ? free : NearestPad(ctx, *at, Which::Claimed);
-            const BotTarget target(ctx.GetModePoint(wanted >= 0 ? wanted : nearest));
-            // It must not shoot past a free one.
-            return free >= 0 && DistXZ(*at, target.point) > kSlowly ? target.Stopping() : target.Ramming();
+            const int free = own >= 0 || IsFouled(ctx, bot) ? own : NearestPad(ctx, *at, Which::Free);
+            if (free >= 0) return BotTarget(ctx.GetModePoint(free)).Stopping(kInside);
+            const int claimed = NearestPad(ctx, *at, Which::Claimed);
+            return BotTarget(ctx.GetModePoint(claimed >= 0 ? claimed : nearest)).Ramming();
         }
     }
-    const Vec3 pad = ctx.GetModePoint(nearest), out{at->x - pad.x, 0, at->z - pad.z};
-    const Quat turn = Quat::AngleAxis(slot % 2 ? -kAhead : kAhead, Vec3::Up());
-    return BotTarget(pad + turn * (Length(out) < 0.1f ? Vec3::Forward() : Normalise(out)) * kCircle).At(0.5f);
+    // Round it on the side where it lies already; inwards when it is far.
+    const Vec3 pad = Flat(ctx.GetModePoint(own >= 0 ? own : nearest) - *at), forward = Flat(ctx.TruckOf(bot)->Forward());
+    const float distance = Length(pad), side = AngleSigned(pad, forward, Vec3::Up());
+    const float beside = 90 - std::clamp((distance - kCircle) * 12, -60.f, 80.f);
+    const Vec3 way = Quat::AngleAxis(std::copysign(beside, side), Vec3::Up()) * (distance < 0.1f ? forward : pad / distance);
+    return BotTarget(*at + RoundPads(ctx, *at, way) * kAhead).NoFasterThan(distance < kNear ? kCircling : kComing);
 }
 
 // ---- What players read
