@@ -64,7 +64,10 @@ void DragBoard::Fill() {
             const auto name = cell(*row, "name", side.name);
             name->Class("won", side.hasWon);
             name->Class("own", side.isOwn);
-            cell(*row, "time", side.time);
+            const auto clock = row->AddNew();
+            clock->Class("clock");
+            cell(*clock, "time", side.time);
+            if (!side.badge.empty()) cell(*clock, "badge", side.badge);
         }
     }
     for (int place = 1; const Placing& one : view_.placings) {

@@ -18,6 +18,7 @@ public:
         struct Side {
             std::string name, time;
             bool hasWon = false, isOwn = false;
+            std::string badge = {};  // what went wrong, under his time
 
             bool operator==(const Side&) const = default;
         } sides[2];

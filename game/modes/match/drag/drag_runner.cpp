@@ -135,9 +135,15 @@ std::string Runner::DriverIn(int lane) const {
     return entrant < 1 ? "-" : netEntrants_[entrant - 1].driver.Text();
 }
 
+static std::string BadgeOf(const DragLane& lane) {
+    return lane.Has(LaneFlags::Foul) ? Translated({"mp_drag_red_light", "RED LIGHT"}) : "";
+}
+
 std::string Runner::TimedIn(int lane) const {
     const DragLane one = LaneAt(2 * Heat() + lane);
-    return DriverIn(lane) + (one.Has(LaneFlags::Finished) ? "  " + Seconds(one.elapsedMs) : "");
+    const std::string badge = BadgeOf(one);
+    return DriverIn(lane) + (one.Has(LaneFlags::Finished) ? "  " + Seconds(one.elapsedMs) : "") +
+           (badge.empty() ? "" : " (" + badge + ")");
 }
 
 double Runner::SecondsTo(int tick) const {
@@ -333,8 +339,8 @@ DragBoard::Heat Runner::HeatRow(const Copy& copy, int heat) const {
         const std::string time = lane.Has(LaneFlags::Finished)                   ? Seconds(lane.elapsedMs)
                                  : lane.Has(LaneFlags::Dnf | LaneFlags::Forfeit) ? "DNF"
                                                                                  : "";
-        row.sides[side] = {one.driver.Text(), time + (lane.Has(LaneFlags::Foul) ? "*" : ""),
-                           copy.winners[std::size_t(heat)] == lane.entrant, one.player == Network()->Session().Local()};
+        row.sides[side] = {one.driver.Text(), time, copy.winners[std::size_t(heat)] == lane.entrant,
+                           one.player == Network()->Session().Local(), BadgeOf(lane)};
     }
     return row;
 }
