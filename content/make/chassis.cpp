@@ -164,7 +164,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker chassis{".chassis", 64,
+const engine::Maker chassis{".chassis", 65,
                             [](const Node& recipe, std::string_view path) { return ChassisWriter(recipe, path).Write(); }};
 
 }  // namespace

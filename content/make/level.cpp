@@ -128,9 +128,7 @@ private:
 
     void WriteGround() {
         const GroundMesh ground = MakeGround(terrain_);
-        engine::MeshData touched = ground.arena;  // its colours say what it is made of
-        touched.normals.clear(), touched.uv.clear();
-        Add(site_.files, path_ + "/Track.mesh", std::move(touched));
+        Add(site_.files, path_ + "/Track.mesh", ground.touched);  // its colours say what it is made of
         AddSeen(site_.files, path_ + "/Land.mesh", ground.land);
         const auto paint = [&](const std::string& property, const char* name) {
             const Colour c = site_.palette.at(name);
@@ -324,7 +322,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 68,
+const engine::Maker level{".level", 69,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -6,7 +6,7 @@
 namespace game::make {
 namespace {
 
-const engine::Maker part{".part", 4, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker part{".part", 5, [](const Node& recipe, std::string_view path) -> MadeFiles {
                              Builder builder;
                              BuildParts(recipe.children, builder, StandardPalette());
                              Builder::Made made = std::move(builder).FinishWithZones();

@@ -208,7 +208,7 @@ private:
     Builder portrait_;
 };
 
-const engine::Maker prop{".prop", 6,
+const engine::Maker prop{".prop", 7,
                          [](const Node& recipe, std::string_view path) { return PropMaker(recipe, path).Make(); }};
 
 }  // namespace

@@ -278,7 +278,7 @@ private:
     MadeFiles files_;
 };
 
-const engine::Maker truck{".truck", 41,
+const engine::Maker truck{".truck", 42,
                           [](const Node& recipe, std::string_view path) { return TruckWriter(recipe, path).Write(); }};
 
 }  // namespace

@@ -20,14 +20,18 @@ struct Corner {
 
 class Halver {
 public:
-    explicit Halver(const Terrain& terrain)
-        : t_(terrain), unrolled_(terrain), errors_(std::size_t(kSide) * kSide), arena_(errors_.size(), -1), land_(arena_) {}
+    explicit Halver(const Terrain& terrain) : t_(terrain), unrolled_(terrain), errors_(std::size_t(kSide) * kSide) {}
 
     GroundMesh Run() {
         FindErrors();
-        Cut({0, 0}, {kCells, kCells}, {kCells, 0});
-        Cut({kCells, kCells}, {0, 0}, {0, kCells});
-        for (engine::MeshData* mesh : {&made_.arena, &made_.land}) mesh->box = engine::Bounds::Around(mesh->points);
+        for (const bool drawn : {false, true}) {
+            drawn_ = drawn;
+            arena_.assign(errors_.size(), -1), land_ = arena_;
+            Cut({0, 0}, {kCells, kCells}, {kCells, 0});
+            Cut({kCells, kCells}, {0, 0}, {0, kCells});
+        }
+        for (engine::MeshData* mesh : {&made_.touched, &made_.arena, &made_.land})
+            mesh->box = engine::Bounds::Around(mesh->points);
         return std::move(made_);
     }
 
@@ -70,15 +74,18 @@ private:
         return std::max({height / kInside, colour / 0.36f, std::fabs((p.paint + q.paint) / 2 - m.paint) / 0.12f});
     }
 
-    void Cut(Corner a, Corner b, Corner c) {
+    // Trucks feel the order of triangles, so theirs stays. For what is drawn it is free: there each lies beside the one before,
+    // which packs best.
+    void Cut(Corner a, Corner b, Corner c, bool turned = false) {
         const Corner middle = Middle(a, b);
         if (std::abs(a.x - c.x) + std::abs(a.z - c.z) > 1 && Error(middle) > 1) {
-            Cut(c, a, middle);
-            Cut(b, c, middle);
+            if (drawn_ && turned) Cut(b, c, middle), Cut(c, a, middle);
+            else Cut(c, a, middle, true), Cut(b, c, middle, true);
             return;
         }
         const bool inside = Inside({(a.x + b.x + c.x) / 3, (a.z + b.z + c.z) / 3});
-        engine::MeshData& mesh = inside ? made_.arena : made_.land;
+        if (!inside && !drawn_) return;
+        engine::MeshData& mesh = !drawn_ ? made_.touched : inside ? made_.arena : made_.land;
         for (const Corner corner : {a, b, c}) mesh.indices.push_back(Index(corner, mesh, inside ? arena_ : land_));
     }
 
@@ -88,19 +95,21 @@ private:
         index = int(mesh.points.size());
         const Vec2 p = t_.PlaceOf(c.x, c.z);
         const Terrain::Spot spot = t_.At(c.x, c.z);
-        const auto height = [&](int x, int z) { return t_.At(std::clamp(x, 0, kCells), std::clamp(z, 0, kCells)).height; };
         mesh.points.push_back({p.x, spot.height, p.y});
+        mesh.colours.push_back(
+            engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden, 0.5f + 0.5f * spot.paint}));
+        if (!drawn_) return uint32_t(index);
+        const auto height = [&](int x, int z) { return t_.At(std::clamp(x, 0, kCells), std::clamp(z, 0, kCells)).height; };
         mesh.normals.push_back(Normalise(engine::Vec3{height(c.x - 1, c.z) - height(c.x + 1, c.z), 2 * t_.Cell(),
                                                       height(c.x, c.z - 1) - height(c.x, c.z + 1)}));
         mesh.uv.push_back(unrolled_.At(c.x, c.z));
-        mesh.colours.push_back(
-            engine::Colour32(engine::Colour{spot.dirt, spot.gravel, spot.trodden, 0.5f + 0.5f * spot.paint}));
         return uint32_t(index);
     }
 
     const Terrain& t_;
     const Unrolled unrolled_;
     std::vector<float> errors_;
+    bool drawn_ = false;
     std::vector<int> arena_, land_;  // places in the meshes; -1: not there yet
     GroundMesh made_;
 };

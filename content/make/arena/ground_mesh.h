@@ -7,8 +7,9 @@ namespace game::make {
 
 // The ground as triangles: small where it bends or changes, large where it does not.
 struct GroundMesh {
-    engine::MeshData arena;  // within the barriers
-    engine::MeshData land;   // around it
+    engine::MeshData touched;  // within the barriers, what trucks drive on: without normals and uv
+    engine::MeshData arena;    // the same triangles, as they are drawn
+    engine::MeshData land;     // around it
 };
 GroundMesh MakeGround(const Terrain&);
 

@@ -29,7 +29,7 @@ MeshData Everything(std::size_t points) {
 }
 
 TEST(MeshFile, BringsEveryChannelBack) {
-    for (const std::size_t points : {3u, 0x10000u, 0x10001u}) {  // the latter needs longer indices
+    for (const std::size_t points : {3u, 0x10001u}) {
         const MeshData written = Everything(points), read = ReadMesh(WriteMesh(written));
         EXPECT_EQ(read.points, written.points);
         EXPECT_EQ(read.normals, written.normals);
