@@ -206,11 +206,12 @@ void Body::SetMaxPushOut(float speed) {
 
 void Body::Sleep() {
     if (state_->kinematic) return;
-    btRigidBody& rigid = Fresh(*state_).rigid;
+    btRigidBody& rigid = state_->rigid;
     rigid.clearForces();
     rigid.setLinearVelocity({0, 0, 0});
     rigid.setAngularVelocity({0, 0, 0});
     rigid.forceActivationState(ISLAND_SLEEPING);
+    if (state_->live) world->KeepAsleep(*state_);
 }
 void Body::Wake() { state_->rigid.activate(); }
 bool Body::Asleep() const { return !state_->rigid.isActive(); }

@@ -110,10 +110,17 @@ struct BroadFilter final : btOverlapFilterCallback {
     }
 } broadFilter;
 
+// Nothing moves them against each other, and neither is a zone. Props that wait for a truck lie by the thousand like that.
+bool Idle(const btCollisionObject& a, const btCollisionObject& b) {
+    return a.isStaticOrKinematicObject() && b.isStaticOrKinematicObject() && a.hasContactResponse() &&
+           b.hasContactResponse();
+}
+
 void MeetNear(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const btDispatcherInfo& info) {
     const auto& a = *static_cast<btCollisionObject*>(pair.m_pProxy0->m_clientObject);
     const auto& b = *static_cast<btCollisionObject*>(pair.m_pProxy1->m_clientObject);
-    if (!dispatcher.needsCollision(&a, &b) || !ShapesMeet(a.getCollisionShape(), b.getCollisionShape())) return;
+    if (Idle(a, b) || !dispatcher.needsCollision(&a, &b) || !ShapesMeet(a.getCollisionShape(), b.getCollisionShape()))
+        return;
     btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
 }
 

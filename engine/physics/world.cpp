@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
@@ -52,7 +53,8 @@ void World::Add(BodyState& body) {
     body.live = true;
     bodies_.push_back(&body);
     unhung_ = true;
-    if (body.body.GetAll<Body>(Where::Below).size() > 1) unsorted_ = true;  // it comes between others and their parents
+    for (const Body* below : body.body.GetAll<Body>(Where::Below))  // it comes between others and their parents
+        if (below != &body.body && below->State().live) unsorted_ = true;
     for (Collider* collider : body.body.GetAll<Collider>(Where::Below)) Change(collider->State());
 }
 
@@ -68,8 +70,11 @@ void World::Remove(BodyState& body) {
     body.live = false;
     std::erase(bodies_, &body);
     if (std::exchange(body.unweighed, false)) std::erase(unweighed_, &body);
+    std::erase(asleep_, &body);
     unsorted_ = true;
 }
+
+void World::KeepAsleep(BodyState& body) { asleep_.push_back(&body); }
 
 void World::Change(ColliderState& collider) {
     if (!std::exchange(collider.changed, true)) changed_.push_back(&collider);
@@ -121,6 +126,7 @@ void World::Drop(btRigidBody& rigid) {
 // ---- Taking in what has changed
 
 void World::Sync() {
+    std::erase_if(asleep_, [](const BodyState* body) { return body->rigid.isActive(); });  // somebody woke it since
     TakeMoved();
     for (ColliderState* collider : changed_) Refresh(*collider);
     changed_.clear();
@@ -132,6 +138,8 @@ void World::Sync() {
     unweighed_.clear();
     if (std::exchange(unhung_, false))
         for (JointState* joint : joints_) Hang(*joint);
+    for (BodyState* body : asleep_) body->rigid.forceActivationState(ISLAND_SLEEPING);
+    asleep_.clear();
 }
 
 void World::TakeMoved() {
@@ -143,11 +151,12 @@ void World::TakeMoved() {
 }
 
 void World::Jump(BodyState& body, const Pose& pose) {
-    dynamics.WakeAround(body.rigid);
+    if (!body.solids.empty()) dynamics.WakeAround(body.rigid);
     body.before = body.now = pose;
     body.target.reset();
     body.SetObjectPose(pose);
     body.rigid.activate(true);
+    if (body.solids.empty() && body.followers.empty()) return;  // it is new: its solids come next
     UpdateBoxes(body);
     dynamics.WakeAround(body.rigid);
 }
@@ -175,9 +184,15 @@ void World::Sort() {
     const auto place = [](const BodyState* body) { return std::pair(body->depth, body->body.InstanceId()); };
     std::ranges::sort(fresh, {}, place);
     if (!kept) return;
-    std::vector<BodyState*> all(sorted_);
-    std::ranges::merge(std::span(bodies_).first(kept), fresh, all.begin(), {}, place, place);
-    bodies_ = std::move(all);
+    // A search for each new one, since a look at every old one would cost more than all else here.
+    const std::vector<BodyState*> added(fresh.begin(), fresh.end());
+    auto old = bodies_.begin() + std::ptrdiff_t(kept), end = bodies_.end();
+    for (BodyState* body : added | std::views::reverse) {
+        const auto after = std::ranges::upper_bound(bodies_.begin(), old, place(body), {}, place);
+        end = std::move_backward(after, old, end);
+        *--end = body;
+        old = after;
+    }
 }
 
 // ---- Colliders

@@ -30,6 +30,8 @@ public:
     void Remove(JointState&);
     void Rehang(JointState&);  // it ties another body
 
+    void KeepAsleep(BodyState&);  // what changed before, and is still to be taken in, shall not wake it
+
     void Doubt(btRigidBody&);  // others may meet it than before
     void DoubtAll();
 
@@ -69,7 +71,7 @@ private:
     Touches touches_;
     std::vector<BodyState*> bodies_;  // those above others first
     std::vector<JointState*> joints_;
-    std::vector<BodyState*> unweighed_;
+    std::vector<BodyState*> unweighed_, asleep_;
     std::vector<ColliderState*> changed_;
     std::vector<btRigidBody*> doubtful_;
     std::vector<btRigidBody*> stirred_;  // zones that came or moved: awake for one step, to notice what sleeps there

@@ -1,7 +1,6 @@
 #include "game/editor/entity_data/body_data.h"
 
 #include "engine/core/log.h"
-#include "engine/physics/physics.h"
 #include "engine/types/type.h"
 #include "game/driving/breakables/breakable.h"
 #include "game/editor/play_mode.h"
@@ -65,7 +64,6 @@ Task<> SleepOnAwake::Sleep() {
             if (body && !body->Kinematic()) body->Sleep();
     };
     sleep();
-    Physics::Sync();
     co_await NextFrame(Life());
     sleep();
 }

@@ -173,6 +173,19 @@ TEST_F(BodyTest, SleepsInTheAirUntilItIsTouched) {
     EXPECT_LT(still.GetTransform().Position().y, 5);
 }
 
+TEST_F(BodyTest, StaysAsleepAfterWhatCameBeforeButNotAfterWhatCameLater) {
+    const Ref<SceneObject> floor = &MakeBox({20, 0, 0}, {5, 1, 5});
+    Body &lifted = MakeBoxBody({0, 5, 0}, {1, 1, 1}), &lying = MakeBoxBody({20, 1, 0}, {1, 1, 1});
+    Run(0.1);
+    lifted.GetTransform().SetPosition({0, 8, 0});
+    lifted.Sleep();
+    lying.Sleep();
+    DestroyNow(floor.Get());
+    Run(1);
+    EXPECT_EQ(lifted.GetTransform().Position(), (Vec3{0, 8, 0}));
+    EXPECT_LT(lying.GetTransform().Position().y, -1);
+}
+
 // What holds a sleeping body goes in several ways.
 TEST_F(BodyTest, WakesWhenItsHoldIsLost) {
     const std::pair<const char*, void (*)(SceneObject&)> ways[] = {
