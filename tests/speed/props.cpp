@@ -74,12 +74,12 @@ void Props() {
 
     const Bytes bytes = LevelOf(5000, true);
     Clear();
-    const SceneEditData level = SceneEditData::FromBytes(bytes);
+    SceneEditData level = SceneEditData::FromBytes(bytes);
     camera.SetEnabled(false);
     Loop::SetDeterministic(false);  // loading looks at the clock to give frames up
     const double before = Cpu();
     double longest = 0;
-    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
+    const Task<> load = std::move(level.sceneEntityData).LoadEntitiesToScene();
     while (!load.Done()) {
         const double frame = Cpu();
         Game::Frame();

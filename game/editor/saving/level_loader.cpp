@@ -244,8 +244,9 @@ SceneObject* SerializationHelper::TryLoadEntity(const EntityRestoreData& record,
     return nullptr;
 }
 
-Task<> SavedEntityCollection::LoadEntitiesToScene(bool preserveRuntimeIds, double timeBudget) const {
-    return Load(*this, preserveRuntimeIds, timeBudget);
+Task<> SavedEntityCollection::LoadEntitiesToScene(this SavedEntityCollection own, bool preserveRuntimeIds,
+                                                  double timeBudget) {
+    return Load(std::move(own), preserveRuntimeIds, timeBudget);
 }
 
 void SavedEntityCollection::RestoreDeletedEntitiesAsChildren(Transform& root, bool preserveRuntimeIds) const {

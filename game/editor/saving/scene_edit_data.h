@@ -74,8 +74,10 @@ struct SavedEntityCollection {
                                                                                        bool preserveRuntimeIds);
 
     // ---- Loading. A record that cannot be loaded is logged, and the rest goes on.
-    // Adds the level to the scene, and gives up the frame whenever it has worked for so many seconds.
-    engine::Task<> LoadEntitiesToScene(bool preserveRuntimeIds = false, double timeBudget = 0.01) const;
+    // Adds the level to the scene, and gives up the frame whenever it has worked for so many seconds. Move a
+    // collection that nobody needs any more: to copy a large one takes a frame.
+    engine::Task<> LoadEntitiesToScene(this SavedEntityCollection, bool preserveRuntimeIds = false,
+                                       double timeBudget = 0.01);
     void RestoreDeletedEntitiesAsChildren(engine::Transform& root, bool preserveRuntimeIds) const;
     // Copies of the props and groups, for a pack. They get no restorable components, which would bring ids twice.
     void ImportAsChildren(engine::Transform& root) const;

@@ -115,7 +115,7 @@ void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
 // In portions, since a level may not cost more than so much, and a world grows for years.
 Task<> Load(SavedEntityCollection some) {
     try {
-        co_await some.LoadEntitiesToScene(true, kFrameShare);
+        co_await std::move(some).LoadEntitiesToScene(true, kFrameShare);
     } catch (const FormatError& error) {
         Log::Warning(std::string("[BuildSceneScopes] A part of this world cannot be shown: ") + error.what());
     }

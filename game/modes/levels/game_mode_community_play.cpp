@@ -78,9 +78,9 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
 }
 
 Task<> GameModeCommunityPlay::PlaceLevel(Bytes bytes) {
-    const SceneEditData level = co_await DeserializeLevel(std::move(bytes));
+    SceneEditData level = co_await DeserializeLevel(std::move(bytes));
     co_await At(Stage::End);
-    co_await level.sceneEntityData.LoadEntitiesToScene();
+    co_await std::move(level.sceneEntityData).LoadEntitiesToScene();
     Quality::AssignSceneryLayers();
     Physics::Sync();
 }

@@ -160,7 +160,7 @@ Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel tok
     LogCurrentScreen("loading_level_modifications");
     const ScopedSpinner spinner({"lvl_deserializing", "Deserializing level..."});
     LogCurrentScreen("deserialzing_level");
-    const SceneEditData level = co_await DeserializeLevel(std::move(bytes));
+    SceneEditData level = co_await DeserializeLevel(std::move(bytes));
     if (token.Requested() || IsDestroyed()) throw Cancelled();
 
     spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
@@ -168,7 +168,7 @@ Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel tok
     const auto stopped = Timescale::Set(0);
     loadFailed_ = true;
     RemoveWhatWasPlaced();
-    co_await level.sceneEntityData.LoadEntitiesToScene();
+    co_await std::move(level.sceneEntityData).LoadEntitiesToScene();
     loadFailed_ = dirty_ = false;
     Quality::AssignSceneryLayers();
     LogCurrentScreen("level_modifications_loaded");
@@ -176,14 +176,14 @@ Task<> SceneEditorSaveDataHelper::LoadLevelModifications(Bytes bytes, Cancel tok
 
 Task<> SceneEditorSaveDataHelper::AddModificationsToScene(Bytes bytes, Ref<Transform> root) {
     const ScopedSpinner spinner({"lvl_deserializing", "Deserializing level..."});
-    const SceneEditData added = co_await DeserializeLevel(std::move(bytes));
+    SceneEditData added = co_await DeserializeLevel(std::move(bytes));
     if (IsDestroyed()) throw Cancelled();
 
     spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
     const auto stopped = Timescale::Set(0);
     UndoManager::ClearBuffers();
     if (root) added.sceneEntityData.ImportAsChildren(*root);
-    else co_await added.sceneEntityData.LoadEntitiesToScene();
+    else co_await std::move(added.sceneEntityData).LoadEntitiesToScene();
     dirty_ = true;
     Quality::AssignSceneryLayers();
 }
