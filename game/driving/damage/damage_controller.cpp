@@ -11,13 +11,13 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/data/store/achievements.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/scrapes/slide.h"
 #include "game/driving/failures/long_ago.h"
 #include "game/driving/hud/damage_indicator.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/surfaces/scrape_fx.h"
+#include "game/driving/vehicle/feats.h"
 #include "game/driving/vehicle/truck_marks.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -187,7 +187,7 @@ Wheel* DamageController::RemoveWheel(int corner, bool broadcast, float sparks) {
     const Wheel* wheel = WheelAt(corner);
     const bool comesOff = wheel && !wheel->broken;
     Wheel* const removed = lostWheels_.Remove(corner, sparks);
-    if (comesOff && destroyedWheels > 2) Database::ReportAchievement("LOSEWHEELS");
+    if (comesOff && destroyedWheels > 2 && carController) ReportFeat(*carController, "LOSEWHEELS");
     if (comesOff && broadcast) onTruckWheelRemovedAction.Raise(uint8_t(corner));
     return removed;
 }

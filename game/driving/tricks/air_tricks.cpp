@@ -44,7 +44,7 @@ void TrickAir::Update(TrickMachine& machine) {
         ChangePhase(machine, TrickPhase::Tricking);
     } else if (!machine.TooSlowOrLow()) {
         score(distance * settings.airDistanceMulti);
-        ReportBeyond(200, distance, "200AIR");
+        ReportBeyond(machine, 200, distance, "200AIR");
     }
 }
 
@@ -163,6 +163,7 @@ void TrickTransfer::FireTransfer(TrickMachine& machine) {
 // ---- Destruction
 
 void TrickDamage::Set(TrickMachine& machine, float damage, int reporter) {
+    if (machine.player.replayDriven) return;  // what it runs into has been scored when it was driven
     const TrickSettings& settings = TrickSettings::Instance();
     for (const Recent& hit : recent_)
         if (hit.id == reporter && !Since(hit.time, settings.damageColliderCooldownTime)) return;

@@ -160,7 +160,7 @@ void TrickDrift::Update(TrickMachine& machine) {
         if (Lasts(settings.driftActivateTime)) ChangePhase(machine, TrickPhase::Activated, false);
     } else {
         SetDistanceStat(Travelled(machine));
-        ReportBeyond(100, Travelled(machine), "100DRIFT");
+        ReportBeyond(machine, 100, Travelled(machine), "100DRIFT");
         machine.Tricking(*this, turning * settings.driftMultiplier);
         if (phase == TrickPhase::Activated) ChangePhase(machine, TrickPhase::Tricking);
     }

@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "engine/core/time.h"
-#include "game/data/store/achievements.h"
 #include "game/data/store/game_units.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/driving/vehicle/feats.h"
 
 using namespace engine;
 
@@ -56,8 +56,8 @@ void Trick::SetDistanceStat(float metres) {
     statType = GameUnits::DistanceLabel();
 }
 
-void Trick::ReportBeyond(float feet, float metres, const char* achievement) {
-    if (metres * 3.28f > feet) Database::ReportAchievement(achievement);
+void Trick::ReportBeyond(const TrickMachine& machine, float feet, float metres, const char* achievement) {
+    if (metres * 3.28f > feet) ReportFeat(machine.player, achievement);
 }
 
 float Trick::Travelled(const TrickMachine& machine) const {

@@ -43,7 +43,7 @@ protected:
     void End(TrickMachine&);          // notes where it ended, if it scored, and is over
     void MeasureJump();               // between the two places
     void SetDistanceStat(float metres);
-    static void ReportBeyond(float feet, float metres, const char* achievement);
+    static void ReportBeyond(const TrickMachine&, float feet, float metres, const char* achievement);
     float Travelled(const TrickMachine&) const;  // over the ground, from where it began
 };
 

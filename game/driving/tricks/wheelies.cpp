@@ -45,7 +45,7 @@ void TrickSlapWheelie::Update(TrickMachine& machine) {
         ChangePhase(machine, TrickPhase::Tricking);
     } else {
         SetDistanceStat(distance);
-        ReportBeyond(200, distance, "200SLAP");
+        ReportBeyond(machine, 200, distance, "200SLAP");
         machine.Tricking(*this, distance * settings.slapWheelieDistanceMulti +
                                     std::abs(360 - machine.player.xAngle) * settings.slapWheelieAngleMulti);
     }

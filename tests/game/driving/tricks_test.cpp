@@ -115,8 +115,14 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
 }
 
 TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
-    for (const auto [layer, scores] : {std::pair{"Debris", true}, {"SoftNoDrive", false}}) {
-        Stuntman man(scores ? 0 : 50);
+    struct Case {
+        const char* layer;
+        bool isReplay, scores;
+    };
+    for (float z = 0; const auto [layer, isReplay, scores] :
+                      {Case{"Debris", false, true}, {"SoftNoDrive", false, false}, {"Debris", true, false}}) {
+        Stuntman man(std::exchange(z, z + 50));
+        man.truck.replayDriven = isReplay;
         SceneObject& prop = SceneObject::Create("Sign");
         prop.SetLayer(Layers::Index(layer));
         prop.GetTransform().SetPosition(man.truck.GetTransform().Position() + Vec3{0, 1.5f, 0});
@@ -124,7 +130,7 @@ TEST_F(TricksTest, PropsScoreByTheSpeedOfTheHit) {
         prop.Add<TrickCollision>().trickMultiplier = 2;
         prop.Add<Body>().SetVelocity({0, -10, 0});
         Run(0.2);
-        EXPECT_NEAR(man.machine.score, scores ? 100 * 10 * 2 : 0, scores ? 120 : 0) << layer;
+        EXPECT_NEAR(man.machine.score, scores ? 100 * 10 * 2 : 0, scores ? 120 : 0) << layer << isReplay;
     }
 }
 

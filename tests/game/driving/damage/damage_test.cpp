@@ -10,6 +10,8 @@
 #include "game/driving/damage/mesh_state.h"
 #include "game/driving/damage/scrapes/scrape_stamp.h"
 #include "game/driving/vehicle/drivetrain.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/framework/platform/native_platform_none.h"
 #include "tests/game/driving/damage/damage_fixture.h"
 
 using namespace engine;
@@ -141,6 +143,29 @@ TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     EXPECT_EQ(damage_.destroyedWheels, 0);
     EXPECT_LT(Distance(wheel.GetTransform().LocalPosition(), place), 0.001f);
     EXPECT_TRUE(wheel.onGroundDown);
+}
+
+TEST_F(DamageTest, LostWheelsAreAFeatOnlyOfWhoDrivesHimself) {
+    struct Service : NativePlatformNone {
+        int reports = 0;
+        void ReportAchievementProgress(const std::string&, double) override { reports++; }
+    };
+    struct Case {
+        const char* who;
+        bool player, remote, replay;
+        int reports;
+    };
+    for (const Case& one : {Case{"a computer", false, false, false, 0}, Case{"another player", true, true, false, 0},
+                            Case{"a replay", true, false, true, 0}, Case{"the player", true, false, false, 1}}) {
+        const auto service = std::make_shared<Service>();
+        NativePlatform platform(service);
+        NativePlatform::ofGame = &platform;
+        truck_.player = one.player, truck_.isRemoteProxy = one.remote, truck_.replayDriven = one.replay;
+        for (int corner = 0; corner < 4; corner++) damage_.RemoveWheel(corner, false);
+        EXPECT_EQ(service->reports, one.reports) << one.who;
+        damage_.ResetFailures();
+        NativePlatform::ofGame = nullptr;
+    }
 }
 
 TEST_F(DamageTest, ALostAxleTakesItsWheelsAndComesBack) {
