@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -55,11 +56,13 @@ void JointConstraint::buildJacobian() {
         places[i + 3] = {angles[i], {0, 0, 0}, axis, -axis};
     }
 
+    former_.fill(0);
+    if (begun_)
+        for (const Row& row : Rows()) former_[row.slot] = row.impulse;
     count_ = 0;
     begun_ = false;
     for (int i = 0; i < 6; i++) AddDrive(i, places[i]);
     for (int i = 0; i < 6; i++) AddLimit(i, places[i]);  // last, so that they have the last word
-    former_.fill(0);
 }
 
 void JointConstraint::AddDrive(int i, const Place& place) {
@@ -89,94 +92,84 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
     const btVector3 ownTurn = ownInertia_ * place.ownArm, connectedTurn = connectedInertia_ * place.connectedArm;
     const float response = place.axis.length2() * (ownMass_ + connectedMass_) + place.ownArm.dot(ownTurn) +
                            place.connectedArm.dot(connectedTurn) + softness;
-    rows_[count_++] = {place.axis,
-                       place.ownArm,
-                       place.connectedArm,
-                       place.axis * ownMass_,
-                       place.axis * -connectedMass_,
-                       ownTurn,
-                       connectedTurn,
-                       bias,
-                       softness,
-                       low,
-                       high,
-                       response > 1e-12f ? 1 / response : 0,
-                       former_[slot],
-                       slot};
+    const btVector3 ownMove = place.axis * ownMass_, connectedMove = place.axis * -connectedMass_;
+    Row& row = rows_[count_++];
+    for (int i = 0; i < 3; i++) {
+        row.adds[i] = Four{place.axis[i], place.ownArm[i], place.connectedArm[i], 0};
+        row.response[i] = Four{ownMove[i], ownTurn[i], connectedTurn[i], connectedMove[i]};
+    }
+    row.bias = bias, row.softness = softness, row.low = low, row.high = high;
+    row.inverse = response > 1e-12f ? 1 / response : 0;
+    row.impulse = former_[slot];
+    row.slot = slot;
 }
 
 namespace {
 
-// One side of a joint while its rows are solved: four numbers at a time, each sum in the order in which Bullet's vectors do it.
-using Four [[gnu::vector_size(16)]] = float;
-
-Four Load(const btVector3& v) { return std::bit_cast<Four>(v); }
-float Dot(Four a, Four b) {
-    const Four parts = a * b;
-    return parts[0] + parts[1] + parts[2];
+// Of four vectors all x, all y and all z; and back.
+std::array<Four, 4> Turned(Four a, Four b, Four c, Four d) {
+    const Four xyA = __builtin_shufflevector(a, b, 0, 4, 1, 5), xyB = __builtin_shufflevector(c, d, 0, 4, 1, 5);
+    const Four zwA = __builtin_shufflevector(a, b, 2, 6, 3, 7), zwB = __builtin_shufflevector(c, d, 2, 6, 3, 7);
+    return {__builtin_shufflevector(xyA, xyB, 0, 1, 4, 5), __builtin_shufflevector(xyA, xyB, 2, 3, 6, 7),
+            __builtin_shufflevector(zwA, zwB, 0, 1, 4, 5), __builtin_shufflevector(zwA, zwB, 2, 3, 6, 7)};
 }
-
-struct Side {
-    explicit Side(btSolverBody& body)
-        : body(body),
-          moves(body.m_originalBody),
-          speed(Load(body.m_linearVelocity + body.m_externalForceImpulse)),
-          spin(Load(body.m_angularVelocity + body.m_externalTorqueImpulse)),
-          moreSpeed(Load(body.m_deltaLinearVelocity)),
-          moreSpin(Load(body.m_deltaAngularVelocity)),
-          freeToMove(Load(body.m_linearFactor)),
-          freeToTurn(Load(body.m_angularFactor)) {}
-    ~Side() {
-        body.m_deltaLinearVelocity = std::bit_cast<btVector3>(moreSpeed);
-        body.m_deltaAngularVelocity = std::bit_cast<btVector3>(moreSpin);
-    }
-    void Push(Four move, Four turn, float impulse) {
-        if (!moves) return;
-        moreSpeed += move * impulse * freeToMove;
-        moreSpin += turn * (impulse * freeToTurn);
-    }
-
-    btSolverBody& body;
-    const bool moves;
-    const Four speed, spin;
-    Four moreSpeed, moreSpin;
-    const Four freeToMove, freeToTurn;
-};
 
 }  // namespace
 
-// Bullet calls this once an iteration.
-void JointConstraint::solveConstraintObsolete(btSolverBody& ownBody, btSolverBody& connectedBody, btScalar) {
-    Side own(ownBody), connected(connectedBody);
+JointConstraint::Motions JointConstraint::All(const btVector3& ownMove, const btVector3& ownTurn, const btVector3& otherTurn,
+                                              const btVector3& otherMove) {
+    const auto four = [](const btVector3& v) { return std::bit_cast<Four>(v); };
+    const auto [x, y, z, none] = Turned(four(ownMove), four(ownTurn), four(otherTurn), four(otherMove));
+    return {x, y, z};
+}
+
+// Bullet calls this once an iteration. What the bodies do stays in registers, and the sums are those that Bullet's vectors
+// would make.
+void JointConstraint::solveConstraintObsolete(btSolverBody& own, btSolverBody& connected, btScalar) {
+    Motions more = All(own.m_deltaLinearVelocity, own.m_deltaAngularVelocity, connected.m_deltaAngularVelocity,
+                       connected.m_deltaLinearVelocity);
     const auto push = [&](const Row& row, float impulse) {
-        own.Push(Load(row.ownMove), Load(row.ownTurn), impulse);
-        connected.Push(Load(row.connectedMove), Load(row.connectedTurn), impulse);
+        for (int i = 0; i < 3; i++) more[i] += row.response[i] * impulse * free_[i];
     };
-    if (!begun_)
+    if (!std::exchange(begun_, true)) {
+        before_ = All(own.m_linearVelocity + own.m_externalForceImpulse, own.m_angularVelocity + own.m_externalTorqueImpulse,
+                      connected.m_angularVelocity + connected.m_externalTorqueImpulse,
+                      connected.m_linearVelocity + connected.m_externalForceImpulse);
+        free_ = All(own.m_linearFactor, own.m_angularFactor, connected.m_angularFactor, connected.m_linearFactor);
         for (Row& row : Rows()) push(row, row.impulse *= kReused);
-    begun_ = true;
+    }
 
     for (Row& row : Rows()) {
-        const Four apart = (own.speed + own.moreSpeed) - (connected.speed + connected.moreSpeed);
-        const float speed = Dot(Load(row.axis), apart) + Dot(Load(row.ownArm), own.spin + own.moreSpin) +
-                            Dot(Load(row.connectedArm), connected.spin + connected.moreSpin);
+        Motions parts;
+        for (int i = 0; i < 3; i++) {
+            const Four now = before_[i] + more[i];
+            parts[i] = row.adds[i] * (now - __builtin_shufflevector(now, Four{}, OtherMove, 4, 4, 4));
+        }
+        const Four sum = parts[0] + parts[1] + parts[2];
+        const float speed = sum[0] + sum[1] + sum[2];
         const float wanted = row.impulse - (speed + row.bias + row.softness * row.impulse) * row.inverse;
-        const float before = std::exchange(row.impulse, std::clamp(wanted, row.low, row.high));
-        former_[row.slot] = row.impulse;
-        if (row.impulse != before) push(row, row.impulse - before);  // most limits are far away
+        const float low = row.low, high = row.high, enough = wanted < low ? low : wanted;  // std::clamp would go by memory
+        const float former = std::exchange(row.impulse, enough > high ? high : enough);
+        if (row.impulse != former) push(row, row.impulse - former);  // most limits are far away
     }
+
+    const auto [ownMove, ownTurn, otherTurn, otherMove] = Turned(more[0], more[1], more[2], Four{});
+    const auto keep = [](btVector3& speed, Four now) { speed = std::bit_cast<btVector3>(now); };
+    if (own.m_originalBody) keep(own.m_deltaLinearVelocity, ownMove), keep(own.m_deltaAngularVelocity, ownTurn);
+    if (connected.m_originalBody)
+        keep(connected.m_deltaLinearVelocity, otherMove), keep(connected.m_deltaAngularVelocity, otherTurn);
 }
 
 btVector3 JointConstraint::Force() const {
     btVector3 sum(0, 0, 0);
-    for (const Row& row : Rows()) sum += row.axis * row.impulse;
+    for (const Row& row : Rows()) sum += row.Of(OwnMove) * row.impulse;
     return sum / step;
 }
 
 btVector3 JointConstraint::Torque() const {
     btVector3 sum(0, 0, 0);
     for (const Row& row : Rows())
-        if (row.slot % 6 >= 3) sum += row.ownArm * row.impulse;
+        if (row.slot % 6 >= 3) sum += row.Of(OwnTurn) * row.impulse;
     return sum / step;
 }
 

@@ -92,8 +92,9 @@ bool CastAtCapsule(const btCapsuleShape& capsule, const btVector3& from, const b
     return met;
 }
 
+constexpr float kOverlap = 1e-5f;  // so that nothing slips through between two triangles
+
 bool CastAtTriangle(const btVector3* corners, int triangle, const btVector3& from, const btVector3& way, RayHit& hit) {
-    constexpr float kOverlap = 1e-5f;  // so that nothing slips through between two triangles
     const btVector3 b = corners[1] - corners[0], c = corners[2] - corners[0], start = from - corners[0];
     const btVector3 normal = b.cross(c);
     const float towards = -normal.dot(way);
@@ -117,7 +118,13 @@ bool CastAtSurface(const BakedMesh::Surface& surface, const btVector3& from, con
         RayHit& hit;
         bool met = false;
     } nearest(from, way, hit);
-    surface.tree->performRaycast(&nearest, from, from + way * std::min(hit.share, 1.f));
+    const btVector3 to = from + way * std::min(hit.share, 1.f);
+    btVector3 low = from, high = from;
+    low.setMin(to), high.setMax(to);
+    if (SurfaceGrid::Fits(low, high))
+        surface.grid->EachIn(low, high,
+                             [&](btVector3* corners, int number) { nearest.processTriangle(corners, 0, number); });
+    else surface.tree->performRaycast(&nearest, from, to);
     return nearest.met;
 }
 
@@ -143,25 +150,54 @@ bool CastRay(const Solid& solid, const btVector3& from, const btVector3& to, Ray
     }
 }
 
-void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& high, std::vector<Triangle>& found) {
-    struct Each final : btTriangleCallback {
-        explicit Each(std::vector<Triangle>& found) : found(found) {}
-        void processTriangle(btVector3* corners, int, int triangle) override {
-            found.push_back({{corners[0], corners[1], corners[2]}, triangle});
-        }
-        std::vector<Triangle>& found;
-    } each(found);
+void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& high, std::vector<FourTriangles>& found) {
     btVector3 least = low / solid.scale, most = high / solid.scale;
     for (int i = 0; i < 3; i++)
         if (least[i] > most[i]) std::swap(least[i], most[i]);  // it is mirrored
-    solid.mesh->surface->tree->processAllTriangles(&each, least, most);
+    int lane = 0;
+    solid.mesh->surface->grid->EachIn(least, most, [&](const btVector3* corners, int number) {
+        if (lane == 0) found.emplace_back();
+        FourTriangles& into = found.back();
+        const btVector3 first = corners[1] - corners[0], second = corners[2] - corners[0], normal = first.cross(second);
+        for (int i = 0; i < 3; i++) {
+            into.corner[i][lane] = corners[0][i];
+            into.first[i][lane] = first[i];
+            into.second[i][lane] = second[i];
+            into.normal[i][lane] = normal[i];
+        }
+        into.numbers[lane] = number;
+        lane = (lane + 1) % 4;
+    });
 }
 
-bool CastRay(const Solid& solid, std::span<const Triangle> triangles, const btVector3& from, const btVector3& to,
+// The same as for a single one, digit by digit.
+static bool CastAtTriangles(const FourTriangles& all, const btVector3& from, const btVector3& way, RayHit& hit) {
+    using Vectors = FourTriangles::Vectors;
+    const auto dot = [](const Vectors& a, const auto& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
+    const Four towards = -dot(all.normal, way);
+    const Vectors start{from[0] - all.corner[0], from[1] - all.corner[1], from[2] - all.corner[2]};
+    const Four share = dot(all.normal, start) / towards;
+    FourFlags met = (towards != 0) & (share >= 0) & (share < hit.share);
+    if (!Any(met)) return false;
+    const Vectors side{start[1] * way[2] - start[2] * way[1], start[2] * way[0] - start[0] * way[2],
+                       start[0] * way[1] - start[1] * way[0]};
+    const Four u = dot(all.second, side) / towards, v = -dot(all.first, side) / towards;
+    met &= (u >= -kOverlap) & (v >= -kOverlap) & (u + v <= 1 + kOverlap);
+    if (!Any(met)) return false;
+    for (int i = 0; i < 4; i++)
+        if (met[i] && share[i] < hit.share)
+            hit = {share[i],
+                   {all.normal[0][i], all.normal[1][i], all.normal[2][i]},
+                   all.numbers[i],
+                   {1 - u[i] - v[i], u[i], v[i]}};
+    return true;
+}
+
+bool CastRay(const Solid& solid, std::span<const FourTriangles> triangles, const btVector3& from, const btVector3& to,
              RayHit& hit) {
     const btVector3 start = from / solid.scale, way = (to - from) / solid.scale;
     bool met = false;
-    for (const Triangle& triangle : triangles) met |= CastAtTriangle(triangle.corners, triangle.number, start, way, hit);
+    for (const FourTriangles& four : triangles) met |= CastAtTriangles(four, start, way, hit);
     if (met) hit.normal = hit.normal / solid.scale;
     return met;
 }

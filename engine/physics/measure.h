@@ -1,8 +1,10 @@
 #pragma once
 
+#include <array>
 #include <span>
 #include <vector>
 
+#include "engine/physics/four.h"
 #include "engine/physics/shapes.h"
 
 // Rays and gaps between single shapes.
@@ -20,13 +22,15 @@ struct RayHit {
 // What contains the start is not met.
 bool CastRay(const Solid&, const btVector3& from, const btVector3& to, RayHit& hit);
 
-// The triangles of a surface in a box, as it was baked, for many rays that stay in there.
-struct Triangle {
-    btVector3 corners[3];
-    int number;
+// Four triangles of a surface, made ready for many rays. Where there are fewer, the rest is met by none.
+struct FourTriangles {
+    using Vectors = std::array<Four, 3>;
+    Vectors corner{}, first{}, second{}, normal{};  // the edges to the other two corners
+    std::array<int, 4> numbers{};
 };
-void FindTriangles(const Solid&, const btVector3& low, const btVector3& high, std::vector<Triangle>& found);  // adds them
-bool CastRay(const Solid&, std::span<const Triangle>, const btVector3& from, const btVector3& to, RayHit& hit);
+void FindTriangles(const Solid&, const btVector3& low, const btVector3& high,
+                   std::vector<FourTriangles>& found);  // adds them
+bool CastRay(const Solid&, std::span<const FourTriangles>, const btVector3& from, const btVector3& to, RayHit& hit);
 
 // Moves a convex shape from one place to another, both in the world. Like CastRay; what it overlaps at the start is not
 // met.

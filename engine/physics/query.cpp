@@ -83,7 +83,7 @@ Vec2 UvAt(const Mesh* mesh, int triangle, Vec3 weights) {
 
 // Casts with the shape of the collider, or only with those of its triangles that are known to lie near.
 std::optional<Hit> Cast(const Way& way, ColliderState& collider, const btTransform& place, float farthest,
-                        std::span<const Triangle> near = {}) {
+                        std::span<const FourTriangles> near = {}) {
     RayHit met{farthest / way.length};
     const btVector3 from = place.invXform(way.from), to = place.invXform(way.to);
     if (!(near.empty() ? CastRay(collider.solid, from, to, met) : CastRay(collider.solid, near, from, to, met))) return {};
@@ -137,7 +137,7 @@ struct Nearby::Found {
         std::size_t first, end;  // of its triangles, if it is a surface
     };
     std::vector<Part> parts;
-    std::vector<Triangle> triangles;
+    std::vector<FourTriangles> triangles;
 };
 
 Nearby::Nearby() : found_(std::make_unique<Found>()) {}

@@ -132,6 +132,7 @@ void BakedMesh::BakeSurface() {
     surface->triangles.addIndexedMesh(part);
     surface->triangles.setPremadeAabb(low, high);  // else each collider would look for it anew
     surface->tree = std::make_unique<btBvhTriangleMeshShape>(&surface->triangles, true);
+    surface->grid = std::make_unique<SurfaceGrid>(*surface->tree, points_.data(), corners_.data());
     btGenerateInternalEdgeInfo(surface->tree.get(), &surface->edges);
 }
 
@@ -267,6 +268,26 @@ Solid Solid::Capsule(Vec3 centre, float radius, float height, int direction, Vec
     return solid;
 }
 
+namespace {
+
+// A shape of its own, since each names its collider; the tree and the grid are shared.
+class SurfaceShape final : public btBvhTriangleMeshShape {
+public:
+    explicit SurfaceShape(BakedMesh::Surface& surface)
+        : btBvhTriangleMeshShape(&surface.triangles, true, false), grid_(*surface.grid) {
+        setOptimizedBvh(surface.tree->getOptimizedBvh());
+        setTriangleInfoMap(&surface.edges);
+    }
+    void processAllTriangles(btTriangleCallback* each, const btVector3& low, const btVector3& high) const override {
+        grid_.EachIn(low, high, [&](btVector3* corners, int number) { each->processTriangle(corners, 0, number); });
+    }
+
+private:
+    SurfaceGrid& grid_;
+};
+
+}  // namespace
+
 Solid Solid::Of(std::shared_ptr<BakedMesh> mesh, Vec3 scale) {
     mesh->Bake();
     Solid solid;
@@ -282,11 +303,7 @@ Solid Solid::Of(std::shared_ptr<BakedMesh> mesh, Vec3 scale) {
         shape->recalcLocalAabb();
         solid.shape = std::move(shape);
     } else if (mesh->surface && scale == Vec3::One()) {
-        // A shape of its own, since each names its collider; the tree is shared.
-        auto shape = std::make_unique<btBvhTriangleMeshShape>(&mesh->surface->triangles, true, false);
-        shape->setOptimizedBvh(mesh->surface->tree->getOptimizedBvh());
-        shape->setTriangleInfoMap(&mesh->surface->edges);
-        solid.shape = std::move(shape);
+        solid.shape = std::make_unique<SurfaceShape>(*mesh->surface);
     } else if (mesh->surface) {
         solid.shape = std::make_unique<btScaledBvhTriangleMeshShape>(mesh->surface->tree.get(), solid.scale);
     }

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/physics/bullet.h"
+#include "engine/physics/surface_grid.h"
 
 namespace engine {
 
@@ -44,6 +45,7 @@ public:
         std::vector<int> numbers;  // of its triangles in the mesh
         btTriangleIndexVertexArray triangles;
         std::unique_ptr<btBvhTriangleMeshShape> tree;
+        std::unique_ptr<SurfaceGrid> grid;
         btTriangleInfoMap edges;  // without it, what slides over a flat mesh trips over its edges
     };
 

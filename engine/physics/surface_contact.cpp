@@ -25,7 +25,14 @@ public:
         pose_ = surface.getWorldTransform().inverseTimes(solid.getWorldTransform());
         reach_ = reach;
         capsule_ = shape_->getShapeType() == CAPSULE_SHAPE_PROXYTYPE ? static_cast<const btCapsuleShape*>(shape_) : nullptr;
-        if (capsule_) halfAxis_ = pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight();
+        if (capsule_) {
+            halfAxis_ = pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight();
+            return;
+        }
+        btVector3 low, high;
+        shape_->getAabb(btTransform::getIdentity(), low, high);
+        middle_ = pose_ * ((low + high) / 2);
+        half_ = (high - low) / 2;
     }
     void processTriangle(btVector3* corners, int part, int index) override {
         if (!TestTriangleAgainstAabb2(corners, getAabbMin(), getAabbMax()) || !Reaches(corners)) return;
@@ -76,10 +83,12 @@ private:
         return true;
     }
 
-    // How far the solid's nearest point lies from another, along a way.
+    // How far the solid's nearest point lies from another, along a way. Less, if that is already out of reach.
     float Least(const btVector3& way, const btVector3& from) const {
         if (capsule_) return way.dot(pose_.getOrigin() - from) - std::abs(way.dot(halfAxis_)) - capsule_->getRadius();
-        return way.dot(pose_ * shape_->localGetSupportingVertex(-way * pose_.getBasis()) - from);
+        const btVector3 ownWay = way * pose_.getBasis();
+        if (const float ofBox = way.dot(middle_ - from) - ownWay.absolute().dot(half_); ofBox > reach_) return ofBox;
+        return way.dot(pose_ * shape_->localGetSupportingVertex(-ownWay) - from);
     }
 
     Side* surface_ = nullptr;
@@ -89,6 +98,7 @@ private:
     const btCapsuleShape* capsule_ = nullptr;  // the same, if it is one
     btTransform pose_;                         // of the solid, seen from the surface
     btVector3 halfAxis_;                       // of the capsule, there
+    btVector3 middle_, half_;                  // of the box around any other solid: there, and in its own axes
     float reach_ = 0;
 };
 
