@@ -17,6 +17,7 @@ struct ParticleSystem::Cloud {
         float size;
         Vec3 spin;  // degrees a second
         float toChildren = 0;
+        float wait = 0;  // seconds that the others are behind and that it never lived
     };
     struct TrailPoint {
         uint32_t seed;
@@ -41,7 +42,7 @@ struct ParticleSystem::Cloud {
         ForPlace = ForSpin + 3,
     };
 
-    static constexpr float kLongestStep = 1 / 30.f;  // seconds
+    static constexpr float kLongestStep = 1 / 30.f, kCoarseStep = 0.25f;  // seconds; the second for what nobody saw
 
     explicit Cloud(ParticleSystem& system) : system(system) {}
 
@@ -56,6 +57,7 @@ struct ParticleSystem::Cloud {
     float time = 0;            // since it plays; repeats with the cycle
     float due = 0;             // share of the next particle that the rate has brought already
     float behind = 0;          // seconds that were not stepped yet, because nobody looked
+    float buried = 0;          // how far behind it was when the dead were last looked for
     Vec3 lastPlace, velocity;  // of the object
     bool placed = false;
 
@@ -63,11 +65,13 @@ struct ParticleSystem::Cloud {
     void Step(float seconds, float longest = kLongestStep);  // of any length, in steps of at most the longest
     void CatchUp(float longest = kLongestStep);
     void Join(const NewParticle&);  // now, also when the others are behind
+    void Bury();                    // who is dead by now, though nobody has looked
     void EmitAt(Vec3 world) const;
     void Emit(const NewParticle&, float late = 0,
               Vec3 back = {});  // born `late` seconds ago, when the object was further back
     void Move(Particle&, const Birth&, float seconds) const;
     void FeedChildren(const Particle&, Birth&, float seconds) const;
+    void Keep(auto lives);                  // who is not kept is gone
     void Age(float seconds);                // one step for all that live
     void Bear(float seconds, float later);  // who is born in a step, which ended `later` seconds ago
     int BurstsBetween(float from, float to) const;
