@@ -121,6 +121,8 @@ void VolumetricWheelDust::OnUpdate() {
     Shader::Globals().Set(_WheelDustLightDir, Vec4{toSun.x, toSun.y, toSun.z, 0});
     Shader::Globals().Set(_WheelDustTime, float(Time::Now()));
 
+    if (liveCount_ == 0) return;
+    FindMovers();
     const float seconds = Time::Delta();
     for (Puff& puff : std::span(puffs_).first(liveHigh_)) {
         if (!puff.active) continue;
@@ -141,16 +143,27 @@ void VolumetricWheelDust::OnUpdate() {
 
 // What drives through a cloud drags it along, and sends it round.
 void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
+    for (const Mover& mover : movers_) {
+        const Vec3 off = puff.position - mover.place;
+        if (off.x * off.x + off.z * off.z >= mover.farthest) continue;
+        const float aside = Length(Vec2{off.x, off.z}), away = Length(Vec2{aside, 1.5f * off.y});
+        if (aside < 0.02f || away >= mover.radius) continue;
+        const float near = 1 - away / mover.radius;
+        const Vec3 round = Vec3{off.z, 0, -off.x} / aside;
+        puff.velocity +=
+            (mover.velocity * 0.25f + round * (0.9f * mover.speed)) * (seconds * near * near * mover.strength * 2.5f);
+    }
+}
+
+// Looked up once for all puffs.
+void VolumetricWheelDust::FindMovers() {
+    movers_.clear();
     for (const Ref<DustDisturber>& disturber : disturbers_) {
         const float speed = disturber ? Length(disturber->velocity) : 0;
         if (speed < 0.5f) continue;
-        const Vec3 off = puff.position - disturber->GetTransform().Position();
-        const float aside = Length(Vec2{off.x, off.z}), away = Length(Vec2{aside, 1.5f * off.y});
-        if (aside < 0.02f || away >= disturber->radius) continue;
-        const float near = 1 - away / disturber->radius;
-        const Vec3 round = Vec3{off.z, 0, -off.x} / aside;
-        puff.velocity +=
-            (disturber->velocity * 0.25f + round * (0.9f * speed)) * (seconds * near * near * disturber->strength * 2.5f);
+        const float radius = disturber->radius, farthest = 1.001f * radius * radius;
+        movers_.push_back(
+            {disturber->GetTransform().Position(), disturber->velocity, speed, radius, farthest, disturber->strength});
     }
 }
 

@@ -78,6 +78,11 @@ public:
     static void Describe(engine::Type<VolumetricWheelDust>&);
 
 private:
+    // What drives through the clouds.
+    struct Mover {
+        Vec3 place, velocity;
+        float speed, radius, farthest, strength;  // farthest: beyond this square it reaches nothing
+    };
     // A mesh, with the instances that are about to be drawn of it.
     struct Batch {
         engine::Ref<engine::Mesh> mesh;
@@ -97,12 +102,14 @@ private:
     int AddMesh(engine::Mesh&);
     int MeshFor(Kind&) const;  // below 0: none. A chunk without a mesh becomes a cloud
     int FreeSlot() const;
+    void FindMovers();
     void Stir(Puff&, float seconds) const;
 
     static inline engine::Ref<VolumetricWheelDust> instance_;
     static inline std::vector<engine::Ref<DustDisturber>> disturbers_;
 
     std::array<Puff, POOL_SIZE> puffs_;
+    std::vector<Mover> movers_;
     int next_ = 0, liveHigh_ = 0, liveCount_ = 0;
 
     engine::Ref<engine::Material> dustMaterial_, grassMaterial_, gobMaterial_;
