@@ -96,9 +96,10 @@ void DamageTarget::OnUpdate() {
     hanging_.MakeWaiting();
     if (mesh_.animating) {
         const float share = mesh_.EaseShare();
-        mesh_.Ease(share);
+        mesh_.animationBypassed |= !mesh_.IsSeen();
+        const bool moved = mesh_.Ease(share);
         mesh_.animating |= ground_.Ease(share);
-        mesh_.Upload();
+        if (moved || !mesh_.animating || mesh_.swapColours || mesh_.trianglesChanged) mesh_.Upload();
     }
     shake_.OnUpdate();
     SetEnabled(Busy());

@@ -85,15 +85,23 @@ bool DentedMesh::Dent(const Hit& hit, DentMode how) {
 
 float DentedMesh::EaseShare() const { return 1 - std::exp(-std::max(settings.crushEaseRate, 0.01f) * Time::Delta()); }
 
-void DentedMesh::Ease(float share) {
+bool DentedMesh::IsSeen() const {
+    const auto* renderer = settings.meshFilter->Get<Renderer>();
+    return renderer && renderer->IsVisible();
+}
+
+bool DentedMesh::Ease(float share) {
     animating = false;
+    bool moved = false;
     const float seconds = std::min(Time::Delta(), 0.033f);
     const float damping = std::exp(-std::max(settings.springDamping, 0.f) * seconds);
     for (std::size_t i = 0; i < vertices.size(); i++) {
         if (!animateVerticeAdded[i]) continue;
+        moved = true;
         animateVerticeAdded[i] = MoveCorner(i, seconds, damping, share);
         if (animateVerticeAdded[i]) animating = true;
     }
+    return moved;
 }
 
 bool DentedMesh::MoveCorner(std::size_t i, float seconds, float damping, float ease) {
@@ -121,8 +129,7 @@ void DentedMesh::Upload() {
     if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
     trianglesChanged = false;
-    if (!swapColours || settings.painted || !isDrawn) return;
-    swapColours = false;
+    if (!std::exchange(swapColours, false) || settings.painted || !isDrawn) return;
     std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;
     shown.resize(colors.size());
     std::ranges::transform(colors, shown.begin(), [](Colour c) { return Colour32(c); });

@@ -63,7 +63,8 @@ public:
 
     void Copy();
     bool Dent(const Hit&, DentMode);  // false: no corner moved
-    void Ease(float share);           // brings what is shown closer to the dented shape
+    bool IsSeen() const;              // else it needn't ease
+    bool Ease(float share);           // brings what is shown closer to the dented shape; false: it was there already
     float EaseShare() const;          // of what is left, in this frame, below a wheel
     void Upload();
     void Restore();
