@@ -17,6 +17,7 @@
 //! texture _Noise noise
 //! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY
 //! tag RenderType Opaque queue 2000
+//! tag Corners Shape
 #ifdef VERTEX
 out vec2 uv;
 out float worn;

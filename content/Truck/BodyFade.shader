@@ -4,6 +4,7 @@
 //! float _FadeAmount 1 range 0 1 "Share that is there"
 //! float _Smoothness 1 range 0 1 "Gloss"
 //! tag RenderType Opaque queue 2000
+//! tag Corners Shape
 #ifdef VERTEX
 out vec2 uv;
 void main() {

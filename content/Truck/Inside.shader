@@ -2,6 +2,7 @@
 //! colour _Color 0.36 0.37 0.42 1 "Colour"
 //! texture _ScrapeMaskRT black "Holes, in green"
 //! tag RenderType Opaque queue 2001
+//! tag Corners Shape
 //! pass cull=front
 #ifdef VERTEX
 out vec2 uv;

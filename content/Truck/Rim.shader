@@ -14,6 +14,7 @@
 //! float _DstBlend 0
 //! float _ZWrite 1
 //! tag RenderType Opaque queue 2000
+//! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
 #ifdef VERTEX
 out vec4 colour;

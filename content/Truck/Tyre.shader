@@ -34,6 +34,7 @@
 //! texture _Noise noise
 //! keyword _AITYRE _PAINTMASK _PAINTMASK_OVERLAY
 //! tag RenderType Opaque queue 2000
+//! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
 #ifdef VERTEX
 out vec4 colour;

@@ -1,5 +1,7 @@
 #include "engine/render/coarse_indices.h"
 
+#include <meshoptimizer.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -107,6 +109,47 @@ std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32
         coarse.insert(coarse.end(), {standIns[a], standIns[b], standIns[c]});
     }
     return coarse;
+}
+
+std::vector<uint32_t> ShapeIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
+    static std::vector<uint32_t> plain, surfaces;  // they keep their memory
+    static std::vector<float> areas;
+    std::vector<uint32_t> fewer;
+    const auto add = [](std::vector<uint32_t>& to, const uint32_t* t) { to.insert(to.end(), {t[0], t[1], t[2]}); };
+    const auto differ = [&](uint32_t a, uint32_t b) {
+        return mesh.colours[a].g != mesh.colours[b].g || mesh.colours[a].a != mesh.colours[b].a;
+    };
+    plain.clear();
+    for (const uint32_t* t = indices.data(); t + 2 < indices.data() + indices.size(); t += 3)
+        add(!mesh.colours.empty() && (differ(t[0], t[1]) || differ(t[1], t[2])) ? fewer : plain, t);
+
+    // The edge towards what stays must stay too.
+    const unsigned options = fewer.empty() ? 0 : meshopt_SimplifyLockBorder;
+    const std::size_t kept = fewer.size();
+    const float* const points = &mesh.points[0].x;
+    const float size = meshopt_simplifyScale(points, mesh.points.size(), sizeof(Vec3));
+    fewer.resize(kept + plain.size());
+    fewer.resize(kept + meshopt_simplify(&fewer[kept], plain.data(), plain.size(), points, mesh.points.size(), sizeof(Vec3),
+                                         0, error / std::max(size, 1e-6f), options));
+
+    // Thin rods would become flat, or vanish: they stay as well.
+    constexpr float kLeastLeft = 0.7f;
+    const auto areaOf = [&](const uint32_t* t) {
+        return Length(Cross(mesh.points[t[1]] - mesh.points[t[0]], mesh.points[t[2]] - mesh.points[t[0]]));
+    };
+    surfaces.resize(mesh.points.size());
+    FindSurfaces(plain, surfaces);
+    areas.assign(mesh.points.size(), 0);
+    for (std::size_t i = 0; i < plain.size(); i += 3) areas[surfaces[plain[i]]] += kLeastLeft * areaOf(&plain[i]);
+    for (std::size_t i = kept; i < fewer.size(); i += 3) areas[surfaces[fewer[i]]] -= areaOf(&fewer[i]);
+    const auto isThin = [&](uint32_t corner) { return areas[surfaces[corner]] > 0; };
+    std::size_t end = kept;
+    for (std::size_t i = kept; i < fewer.size(); i += 3)
+        if (!isThin(fewer[i])) std::copy_n(&fewer[i], 3, &fewer[end]), end += 3;
+    fewer.resize(end);
+    for (std::size_t i = 0; i < plain.size(); i += 3)
+        if (isThin(plain[i])) add(fewer, &plain[i]);
+    return fewer;
 }
 
 }  // namespace engine

@@ -13,4 +13,9 @@ namespace engine {
 // with them.
 std::vector<uint32_t> CoarseIndices(const MeshData&, std::span<const uint32_t> indices, float grain);
 
+// The same for a mesh whose corners say little but its shape: no point of the surface moves by more than `error`, so a flat
+// panel becomes a few triangles. Where the green or the opacity of corners changes, all stay: there the surface is painted,
+// worn or torn.
+std::vector<uint32_t> ShapeIndices(const MeshData&, std::span<const uint32_t> indices, float error);
+
 }  // namespace engine

@@ -137,7 +137,7 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     if (ChooseLamps(box, layer, item.lamps)) item.bits |= device::Instance::TakesSun;
 
     const float distance = std::max(Distance(box.centre, view.from) - Length(box.half), 0.f);
-    item.coarseness = uint8_t(CoarsenessOf(item, box, distance));
+    item.coarseness = CoarsenessOf(item, box, distance);
     const auto queue = uint64_t(std::clamp(item.queue, 0, 65535)) << 48;
     if (item.queue > kLastOpaque) {
         // Where nothing shrinks with distance, what lies beside the middle is no farther away: the near plane tells.
@@ -154,16 +154,19 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     return true;
 }
 
-int DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) const {
+Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float distance) const {
     constexpr float kHidden = 4;  // what is drawn a second time, such as the inside of bodywork
     constexpr float kFlat = 3;    // ground, which is seen from the side
-    if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque) return 0;
+    if (!item.mesh || grain_ == 0 || item.queue > kLastOpaque) return {};
     const float scale = Length(Vec3{item.place.m[0], item.place.m[1], item.place.m[2]});
     constexpr int kCullsFront = 1;
     const bool again = (item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size()) ||
                        Inside::Of(*item.shader).file.passes[0].cull.number == kCullsFront;
-    const bool flat = box.half.y < 0.25f * std::min(box.half.x, box.half.z);
-    return CoarsenessFor((again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance) / std::max(scale, 1e-6f));
+    const Shader* const own = item.material->GetShader();
+    const bool byShape = own && own->Tag("Corners") == "Shape";
+    const bool flat = !byShape && box.half.y < 0.25f * std::min(box.half.x, box.half.z);
+    const float grain = (again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance);
+    return CoarsenessFor(grain / std::max(scale, 1e-6f), byShape);
 }
 
 void DrawList::Sort(const View& view, const Mode& mode) {
@@ -181,7 +184,7 @@ void DrawList::Sort(const View& view, const Mode& mode) {
     std::ranges::sort(sorted_, {}, [&](uint32_t i) {
         const Item& item = items_[i];
         const bool joins = item.queue <= kLastOpaque;
-        return std::tuple(item.order, joins ? item.looks : 0, joins ? item.coarseness : 0, i);
+        return std::tuple(item.order, joins ? item.looks : 0, joins ? item.coarseness.step : 0, i);
     });
 }
 

@@ -19,11 +19,16 @@ struct Uploaded {
     double lastUse = 0;
 
     struct Coarse {
-        int part, coarseness;
-        uint32_t version;  // of the indices
+        int part;
+        Coarseness coarseness;
+        uint32_t version;  // of what it was made of
         CoarsePart drawn;  // a count of -1: it would save little
     };
     std::vector<Coarse> coarse;
+    uint32_t shape = 0;  // version of points, colours and triangles
+    double shapedAt = -1e9;
+
+    bool KeepsShape(const Mesh&);
 };
 std::unordered_map<int32_t, Uploaded> uploaded;
 
@@ -99,24 +104,49 @@ const device::Geometry& GeometryOf(const Mesh& mesh) {
 
 // ---- Seen from afar
 
-constexpr float kFinestGrain = 0.06f;
+constexpr float kFinestGrain = 0.015f;
 constexpr float kStepsToDouble = 1.5f;
-constexpr int kCoarsest = 10;
+constexpr int kCoarsest = 13, kFirstOfCubes = 4;
+constexpr float kErrorOfGrain = 0.25f;
+constexpr Channels kShape = Channels::Points | Channels::Colours | Channels::Indices;
 constexpr int kFewIndices = 100;            // are drawn as they are
 constexpr int kMostIndicesAFrame = 60'000;  // for which coarse ones are made; the rest waits
 int madeInFrame = 0;
 
-int CoarsenessFor(float grain) {
-    return grain < kFinestGrain ? 0 : std::min(int(std::log2(grain / kFinestGrain) * kStepsToDouble) + 1, kCoarsest);
+Coarseness CoarsenessFor(float grain, bool byShape) {
+    if (grain < kFinestGrain) return {};
+    const int step = std::min(int(std::log2(grain / kFinestGrain) * kStepsToDouble) + 1, kCoarsest);
+    return byShape || step >= kFirstOfCubes ? Coarseness{uint8_t(step), byShape} : Coarseness{};
 }
 
-const CoarsePart* CoarseOf(const Mesh& mesh, int part, int coarseness) {
+// False while it is being dented.
+bool Uploaded::KeepsShape(const Mesh& mesh) {
+    constexpr double kCalm = 0.5;  // seconds
+    const uint32_t version = mesh.Version(kShape);
+    if (version != shape && shape != 0) shapedAt = Time::Unscaled();
+    shape = version;
+    return Time::Unscaled() - shapedAt > kCalm;
+}
+
+std::vector<uint32_t> FewerIndices(const MeshData& mesh, std::span<const uint32_t> all, Coarseness coarseness) {
+    const float grain = kFinestGrain * std::exp2(float(coarseness.step - 1) / kStepsToDouble);
+    if (!coarseness.byShape) return CoarseIndices(mesh, all, grain);
+    std::vector<uint32_t> fewer = ShapeIndices(mesh, all, kErrorOfGrain * grain);
+    if (coarseness.step < kFirstOfCubes) return fewer;
+    std::vector<uint32_t> cubes = CoarseIndices(mesh, all, grain);
+    return cubes.size() < fewer.size() ? cubes : fewer;
+}
+
+const CoarsePart* CoarseOf(const Mesh& mesh, int part, Coarseness coarseness) {
     const MeshData& data = mesh.Data();
     const MeshData::Part of = data.parts.empty() ? MeshData::Part{0, int(data.indices.size())}
                                                  : data.parts[std::min(std::size_t(part), data.parts.size() - 1)];
     if (of.shape != MeshData::Shape::Triangles || of.count < kFewIndices) return nullptr;
-    auto& known = uploaded[mesh.InstanceId()].coarse;
-    const uint32_t version = mesh.Version(Channels::Indices);
+    Uploaded& to = uploaded[mesh.InstanceId()];
+    coarseness.byShape = coarseness.byShape && to.KeepsShape(mesh);
+    if (!coarseness.byShape && coarseness.step < kFirstOfCubes) return nullptr;
+    auto& known = to.coarse;
+    const uint32_t version = mesh.Version(coarseness.byShape ? kShape : Channels::Indices);
     auto found = std::ranges::find_if(
         known, [&](const Uploaded::Coarse& one) { return one.part == part && one.coarseness == coarseness; });
     if (found == known.end() || found->version != version) {
@@ -124,7 +154,7 @@ const CoarsePart* CoarseOf(const Mesh& mesh, int part, int coarseness) {
         madeInFrame += of.count;
         if (found == known.end()) found = known.insert(found, {part, coarseness, version, {}});
         const auto whole = std::span(data.indices).subspan(std::size_t(of.first), std::size_t(of.count));
-        const auto coarse = CoarseIndices(data, whole, kFinestGrain * std::exp2(float(coarseness - 1) / kStepsToDouble));
+        const auto coarse = FewerIndices(data, whole, coarseness);
         const bool saves = coarse.size() < whole.size() * 3 / 4;
         found->version = version;
         found->drawn.count = saves ? int(coarse.size()) : -1;

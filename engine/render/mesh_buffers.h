@@ -9,14 +9,20 @@ class Mesh;
 // A mesh on the graphics card, as it stands now: only what was edited is uploaded.
 const device::Geometry& GeometryOf(const Mesh&);
 
-// A part of a mesh with fewer triangles, for those who see it from afar. Coarseness grows from 1, where a few centimetres
-// count as one point; 0 is the mesh itself.
+// How few triangles stand for a mesh that is seen from afar.
+struct Coarseness {
+    uint8_t step = 0;      // grows with the distance; 0 is the mesh itself
+    bool byShape = false;  // see ShapeIndices: such meshes have fewer from near by already
+
+    constexpr bool operator==(const Coarseness&) const = default;
+};
+Coarseness CoarsenessFor(float grain, bool byShape);  // metres that count as one point
+
 struct CoarsePart {
     device::Buffer indices;
     int count = 0;
 };
-int CoarsenessFor(float grain);                                     // metres that count as one point
-const CoarsePart* CoarseOf(const Mesh&, int part, int coarseness);  // nullptr: draw all of it
+const CoarsePart* CoarseOf(const Mesh&, int part, Coarseness);  // nullptr: draw all of it
 
 bool DrawnLately(const Mesh&, double seconds);
 int64_t GeometryBytes();

@@ -43,7 +43,7 @@ void PaintJob::Run() const {
         const MeshData::Part drawn = PartOf(mesh->Data(), part);
         if (Graphics::Settings().wireframe && !variant.onlyDepth && drawn.shape == MeshData::Shape::Triangles)
             return device::DrawLines(GeometryOf(*mesh), EdgesOf(mesh->Data(), drawn), instances, count);
-        if (const CoarsePart* coarse = coarseness ? CoarseOf(*mesh, part, coarseness) : nullptr)
+        if (const CoarsePart* coarse = coarseness.step ? CoarseOf(*mesh, part, coarseness) : nullptr)
             return device::Draw(GeometryOf(*mesh), coarse->indices, coarse->count, instances, count);
         device::Draw(GeometryOf(*mesh), drawn.first, drawn.count, drawn.shape == MeshData::Shape::Lines, instances, count);
     } else device::Draw(*program, *layout, corners, indices, lines, instances);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "engine/render/device/draw.h"
+#include "engine/render/mesh_buffers.h"
 #include "engine/render/shading/shader_text.h"
 
 namespace engine {
@@ -21,7 +22,8 @@ struct PaintJob {
     bool mirrored = false;
 
     const Mesh* mesh = nullptr;
-    int part = 0, coarseness = 0;  // see CoarseOf
+    int part = 0;
+    Coarseness coarseness{};
 
     const VertexLayout* layout = nullptr;  // else these corners and indices
     device::Place corners{}, indices{};
