@@ -11,8 +11,6 @@
 #include "engine/physics/collider.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/driving/cameras/settings_game.h"
-#include "game/driving/factory/cameras.h"
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
@@ -30,6 +28,7 @@
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/screens/rooms/match_board.h"
+#include "game/screens/rooms/match_spectator.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 
@@ -71,6 +70,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
     ReplaySession::Discard();
     EndShows();
+    StopWatching();
     run_.reset();
     if (board_) Destroy(&board_->GetObject());
     board_ = nullptr;
@@ -88,16 +88,16 @@ void Runner::OnUpdate() {
     if (run_) run_->Update();
     Record();
     ShowRanking();
-    if (netState_ == FreestyleState::FREESTYLE_RESULTS) return ShowResults();
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS) return StopWatching(), ShowResults();
     if (!introduction_ && (!run_ || run_->CurrentPhase() == Run::Phase::Over)) WatchSomebody();
 }
 
 // ---- One's own run
 
 void Runner::BeginTurn() {
+    StopWatching();
     run_.reset();
     lights_ = nullptr;
-    watched_ = nullptr;
     told_ = lit_ = introduced_ = false;
     const int seat = SeatOf(Network()->Session().Local());
     if (seat < 0) return;  // came later, and only watches
@@ -182,25 +182,46 @@ void Runner::LetTrucksPass() {
 
 // ---- The others
 
-// Whoever drives, and of several the first; until he is done.
+bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
+    const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
+    const NetworkTruck* const truck = TruckOf(seat.player);
+    return seat.player != Network()->Session().Local() && Drives(seat) && IsHere(seat.player) &&
+           !(data && data->RunFinished()) && truck && truck->carController->isInit;
+}
+
+// Whoever drives, and of several the first; until he is done, or the player goes on to the next one.
 void Runner::WatchSomebody() {
-    const auto drives = [&](const FreestyleSeat& seat) {
-        const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
-        const NetworkTruck* const truck = TruckOf(seat.player);
-        return Drives(seat) && IsHere(seat.player) && !(data && data->RunFinished()) && truck &&
-               truck->carController->isInit;
-    };
+    if (!spectator_) spectator_ = &MatchSpectator::Begin(!run_, [this] { swaps_ = true; });
+    int first = -1, watched = -1, after = -1, drivers = 0;
     for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
-        if (seat.player == Network()->Session().Local() || !drives(seat)) continue;
-        TruckRoot& truck = *TruckOf(seat.player)->carController;
-        if (watched_ == &truck) return;
-        watched_ = &truck;
-        SettingsGame::CreateCameras(truck, *LoadedLevel().levelCameras.front()->Parent(), false);
-        Generator::Cameras::EnableCamera("TV (Camera 1-4)");
-        return board_->ShowNote(seat.name.Text());
+        if (!CanBeWatched(seat)) continue;
+        drivers++;
+        if (first < 0) first = i;
+        if (watched >= 0 && after < 0) after = i;
+        if (TruckOf(seat.player)->carController.Get() == spectator_->Watched()) watched = i;
     }
-    board_->ShowNote("");
+    spectator_->OfferOthers(drivers > 1);
+    const bool swaps = std::exchange(swaps_, false);
+    if (first < 0) return board_->ShowNote("");
+    if (watched >= 0 && !swaps) return;
+    const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
+    spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
+    spectator_->ShowNextDriver(NextDriver());
+    board_->ShowNote(next.name.Text());
+}
+
+void Runner::StopWatching() {
+    if (spectator_) spectator_->End();
+    spectator_ = nullptr;
+}
+
+// As the host will choose.
+std::string Runner::NextDriver() const {
+    for (int i = 0; netRunMode_ == FreestyleRunMode::TurnByTurn && i < SeatCount(); i++)
+        if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player))
+            return std::string(seat.name.Text());
+    return "";
 }
 
 std::vector<int> Runner::Ranked() const {

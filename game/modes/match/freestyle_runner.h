@@ -12,6 +12,7 @@ namespace game {
 
 class FreestyleEntryShowcase;
 class FreestylePodiumShowcase;
+class MatchSpectator;
 class MultiplayerMatchBoard;
 class NetworkPlayer;
 class NetworkTruck;
@@ -85,7 +86,10 @@ private:
     void BeginTurn();
     void PlaceOwnTruck(int seat);
     void TellStart();
+    bool CanBeWatched(const FreestyleSeat&) const;
     void WatchSomebody();
+    void StopWatching();
+    std::string NextDriver() const;  // empty: nobody
     void LetTrucksPass();
     void Record();  // the whole match, also what he watches
     void ShowRanking();
@@ -117,12 +121,13 @@ private:
     std::optional<Run> run_;
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
-    engine::Ref<engine::Object> watched_;  // a truck
+    engine::Ref<MatchSpectator> spectator_;  // while others drive
     engine::Subscription pause_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     int shownTurn_ = 0, passing_ = 0;
-    bool told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false, celebrated_ = false;
+    bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
+         celebrated_ = false;
     std::optional<int> earned_;
 };
 

@@ -205,6 +205,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         }
         const Vec2 at = OnMap(truck.position);
         marker->Inline().Left(at.x).Top(at.y);
+        marker->Class("map-marker--names-left", at.x > 0.75f * image.ContentRect().width);
         roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
     }
     std::erase_if(markers_, [&](const auto& known) {

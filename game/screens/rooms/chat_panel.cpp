@@ -49,7 +49,6 @@ void MultiplayerChatPanel::Open(bool open) {
     const auto input = Root()->Find<doc::TextField>("chat-input");
     input->Set("");
     ShowElement(*Root(), "chat-input", open);
-    ShowElement(*Root(), "chat-hints", !open);
     if (open) {
         focusBefore_ = TakeFocus();
         return input->Focus();
@@ -68,6 +67,7 @@ void MultiplayerChatPanel::OnUpdate() {
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
     ShowKeyHints(*Root());
+    ShowElement(*Root(), "chat-hints", !open_ && ScreenIsFree());
     if (open_) {
         if (std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) != byPad_) Open(false);
         return;

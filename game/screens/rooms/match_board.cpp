@@ -112,6 +112,7 @@ void Board::Fill() {
         cell("score", FormatNumber(row.score, "N0"));
         cell("prize", row.prize ? CashText(row.prize) : "");
     }
+    ShowElement(*Root(), "ping", !rows_.empty());  // before the start, the lights stand there
     WriteText(*Root(), "note", note_);
 }
 

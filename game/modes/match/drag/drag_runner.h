@@ -15,6 +15,7 @@ struct ReplayStanding;
 
 class NetworkTruck;
 class UIDrag;
+class MatchSpectator;
 
 enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, HeatResult, Bracket, Results, Holding };
 
@@ -105,6 +106,7 @@ private:
     void Report();
     void TellReady();
     void Watch();
+    void StopWatching();
     void Show();
     std::string NoteOf() const;
     DragBoard::Heat HeatRow(const Copy&, int heat) const;
@@ -145,7 +147,7 @@ private:
     std::optional<Run> run_;
     std::optional<DragStart> start_;
     engine::Ref<UIDrag> display_;
-    engine::Ref<engine::Object> watched_;
+    engine::Ref<MatchSpectator> spectator_;  // while others race
     engine::Subscription pause_;
     int shownRun_ = 0, lane_ = kNobody;
     bool armed_ = false;

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/uxml_controller.h"
+
+namespace game {
+
+class TruckRoot;
+
+// For whoever doesn't drive in a match: he sees another's truck, changes its cameras, goes on to the next truck, and can leave.
+class MatchSpectator final : public UXMLController {
+public:
+    // `ownMenu`: there is no pause menu yet, since he has not driven
+    static MatchSpectator& Begin(bool ownMenu, std::function<void()> onSwap);
+    void End();  // at once: a run may take the pause menu over
+
+    void Watch(TruckRoot&, const engine::Transform& arenaCameras);  // by the camera that he has chosen
+    TruckRoot* Watched() const;
+    void OfferOthers(bool others) { others_ = others; }  // to go on to
+    void ShowNextDriver(const std::string& name);        // whose turn comes after this one; empty: nobody's
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<MatchSpectator>&);
+
+private:
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(95); }
+    bool WireUI(doc::Element& root) override;
+    void ChangeCamera();
+    void ShowCamera();
+
+    std::function<void()> onSwap_;
+    engine::Ref<TruckRoot> truck_;
+    std::string camera_ = "TV (Camera 1-4)", next_;
+    MenuKeys keys_;
+    double cameraShownUntil_ = 0;
+    bool others_ = false;
+};
+
+}  // namespace game
