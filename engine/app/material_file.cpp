@@ -21,6 +21,7 @@ std::any ReadMaterial(Bytes bytes, std::string_view name) {
     std::vector<Node> lines = ParseNodes(AsText(bytes), name);
     if (lines.size() != 1 || lines[0].word != "material" || lines[0].plain.empty())
         throw FileError(std::string(name), 1, "A material begins with \"material\" and its shader");
+    Assets::MakeSoon(lines);
     Assets::Expect(lines[0].plain[0], RecordOf<Shader>());
     for (const Node& line : lines[0].children)
         if (line.plain.size() == 1 && IsPath(line.plain[0])) Assets::Expect(line.plain[0], RecordOf<Texture>());

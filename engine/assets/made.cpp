@@ -62,6 +62,11 @@ void MadeStore::FindRecipes() {
 }
 
 void MadeStore::Clear() {
+    {
+        std::unique_lock lock(mutex_);
+        soon_.clear();
+        changed_.wait(lock, [&] { return helpers_ == 0; });
+    }
     if (std::filesystem::exists(folder_ / kOldMark)) PackedFiles::DropUnused(folder_ / kContents);  // and the mark with them
     makings_.clear();
     recipes_.clear();
@@ -72,6 +77,34 @@ void MadeStore::MakeFor(std::string_view path) {
         const auto [first, last] = recipes_.equal_range(own);
         for (auto recipe = first; recipe != last; ++recipe) Make(recipe->second);
     }
+}
+
+void MadeStore::MakeSoon(std::string_view path) {
+    const auto [first, last] = recipes_.equal_range(path);
+    if (first == last) return;
+    const std::lock_guard lock(mutex_);
+    for (auto recipe = first; recipe != last; ++recipe) {
+        Making& making = makings_[recipe->second];
+        if (making.state != Making::State::New || std::exchange(making.isWaiting, true)) continue;
+        soon_.push_back(recipe->second);
+        if (helpers_ >= std::max(int(std::thread::hardware_concurrency()) - 1, 1)) continue;
+        helpers_++;
+        std::thread(&MadeStore::Help, this).detach();  // Clear waits for it
+    }
+}
+
+void MadeStore::Help() {
+    std::unique_lock lock(mutex_);
+    while (!soon_.empty()) {
+        const std::string recipe = std::move(soon_.front());
+        soon_.pop_front();
+        if (makings_[recipe].state != Making::State::New) continue;
+        lock.unlock();
+        Make(recipe);
+        lock.lock();
+    }
+    helpers_--;
+    changed_.notify_all();
 }
 
 int MadeStore::MakeBelow(std::string_view beginning) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <condition_variable>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -37,6 +38,7 @@ public:
 
     // These put the made files into the list of files.
     void MakeFor(std::string_view path);        // whatever recipes give for this path
+    void MakeSoon(std::string_view path);       // begins with the recipe of this name, on another thread
     int MakeBelow(std::string_view beginning);  // all recipes whose name begins like this; the number that failed
 
     // Called for all that is read: when a maker runs on this thread, it is part of the recipe.
@@ -48,8 +50,10 @@ private:
         enum class State { New, Running, Made, Failed } state = State::New;
         const Making* waitsFor = nullptr;  // what its maker needs first
         std::string uses;                  // a line for each thing it read: a hash and its name
+        bool isWaiting = false;            // for a helper
     };
 
+    void Help();
     void Make(const std::string& recipe);
     void MakeNow(const std::string& recipe, Making&);
     void Enter(const std::string& recipe);  // what it has given, into the list of files
@@ -67,6 +71,8 @@ private:
     std::mutex mutex_;
     std::condition_variable changed_;
     std::map<std::string, Making, std::less<>> makings_;  // by the name of the recipe
+    std::deque<std::string> soon_;
+    int helpers_ = 0;
 };
 
 }  // namespace engine

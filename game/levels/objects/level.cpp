@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/assets/file_kind.h"
 #include "engine/audio/source.h"
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
@@ -64,6 +65,8 @@ void Level::ShowLineup(std::span<TruckAsset* const> trucks) {
         if (parked.truck) Destroy(&parked.truck->GetObject());
     lineupTrucks_.clear();
     if (!lineup) return;
+    for (const TruckAsset* truck : trucks)
+        Assets::MakeSoon("Chassis/" + truck->chassis), Assets::MakeSoon("Body/" + truck->body);
     for (Transform* place : lineup->Children())
         if (lineupTrucks_.size() < trucks.size() && !IsInTheWay(*place)) Park(*trucks[lineupTrucks_.size()], *place);
 }
