@@ -1,6 +1,8 @@
 // From one mode to the next.
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
 #include "engine/core/log.h"
@@ -30,6 +32,7 @@ namespace {
 constexpr std::string_view kInputLock = "default";
 constexpr int kSpinnerOrder = 1000;
 constexpr int kSettlingFrames = 5;  // between Open and Loaded
+constexpr int kMostUnseenFrames = 30;
 
 // Black, as long as no other camera draws. On the way into a game, a picture too. Sprite menus take no input meanwhile.
 class Cover {
@@ -64,6 +67,16 @@ private:
     Ref<SceneObject> camera_;
     DialogUtil::Spinner spinner_;
 };
+
+// Modes that begin with a race of their own have no camera before it.
+Task<> UntilSomethingIsSeen(Cancel life) {
+    const auto shows = [](const Camera* camera) {
+        const bool isBackdrop = camera->Clearing() == ClearWith::Sky || camera->Clearing() == ClearWith::Colour;
+        return isBackdrop && !camera->Target() && camera->Mask() != 0;
+    };
+    for (int frames = 0; frames < kMostUnseenFrames && std::ranges::none_of(Camera::All(), shows); frames++)
+        co_await NextFrame(life);
+}
 
 std::string CurrentLevelName() { return LevelAsset::current ? LevelAsset::current->levelName : ""; }
 
@@ -105,6 +118,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
         }
         onLoadingComplete.Raise(name);
         co_await NextFrame(Life());
+        if (next && next->IsGameplayMode() && !failure) co_await UntilSomethingIsSeen(Life());
         FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
     changingMode_ = false;

@@ -31,6 +31,10 @@ void Document::OnDisable() {
     std::erase(Panels::documents, this);
 }
 
+void Document::Unveil() {
+    if (std::exchange(veiled_, false) && root_) root_->Inline().Opacity(Unset);
+}
+
 void Document::Describe(Type<Document>& t) {
     t.Name("Engine.Document").Module("UI").Base<Behaviour>();
     t.Field("visualTreeAsset", &Document::markup);
@@ -49,6 +53,7 @@ void Panels::Open(Document& document) {
     root->SetName(document.GetObject().Name());
     root->picks = false;
     root->Inline().Position(Position::Absolute).Left(0).Top(0).Right(0).Bottom(0);
+    if (document.veiled_) root->Inline().Opacity(0);
     if (document.markup) document.markup->CloneInto(*root);
     document.root_ = root;
     For(*document.settings).Top().Add(root);

@@ -49,10 +49,13 @@ Task<> UXMLController::WireRoutine() {
         if (auto* settings = CreatePanelSettings()) doc_->settings = ownedPanelSettings_ = settings;
         ConfigureDocument(*doc_);
     }
+    doc_->Veil();  // its elements are still as the markup has them
     for (int attempt = 0; attempt < MaxWireAttempts; attempt++) {
         co_await NextFrame();
         if (!doc_) co_return;
-        if (const auto root = Root(); root && TryWire(*root)) co_return;
+        if (const auto root = Root(); !root || !TryWire(*root)) continue;
+        if (doc_) doc_->Unveil();
+        co_return;
     }
     GiveUp(fmt::format("Failed to wire UI after {} frames; destroying.", MaxWireAttempts));
 }
