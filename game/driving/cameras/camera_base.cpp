@@ -76,9 +76,10 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
 }
 
 Vec3 CameraBase::ClampOutOfTruck(Vec3 focus, Vec3 desired) const {
-    constexpr float kTruck = 3.8f;  // metres from its middle to where no part of it is
-    const float missing = kTruck - Distance(focus, desired);
-    if (missing <= 0) return desired;
+    constexpr float kTruck = 5;  // metres from its middle to where it doesn't fill the picture yet
+    const Vec3 away = desired - focus;
+    if (Length(away) >= kTruck) return desired;
+    const float missing = std::sqrt(kTruck * kTruck - away.x * away.x - away.z * away.z) - away.y;
     const auto roof =
         Physics::Sweep(Volume::Ball(desired, BlockerStandoff()), Vec3::Up(), missing, {.layers = BlockerMask()});
     return desired + Vec3::Up() * (roof ? roof->distance : missing);

@@ -36,13 +36,14 @@ protected:
         }
     }
 
-    // Nothing solid reaches into its near plane, or stands between it and the truck.
-    void ExpectClearView() const {
+    // Nothing solid reaches into its near plane, or stands between it and the truck. The truck's middle is further away than that.
+    void ExpectClearView(float nearest = 0) const {
         const Filter solid{.layers = CameraBase::BlockerMask()};
         const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
         Collider* found[1];
         EXPECT_TRUE(Physics::Overlap(Volume::Ball(eye, 0.3f), found, solid).empty()) << "at " << Time::Now();
         EXPECT_FALSE(Physics::Raycast({eye, way}, Length(way), solid)) << "at " << Time::Now();
+        EXPECT_GT(Length(way), nearest) << "at " << Time::Now();
     }
 
     TruckRoot& truck_ = NewTruck();
@@ -77,9 +78,9 @@ TEST_P(ChaseCamera, StaysOutOfWallsWhenTheTruckTurnsBetweenThem) {
     for (const float x : {-7.f, 7.f}) Block("Wall", {x, 5, 0}, {0.4f, 10, 400});
     Block("Wall", {0, 5, -4}, {14, 10, 0.4f});
     truck_.inputController->throttle = 0.6f;
-    Watch(1, [&] { ExpectClearView(); });
+    Watch(1, [&] { ExpectClearView(4); });
     truck_.inputController->steering = truck_.inputController->throttle = 1;
-    Watch(5, [&] { ExpectClearView(); });
+    Watch(5, [&] { ExpectClearView(4); });
 }
 
 TEST_P(ChaseCamera, StaysAboveARampAndBelowABridge) {
