@@ -21,6 +21,7 @@
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/designer/posters/poster_assignment.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
+#include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/level_select.h"
@@ -114,6 +115,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
 Task<> GameModeMainMenu::CatchUpWithBackend() {
     if (!ParseUtil::IsInitialized()) co_return;
     GameSettings::Initialize().Forget();
+    SendUnsentRuns().Forget();
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
     co_await PosterAssignment::ReconcileAndRehydrate(false);

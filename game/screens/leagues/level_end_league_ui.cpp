@@ -22,6 +22,7 @@
 #include "game/replay/ghost/board_replays.h"
 #include "game/replay/library/replay_library.h"
 #include "game/screens/leagues/league_facts.h"
+#include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/shell/go_to.h"
 
@@ -57,21 +58,26 @@ std::string NewRunId() {
 
 int RewardOf(const LevelRun& run, const RunResult& result) { return run.newScore >= 1 ? RewardFor(result) : 0; }
 
-// Needs no screen: a player who drives on at once must not lose the run, its reward or its replay.
-Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league, std::string runId) {
-    auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun({
-        .levelGroupId = league->league->Id(),
+LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& league, std::string runId) {
+    return {
+        .levelGroupId = league.league->Id(),
         .level = run.level,
-        .levelIndex = league->Current().place,
+        .levelIndex = league.Current().place,
         .score = run.newScore.value_or(0),
         .horsepower = run.horsepower,
         .truckoid = Database::LeaderboardTruckOID(run.truckoid),
         .gamemode = run.Board(),
         .forfeited = !run.newScore,
         .liveryId = Database::GetLiveryEventObjectId(run.truckoid),
-        .runId = runId,
+        .runId = std::move(runId),
         .bestCombo = run.bestCombo,
-    });
+    };
+}
+
+// Needs no screen: a player who drives on at once must not lose the run, its reward or its replay.
+Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league,
+                                  LevelGroupLeaderboards::Run request) {
+    auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun(std::move(request));
     if (!sent.Success()) co_return sent;
     GamePopups::RecordLeagueRun(*league->league);
     Rivals::SendReplay(run.recording, {league->league->Id(), run.level->Id(), run.Board()}, run.newScore.value_or(0),
@@ -135,17 +141,21 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
     call();
 }
 
-// Until the server has the run, also after the player has left. While he is here, he says when it is tried again.
+// Until the server has the run, also after the player has left. While he is here, he says when it is tried again. What is
+// not sent in the end waits for the next start.
 Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
     const auto isHere = [self] { return self && !self->IsGone(); };
-    const auto send = [run = run_, league = league_, id = runId_] { return SendRun(run, league, id); };
+    const auto request = RequestOf(run_, *league_, runId_);
+    const auto send = [run = run_, league = league_, request] { return SendRun(run, league, request); };
+    UnsentRun unsent(request, *league_->league);
     const std::string user = ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : "";
     for (std::size_t triesAlone = 0; isHere() || ParseAccountAPI::MatchUserID(user);) {
         if (isHere()) ShowSending(true);
         const auto sent = co_await send();
         if (isHere()) ShowSending(false);
         if (sent.Success()) {
+            unsent.Done();
             if (isHere()) ShowRun(sent.Value(), RewardOf(run_, sent.Value()));
             co_return;
         }

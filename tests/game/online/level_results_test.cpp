@@ -3,6 +3,7 @@
 
 #include "game/data/store/database.h"
 #include "game/screens/leagues/level_end_league_ui.h"
+#include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/screens/levels/results/level_run.h"
 #include "tests/game/online/online_test.h"
@@ -136,6 +137,30 @@ TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
         EXPECT_EQ(Database::profile->cash_, cash + 1000);
         if (screen) screen->Close();
     }
+}
+
+TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    const LevelGroupLeaderboards::Run run{
+        .levelGroupId = "dusty", .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = "first"};
+    const auto sendAll = [&] {
+        called_.clear();
+        const Task<> sending = SendUnsentRuns();
+        RunUntil([&] { return sending.Done(); });
+        return called_.contains("SubmitLevelGroupRun_v3");
+    };
+    judged_.TrySet();
+    {
+        const UnsentRun unsent(run, *league_->league);
+        EXPECT_FALSE(sendAll()) << "the end of the run does that";
+    }
+    refusals_ = 3;  // as often as the call itself tries
+    EXPECT_TRUE(sendAll());
+    EXPECT_EQ(Database::profile->cash_, cash);
+    EXPECT_TRUE(sendAll());
+    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+    EXPECT_FALSE(sendAll()) << "it is there";
 }
 
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
