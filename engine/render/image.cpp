@@ -155,8 +155,8 @@ bool EncodeWebP(const Image& image, Bytes& file) {
     WebPPicture picture;
     if (!WebPConfigInit(&config) || !WebPPictureInit(&picture)) return false;
     config.lossless = config.exact = 1;  // exact: colours count where nothing is opaque
-    config.method = 4;                   // a tenth smaller than at 2, for twice the time
-    config.quality = 50;
+    config.method = 1;                   // at 4, a fiftieth smaller for half more time; at 0, two fifths larger
+    config.quality = 30;                 // below that, a tenth larger
     picture.use_argb = 1;
     picture.width = image.width;
     picture.height = image.height;
