@@ -335,14 +335,15 @@ Task<> PressPad(std::vector<std::string> words) {
     }
 }
 
-// lean RightTrigger 1: a stick or trigger, which stays there
+// lean RightTrigger 1: a stick or trigger, which stays there; lean LeftX 1 PadA: while that button is held
 Task<> Lean(std::vector<std::string> words) {
     static constexpr std::string_view kAxes[] = {"LeftX", "LeftY", "RightX", "RightY", "LeftTrigger", "RightTrigger"};
-    const auto axis = words.size() == 2 ? std::ranges::find(kAxes, words[0]) : std::end(kAxes);
+    const auto axis = words.size() == 2 || words.size() == 3 ? std::ranges::find(kAxes, words[0]) : std::end(kAxes);
     const std::optional<float> value = axis != std::end(kAxes) ? Number(words[1]) : std::nullopt;
     if (!value) throw ArgumentError("Say a stick or trigger, and how far: LeftX -1");
     PadState state;
     state.axes[axis - std::begin(kAxes)] = *value;
+    if (words.size() == 3) state.buttons = {PadButton(words[2])};
     OwnDevice<Pad>("TourPad").Queue(state);
     co_await Frames(2);
 }

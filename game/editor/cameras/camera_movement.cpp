@@ -1,5 +1,6 @@
 #include "game/editor/cameras/camera_movement.h"
 
+#include "engine/core/time.h"
 #include "engine/input/action.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -7,6 +8,8 @@
 #include "game/editor/cameras/drone_camera.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/framework/rendering/camera_utility.h"
+#include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/menu_keys.h"
 
 using namespace engine;
 
@@ -21,6 +24,7 @@ bool IsUpOrDown(Vec2 travel) { return std::abs(travel.y) > std::abs(travel.x); }
 }  // namespace
 
 void CameraMovement::OnUpdate() {
+    UpdateStick();
     const bool claimed = InputConsumption::IsInputBeingConsumed(PointerDescription::MouseLeft) ||
                          InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0);
     const Touch* const finger = FindFinger(0);
@@ -42,6 +46,14 @@ void CameraMovement::UpdateMouse() {
     if (!Input::Held(Key::MouseRight) || mouse1StartOverUI_ || IsOrthographic()) return;
     TiltBy(-Input::Named("mouse y").Value() * smoot * editorTiltSpeed * 100);
     TurnBy(Input::Named("mouse x").Value() * smoot * editorRotSpeed * 100);
+}
+
+void CameraMovement::UpdateStick() {
+    constexpr float kDegrees = 90, kCloser = 1.2f;  // a second; the second is a share of the zoom
+    const Vec2 stick = ScreenIsFree() ? Hands::PadStick(Hands::Stick::Right) * Time::UnscaledDelta() : Vec2();
+    if (stick == Vec2()) return;
+    if (!IsOrthographic()) TurnBy(stick.x * kDegrees);
+    ZoomBy(-stick.y * kCloser * cam->HalfHeight(), -stick.y * kCloser * Zoom());
 }
 
 void CameraMovement::UpdateFingers(const Touch& first, const Touch* second) {

@@ -10,7 +10,7 @@ namespace game {
 // The editor's view from above. This object lies on the ground in the middle of the view; in it `rotor` turns, in that
 // `tilter` tilts, and the camera stands back from that by the zoom.
 // Mouse: the left button drags the ground, the right one turns and tilts, the wheel zooms. One finger drags; two pinch, twist,
-// or tilt by moving up and down together.
+// or tilt by moving up and down together. The right stick of a pad turns and zooms.
 class CameraMovement final : public engine::Behaviour {
 public:
     engine::Ref<engine::Camera> cam;
@@ -41,6 +41,7 @@ private:
     enum class Gesture { None, Zoom, Rotate, Tilt };
 
     void UpdateMouse();
+    void UpdateStick();
     void UpdateFingers(const engine::Touch& first, const engine::Touch* second);
     void UpdateTwoFingers(const engine::Touch&, const engine::Touch&);
     void Pan(engine::Vec2 from, engine::Vec2 to);

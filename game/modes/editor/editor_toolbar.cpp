@@ -12,6 +12,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/saving/export_import_objects_helper.h"
@@ -86,7 +87,11 @@ void EditorToolbar::OnUpdate() {
     const bool isSession = bool(SceneEditorSaveDataHelper::exitOverride);  // others are here, and all is saved by itself
     bar_->Class("in-session", isSession);
     bar_->Class("nothing-to-save", isSession && !SceneEditorSaveDataHelper::saveOverride);
-    bar_->Class("drone", Cameras().IsDroneActive());
+    const bool flies = Cameras().IsDroneActive();
+    bar_->Class("drone", flies);
+    ShowKeyHints(*Root());
+    if (!pointer_) pointer_.emplace(Root()->Find("editor-cursor"), Root());
+    pointer_->MoveBy(flies ? Hands::Sticks::Cross : Hands::Sticks::Pad);
     bar_->Class("link-selected", IsLinkSelected());
     bar_->Class("unsaved", Files().IsDirty() && !isSession);
     bar_->Class("just-saved", (isSession || !Files().IsDirty()) && Time::Real() < savedUntil_);
@@ -96,6 +101,11 @@ void EditorToolbar::OnUpdate() {
     if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
     if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
     if (Input::Pressed(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
+}
+
+void EditorToolbar::OnDisable() {
+    pointer_.reset();
+    UXMLController::OnDisable();
 }
 
 void EditorToolbar::ShowTitle() {

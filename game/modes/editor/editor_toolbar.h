@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "game/framework/localization/language_key.h"
+#include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
@@ -11,6 +13,7 @@ namespace game {
 class EditorToolbar final : public UXMLController {
 public:
     void OnUpdate() override;
+    void OnDisable() override;
 
     static void Describe(engine::Type<EditorToolbar>&);
 
@@ -25,6 +28,7 @@ private:
     LanguageKey shownTitle_;
     double savedUntil_ = 0;  // real time
     engine::Subscription saved_;
+    std::optional<StickPointer> pointer_;  // all else in the editor needs a mouse or a finger
 };
 
 }  // namespace game

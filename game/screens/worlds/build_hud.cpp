@@ -21,7 +21,7 @@ bool BuildHud::WireUI(doc::Element& root) {
 }
 
 void BuildHud::OnUpdate() {
-    static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::None}, {"build-admin", Key::O, Key::PadLeftStick}};
+    static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadB}, {"build-admin", Key::O, Key::PadLeftStick}};
     if (!IsWired()) return;
     ShowKeyHints(*Root());
     if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);

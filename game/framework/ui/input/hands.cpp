@@ -11,7 +11,11 @@ namespace game {
 
 struct Way {
     Vec2 direction;
-    Key keys[3];
+    Key keys[3];  // the first is of the cross
+
+    std::span<const Key> Of(Hands::Sticks which) const {
+        return std::span(keys).first(which == Hands::Sticks::All ? std::size(keys) : 1);
+    }
 };
 static constexpr Way kWays[] = {{{-1, 0}, {Key::PadLeft, Key::LeftArrow, Key::A}},
                                 {{1, 0}, {Key::PadRight, Key::RightArrow, Key::D}},
@@ -38,17 +42,18 @@ Vec2 Hands::PadStick(Stick which) {
     return {};
 }
 
-Vec2 Hands::AnyStick() {
-    Vec2 way = PadStick();
-    for (const auto& [direction, keys] : kWays)
-        if (std::ranges::any_of(keys, &Hold)) way += direction;
+Vec2 Hands::AnyStick(Sticks which) {
+    Vec2 way = which == Sticks::Cross ? Vec2() : PadStick();
+    for (const Way& one : kWays)
+        if (std::ranges::any_of(one.Of(which), &Hold)) way += one.direction;
     return Length(way) > 1 ? Normalise(way) : way;
 }
 
-void Hands::TakeSticks() {
-    for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);
+void Hands::TakeSticks(Sticks which) {
+    if (which != Sticks::Cross)
+        for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);
     for (const Way& way : kWays)
-        for (const Key key : way.keys) Input::Consume(key);
+        for (const Key key : way.Of(which)) Input::Consume(key);
 }
 
 }  // namespace game

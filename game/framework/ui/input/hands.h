@@ -10,7 +10,9 @@ enum class Stick { Left, Right };
 
 bool Hold(engine::Key);                      // a key, or a button of any pad
 engine::Vec2 PadStick(Stick = Stick::Left);  // up is positive; zero while it rests
-engine::Vec2 AnyStick();                     // the left one, or the cross, the arrows, or W, A, S and D
-void TakeSticks();                           // in this frame nobody else hears of those
+
+enum class Sticks { Cross, Pad, All };  // the cross; with the left stick; with the arrows and W, A, S and D, too
+engine::Vec2 AnyStick(Sticks = Sticks::All);
+void TakeSticks(Sticks = Sticks::All);  // in this frame nobody else hears of those
 
 }  // namespace game::Hands

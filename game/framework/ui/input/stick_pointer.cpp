@@ -7,7 +7,6 @@
 #include "engine/input/screen.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
-#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/menu_keys.h"
 
 using namespace engine;
@@ -16,15 +15,17 @@ namespace game {
 
 static constexpr Key kFingers[] = {Key::PadA, Key::Enter, Key::Space};
 
-StickPointer::StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first)
+StickPointer::StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first, Hands::Sticks sticks)
     : cursor_(std::move(cursor)),
       first_(std::move(first)),
+      sticks_(sticks),
       beginFrame_(Loop::Add(Stage::Begin, -170, [this] { BeginFrame(); })),  // before trucks hear of the stick
       finger_(Touchscreen::Add("Stick")) {
     Show(false);
     returnStops_ = cursor_->Parent()->On<doc::KeyDown>(
         [this](doc::KeyDown& event) {
-            if (isShown_ && event.key == Key::Enter) event.Stop();  // or what was pressed last would hear it too
+            if (isShown_ && sticks_ == Hands::Sticks::All && event.key == Key::Enter)
+                event.Stop();  // or what was pressed last would hear it too
         },
         doc::Phase::Down);
 }
@@ -44,10 +45,11 @@ void StickPointer::Show(bool shown) {
 void StickPointer::BeginFrame() {
     if (!cursor_->OnPanel() || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return Press(false), Show(false);
     if (Input::MouseDelta() != Vec2()) Show(false);
-    const Vec2 way = Hands::AnyStick();
-    Hands::TakeSticks();
-    const bool holds = std::ranges::any_of(kFingers, &Hands::Hold);
-    for (const Key key : kFingers) Input::Consume(key);
+    const Vec2 way = Hands::AnyStick(sticks_);
+    Hands::TakeSticks(sticks_);
+    const auto fingers = std::span(kFingers).first(sticks_ == Hands::Sticks::All ? std::size(kFingers) : 1);
+    const bool holds = std::ranges::any_of(fingers, &Hands::Hold);
+    for (const Key key : fingers) Input::Consume(key);
     if (way != Vec2()) {
         constexpr float kSlow = 0.2f, kFast = 0.9f, kGrows = 1.2f;  // screen heights a second, and how fast that grows
         Show(true);
@@ -55,7 +57,7 @@ void StickPointer::BeginFrame() {
         const float speed = std::min(kSlow + kGrows * moved_, kFast) * float(Screen::Height());
         at_ += way * (speed * Time::UnscaledDelta());
         at_ = {std::clamp(at_.x, 0.f, float(Screen::Width() - 1)), std::clamp(at_.y, 0.f, float(Screen::Height() - 1))};
-        if (isDown_) finger_->Queue({.id = 1, .position = at_});
+        if (isDown_) finger_->Queue({.position = at_});
     } else moved_ = 0;
     if (!isShown_ && holds) Show(true), wasHeld_ = true;  // the first press only shows where it is
     wasHeld_ &= holds;
@@ -66,7 +68,7 @@ void StickPointer::BeginFrame() {
 
 void StickPointer::Press(bool down) {
     if (std::exchange(isDown_, down) == down) return;
-    finger_->Queue({.id = 1, .position = at_, .phase = down ? TouchPhase::Began : TouchPhase::Ended});
+    finger_->Queue({.position = at_, .phase = down ? TouchPhase::Began : TouchPhase::Ended});
 }
 
 }  // namespace game

@@ -4,18 +4,21 @@
 
 #include "engine/core/event.h"
 #include "engine/input/device.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
 
 // For screens that need a finger, such as maps: stick, cross, arrows or W, A, S and D move a cursor, and A, Return or the space
-// bar is the finger. Buttons alone are better gone through by MoveFocusByKeys. It rests while a dialog has the keys.
+// bar is the finger. Where keys do something else, only the pad's count. Buttons alone are better gone through by MoveFocusByKeys. It rests while a dialog has the keys.
 class StickPointer {
 public:
     // The cursor lies right below what covers the screen. It is shown once it is moved, from the middle of `first`.
-    StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first);
+    StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element> first, Hands::Sticks = Hands::Sticks::All);
     StickPointer(const StickPointer&) = delete;
     ~StickPointer();
+
+    void MoveBy(Hands::Sticks which) { sticks_ = which; }
 
 private:
     void BeginFrame();
@@ -23,6 +26,7 @@ private:
     void Show(bool);
 
     doc::Ptr<doc::Element> cursor_, first_;
+    Hands::Sticks sticks_;
     doc::Listener returnStops_{};
     engine::Subscription beginFrame_;
     std::shared_ptr<engine::Touchscreen> finger_;
