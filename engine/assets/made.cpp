@@ -67,9 +67,25 @@ void MadeStore::Clear() {
         soon_.clear();
         changed_.wait(lock, [&] { return helpers_ == 0; });
     }
-    if (std::filesystem::exists(folder_ / kOldMark)) PackedFiles::DropUnused(folder_ / kContents);  // and the mark with them
+    if (std::filesystem::exists(folder_ / kOldMark)) {
+        DropOutdated();
+        PackedFiles::DropUnused(folder_ / kContents);  // and the mark with them
+    }
     makings_.clear();
     recipes_.clear();
+}
+
+// After an update many recipes may wait long until somebody needs them again. Their old files would take up room meanwhile.
+void MadeStore::DropOutdated() const {
+    for (const auto& [path, recipe] : recipes_) {
+        const auto known = makings_.find(recipe);
+        if (known != makings_.end() && known->second.state == Making::State::Made) continue;
+        const std::optional<Bytes> uses = Files::Read(folder_ / recipe / kUses);
+        const std::optional<Bytes> text = Files::Read(files_.Find(recipe));
+        std::error_code failure;  // another program may do the same
+        if (uses && text && !AsText(*uses).starts_with(KeyOf(recipe, *text)))
+            std::filesystem::remove_all(folder_ / recipe, failure);
+    }
 }
 
 void MadeStore::MakeFor(std::string_view path) {
@@ -161,11 +177,14 @@ bool MadeStore::IsNeededBy(const Making& needed, const Making* by) {
     return by;
 }
 
+std::string MadeStore::KeyOf(const std::string& recipe, Span text) {
+    const int version = MakerChain::Version(*MakerChain::Find(recipe));
+    return Sha256(AsBytes((std::to_string(version) + '\n' + recipe + '\n').append(AsText(text))));
+}
+
 void MadeStore::MakeNow(const std::string& recipe, Making& making) {
-    const Maker& maker = *MakerChain::Find(recipe);
     const Bytes text = Files::Read(files_.Find(recipe)).value();
-    std::string about = std::to_string(MakerChain::Version(maker)) + '\n' + recipe + '\n';
-    const std::string key = Sha256(AsBytes(about.append(AsText(text))));
+    const std::string key = KeyOf(recipe, text);
 
     // Another program may make the same, and put its folder in the place of the one that is being read. Then look again.
     constexpr int kAttempts = 4;

@@ -59,6 +59,8 @@ private:
     void Enter(const std::string& recipe);  // what it has given, into the list of files
     bool IsStored(const std::string& recipe, const std::string& key, const Making&) const;
     void Store(const std::string& recipe, const std::string& key, const Making&, const MadeFiles&) const;
+    void DropOutdated() const;
+    static std::string KeyOf(const std::string& recipe, Span text);  // changes with the recipe and its maker
     static void Note(const std::string& line);
     static std::string FirstLine(const std::string& key, const Path& folder);
     static bool IsNeededBy(const Making& needed, const Making* by);

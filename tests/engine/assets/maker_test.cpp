@@ -95,6 +95,19 @@ TEST_F(MakerTest, MayUseWhatOthersMake) {
     EXPECT_EQ(TextAt("a"), expected);
 }
 
+TEST_F(MakerTest, DropsWhatIsOutdatedThoughNobodyNeedsIt) {
+    for (const char* cake : {"a.cake", "b.cake", "c.cake"}) Write(cake, "cake");
+    Mount();
+    Assets::MakeAll();
+    for (const char* cake : {"a.cake", "b.cake"}) Write(cake, "cake flour=flour.txt");
+    Restart();
+    EXPECT_EQ(TextAt("a"), "cake of nothing");
+    Assets::Stop();
+    for (const char* cake : {"a.cake", "c.cake"}) EXPECT_TRUE(exists(folder_ / "made" / cake)) << cake;
+    EXPECT_FALSE(exists(folder_ / "made/b.cake"));
+    Begin();
+}
+
 // The program may end while others are still being made.
 TEST_F(MakerTest, MakesAheadEachOnce) {
     constexpr int kCakes = 60;
