@@ -154,6 +154,7 @@ void GameModeRunnerBase::OnOver(Run& run, End how) {
     Result result = Judge(run, how);
     result.bestCombo = run.Truck().trickController->bestComboScore;
     result.seconds = run.Seconds();
+    if (run.Tricks()) run.Tricks()->SetVisibility(false);  // the result lies there
     if (IsTestDrive()) return ShowResult(result);
     OpenPhotoScreen([this, result] { ShowResult(result); }, {});
 }

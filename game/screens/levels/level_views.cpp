@@ -36,6 +36,7 @@ void ShownPicture::Clear() {
 
 Task<> ShownPicture::Load(ShownPicture* self, std::shared_ptr<IPreviewImageSource> source) {
     self->texture_ = (co_await source->GetImageAsync({})).Value();
+    self->image_->Class("blank", !self->texture_.Resource());
     self->image_->Set(self->texture_.Resource(), doc::Image::Fit::Crop);
 }
 

@@ -8,7 +8,7 @@ namespace game {
 
 inline constexpr int kMostStars = 5, kRevisionsShown = 25;
 
-// Shows a picture in an image, and holds its texture. One that cannot be fetched leaves the image empty.
+// Shows a picture in an image, and holds its texture. One that there is not leaves the class "blank".
 class ShownPicture {
 public:
     void Show(doc::Image&, std::shared_ptr<IPreviewImageSource>);

@@ -24,6 +24,7 @@ bool ModerationOverlayButton::WireUI(doc::Element& root) {
 void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
     ShowKeyHints(*Root());
+    Root()->Class("in-roam", MultiplayerRoomManager::SessionText("GameModeKey") == "freeroam");
     const bool isElsewhere = MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning();  // it would cover them
     const bool isWanted = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
     ShowElement(*Root(), "moderation-btn", isWanted && !StagedCamera::AnyShows());

@@ -110,6 +110,7 @@ void SessionList::ShowLevel(Row& row, const Listing& session) {
     box.Clear();
     if (session.levelId == kArena) return void(AddLabel(box, level, "display session-arena"));
     const auto image = box.AddNew<doc::Image>();
+    image->Class("blank");
     image->picks = false;
     row.loading = LoadPicture(&row.picture, image.get(), level);
 }
