@@ -29,11 +29,12 @@ std::string LeagueCountdown::FormatEndedOn(DateTime utc) {
 }
 
 std::string LeagueCountdown::StateOf(const LevelGroup& league, bool running) {
-    if (const auto& ended = league.completedRotationEndUtc)
-        return GetTranslation(LanguageKey("ended_on", "ENDED {0}").With(FormatEndedOn(*ended)));
-    const auto reset = league.NextResetUtc();
-    const double left = reset ? reset->SecondsSince(DateTime::Now()) : 0;
-    return running && left > 0 ? GetTranslation(LanguageKey("ends_in", "ENDS IN {0}").With(FormatRemaining(left))) : "";
+    const auto &completed = league.completedRotationEndUtc, end = completed ? completed : league.NextResetUtc();
+    const double left = end ? end->SecondsSince(DateTime::Now()) : 0;
+    if (completed && left <= 0) return GetTranslation(LanguageKey("ended_on", "ENDED {0}").With(FormatEndedOn(*completed)));
+    // Who has driven all events has completed it, though others may still race.
+    const bool goesOn = (running || completed) && left > 0;
+    return goesOn ? GetTranslation(LanguageKey("ends_in", "ENDS IN {0}").With(FormatRemaining(left))) : "";
 }
 
 std::string LeagueCountdown::TimeAgo(DateTime utc, DateTime now) {
