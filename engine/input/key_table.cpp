@@ -1,6 +1,7 @@
 #include "engine/input/key_table.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace engine {
 
@@ -9,6 +10,7 @@ void KeyTable::Hold(Key key, bool down) {
     const bool was = state.holders > 0;
     state.holders += down ? 1 : -1;
     if (was != (state.holders > 0)) state.changes++;
+    calmFrames_ = 0;
 }
 
 void KeyTable::Consume(Key key) {
@@ -16,12 +18,18 @@ void KeyTable::Consume(Key key) {
     State& state = keys_[int(key)];
     state.consumed = state.down;
     state.seen.Silence();
+    calmFrames_ = 0;
 }
 
 void KeyTable::BeginFrame(bool gameStands) {
+    constexpr int kNoNews = 2;  // after so many frames without a touch, one more would change nothing
+    if (std::exchange(gameStood_, gameStands) != gameStands) calmFrames_ = 0;
+    if (calmFrames_ > kNoNews) return;
+    calmFrames_++;
     held_.clear();
     for (int i = 0; i < kCount; i++) {
         State& key = keys_[i];
+        if (key.down || key.changes > 0) calmFrames_ = 0;
         if (key.changes > 0) {
             key.changes--;
             key.down = !key.down;

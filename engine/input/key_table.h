@@ -36,6 +36,8 @@ private:
 
     std::array<State, kCount> keys_;
     std::vector<Key> held_;
+    int calmFrames_ = 0;  // since anything was down
+    bool gameStood_ = false;
 };
 
 }  // namespace engine

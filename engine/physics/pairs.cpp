@@ -65,6 +65,11 @@ bool PairRules::Ignored(const ColliderState& a, const ColliderState& b) {
     return Has(a.ignored, b) || (Jointed(a.body, b.body) && !Has(a.unjoined, b));
 }
 
+bool PairRules::Apart(const BodyState& a, const BodyState& b) {
+    const auto meetsNone = [](const ColliderState* solid) { return solid->unjoined.empty(); };
+    return Jointed(&a, &b) && (std::ranges::all_of(a.solids, meetsNone) || std::ranges::all_of(b.solids, meetsNone));
+}
+
 void PairRules::Ignore(ColliderState& a, ColliderState& b, bool ignore) {
     Set(a.ignored, b, ignore);
     Set(b.ignored, a, ignore);

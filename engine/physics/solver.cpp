@@ -121,6 +121,8 @@ void MeetNear(btBroadphasePair& pair, btCollisionDispatcher& dispatcher, const b
     const auto& b = *static_cast<btCollisionObject*>(pair.m_pProxy1->m_clientObject);
     if (Idle(a, b) || !dispatcher.needsCollision(&a, &b) || !ShapesMeet(a.getCollisionShape(), b.getCollisionShape()))
         return;
+    const auto isWhole = [](const btCollisionObject& object) { return !object.getCollisionShape()->getUserPointer(); };
+    if (isWhole(a) && isWhole(b) && PairRules::Apart(*BodyOf(a), *BodyOf(b))) return;
     btCollisionDispatcher::defaultNearCallback(pair, dispatcher, info);
 }
 
