@@ -86,19 +86,23 @@ void ParticleSystem::Cloud::Emit(const NewParticle& wanted, float late, Vec3 bac
     if (int(particles.size()) >= s.most) return;
     const uint32_t own = Mix(seed + Mix(++born));
     const float at = s.cycle > 0 ? time / s.cycle : 0;
-    const float lots[] = {Lot(own, ForPlace), Lot(own, ForPlace + 1), Lot(own, ForPlace + 2), Lot(own, ForPlace + 3)};
-    const float round = s.from.roundsASecond != 0 ? (time - late) * s.from.roundsASecond : lots[3];
-    const Start start = StartAt(s.from, lots, round);
-
-    const Mat4 birthplace = Mat4::Pose(s.from.place, Quat::Euler(s.from.turn), s.from.scale);
-    const Mat4 toCloud = s.inWorld ? system.GetTransform().LocalToWorld() * birthplace : birthplace;
     Particle particle;
     particle.seed = own;
     particle.life = particle.left = std::max(wanted.life.value_or(Draw(s.life, own, ForLife, at)), 0.001f);
-    particle.place = wanted.place.value_or(toCloud.Point(start.place) - (s.inWorld ? back : Vec3()));
-    particle.velocity =
-        wanted.velocity.value_or(Normalise(toCloud.Vector(start.way)) * Draw(s.startSpeed, own, ForSpeed, at));
-    if (s.inWorld && !wanted.velocity) particle.velocity += velocity * s.inherited;
+    if (wanted.place && wanted.velocity) {  // as sparks and dust have, by the hundred
+        particle.place = *wanted.place;
+        particle.velocity = *wanted.velocity;
+    } else {
+        const float lots[] = {Lot(own, ForPlace), Lot(own, ForPlace + 1), Lot(own, ForPlace + 2), Lot(own, ForPlace + 3)};
+        const float round = s.from.roundsASecond != 0 ? (time - late) * s.from.roundsASecond : lots[3];
+        const Start start = StartAt(s.from, lots, round);
+        const Mat4 birthplace = Mat4::Pose(s.from.place, Quat::Euler(s.from.turn), s.from.scale);
+        const Mat4 toCloud = s.inWorld ? system.GetTransform().LocalToWorld() * birthplace : birthplace;
+        particle.place = wanted.place.value_or(toCloud.Point(start.place) - (s.inWorld ? back : Vec3()));
+        particle.velocity =
+            wanted.velocity.value_or(Normalise(toCloud.Vector(start.way)) * Draw(s.startSpeed, own, ForSpeed, at));
+        if (s.inWorld && !wanted.velocity) particle.velocity += velocity * s.inherited;
+    }
 
     Birth birth;
     birth.size = wanted.size.value_or(Draw(s.size, own, ForSize, at));

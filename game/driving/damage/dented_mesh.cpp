@@ -30,6 +30,7 @@ void DentedMesh::Copy() {
     if (settings.usePieces) torn.Prepare(data);
     shading.Prepare(data);
     oldVertices = vertices = currentVertices = data.points;
+    MakeBlocks();
     vertVelocity.assign(corners, {});
     for (auto* numbers : {&deform, &damage}) numbers->assign(corners, 0);
     for (auto* flags : {&totalDamage, &destroyed, &animateVerticeAdded}) flags->assign(corners, false);
@@ -40,6 +41,21 @@ void DentedMesh::Copy() {
     for (std::size_t i = 0; painted && i < data.uv2.size(); i++) originalColors[i] = Colour32(Colour{data.uv2[i].x, 1, 1});
     for (Colour32& colour : originalColors) colour.a = 255;
     colors.assign(originalColors.begin(), originalColors.end());
+}
+
+void DentedMesh::MakeBlocks() {
+    constexpr float kRounding = 1e-3f;
+    blocks_.clear();
+    for (std::size_t first = 0; first < oldVertices.size(); first += kBlock) {
+        const std::span corners = std::span(oldVertices).subspan(first, std::min(kBlock, oldVertices.size() - first));
+        Block block{Bounds::Around(corners).centre, 0};
+        for (const Vec3 corner : corners) block.radius = std::max(block.radius, Distance(corner, block.middle) + kRounding);
+        blocks_.push_back(block);
+    }
+}
+
+void DentedMesh::NoteStray(std::size_t corner) {
+    strayed_ = std::max(strayed_, Distance(vertices[corner], oldVertices[corner]));
 }
 
 // ---- A dent, and how it comes to be seen
@@ -53,19 +69,19 @@ bool DentedMesh::Dent(const Hit& hit, DentMode how) {
     const float reach = std::max(1.25f * dent.reach, set.useFlex ? flex.reach : 0);
     bool didDamage = false;
 
-    for (std::size_t i = 0; i < oldVertices.size(); i++) {
+    EachNear(hit.position, reach, [&](std::size_t i) {
         const Vec3 away = oldVertices[i] - hit.position;
         const float squared = Dot(away, away);
-        if (squared > reach * reach) continue;
+        if (squared > reach * reach) return;
         const float distance = std::sqrt(squared);
         Colour& colour = colors[i];
         if (set.useFlex && distance <= flex.reach) colour.b -= flex.At(distance) * signedForce * 10;
         (set.chassisDamage ? colour.a : colour.g) -= wear.At(distance) * signedForce * 5;
         swapColours = true;
 
-        if (distance > dent.reach || deform[i] >= set.maxDeform) continue;
+        if (distance > dent.reach || deform[i] >= set.maxDeform) return;
         const float amount = std::clamp(dent.At(distance) * force * colour.r, 0.f, set.maxDeform - deform[i]);
-        if (amount <= 0) continue;
+        if (amount <= 0) return;
         totalDamage[i] = true;
         deform[i] += amount;
         const Vec3 before = vertices[i];
@@ -75,11 +91,12 @@ bool DentedMesh::Dent(const Hit& hit, DentMode how) {
                 vertices[i].y = std::min(std::max(vertices[i].y, CrushedHeight(oldVertices[i], floor)), oldVertices[i].y);
         }
         const Vec3 moved = vertices[i] - before;
-        if (Dot(moved, moved) <= kStill) continue;
+        NoteStray(i);
+        if (Dot(moved, moved) <= kStill) return;
         animateVerticeAdded[i] = didDamage = true;
         if (set.burstSpring && !how.bypassAnimation)
             vertVelocity[i] += hit.direction * (amount * set.burstImpulse * toLocal);
-    }
+    });
     return didDamage;
 }
 
@@ -137,6 +154,7 @@ void DentedMesh::Upload() {
 
 void DentedMesh::Restore() {
     vertices = currentVertices = oldVertices;
+    strayed_ = 0;
     std::ranges::fill(vertVelocity, Vec3());
     for (auto* numbers : {&deform, &damage}) std::ranges::fill(*numbers, 0.f);
     for (auto* flags : {&totalDamage, &destroyed, &animateVerticeAdded}) std::ranges::fill(*flags, false);
@@ -245,6 +263,7 @@ void DentedMesh::Read(const MeshBlock& block) {
         const Vec3 moved{offset(x), offset(y), offset(z)};
         currentVertices[std::size_t(index)] = vertices[std::size_t(index)] = oldVertices[std::size_t(index)] + moved;
         deform[std::size_t(index)] = Length(moved);
+        NoteStray(std::size_t(index));
         totalDamage[std::size_t(index)] = true;
     }
     for (const auto& [index, value] : block.damaged)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -71,6 +72,18 @@ public:
     float Total() const;       // 0 to 1: dented and destroyed
     engine::MeshData Shape();  // as it will be shown once the dents have settled, without triangles
 
+    // Calls act(corner), in order, for all that lay within reach of a place when the mesh was made, and for some beyond.
+    template <class F> void EachNear(Vec3 place, float reach, F act) const {
+        for (std::size_t first = 0; const Block& block : blocks_) {
+            const std::size_t end = std::min(first + kBlock, oldVertices.size());
+            const Vec3 away = block.middle - place;
+            if (const float far = block.radius + reach; Dot(away, away) <= far * far)
+                for (std::size_t corner = first; corner < end; corner++) act(corner);
+            first = end;
+        }
+    }
+    float Strayed() const { return strayed_; }  // how far a corner is from where it was made, at most
+
     std::vector<uint32_t> NearestBodyVertices(Vec3 point, std::size_t most) const;  // that are still there
     bool IsOverHole(Vec3 worldPoint, float radius) const;
 
@@ -79,6 +92,18 @@ public:
     void Read(const MeshBlock&);
 
 private:
+    // Corners that follow each other lie near each other, so most of a body is passed by in blocks.
+    static constexpr std::size_t kBlock = 32;
+    struct Block {
+        Vec3 middle;
+        float radius;
+    };
+    void MakeBlocks();
+    void NoteStray(std::size_t corner);
+
+    std::vector<Block> blocks_;
+    float strayed_ = 0;
+
     bool MoveCorner(std::size_t corner, float seconds, float damping, float ease);
 };
 

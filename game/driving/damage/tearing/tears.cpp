@@ -43,16 +43,16 @@ bool Tears::Tear(const Hit& hit, DentMode how, float replayClock) {
     const float strength = Strength(hit, how, replayClock);
     const float radius = mesh_.settings.damageRadius, maxDamage = mesh_.settings.maxDamage;
     int destroyCount = 0;
-    nearBlow_.resize(mesh_.oldVertices.size());
-    for (std::size_t i = 0; i < nearBlow_.size(); i++) {
+    nearBlow_.assign(mesh_.oldVertices.size(), false);
+    mesh_.EachNear(hit.position, radius, [&](std::size_t i) {
         const Vec3 away = mesh_.oldVertices[i] - hit.position;
         nearBlow_[i] = Dot(away, away) <= radius * radius;
-        if (!nearBlow_[i]) continue;
+        if (!nearBlow_[i]) return;
         mesh_.damage[i] += strength * mesh_.colors[i].r;  // what the frame holds stays
-        if (mesh_.damage[i] <= maxDamage) continue;
+        if (mesh_.damage[i] <= maxDamage) return;
         mesh_.destroyed[i] = true;
         destroyCount++;
-    }
+    });
     if (!destroyCount || destroyCount < mesh_.torn.Topology().TearGate(mesh_.toWorld)) return false;
     const TornTriangles::Torn gone = mesh_.torn.Tear(nearBlow_, mesh_.destroyed, mesh_.settings.brittle);
     if (gone.piece.empty()) return false;
