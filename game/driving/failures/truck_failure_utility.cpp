@@ -8,6 +8,7 @@
 #include "engine/scene/instantiate.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
 
@@ -56,7 +57,12 @@ std::vector<Renderer*> SuspensionPins(const Transform& truck) {
     return pins;
 }
 
+void StraightenLinks(const Transform& part) {
+    if (const auto* truck = part.Get<TruckRoot>(Where::Above)) truck->UpdateSuspension();
+}
+
 SceneObject& CopyInPlace(const Transform& part, std::string_view suffix) {
+    StraightenLinks(part);
     SceneObject& copy = Instantiate(part.GetObject(), part.Parent());
     copy.SetName(std::string(part.Name()) + std::string(suffix));
     if (const auto* renderer = part.Get<Renderer>()) copy.Get<Renderer>()->SetOverrides(renderer->Overrides());

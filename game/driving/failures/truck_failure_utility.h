@@ -26,6 +26,8 @@ engine::Vec3 RendererCentre(const engine::Transform& root);                     
 
 std::vector<engine::Renderer*> SuspensionPins(const engine::Transform& truck);  // those that are still in place
 
+// Links hang behind where nothing is drawn: brings those of its truck to where they are, before a piece begins there.
+void StraightenLinks(const engine::Transform& part);
 engine::SceneObject& CopyInPlace(const engine::Transform& part, std::string_view suffix);  // that looks the same
 
 std::span<const uint32_t> IndicesOf(const engine::MeshData&, int part);                // empty: there is no such part

@@ -5,6 +5,7 @@
 
 #include "engine/core/random.h"
 #include "engine/core/time.h"
+#include "engine/render/graphics.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -44,7 +45,8 @@ void WheelScrapeSparks::Init(Transform& follow, const Settings& settings) {
 }
 
 void WheelScrapeSparks::OnLateUpdate() {
-    if (!follow_) return;
+    const bool isDrawn = !Graphics::Facts().name.empty();
+    if (!follow_ || !isDrawn) return;
     const auto probe = ProbeGround();
     const Vec3 point = ContactPoint(probe), moved = point - std::exchange(lastPos_, point);
     if (Time::Delta() <= 0 || !Grounded(probe)) return;

@@ -1,9 +1,11 @@
 #include "game/driving/soft_bodies/soft_tyre_deform.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
+#include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
@@ -45,7 +47,9 @@ void SoftTyreDeform::OnLateUpdate() {
     if (!wheel_ || !renderer_) return SetEnabled(false);
     const bool stands = !wheel_->broken && wheel_->hasContact && wheel_->onGroundDown;
     if (!stands && amount_ == 0) return;
-    amount_ = MoveTowards(amount_, stands, Time::Delta() * (stands ? RiseRate : FallRate));
+    const float before =
+        std::exchange(amount_, MoveTowards(amount_, stands, Time::Delta() * (stands ? RiseRate : FallRate)));
+    if (const bool isDrawn = !Graphics::Facts().name.empty(); !isDrawn && amount_ == before) return;
 
     const Transform& tyre = renderer_->GetTransform();
     const auto with = [](Vec3 v, float fourth) { return Vec4{v.x, v.y, v.z, fourth}; };

@@ -32,6 +32,7 @@ TEST_F(TruckParts, LinksStayOnTheAxlesThroughALanding) {
         float shortest = kInfinity;
         for (int frame = 0; frame < 90; frame++) {
             Frame();
+            truck.UpdateSuspension();  // else they hang behind, since nothing is drawn
             const SuspensionLinks& links = truck.links;
             ASSERT_EQ(links.suspensionModel.size(), 18);
             for (size_t i = 0; i < links.suspensionModel.size(); i++)

@@ -32,6 +32,7 @@ DamagedRod::DamagedRod(Transform& part) : rod_(&part) {
 
 void DamagedRod::SnapRod(const Transform& truck, Body* axle) {
     if (!rod_ || !pieces_.empty()) return;
+    TruckFailureUtility::StraightenLinks(*rod_);
     ScrapeFX::Sparks(rod_->Position(), kDown, 2);
     bend_ = {};
     hingeAxis_ = rod_->DirectionToLocal(truck.Right());
