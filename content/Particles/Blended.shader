@@ -13,12 +13,19 @@ void main() {
     vec3 light = mix(vec3(1.6), sideShade + skyShade * 0.5 + sunColour * 0.3, _Lit);
     Place(aPoint, aNormal);
     colour.rgb *= light;
+#if SHADING == 0  // fog at the corners too, and no soft ends, whose depths a processor reads in any case
+    colour.rgb *= 1.0 - FogAt(distance(worldPoint, cameraPoint));
+#endif
 }
 #else
 in vec2 uv;
 in vec4 colour;
 void main() {
     vec4 c = texture(_MainTex, uv) * colour;
+#if SHADING == 0
+    outColour = vec4(Tone(c.rgb + cornerFog), c.a);
+#else
     outColour = vec4(Tone(Fog(c.rgb, worldPoint)), c.a * SoftEdge(0.4));
+#endif
 }
 #endif

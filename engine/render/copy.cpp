@@ -39,7 +39,7 @@ const Material& PlainCopy() {
 // by straight lines.
 constexpr std::string_view kEnlarge = R"(
     vec2 size = vec2(textureSize(_MainTex, 0)), at = uv * size, edge = floor(at + 0.5);
-    outColour = texture(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size);)";
+    outColour = textureLod(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size, 0.0);)";
 
 }  // namespace
 

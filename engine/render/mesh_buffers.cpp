@@ -107,7 +107,7 @@ const device::Geometry& GeometryOf(const Mesh& mesh) {
 constexpr float kFinestGrain = 0.015f;
 constexpr float kStepsToDouble = 1.5f;
 constexpr int kCoarsest = 13, kFirstOfCubes = 4;
-constexpr float kErrorOfGrain = 0.25f;
+constexpr float kErrorOfGrain = 0.35f;
 constexpr Channels kShape = Channels::Points | Channels::Colours | Channels::Indices;
 constexpr int kFewIndices = 100;            // are drawn as they are
 constexpr int kMostIndicesAFrame = 60'000;  // for which coarse ones are made; the rest waits
@@ -155,7 +155,7 @@ const CoarsePart* CoarseOf(const Mesh& mesh, int part, Coarseness coarseness) {
         if (found == known.end()) found = known.insert(found, {part, coarseness, version, {}});
         const auto whole = std::span(data.indices).subspan(std::size_t(of.first), std::size_t(of.count));
         const auto coarse = FewerIndices(data, whole, coarseness);
-        const bool saves = coarse.size() < whole.size() * 3 / 4;
+        const bool saves = coarse.size() < whole.size() * 9 / 10;
         found->version = version;
         found->drawn.count = saves ? int(coarse.size()) : -1;
         if (saves && !coarse.empty()) found->drawn.indices.Fill(std::as_bytes(std::span(coarse)));
