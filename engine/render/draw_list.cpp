@@ -104,6 +104,8 @@ void DrawList::Stream(const VertexLayout& layout, Span corners, std::span<const 
 
 // False: it is not drawn at all.
 bool DrawList::Prepare(Item& item, const View& view) const {
+    const Shader* const own = item.material->GetShader();
+    item.coarseness.byShape = own && own->Tag("Corners") == "Shape";
     if (mode_.thrown) item.material = mode_.thrown;
     item.shader = item.material->GetShader();
     if (!item.shader || item.material->IsDestroyed()) return false;
@@ -162,8 +164,7 @@ Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float dis
     constexpr int kCullsFront = 1;
     const bool again = (item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size()) ||
                        Inside::Of(*item.shader).file.passes[0].cull.number == kCullsFront;
-    const Shader* const own = item.material->GetShader();
-    const bool byShape = own && own->Tag("Corners") == "Shape";
+    const bool byShape = item.coarseness.byShape;  // also of what something is thrown onto: it needs the same triangles
     const bool flat = !byShape && box.half.y < 0.25f * std::min(box.half.x, box.half.z);
     const float grain = (again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance);
     return CoarsenessFor(grain / std::max(scale, 1e-6f), byShape);
