@@ -13,6 +13,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
@@ -67,12 +68,12 @@ void Hud::OnUpdate() {
                                           {"fireworks-btn", Key::Enter, Key::PadA}};
     if (!IsWired()) return;
     ShowKeyHints(*Root());
-    if (!UIPause::IsPaused() && !FreeroamMap::opened) PressByKeys(*Root(), kKeys);
+    if (!UIPause::IsPaused() && !FreeroamMap::opened && !RuntimeSceneEditor::IsRunning()) PressByKeys(*Root(), kKeys);
 }
 
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
-    page_->SetHidden("hud", UIPause::IsPaused());
+    page_->SetHidden("hud", UIPause::IsPaused() || RuntimeSceneEditor::IsRunning());  // an event goes on while he builds
     page_->SetHidden("freeroam-truck", view.takesPart && (view.stage == Stage::Countdown || view.stage == Stage::Active));
     if (const Stage before = std::exchange(lastStage_, view.stage); before != view.stage) {
         span_ = std::max(view.secondsLeft, 1.f);
