@@ -14,6 +14,7 @@
 //! float _Bumps 0.05 range 0 0.3 "Height of the bumps, metres"
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2002
+//! tag Corners Land
 #ifdef VERTEX
 out vec4 weights;
 out vec2 at;

@@ -111,6 +111,33 @@ std::vector<uint32_t> CoarseIndices(const MeshData& mesh, std::span<const uint32
     return coarse;
 }
 
+namespace {
+
+// Adds what the library leaves of `all` to a list.
+void AddFewer(std::vector<uint32_t>& to, std::span<const uint32_t> all, std::span<const Vec3> points, float error,
+              bool keepsBorder) {
+    const std::size_t kept = to.size();
+    const float size = meshopt_simplifyScale(&points[0].x, points.size(), sizeof(Vec3));
+    to.resize(kept + all.size());
+    to.resize(kept + meshopt_simplify(to.data() + kept, all.data(), all.size(), &points[0].x, points.size(), sizeof(Vec3), 0,
+                                      error / std::max(size, 1e-6f), keepsBorder ? meshopt_SimplifyLockBorder : 0));
+}
+
+}  // namespace
+
+std::vector<uint32_t> LandIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
+    static std::vector<Vec3> points;  // keeps its memory
+    points = mesh.points;
+    // Shares differ, so that one colour that grows while another shrinks is seen.
+    for (std::size_t i = 0; i < mesh.colours.size(); i++) {
+        const Colour32 c = mesh.colours[i];
+        points[i].y += (1.4f * c.r + 0.8f * c.g + 1.1f * c.b + 2 * c.a) / 255;
+    }
+    std::vector<uint32_t> fewer;
+    AddFewer(fewer, indices, points, error, true);
+    return fewer;
+}
+
 std::vector<uint32_t> ShapeIndices(const MeshData& mesh, std::span<const uint32_t> indices, float error) {
     static std::vector<uint32_t> plain, surfaces;  // they keep their memory
     static std::vector<float> areas;
@@ -123,14 +150,8 @@ std::vector<uint32_t> ShapeIndices(const MeshData& mesh, std::span<const uint32_
     for (const uint32_t* t = indices.data(); t + 2 < indices.data() + indices.size(); t += 3)
         add(!mesh.colours.empty() && (differ(t[0], t[1]) || differ(t[1], t[2])) ? fewer : plain, t);
 
-    // The edge towards what stays must stay too.
-    const unsigned options = fewer.empty() ? 0 : meshopt_SimplifyLockBorder;
     const std::size_t kept = fewer.size();
-    const float* const points = &mesh.points[0].x;
-    const float size = meshopt_simplifyScale(points, mesh.points.size(), sizeof(Vec3));
-    fewer.resize(kept + plain.size());
-    fewer.resize(kept + meshopt_simplify(&fewer[kept], plain.data(), plain.size(), points, mesh.points.size(), sizeof(Vec3),
-                                         0, error / std::max(size, 1e-6f), options));
+    AddFewer(fewer, plain, mesh.points, error, kept > 0);  // the edge towards what stays must stay too
 
     // Thin rods would become flat, or vanish: they stay as well.
     constexpr float kLeastLeft = 0.7f;

@@ -18,4 +18,8 @@ std::vector<uint32_t> CoarseIndices(const MeshData&, std::span<const uint32_t> i
 // worn or torn.
 std::vector<uint32_t> ShapeIndices(const MeshData&, std::span<const uint32_t> indices, float error);
 
+// The same for ground, whose colours say what lies there: they count as if they were height, 2 m for all of a colour. The
+// border stays, so that tiles fit together.
+std::vector<uint32_t> LandIndices(const MeshData&, std::span<const uint32_t> indices, float error);
+
 }  // namespace engine

@@ -55,6 +55,11 @@ int SlotOf(const Renderer& renderer, const Material& material, int part) {
     return Renderer::kAll;
 }
 
+CornersSay CornersOf(const Shader* shader) {
+    const std::string_view tag = shader ? shader->Tag("Corners") : std::string_view();
+    return tag == "Shape" ? CornersSay::Shape : tag == "Land" ? CornersSay::Land : CornersSay::Anything;
+}
+
 const Values* UnlessEmpty(const Values& values) { return values.Empty() ? nullptr : &values; }
 
 }  // namespace
@@ -104,8 +109,7 @@ void DrawList::Stream(const VertexLayout& layout, Span corners, std::span<const 
 
 // False: it is not drawn at all.
 bool DrawList::Prepare(Item& item, const View& view) const {
-    const Shader* const own = item.material->GetShader();
-    item.coarseness.byShape = own && own->Tag("Corners") == "Shape";
+    item.coarseness.corners = CornersOf(item.material->GetShader());
     if (mode_.thrown) item.material = mode_.thrown;
     item.shader = item.material->GetShader();
     if (!item.shader || item.material->IsDestroyed()) return false;
@@ -164,10 +168,11 @@ Coarseness DrawList::CoarsenessOf(const Item& item, const Bounds& box, float dis
     constexpr int kCullsFront = 1;
     const bool again = (item.part > 0 && std::size_t(item.part) >= item.mesh->Data().parts.size()) ||
                        Inside::Of(*item.shader).file.passes[0].cull.number == kCullsFront;
-    const bool byShape = item.coarseness.byShape;  // also of what something is thrown onto: it needs the same triangles
-    const bool flat = !byShape && box.half.y < 0.25f * std::min(box.half.x, box.half.z);
+    const CornersSay corners =
+        item.coarseness.corners;  // also of what something is thrown onto: it needs the same triangles
+    const bool flat = corners == CornersSay::Anything && box.half.y < 0.25f * std::min(box.half.x, box.half.z);
     const float grain = (again ? kHidden : flat ? kFlat : 1) * grain_ * (isFlat_ ? 1 : distance);
-    return CoarsenessFor(grain / std::max(scale, 1e-6f), byShape);
+    return CoarsenessFor(grain / std::max(scale, 1e-6f), corners);
 }
 
 void DrawList::Sort(const View& view, const Mode& mode) {

@@ -107,16 +107,16 @@ const device::Geometry& GeometryOf(const Mesh& mesh) {
 constexpr float kFinestGrain = 0.015f;
 constexpr float kStepsToDouble = 1.5f;
 constexpr int kCoarsest = 13, kFirstOfCubes = 4;
-constexpr float kErrorOfGrain = 0.35f;
+constexpr float kErrorOfGrain = 0.35f, kErrorOfLand = 0.15f;
 constexpr Channels kShape = Channels::Points | Channels::Colours | Channels::Indices;
 constexpr int kFewIndices = 100;            // are drawn as they are
 constexpr int kMostIndicesAFrame = 60'000;  // for which coarse ones are made; the rest waits
 int madeInFrame = 0;
 
-Coarseness CoarsenessFor(float grain, bool byShape) {
+Coarseness CoarsenessFor(float grain, CornersSay corners) {
     if (grain < kFinestGrain) return {};
     const int step = std::min(int(std::log2(grain / kFinestGrain) * kStepsToDouble) + 1, kCoarsest);
-    return byShape || step >= kFirstOfCubes ? Coarseness{uint8_t(step), byShape} : Coarseness{};
+    return corners == CornersSay::Shape || step >= kFirstOfCubes ? Coarseness{uint8_t(step), corners} : Coarseness{};
 }
 
 // False while it is being dented.
@@ -130,8 +130,9 @@ bool Uploaded::KeepsShape(const Mesh& mesh) {
 
 std::vector<uint32_t> FewerIndices(const MeshData& mesh, std::span<const uint32_t> all, Coarseness coarseness) {
     const float grain = kFinestGrain * std::exp2(float(coarseness.step - 1) / kStepsToDouble);
-    if (!coarseness.byShape) return CoarseIndices(mesh, all, grain);
-    std::vector<uint32_t> fewer = ShapeIndices(mesh, all, kErrorOfGrain * grain);
+    if (coarseness.corners == CornersSay::Anything) return CoarseIndices(mesh, all, grain);
+    std::vector<uint32_t> fewer = coarseness.corners == CornersSay::Land ? LandIndices(mesh, all, kErrorOfLand * grain)
+                                                                         : ShapeIndices(mesh, all, kErrorOfGrain * grain);
     if (coarseness.step < kFirstOfCubes) return fewer;
     std::vector<uint32_t> cubes = CoarseIndices(mesh, all, grain);
     return cubes.size() < fewer.size() ? cubes : fewer;
@@ -143,10 +144,11 @@ const CoarsePart* CoarseOf(const Mesh& mesh, int part, Coarseness coarseness) {
                                                  : data.parts[std::min(std::size_t(part), data.parts.size() - 1)];
     if (of.shape != MeshData::Shape::Triangles || of.count < kFewIndices) return nullptr;
     Uploaded& to = uploaded[mesh.InstanceId()];
-    coarseness.byShape = coarseness.byShape && to.KeepsShape(mesh);
-    if (!coarseness.byShape && coarseness.step < kFirstOfCubes) return nullptr;
+    if (coarseness.corners != CornersSay::Anything && !to.KeepsShape(mesh)) coarseness.corners = CornersSay::Anything;
+    const bool byShape = coarseness.corners != CornersSay::Anything;
+    if (!byShape && coarseness.step < kFirstOfCubes) return nullptr;
     auto& known = to.coarse;
-    const uint32_t version = mesh.Version(coarseness.byShape ? kShape : Channels::Indices);
+    const uint32_t version = mesh.Version(byShape ? kShape : Channels::Indices);
     auto found = std::ranges::find_if(
         known, [&](const Uploaded::Coarse& one) { return one.part == part && one.coarseness == coarseness; });
     if (found == known.end() || found->version != version) {

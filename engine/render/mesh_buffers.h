@@ -9,14 +9,17 @@ class Mesh;
 // A mesh on the graphics card, as it stands now: only what was edited is uploaded.
 const device::Geometry& GeometryOf(const Mesh&);
 
+// What the corners of a mesh say, by the tag `Corners` of its shader.
+enum class CornersSay : uint8_t { Anything, Shape, Land };
+
 // How few triangles stand for a mesh that is seen from afar.
 struct Coarseness {
-    uint8_t step = 0;      // grows with the distance; 0 is the mesh itself
-    bool byShape = false;  // see ShapeIndices: such meshes have fewer from near by already
+    uint8_t step = 0;  // grows with the distance; 0 is the mesh itself
+    CornersSay corners = CornersSay::Anything;
 
     constexpr bool operator==(const Coarseness&) const = default;
 };
-Coarseness CoarsenessFor(float grain, bool byShape);  // metres that count as one point
+Coarseness CoarsenessFor(float grain, CornersSay);  // metres that count as one point
 
 struct CoarsePart {
     device::Buffer indices;

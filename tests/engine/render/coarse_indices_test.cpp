@@ -92,5 +92,25 @@ TEST(ShapeIndices, KeepWhatIsSeenOfASurface) {
     EXPECT_EQ(6 * kSides, std::ranges::count_if(fewer, [](uint32_t corner) { return corner >= kRod; }));
 }
 
+// A flat tile with a painted stripe: few triangles, but the stripe and the border are where they were.
+TEST(LandIndices, KeepColoursAndBorders) {
+    constexpr int kSide = 20;
+    MeshData tile = Sheet(kSide);
+    for (Vec3& point : tile.points) {
+        const bool painted = point.x >= 4 && point.x <= 6;
+        point.y = 0;
+        tile.colours.push_back({uint8_t(painted ? 255 : 0), 0, 0});
+    }
+    const auto fewer = LandIndices(tile, tile.indices, 0.05f);
+    EXPECT_LT(fewer.size(), tile.indices.size() / 2);
+    EXPECT_NEAR(AreaFromAbove(tile, fewer), kSide * kSide, 0.01f);
+    float red = 0;  // as it is drawn: the mean of the corners, over the area
+    for (std::size_t i = 0; i < fewer.size(); i += 3) {
+        const std::vector<uint32_t> one(fewer.begin() + std::ptrdiff_t(i), fewer.begin() + std::ptrdiff_t(i) + 3);
+        for (const uint32_t corner : one) red += AreaFromAbove(tile, one) * tile.colours[corner].r / (3 * 255.f);
+    }
+    EXPECT_NEAR(red, 3 * kSide, 1);
+}
+
 }  // namespace
 }  // namespace engine
