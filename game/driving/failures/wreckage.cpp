@@ -20,8 +20,9 @@ namespace game {
 static constexpr float kLookEvery = 0.5f;                        // seconds
 static constexpr float kStillMetres = 0.03f, kStillDegrees = 3;  // between two looks: thin plates tremble for ever
 static constexpr float kDances = 1.5f;  // seconds on one spot, however it turns: small pieces go from corner to corner
-static constexpr float kPatience = 10;  // seconds after which twice as much counts as still, and so on
-static constexpr float kLost = 50;      // metres below where it came off: it has left the level, and would fall for ever
+static constexpr float kSpot = 0.3f, kWrithes = 3;  // metres, seconds: a torn tread is a chain that may never lie still
+static constexpr float kPatience = 10;              // seconds after which twice as much counts as still, and so on
+static constexpr float kLost = 50;  // metres below where it came off: it has left the level, and would fall for ever
 
 static std::vector<Wreckage*> all;  // the oldest first
 
@@ -41,7 +42,8 @@ void Wreckage::OnPhysics() {
     if (bodies.empty()) return SetEnabled(false);
     if (bodies[0]->WorldCentreOfMass().y < lostBelow_) return Destroy(&GetObject());
 
-    const auto [moved, turned] = SinceLastLook(bodies);
+    auto [moved, turned] = SinceLastLook(bodies);
+    if (Stays(bodies)) moved = turned = false;
     still_ = moved ? 0 : still_ + kLookEvery;
     if (moved || (turned && still_ < kDances) || !LiesOnGround()) return;
     if (still_ >= kSceneryAfter) return BecomeScenery();
@@ -62,6 +64,14 @@ Wreckage::Motion Wreckage::SinceLastLook(std::span<Body* const> bodies) {
     return motion;
 }
 
+bool Wreckage::Stays(std::span<Body* const> bodies) {
+    Vec3 middle;
+    for (const Body* body : bodies) middle += body->WorldCentreOfMass() / float(bodies.size());
+    onSpot_ += kLookEvery;
+    if (Distance(middle, spot_) > kSpot * (1 + age_ / kPatience)) spot_ = middle, onSpot_ = 0;
+    return onSpot_ >= kWrithes;
+}
+
 bool Wreckage::LiesOnGround() const {
     constexpr float kThickest = 1.5f;  // metres
     Collider* room[8];
@@ -69,7 +79,8 @@ bool Wreckage::LiesOnGround() const {
     if (own.empty()) return false;
     Bounds below = own[0]->WorldBounds();
     for (const Collider* part : own) below.Include(part->WorldBounds());
-    if (below.half.y > kThickest) return false;
+    if (below.half.y > kThickest && onSpot_ < 2 * kWrithes)
+        return false;       // a chain may be caught in the ground, and hang there
     below.half.y += 0.05f;  // and not moved down: thin pieces would look under the ground, which has no inside
     const auto around = Physics::Overlap(Volume::Box(below.centre, below.half), room, {.except = &GetObject()});
     return !around.empty() && std::ranges::none_of(around, [](const Collider* other) {

@@ -36,10 +36,13 @@ private:
         bool moved = false, turned = false;
     };
     Motion SinceLastLook(std::span<engine::Body* const>);
-    bool LiesOnGround() const;  // and not on what may drive off
+    bool Stays(std::span<engine::Body* const>);  // all of it together, though its parts may writhe
+    bool LiesOnGround() const;                   // and not on what may drive off
     void BecomeScenery();
 
     std::vector<Place> last_;  // of each body: torn tyres are chains
+    engine::Vec3 spot_;        // where it was when it last got anywhere
+    float onSpot_ = 0;         // seconds since then
     double nextLook_ = 0;
     float age_ = 0, still_ = 0;  // seconds
     float lostBelow_ = 0;
