@@ -10,6 +10,11 @@ using namespace engine;
 
 namespace game {
 
+SessionProperty PropertyOf(const SessionInfo& session, std::string_view key) {
+    const auto found = session.properties.find(key);
+    return found == session.properties.end() ? SessionProperty("") : found->second;
+}
+
 void SessionListTracker::EnsureTracking(std::string region) {
     if (instance_ && (region.empty() || region == instance_->currentRegion_)) return;
     StopTracking();
@@ -43,10 +48,7 @@ void SessionListTracker::OnSessionList(NetworkSession&, const List<SessionInfo>&
 PlayerCounts SessionListTracker::CountPlayers(const List<SessionInfo>& sessions) {
     PlayerCounts counts;
     for (const SessionInfo& session : sessions) {
-        const auto property = [&](std::string_view key) {
-            const auto found = session.properties.find(key);
-            return found == session.properties.end() ? SessionProperty("") : found->second;
-        };
+        const auto property = [&](std::string_view key) { return PropertyOf(session, key); };
         const bool playing = !session.open || property("LevelName").Int() > 1;
         const bool isNamedByHand = !session.name.empty() && session.name.size() < 11;
         if (property("SessionVisibility") == "PUBLIC")

@@ -15,6 +15,8 @@ struct PlayerCounts {
     int TotalOnline() const { return MatchmakingTotal() + LobbyTotal(); }
 };
 
+engine::SessionProperty PropertyOf(const engine::SessionInfo&, std::string_view key);  // an empty text if it has none
+
 // Counts the players of one region, on a line of its own to that relay. The launcher stops it before it enters a session.
 class SessionListTracker final : public engine::Behaviour, public engine::SessionEvents {
 public:

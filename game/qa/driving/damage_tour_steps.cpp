@@ -1,6 +1,5 @@
 // Lets tours see what a crash has done to the player's truck.
 #include <fmt/format.h>
-#include <charconv>
 #include <vector>
 
 #include "engine/assets/assets.h"
@@ -34,13 +33,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-float Number(const std::string& word) {
-    float number = 0;
-    if (std::from_chars(word.data(), word.data() + word.size(), number).ec != std::errc())
-        throw ArgumentError(word + " is no number");
-    return number;
-}
-
 std::vector<DamageTarget*> Parts(const TruckRoot& truck) {
     std::vector<DamageTarget*> parts;
     for (const Ref<DamageTarget>& part : truck.damageController->Targets())
@@ -55,11 +47,11 @@ Task<> View(std::vector<std::string> words) {
     const Transform& truck = PlayerTruck().GetTransform();
     Vec3 ahead = truck.Forward();
     ahead.y = 0;
-    const Vec3 side = Quat::Euler({0, Number(words[0]), 0}) * Normalise(ahead);
+    const Vec3 side = Quat::Euler({0, NumberIn(words[0]), 0}) * Normalise(ahead);
     const Vec3 middle = truck.Position() + Vec3{0, 0.7f, 0};
     for (Camera* camera : Find::All<Camera>()) {
         if (!camera->Enabled() || camera->GetObject().Layer() == engine::Layers::Index("UI")) continue;
-        camera->GetTransform().SetPosition(middle + side * Number(words[2]) + Vec3{0, Number(words[1]), 0});
+        camera->GetTransform().SetPosition(middle + side * NumberIn(words[2]) + Vec3{0, NumberIn(words[1]), 0});
         camera->GetTransform().LookAt(middle);
     }
     co_await NextFrame();
@@ -88,7 +80,7 @@ Task<> PlaceWall(std::vector<std::string> words) {
     const Transform& truck = PlayerTruck().GetTransform();
     SceneObject& wall = SceneObject::Create("CrashWall");
     wall.SetLayer(engine::Layers::Index("Wall"));
-    wall.GetTransform().SetPose(truck.Position() + truck.Forward() * (Number(words[0]) + 0.5f), truck.Rotation());
+    wall.GetTransform().SetPose(truck.Position() + truck.Forward() * (NumberIn(words[0]) + 0.5f), truck.Rotation());
     wall.GetTransform().SetLocalScale({12, 5, 1});
     wall.Add<BoxCollider>();
     wall.Add<MeshFilter>().SetSharedMesh(&Block());
@@ -108,7 +100,7 @@ SceneObject& PutAhead(const std::string& path, Vec3 fromTruck, float turn) {
 // place thing Breakables/pin RIGHT AHEAD
 Task<> PlaceThing(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say a template, and how far to the right and ahead");
-    PutAhead(words[0], {Number(words[1]), 0, Number(words[2])}, 0);
+    PutAhead(words[0], {NumberIn(words[1]), 0, NumberIn(words[2])}, 0);
     co_return;
 }
 
@@ -116,9 +108,9 @@ Task<> PlaceThing(std::vector<std::string> words) {
 Task<> PlaceCar(std::vector<std::string> words) {
     if (words.empty()) throw ArgumentError("Say how far ahead");
     const std::string sedan = "Assets/Scenes/Levels/Props/car_sedan";
-    SceneObject& car = PutAhead(sedan, {0, 0, Number(words[0])}, 90);
+    SceneObject& car = PutAhead(sedan, {0, 0, NumberIn(words[0])}, 90);
     const List<DamageTarget*> parts = car.GetAll<DamageTarget>(Where::Below);
-    const int colour = 1 + TruncateToInt(Number(words[0])) % 7;
+    const int colour = 1 + TruncateToInt(NumberIn(words[0])) % 7;
     parts[0]->Get<MeshRenderer>()->SetSharedMaterial(Assets::Load<Material>(fmt::format("{}/Paint{}", sedan, colour)));
     if (words.back() != "soft") co_return;
     auto& soft = parts[0]->GetObject().Add<SoftCrushBody>();
@@ -152,10 +144,11 @@ Task<> FitTarp(std::vector<std::string>) {
 // hit truck X Y Z POWER: a blow on that place of its body, towards its middle; 0.3 dents, 1 tears
 Task<> HitIt(std::vector<std::string> words) {
     if (words.size() != 4) throw ArgumentError("Say a place on the body, and how hard");
-    const Vec3 place{Number(words[0]), Number(words[1]), Number(words[2])},
+    const Vec3 place{NumberIn(words[0]), NumberIn(words[1]), NumberIn(words[2])},
         towards = Normalise(Vec3{0, 0.4f, place.z / 2} - place);
     for (DamageTarget* part : Parts(PlayerTruck()))
-        part->DeformMesh({.position = place, .direction = towards, .normal = {}, .velocity = {}, .power = Number(words[3])});
+        part->DeformMesh(
+            {.position = place, .direction = towards, .normal = {}, .velocity = {}, .power = NumberIn(words[3])});
     co_return;
 }
 
@@ -173,7 +166,7 @@ Task<> Follow(std::vector<std::string>) {
 Task<> ExpectDamage(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most");
     const float total = PlayerTruck().damageController->Total();
-    if (total < Number(words[0]) || total > Number(words[1])) throw Error(fmt::format("The damage is {:.3f}", total));
+    if (total < NumberIn(words[0]) || total > NumberIn(words[1])) throw Error(fmt::format("The damage is {:.3f}", total));
     co_return;
 }
 
@@ -190,7 +183,7 @@ Task<> Report(std::vector<std::string>) {
 
 int Corner(const std::vector<std::string>& words) {
     if (words.size() != 1) throw ArgumentError("Say a corner or an axle");
-    return int(Number(words[0]));
+    return int(NumberIn(words[0]));
 }
 // drop wheel 0: front left, front right, rear left, rear right
 Task<> DropWheel(std::vector<std::string> words) {

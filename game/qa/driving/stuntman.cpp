@@ -17,13 +17,6 @@ using namespace engine;
 
 namespace game {
 
-static float NumberIn(const std::string& word) {
-    char* end = nullptr;
-    const float number = std::strtof(word.c_str(), &end);
-    if (word.empty() || *end) throw ArgumentError(word + " is no number");
-    return number;
-}
-
 Stunt Stunt::Read(const std::vector<std::string>& words) {
     Stunt stunt;
     int times = 1;

@@ -1,7 +1,7 @@
 // Lets tours look at the player's truck, and put it somewhere.
 #include <fmt/format.h>
-#include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 
 #include "engine/core/log.h"
@@ -42,6 +42,13 @@ TruckRoot& PlayerTruck() {
     throw Error("The player has no truck");
 }
 
+float NumberIn(const std::string& word) {
+    char* end = nullptr;
+    const float number = std::strtof(word.c_str(), &end);
+    if (word.empty() || *end) throw ArgumentError(word + " is no number");
+    return number;
+}
+
 namespace {
 
 float Tilt(const TruckRoot& truck) { return Angle(truck.GetTransform().Up(), Vec3::Up()); }
@@ -61,19 +68,12 @@ constexpr Reading kReadings[] = {
     {"wet", [](const TruckRoot& truck) { return truck.allWheels[2]->ground->Wetness(); }},
 };
 
-float Number(const std::string& word) {
-    float number = 0;
-    if (std::from_chars(word.data(), word.data() + word.size(), number).ec != std::errc())
-        throw ArgumentError(word + " is no number");
-    return number;
-}
-
 // expect truck speed 40 90: waits until it lies between them
 Task<> Expect(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say a reading, the least and the most");
     const auto reading = std::ranges::find(kReadings, words[0], &Reading::name);
     if (reading == std::end(kReadings)) throw ArgumentError("A truck has no reading " + words[0]);
-    const float least = Number(words[1]), most = Number(words[2]);
+    const float least = NumberIn(words[1]), most = NumberIn(words[2]);
     while (!FindTruck()) co_await NextFrame();  // the arena still opens
     const double latest = Time::Now() + kPatience;
     while (true) {
@@ -100,7 +100,7 @@ Task<> ExpectFlight(std::vector<std::string> words) {
     const float risen = PlayerTruck().GetTransform().Position().y - from;
     Log::Info(fmt::format("The truck rose {:.2f} m; its speed gives {:.2f} m", risen, expected));
     if (std::fabs(risen - expected) > kTolerance * expected) throw Error("Its speed does not give this height");
-    if (risen < Number(words[0]) || risen > Number(words[1])) throw Error("This is too low or too high");
+    if (risen < NumberIn(words[0]) || risen > NumberIn(words[1])) throw Error("This is too low or too high");
 }
 
 // place truck PlayerDrag/Start: on the ground there
@@ -113,8 +113,9 @@ Task<> Place(std::vector<std::string> words) {
         co_return;
     }
     if (words.size() != 4 && words.size() != 5) throw ArgumentError("Say a place, or x, y, z and a heading in degrees");
-    const float lean = words.size() == 5 ? Number(words[4]) : 0;
-    PlayerTruck().MoveTo({Number(words[0]), Number(words[1]), Number(words[2])}, Quat::Euler({0, Number(words[3]), lean}));
+    const float lean = words.size() == 5 ? NumberIn(words[4]) : 0;
+    PlayerTruck().MoveTo({NumberIn(words[0]), NumberIn(words[1]), NumberIn(words[2])},
+                         Quat::Euler({0, NumberIn(words[3]), lean}));
     co_return;
 }
 
@@ -122,9 +123,9 @@ Task<> Place(std::vector<std::string> words) {
 Task<> PushIt(std::vector<std::string> words) {
     if (words.size() != 3) throw ArgumentError("Say metres a second to the right, up and ahead");
     TruckRoot& truck = PlayerTruck();
-    const Vec3 change = truck.GetTransform().DirectionToWorld({Number(words[0]), Number(words[1]), Number(words[2])});
+    const Vec3 change = truck.GetTransform().DirectionToWorld({NumberIn(words[0]), NumberIn(words[1]), NumberIn(words[2])});
     for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->AddForce(change, Push::Velocity);
-    for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity += Number(words[2]) / wheel->radius;
+    for (const Ref<Wheel>& wheel : truck.allWheels) wheel->angularVelocity += NumberIn(words[2]) / wheel->radius;
     co_return;
 }
 
@@ -133,7 +134,7 @@ Task<> Scrape(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say metres a second");
     const TruckRoot& truck = PlayerTruck();
     const Vec3 point = truck.GetTransform().PointToWorld({-2.4f, -0.8f, 0});
-    ScrapeFX::Emit(point, truck.GetTransform().Forward(), Number(words[0]), {0.9f, 0.3f, 0.1f});
+    ScrapeFX::Emit(point, truck.GetTransform().Forward(), NumberIn(words[0]), {0.9f, 0.3f, 0.1f});
     co_return;
 }
 
@@ -146,7 +147,7 @@ Task<> Backfire(std::vector<std::string>) {
 Task<> DriveElsewhere(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say an arena and the number of a truck");
     const Subscription loaded = Scenes::Loaded.Add([&](Scene) {
-        if (TestDrive* drive = Find::First<TestDrive>()) drive->level = words[0], drive->truckOID = int(Number(words[1]));
+        if (TestDrive* drive = Find::First<TestDrive>()) drive->level = words[0], drive->truckOID = int(NumberIn(words[1]));
     });
     co_await Scenes::Load("scenes/drive", LoadMode::Replace);
     while (!FindTruck()) co_await NextFrame();

@@ -13,7 +13,7 @@
 #include "engine/core/tour.h"
 #include "engine/net/session/session.h"
 #include "game/modes/roam/event_catalog.h"
-#include "game/modes/roam/freeroam_events.h"
+#include "game/qa/multiplayer/roam_events.h"
 
 using namespace engine;
 
@@ -23,11 +23,6 @@ namespace {
 using Words = std::vector<std::string>;
 using Phase = FreeroamEventPhase;
 
-FreeroamEvents& Events() {
-    if (!FreeroamEvents::current) throw Error("The player is not in free roam");
-    return *FreeroamEvents::current;
-}
-
 template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
     for (const double latest = Time::Unscaled() + 400; !test(); co_await NextFrame())
         if (Time::Unscaled() > latest) throw Error(otherwise);
@@ -35,18 +30,18 @@ template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
 
 // As the host: ends what nobody needs to watch.
 void Hurry(double seconds) {
-    if (Events().PhaseSecondsRemaining() > seconds) Events().HostSetPhaseSeconds(seconds);
+    if (RoamEvents().PhaseSecondsRemaining() > seconds) RoamEvents().HostSetPhaseSeconds(seconds);
 }
 
 Task<> Begin(FreeroamEventType type, int bots) {
     co_await WaitFor(
         [] {
-            if (Events().Phase() == Phase::Results || Events().Phase() == Phase::Cooldown) Hurry(0);
-            return Events().Phase() == Phase::Idle;
+            if (RoamEvents().Phase() == Phase::Results || RoamEvents().Phase() == Phase::Cooldown) Hurry(0);
+            return RoamEvents().Phase() == Phase::Idle;
         },
         "The last event does not end");
-    Events().HostSetBotFill(bots);
-    Events().HostLaunchEvent(type);
+    RoamEvents().HostSetBotFill(bots);
+    RoamEvents().HostLaunchEvent(type);
     Hurry(0.5);
 }
 
@@ -55,37 +50,37 @@ Task<> PlayEvent(Words words) {
     const auto all = FreeroamEventCatalog::Implemented();
     const auto type = std::ranges::find(all, words.at(0), &FreeroamEventCatalog::MemberName);
     if (type == all.end() || words.size() < 3) throw ArgumentError("Say an event, how many bots, and how many seconds");
-    const bool leads = Events().IsEventHost();
+    const bool leads = RoamEvents().IsEventHost();
     if (leads) co_await Begin(*type, std::stoi(words[1]));
-    co_await WaitFor([&] { return Events().Phase() == Phase::Joining && Events().EventType() == *type; },
+    co_await WaitFor([&] { return RoamEvents().Phase() == Phase::Joining && RoamEvents().EventType() == *type; },
                      "The event is not announced");
-    Events().JoinActiveEvent();
+    RoamEvents().JoinActiveEvent();
     const auto everybody = [] {
-        return Events().CountHumanParticipants() == int(Events().Network()->Session().Players().size());
+        return RoamEvents().CountHumanParticipants() == int(RoamEvents().Network()->Session().Players().size());
     };
-    co_await WaitFor([&] { return everybody() || Events().Phase() > Phase::Joining; }, "Not everybody could join");
+    co_await WaitFor([&] { return everybody() || RoamEvents().Phase() > Phase::Joining; }, "Not everybody could join");
     if (leads) Hurry(0.5);
-    co_await WaitFor([] { return Events().Phase() == Phase::Countdown; }, "It does not count down");
+    co_await WaitFor([] { return RoamEvents().Phase() == Phase::Countdown; }, "It does not count down");
     if (leads) Hurry(1.5);
-    co_await WaitFor([] { return Events().Phase() == Phase::Active; }, "It does not begin");
+    co_await WaitFor([] { return RoamEvents().Phase() == Phase::Active; }, "It does not begin");
     if (words[2] != "to") {
         co_await GameSeconds(std::stof(words[2]));
-        if (leads && Events().Phase() == Phase::Active) Hurry(0.2);
+        if (leads && RoamEvents().Phase() == Phase::Active) Hurry(0.2);
     }
-    co_await WaitFor([] { return Events().Phase() == Phase::Results; }, "It does not end");
-    Events().FireWinnerFireworks();
-    for (const EventParticipant& one : Events().GetStandingsSnapshot())
-        Log::Info(fmt::format("{}: {}: score {}, standing {}, flags {}", words[0], Events().GetParticipantName(one),
+    co_await WaitFor([] { return RoamEvents().Phase() == Phase::Results; }, "It does not end");
+    RoamEvents().FireWinnerFireworks();
+    for (const EventParticipant& one : RoamEvents().GetStandingsSnapshot())
+        Log::Info(fmt::format("{}: {}: score {}, standing {}, flags {}", words[0], RoamEvents().GetParticipantName(one),
                               one.score, one.standing, int(one.flags)));
 }
 
 // expect bots ahead
 Task<> ExpectBotsAhead(Words) {
-    const auto standings = Events().GetStandingsSnapshot();
+    const auto standings = RoamEvents().GetStandingsSnapshot();
     const auto isBot = [](const EventParticipant& one) { return one.IsBot(); };
     const auto bots = std::ranges::count_if(standings, isBot);
     const auto scored = std::ranges::count_if(standings, [&](const auto& one) { return isBot(one) && one.standing > 0; });
-    const auto winner = Events().TryGetEventWinner();
+    const auto winner = RoamEvents().TryGetEventWinner();
     if (!winner || !winner->IsBot()) throw Error("No bot has won");
     if (scored * 2 < bots) throw Error(fmt::format("Only {} of {} bots got somewhere", scored, bots));
     co_return;
@@ -94,7 +89,7 @@ Task<> ExpectBotsAhead(Words) {
 // expect bots score 10
 Task<> ExpectBotsScore(Words words) {
     int score = 0;
-    for (const EventParticipant& one : Events().GetStandingsSnapshot()) score += one.IsBot() ? one.score : 0;
+    for (const EventParticipant& one : RoamEvents().GetStandingsSnapshot()) score += one.IsBot() ? one.score : 0;
     if (score < std::stoi(words.at(0))) throw Error(fmt::format("All bots together scored {}", score));
     co_return;
 }

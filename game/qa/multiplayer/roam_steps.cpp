@@ -26,10 +26,10 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
-#include "game/modes/roam/freeroam_events.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/qa/multiplayer/roam_events.h"
 
 using namespace engine;
 
@@ -40,11 +40,6 @@ using Words = std::vector<std::string>;
 using Phase = FreeroamEventPhase;
 
 constexpr std::string_view kPhases[] = {"Idle", "Announce", "Joining", "Countdown", "Active", "Results", "Cooldown"};
-
-FreeroamEvents& Events() {
-    if (!FreeroamEvents::current) throw Error("The player is not in free roam");
-    return *FreeroamEvents::current;
-}
 
 template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
     for (const double latest = Time::Unscaled() + 120; !test(); co_await NextFrame())
@@ -83,45 +78,45 @@ Task<> StartEvent(Words words) {
     const auto type = std::ranges::find(all, words.at(0), &FreeroamEventCatalog::MemberName);
     if (type == all.end()) throw ArgumentError("There is no event " + words[0]);
     const auto isIdle = [] {  // nobody waits for the pause after an event
-        if (Events().Phase() == Phase::Cooldown) Events().HostSetPhaseSeconds(0);
-        return Events().Phase() == Phase::Idle;
+        if (RoamEvents().Phase() == Phase::Cooldown) RoamEvents().HostSetPhaseSeconds(0);
+        return RoamEvents().Phase() == Phase::Idle;
     };
     co_await Until(isIdle);
-    Events().HostSetBotFill(words.size() > 1 ? std::stoi(words[1]) : 0);
-    Events().HostLaunchEvent(*type);
-    if (Events().Phase() != Phase::Announce) throw Error("Only the host can start an event");
-    co_await Until([] { return Events().Phase() == Phase::Joining; });
-    Events().JoinActiveEvent();
-    if (words.size() > 2 && words[2] == "now") Events().HostSetPhaseSeconds(1);  // nobody else comes
+    RoamEvents().HostSetBotFill(words.size() > 1 ? std::stoi(words[1]) : 0);
+    RoamEvents().HostLaunchEvent(*type);
+    if (RoamEvents().Phase() != Phase::Announce) throw Error("Only the host can start an event");
+    co_await Until([] { return RoamEvents().Phase() == Phase::Joining; });
+    RoamEvents().JoinActiveEvent();
+    if (words.size() > 2 && words[2] == "now") RoamEvents().HostSetPhaseSeconds(1);  // nobody else comes
 }
 
 // roam join
 Task<> JoinEvent(Words) {
-    co_await WaitFor([] { return Events().Phase() == Phase::Joining; }, "No event can be joined");
-    Events().JoinActiveEvent();
-    co_await WaitFor([] { return Events().LocalIsParticipant(); }, "The host does not let him in");
+    co_await WaitFor([] { return RoamEvents().Phase() == Phase::Joining; }, "No event can be joined");
+    RoamEvents().JoinActiveEvent();
+    co_await WaitFor([] { return RoamEvents().LocalIsParticipant(); }, "The host does not let him in");
 }
 
 // roam phase Active
 Task<> WaitForPhase(Words words) {
     const auto wanted = std::ranges::find(kPhases, words.at(0));
     if (wanted == std::end(kPhases)) throw ArgumentError("There is no phase " + words[0]);
-    for (const double latest = Time::Unscaled() + 400; Events().Phase() != Phase(wanted - kPhases); co_await NextFrame())
-        if (Time::Unscaled() > latest) throw Error("It is still in " + std::string(kPhases[int(Events().Phase())]));
-    for (const EventParticipant& one : Events().GetStandingsSnapshot())
-        Log::Info(fmt::format("{}: score {}, standing {}, flags {}", Events().GetParticipantName(one), one.score,
+    for (const double latest = Time::Unscaled() + 400; RoamEvents().Phase() != Phase(wanted - kPhases); co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error("It is still in " + std::string(kPhases[int(RoamEvents().Phase())]));
+    for (const EventParticipant& one : RoamEvents().GetStandingsSnapshot())
+        Log::Info(fmt::format("{}: score {}, standing {}, flags {}", RoamEvents().GetParticipantName(one), one.score,
                               one.standing, int(one.flags)));
 }
 
 // roam seconds 40
 Task<> SetSeconds(Words words) {
-    Events().HostSetPhaseSeconds(std::stod(words.at(0)));
+    RoamEvents().HostSetPhaseSeconds(std::stod(words.at(0)));
     co_return;
 }
 
 // roam score 1234
 Task<> SetScore(Words words) {
-    FreeroamEvents& events = Events();
+    FreeroamEvents& events = RoamEvents();
     EventParticipant self = events.TryGetLocalParticipant().value_or(EventParticipant());
     self.score = self.standing = std::stoi(words.at(0));
     events.SetParticipant(events.LocalSlot(), self);
@@ -132,7 +127,7 @@ Task<> SetScore(Words words) {
 Task<> ViewEvent(Words words) {
     if (words.size() != 3) throw ArgumentError("Say degrees round the event, metres above it, and metres away");
     for (CameraBase* camera : Find::All<CameraBase>()) camera->SetEnabled(false);
-    const Vec3 centre = Events().EventCenter();
+    const Vec3 centre = RoamEvents().EventCenter();
     const Vec3 side = Quat::AngleAxis(std::stof(words[0]), Vec3::Up()) * Vec3::Forward();
     for (Camera* camera : Find::All<Camera>()) {
         if (!camera->Enabled() || camera->GetObject().Layer() == Layers::Index("UI")) continue;

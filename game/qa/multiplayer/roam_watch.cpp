@@ -20,7 +20,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/roam/event_objects.h"
 #include "game/modes/roam/event_world_kit.h"
-#include "game/modes/roam/freeroam_events.h"
+#include "game/qa/multiplayer/roam_events.h"
 
 using namespace engine;
 
@@ -28,11 +28,6 @@ namespace game {
 namespace {
 
 using Words = std::vector<std::string>;
-
-FreeroamEvents& Events() {
-    if (!FreeroamEvents::current) throw Error("The player is not in free roam");
-    return *FreeroamEvents::current;
-}
 
 // Events that are about what trucks do in the air. There the player's truck leaps, as over a ramp.
 struct Leap {
@@ -95,7 +90,7 @@ private:
 
     static Vec3 Subject(const TruckRoot& own) {
         constexpr float kFar = 70;
-        FreeroamEvents& events = Events();
+        FreeroamEvents& events = RoamEvents();
         const Vec3 at = own.GetTransform().Position();
         const auto self = events.TryGetLocalParticipant();
         const EventModeBase* const mode = events.CurrentMode();
@@ -128,7 +123,7 @@ private:
 // Has the player's truck leap again whenever it has rolled for a while.
 void LeapOn(double& next) {
     constexpr double kRolls = 4;  // so that combos end
-    const Leap* const leap = Events().IsActive() ? LeapOf(Events().EventType()) : nullptr;
+    const Leap* const leap = RoamEvents().IsActive() ? LeapOf(RoamEvents().EventType()) : nullptr;
     const TruckRoot* const own = NetworkTruck::LocalCarController();
     if (!leap || !own) return;
     const Transform& truck = own->GetTransform();
@@ -145,14 +140,14 @@ void LeapOn(double& next) {
 class Liveliness {
 public:
     Liveliness() {
-        heard_ = Events().onModeFx.Add([this](Vec3 at) { happened_ = at, when_ = Time::Now(); });
+        heard_ = RoamEvents().onModeFx.Add([this](Vec3 at) { happened_ = at, when_ = Time::Now(); });
     }
 
     double Now() const {
         const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
         const TruckRoot* const own = NetworkTruck::LocalCarController();
         if (!camera || !own) return 0;
-        FreeroamEvents& events = Events();
+        FreeroamEvents& events = RoamEvents();
         double sum = 0;
         for (const int slot : events.JoinedSlots()) {
             const auto one = *events.TryGetParticipant(slot);
@@ -210,9 +205,9 @@ private:
     // Another truck stands before it.
     static bool IsHidden(const Camera& camera, Vec3 own) {
         const Vec3 at = camera.ToView(own);
-        for (const int slot : Events().JoinedSlots()) {
-            const auto one = *Events().TryGetParticipant(slot);
-            const auto truck = Events().IsLocal(one) ? std::nullopt : Events().TruckOf(one);
+        for (const int slot : RoamEvents().JoinedSlots()) {
+            const auto one = *RoamEvents().TryGetParticipant(slot);
+            const auto truck = RoamEvents().IsLocal(one) ? std::nullopt : RoamEvents().TruckOf(one);
             const Vec3 there = truck ? camera.ToView(truck->position) : Vec3();
             if (there.z > 0 && there.z < at.z - 0.7f && std::abs(there.x - at.x) < 0.2f) return true;
         }
@@ -234,7 +229,7 @@ Task<> WatchEvent(Words words) {
     double best = 0;
     std::optional<Image> kept;
     for (const double found = Time::Now() + 2; Time::Now() < found; co_await NextFrame()) cameraman.Aim();
-    for (const double end = Time::Now() + std::stod(words[1]); Time::Now() < end && Events().IsActive();
+    for (const double end = Time::Now() + std::stod(words[1]); Time::Now() < end && RoamEvents().IsActive();
          co_await NextFrame()) {
         cameraman.Aim();
         const double now = liveliness.Now();

@@ -111,10 +111,6 @@ public:
     }
 
 private:
-    static std::string PathOf(const Transform& transform) {
-        return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.GetObject().Name();
-    }
-
     void Add(const Component& user, const Object* shown, const std::string& via) {
         if (shown == &wanted_)
             users_.push_back(

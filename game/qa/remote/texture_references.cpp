@@ -25,10 +25,6 @@ namespace {
 constexpr std::size_t kMostInList = 250;
 constexpr int kMostItems = 512;  // of one list
 
-std::string PathOf(const Transform& transform) {
-    return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.GetObject().Name();
-}
-
 // Three lists, none without end.
 class References {
 public:

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/types/access.h"
 #include "engine/types/convert.h"
 #include "engine/types/member.h"
@@ -108,6 +109,10 @@ const TypeRecord& TypeNamed(std::string_view name) {
     for (const TypeRecord* type : Types::All())
         if (type->Name() == name || type->ShortName() == name) return *type;
     throw ArgumentError("Type '" + std::string(name) + "' not found");
+}
+
+std::string PathOf(const Transform& transform) {
+    return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.Name();
 }
 
 Object* FindObject(int id) {

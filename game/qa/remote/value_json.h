@@ -4,6 +4,10 @@
 #include "engine/types/value.h"
 #include "game/framework/io/json.h"
 
+namespace engine {
+class Transform;
+}
+
 // Values of any type, for people and programs that look in from outside.
 namespace game {
 
@@ -16,6 +20,8 @@ engine::Value ValueOf(const Json&, const engine::TypeRecord&, const engine::Valu
 bool ContainsText(std::string_view text, std::string_view part);  // in any letter case
 
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
+
+std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 
 engine::Object* FindObject(int id);  // throws when it is gone
 template <class T> T& ObjectAs(int id) {

@@ -73,10 +73,6 @@ void TakeSamples() {
     }
 }
 
-std::string PathOf(const Transform& transform) {
-    return (transform.Parent() ? PathOf(*transform.Parent()) + "/" : "") + transform.GetObject().Name();
-}
-
 MemberPath WayTo(const Component& component, const std::string& field) {
     if (auto way = MemberPath::Of(RecordOf(component), field, Case::Ignored)) return *std::move(way);
     throw ArgumentError("Path not found: " + field);

@@ -42,11 +42,6 @@ constexpr std::string_view kMode = "freestyle";
 
 FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
 
-std::string TextOf(const SessionInfo& session, std::string_view key) {
-    const auto found = session.properties.find(key);
-    return found == session.properties.end() ? "" : found->second.Text();
-}
-
 // These outlive the menu.
 Task<> StartRandomMatch() {
     std::string region = std::exchange(MultiplayerMainMenu::quickMatchRegion, "");
@@ -79,7 +74,8 @@ Task<> Join(std::string session, std::string region) {
 // The relay at home knows its own sessions; those of others stand in the backend's directory.
 Task<> JoinByCode(std::string code) {
     for (const SessionInfo& session : SessionListTracker::sessions)
-        if (TextOf(session, "JoinCode") == code) co_return co_await Join(session.name, RegionPingService::HomeRegionKey());
+        if (PropertyOf(session, "JoinCode").Text() == code)
+            co_return co_await Join(session.name, RegionPingService::HomeRegionKey());
     MultiplayerSpinner::ShowSpinner({"mp_join_code_lookup", "Looking up that join code..."});
     const auto found = co_await SessionDirectory::FindByJoinCodeAsync(code);
     MultiplayerSpinner::CloseSpinner();

@@ -21,11 +21,6 @@ namespace {
 constexpr double kEvery = 2;  // seconds
 constexpr std::string_view kArena = "LEGACY";
 
-std::string TextOf(const SessionInfo& session, std::string_view key) {
-    const auto found = session.properties.find(key);
-    return found == session.properties.end() ? "" : found->second.Text();
-}
-
 Task<> LoadPicture(ShownPicture* picture, doc::Image* image, std::string level) {
     const auto found = co_await PublishedLevel::GetById(std::move(level));
     if (found.Success() && found.Value()) picture->Show(*image, found.Value()->GetImageSource(true, false));
@@ -44,16 +39,16 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     const std::string home = RegionPingService::HomeRegionKey();
     std::vector<Listing> all;
     for (const SessionInfo& session : SessionListTracker::sessions)
-        if (session.open && TextOf(session, "SessionVisibility") == "PUBLIC")
+        if (session.open && PropertyOf(session, "SessionVisibility").Text() == "PUBLIC")
             all.push_back({.sessionKey = session.name,
                            .region = home,
                            .players = session.players,
-                           .maxPlayers = std::atoi(TextOf(session, "MaxPlayers").c_str()),
-                           .lobbyName = TextOf(session, "SessionName"),
-                           .gameMode = TextOf(session, "GameModeKey"),
-                           .levelName = TextOf(session, "LevelName"),
-                           .levelId = TextOf(session, "LevelID"),
-                           .runMode = TextOf(session, "RunMode")});
+                           .maxPlayers = std::atoi(PropertyOf(session, "MaxPlayers").Text().c_str()),
+                           .lobbyName = PropertyOf(session, "SessionName").Text(),
+                           .gameMode = PropertyOf(session, "GameModeKey").Text(),
+                           .levelName = PropertyOf(session, "LevelName").Text(),
+                           .levelId = PropertyOf(session, "LevelID").Text(),
+                           .runMode = PropertyOf(session, "RunMode").Text()});
     const auto regions = RegionPingService::SearchRegions();
     for (const Listing& one : elsewhere_)
         if (one.kind == "lobby" && one.region != home && std::ranges::count(regions, one.region)) all.push_back(one);

@@ -27,11 +27,6 @@ bool IsCapability(std::string_view id) {  // like "two-words"
            std::ranges::all_of(id, [](char c) { return IsLower(c) || IsDigit(c) || c == '-'; });
 }
 
-const Json::Map& MapIn(const Json& value) {
-    static const Json::Map none;
-    return value.AsMap() ? *value.AsMap() : none;
-}
-
 std::string Trimmed(const Json::Map& map, std::string_view key) { return std::string(Trim(map.GetString(key))); }
 
 Problem CheckClarifying(const Json::Map& map, AiCheckedRequest& to) {

@@ -1,6 +1,7 @@
 #include "game/scripting/assistant/model.h"
 
 #include "game/scripting/assistant/kit.h"
+#include "game/scripting/assistant/text.h"
 
 namespace game {
 namespace {
@@ -53,17 +54,12 @@ const Json& FirstOf(const Json& value) {
     return list && !list->empty() ? list->front() : none;
 }
 
-const Json::Map& MapIn(const Json& value) {
-    static const Json::Map none;
-    return value.AsMap() ? *value.AsMap() : none;
-}
-
 std::vector<AiToolCall> CallsOf(const Json::Map& message) {
     std::vector<AiToolCall> calls;
     if (const Json::List* list = message["tool_calls"].AsList())
         for (const Json& each : *list)
             if (const Json::Map* call = each.AsMap()) {
-                const Json::Map& function = MapIn((*call)["function"]);
+                const Json::Map& function = AiText::MapIn((*call)["function"]);
                 calls.push_back({call->GetString("id"), function.GetString("name"), function.GetString("arguments", "{}")});
             }
     return calls;
@@ -80,9 +76,9 @@ AiTurnReply AiModel::Turn(AiRun& run, const Json::List& messages, const Json::Li
     if (wantsJson) body.Set("response_format", Json::Map{{"type", "json_object"}});
 
     const Json::Map response = Answer(run, body);
-    const Json::Map& choice = MapIn(FirstOf(response["choices"]));
-    const Json::Map& message = MapIn(choice["message"]);
-    const Json::Map& usage = MapIn(response["usage"]);
+    const Json::Map& choice = AiText::MapIn(FirstOf(response["choices"]));
+    const Json::Map& message = AiText::MapIn(choice["message"]);
+    const Json::Map& usage = AiText::MapIn(response["usage"]);
     const int64_t asked = usage.GetLong("prompt_tokens");
     run.turns++;
     run.inputTokens += asked;

@@ -1,5 +1,7 @@
 #include "game/scripting/assistant/replies.h"
 
+#include "game/scripting/assistant/text.h"
+
 namespace game::AiReplies {
 namespace {
 
@@ -8,11 +10,6 @@ void SetIfAny(Json::Map& map, const char* key, const std::string& text) {
 }
 
 Json::List ListOf(const NameList& texts) { return {texts.begin(), texts.end()}; }
-
-const Json::Map& MapIn(const Json& value) {
-    static const Json::Map none;
-    return value.AsMap() ? *value.AsMap() : none;
-}
 
 void ForEachMap(const Json& list, auto use) {
     if (list.AsList())
@@ -137,13 +134,13 @@ AiResult Read(const Json::Map& reply) {
                     .op = reply.GetString("op"),
                     .kind = reply.GetString("kind"),
                     .rounds = reply.GetInt("rounds"),
-                    .inputTokens = MapIn(reply["usage"]).GetLong("inputTokens"),
-                    .outputTokens = MapIn(reply["usage"]).GetLong("outputTokens"),
+                    .inputTokens = AiText::MapIn(reply["usage"]).GetLong("inputTokens"),
+                    .outputTokens = AiText::MapIn(reply["usage"]).GetLong("outputTokens"),
                     .provider = reply.GetString("provider"),
                     .model = reply.GetString("model"),
                     .summary = reply.GetString("summary"),
                     .explanation = reply.GetString("explanation"),
-                    .set = MapIn(reply["set"]),
+                    .set = AiText::MapIn(reply["set"]),
                     .needsCode = reply.GetBool("needsCode"),
                     .ready = reply.GetBool("ready"),
                     .final = reply.GetBool("final"),

@@ -89,6 +89,11 @@ std::string EscapeAttribute(std::string_view text) {
 
 std::string PromptJson(const Json& value) { return Replaced(value.Serialize(), "<", "\\u003c"); }
 
+const Json::Map& MapIn(const Json& value) {
+    static const Json::Map none;
+    return value.AsMap() ? *value.AsMap() : none;
+}
+
 std::optional<Json::Map> ReplyObject(std::string_view reply) {
     const std::size_t begin = reply.find('{'), end = reply.rfind('}');
     if (begin == reply.npos || end == reply.npos || end < begin) return std::nullopt;

@@ -23,6 +23,8 @@ std::string Tagged(std::string_view tag, std::string_view text);  // on lines of
 std::string EscapeAttribute(std::string_view text);
 std::string PromptJson(const Json&);  // without any "<"
 
+const Json::Map& MapIn(const Json&);  // empty if it is none
+
 std::optional<Json::Map> ReplyObject(std::string_view reply);  // the object in a model's answer, whatever stands around it
 
 }  // namespace game::AiText

@@ -1,5 +1,6 @@
 #include "game/scripting/ide/layout.h"
 
+#include "game/framework/util/trim.h"
 #include "game/scripting/host/ui/markup.h"
 
 namespace game {
@@ -40,15 +41,10 @@ bool IsThemeKey(std::string_view key) {
            ConsistsOf(key, [](char c) { return IsLetter(c) || IsDigit(c); });
 }
 
-std::string Trimmed(const std::string& text) {
-    const std::size_t first = text.find_first_not_of(" \t\r\n");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n") + 1 - first);
-}
-
 Json::Map ToMap(const IdeBranding& branding) {
     Json::Map theme;
     for (const auto& [key, value] : branding.theme)
-        if (IsThemeKey(key) && IsColour(Trimmed(value))) theme.Set(key, Trimmed(value));
+        if (IsThemeKey(key) && IsColour(Trim(value))) theme.Set(key, Trim(value));
     return {{"title", OrNull(branding.title)},
             {"tagline", OrNull(branding.tagline)},
             {"logo", IsPicture(branding.logo) ? Json(branding.logo) : Json()},

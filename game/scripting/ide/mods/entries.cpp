@@ -1,17 +1,13 @@
 #include "game/scripting/ide/mods/entries.h"
 
 #include "engine/core/threads.h"
+#include "game/framework/util/trim.h"
 #include "game/scripting/ide/commands.h"
 
 namespace game {
 namespace {
 
 Json PathResult(const ModFailure& path) { return Json::Map{{"ok", true}, {"path", path}}; }
-
-std::string Trimmed(const std::string& text) {
-    const std::size_t first = text.find_first_not_of(" \t\r\n");
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(" \t\r\n") + 1 - first);
-}
 
 // Settings of the level travel as texts.
 ModFailure ValueText(const Json& value) {
@@ -155,7 +151,7 @@ std::string ModIdeEntries::Change(std::function<ModFailure()> change) {
 }
 
 std::string ModIdeEntries::Answer(const Json::Map& request) {
-    const std::string action = request.GetString("action"), name = Trimmed(request.GetString("name")),
+    const std::string action = request.GetString("action"), name(Trim(request.GetString("name"))),
                       path = request.GetString("path"), id = request.GetString("id"), kind = request.GetString("kind");
     const auto ofFile = [this, path](std::function<std::string(const std::string& id)> act) {
         return OnMainThread([this, path, act = std::move(act)] {
