@@ -1,31 +1,20 @@
-# Sources of one folder can be compiled together, eight at a time: what all of them include is then read once, and a first
-# build takes a quarter less. A change to one of them takes longer, so who changes a lot turns it off:
+# Sources of one area can be compiled together, a dozen at a time: what all of them include is then read once, and a first
+# build takes a third less. A change to one of them takes longer, so who changes a lot turns it off:
 #     cmake --preset release -DLARGE_UNITS=OFF
-option(LARGE_UNITS "compile the sources of a folder together" OFF)
+option(LARGE_UNITS "compile the sources of an area together" OFF)
 
 function(in_large_units result)  # ... the full names of sources: puts what is to be compiled instead into `result`
+    list(TRANSFORM ARGN REPLACE "^${PROJECT_SOURCE_DIR}/" "")
+    execute_process(COMMAND cmake/group_sources ${ARGN} WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
+        OUTPUT_VARIABLE groups OUTPUT_STRIP_TRAILING_WHITESPACE COMMAND_ERROR_IS_FATAL ANY)
+    string(REPLACE "\n" ";" groups "${groups}")
     set(units "")
-    set(folders "")
-    foreach(source ${ARGN})
-        file(RELATIVE_PATH source ${PROJECT_SOURCE_DIR} ${source})
-        cmake_path(GET source PARENT_PATH folder)
-        list(APPEND folders ${folder})
-        list(APPEND "in ${folder}" ${source})
-    endforeach()
-    list(REMOVE_DUPLICATES folders)
-    foreach(folder ${folders})
-        set(number 0)
-        foreach(source ${in\ ${folder}})
-            math(EXPR unit "${number} / 8")
-            string(APPEND "text ${unit}" "#include \"${source}\"\n")
-            math(EXPR number "${number} + 1")
-        endforeach()
-        foreach(unit RANGE ${unit})
-            set(file ${PROJECT_BINARY_DIR}/units/${folder}/${unit}.cpp)
-            file(CONFIGURE OUTPUT ${file} CONTENT "${text\ ${unit}}" @ONLY)  # leaves an equal file as it is
-            list(APPEND units ${file})
-            set("text ${unit}" "")
-        endforeach()
+    foreach(group ${groups})
+        string(REGEX MATCH "[^ ]+\\.cpp" first ${group})
+        set(unit ${PROJECT_BINARY_DIR}/units/${first})
+        string(REPLACE " " "\"\n#include \"" text ${group})
+        file(CONFIGURE OUTPUT ${unit} CONTENT "#include \"${text}\"\n" @ONLY)  # leaves an equal file as it is
+        list(APPEND units ${unit})
     endforeach()
     set(${result} ${units} PARENT_SCOPE)
 endfunction()
