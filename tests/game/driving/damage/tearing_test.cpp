@@ -239,10 +239,19 @@ TEST_F(DamageTest, SmallPiecesAndChainsComeToRestOnASurfaceToo) {
     first->GetObject().Add<CharacterJoint>().SetConnected(second.Get());
     chain.Add<Wreckage>();
 
+    // One end has got through the surface, and pulls at the other for ever.
+    SceneObject& caught = SceneObject::Create("Caught");
+    const Ref above = &add({0, kHigh + 0.2f, 4}, {0.5f, 0.1f, 0.3f}, &caught.GetTransform());
+    const Ref below = &add({0, kHigh - 3.2f, 4}, {0.5f, 0.1f, 0.3f}, &caught.GetTransform());
+    above->GetObject().Add<CharacterJoint>().SetConnected(below.Get());
+    caught.Add<Wreckage>();
+
     Run(12);
     EXPECT_FALSE(small) << "it is scenery";
     EXPECT_FALSE(first || second);
     EXPECT_TRUE(chain.Get<Wreckage>()->Settled());
+    Run(12);
+    EXPECT_FALSE(above || below);
 }
 
 }  // namespace
