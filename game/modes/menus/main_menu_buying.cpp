@@ -97,7 +97,20 @@ void GameModeMainMenu::FirstPurchaseShowMenu() {
         .Build(CancellationToken());
 }
 
-// The first event is a freestyle run as long as there are no drag races.
+// The arena stays behind the loading picture until what is said about it has been read: then both trucks are shown.
+class FirstEvent final : public GameModeDrag {
+public:
+    explicit FirstEvent(Promise<> read) : GameModeDrag(DatabaseAssets::LevelByIndex(0).oid, false, false), read_(read) {}
+
+    Task<> Open(GameModeMachine& machine) override {
+        co_await GameModeDrag::Open(machine);
+        co_await read_;
+    }
+
+private:
+    Promise<> read_;
+};
+
 void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     static constexpr const char* kLock = "first_event";
     ui::sprite::Kit::Lock(kLock);
@@ -108,8 +121,12 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
     const DialogUtil::Spinner spinner =
         DialogUtil::ShowSpinner(keys.With(text), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});
-    spinner->OnUIDestroyed([] { ui::sprite::Kit::Unlock(kLock); });
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeDrag>(DatabaseAssets::LevelByIndex(0).oid, false, false));
+    const Promise<> read;
+    spinner->OnUIDestroyed([read] {
+        ui::sprite::Kit::Unlock(kLock);
+        read.TrySet();
+    });
+    GameModeMachine::Instance()->SetMode(std::make_shared<FirstEvent>(read));
     spinner->Dispose();
 }
 

@@ -74,7 +74,7 @@ private:
 };
 
 // With a race to qualify. The last argument leaves out the look at both trucks before the first one.
-class GameModeDrag final : public GameModeKnockout {
+class GameModeDrag : public GameModeKnockout {
 public:
     GameModeDrag(int level, bool enabledVehicles, bool skipCameraPan)
         : GameModeKnockout({level, false, enabledVehicles, {}, skipCameraPan}) {}
