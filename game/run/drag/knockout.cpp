@@ -1,7 +1,12 @@
 #include "game/run/drag/knockout.h"
 
+#include "engine/render/camera.h"
+#include "engine/scene/transform.h"
 #include "game/data/records/truck_asset.h"
+#include "game/driving/cameras/camera_static.h"
+#include "game/driving/factory/cameras.h"
 #include "game/run/drag/invented_runs.h"
+#include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
@@ -43,11 +48,28 @@ Task<> Knockout::Play(bool look) {
     }
 }
 
+// With it go its cameras. Until the next race has its own, a still one shows what was seen last.
+void Knockout::ClearHeat() {
+    using Generator::Cameras;
+    const Camera* const last = heat ? Cameras::CurrentRenderCamera() : nullptr;
+    if (!last) return heat.reset();
+    const float fieldOfView = last->FieldOfView();
+    const Vec3 position = last->GetTransform().Position();
+    const Quat rotation = last->GetTransform().Rotation();
+    heat.reset();
+
+    static constexpr const char* kName = "Between Races";
+    Cameras::CreateStatic(kName, *GameModeMachine::Instance(), nullptr, fieldOfView, false)
+        .GetTransform()
+        .SetPose(position, rotation);
+    Cameras::EnableCamera(kName);
+}
+
 // Until he is content with it.
 Task<> Knockout::Race(Fixture::Pair pair, bool look) {
     for (;; look = false) {
         co_await host_.ResetLevel();
-        heat.reset();
+        ClearHeat();
         co_await NextFrame();  // the old trucks and displays last until the frame ends
         const Promise<> over;
         Heat::Setting setting = host_.NextHeat(pair, look);

@@ -43,6 +43,7 @@ public:
 
 private:
     engine::Task<> Race(Fixture::Pair, bool look);
+    void ClearHeat();
 
     Host& host_;
     const LevelAsset& level_;
