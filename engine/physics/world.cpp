@@ -45,6 +45,10 @@ Pose PoseOf(const Transform& transform) { return {transform.Position(), transfor
 }  // namespace
 
 void World::Add(BodyState& body) {
+    // Copies begin where their template stands. Thousands that are made in one frame would all meet there.
+    constexpr std::size_t kMostWaiting = 200;
+    if (changed_.size() > kMostWaiting) Sync();
+
     Transform& transform = body.body.GetTransform();
     transform.Watch(Watcher::Physics, true);
     body.before = body.now = PoseOf(transform);
