@@ -53,6 +53,7 @@ SurfaceGrid::Blocks SurfaceGrid::Fill(int x, int z) {
 }
 
 std::span<SurfaceGrid::Block> SurfaceGrid::Room(std::size_t count) {
+    if (!count) return {};  // a square without triangles may be the first
     if (used_ + count > kChunk) {
         chunks_.push_back(std::make_unique<Block[]>(std::max<std::size_t>(count, kChunk)));
         used_ = 0;
