@@ -50,6 +50,8 @@ TEST_F(DropUnusedTest, ChangesNoPicture) {
     left.SetActive(true);
     right.SetActive(true);
     Assets::DropUnused().Forget();
+    Picture();
+    Loop::Step(1);  // a mesh that has changed is drawn in full for a moment
     EXPECT_TRUE(Picture().bytes == before.bytes);
     EXPECT_GT(refilled, 3) << "meshes and textures of the trucks";
     needContent = &Assets::Need;
