@@ -40,9 +40,11 @@ template <class F> void EachShown(doc::Element& element, const F& call) {
     for (const auto& part : state.parts) EachShown(*part, call);
 }
 
+// Who listens on the way down only watches, as a list does that can be dragged.
 bool TakesPress(const doc::Element& element) {
     return element.Enabled() && std::ranges::any_of(doc::StateOf(element).hooks, [](const auto& hook) {
-               return hook.kind == &doc::kEventKind<doc::PointerUp> || hook.kind == &doc::kEventKind<doc::Click>;
+               return hook.phase == doc::Phase::Up &&
+                      (hook.kind == &doc::kEventKind<doc::PointerUp> || hook.kind == &doc::kEventKind<doc::Click>);
            });
 }
 
