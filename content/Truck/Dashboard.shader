@@ -1,6 +1,7 @@
 // What only the driver sees: it vanishes unless the camera is at its origin. So it need not fit into any cab.
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
+//! tag SeenFrom Origin
 #ifdef VERTEX
 out vec4 colour;
 void main() {

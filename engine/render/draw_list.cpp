@@ -60,6 +60,12 @@ CornersSay CornersOf(const Shader* shader) {
     return tag == "Shape" ? CornersSay::Shape : tag == "Land" ? CornersSay::Land : CornersSay::Anything;
 }
 
+// Whether nobody sees it from there: such as what surrounds a driver, for whoever is not in his place.
+bool IsHiddenFrom(Vec3 from, const Mat4& place, const Shader* shader) {
+    constexpr float kPlace = 0.6f;  // metres round its origin
+    return shader && shader->Tag("SeenFrom") == "Origin" && Distance(place.Point({}), from) >= kPlace;
+}
+
 const Values* UnlessEmpty(const Values& values) { return values.Empty() ? nullptr : &values; }
 
 }  // namespace
@@ -110,6 +116,8 @@ void DrawList::Stream(const VertexLayout& layout, Span corners, std::span<const 
 // False: it is not drawn at all.
 bool DrawList::Prepare(Item& item, const View& view) const {
     item.coarseness.corners = CornersOf(item.material->GetShader());
+    if (!mode_.onlyDepth && !mode_.replacement && IsHiddenFrom(view.from, item.place, item.material->GetShader()))
+        return false;
     if (mode_.thrown) item.material = mode_.thrown;
     item.shader = item.material->GetShader();
     if (!item.shader || item.material->IsDestroyed()) return false;

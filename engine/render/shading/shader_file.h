@@ -16,6 +16,7 @@ namespace engine {
 //     //! keyword _SCRAPEREVEAL                       defined in the code while it is on
 //     //! tag RenderType Opaque queue 2000
 //     //! tag Corners Shape                           they say little else, so that few may stand for many; or Land: see coarse_indices.h
+//     //! tag SeenFrom Origin                         only a camera that is where its object is draws it, such as a cockpit
 //     //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=off test=always channels=rgb name=Glow screen
 // For computing:
 //     //! kernel Turn 8 8                             a function of that name, and the size of its groups
