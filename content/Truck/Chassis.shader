@@ -14,6 +14,7 @@
 //! float _SrcBlend 1
 //! float _DstBlend 0
 //! float _ZWrite 1
+//! keyword _POLISHED above 0.5 _Specular
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass blend=_SrcBlend,_DstBlend write=_ZWrite
@@ -33,6 +34,10 @@ void main() {
 #else
 in vec4 colour;
 void main() {
+#if SHADING == 0 && !defined(_POLISHED)
+    outColour = Lit(vec4(colour.rgb, _GhostAlpha), worldNormal, 0.0);
+    return;
+#endif
     outColour = LitFinish(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness * 2.0 * _Glossiness, 2.0 * _Specular);
 }
 #endif

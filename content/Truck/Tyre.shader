@@ -33,6 +33,7 @@
 //! colour _PaintMaskColor 0.1 0.8 1 0.5
 //! texture _Noise noise
 //! keyword _AITYRE _PAINTMASK _PAINTMASK_OVERLAY
+//! keyword _STYLED above 0 _Styled
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
@@ -59,6 +60,7 @@ void main() {
 in vec4 colour;
 in vec3 point;
 
+#ifdef _STYLED
 vec3 Styled(vec3 rubber, inout vec3 normal) {
     float turn = atan(point.z, point.x) / 6.28319, out01 = length(point.xz) / _TyreRadius;
     vec2 onTread = vec2(turn * 4.0, point.y / (1.3 * _TyreRadius) + 0.5);
@@ -73,6 +75,7 @@ vec3 Styled(vec3 rubber, inout vec3 normal) {
     vec4 text = textureLod(_TextTex, onWall + 0.5, 0.0);
     return mix(rubber, text.rgb * _TextColor.rgb, text.a * sqrt(_TextColor.a));
 }
+#endif
 
 #if defined(_AITYRE) || defined(_PAINTMASK) || defined(_PAINTMASK_OVERLAY)
 // As AITyreData::PlaceOnPicture has it.
@@ -91,7 +94,10 @@ void main() {
     dust = _Dusty * smoothstep(0.25, 0.8, texture(_Noise, point.xy * 0.9).r * 0.5 + texture(_Noise, point.zy * 0.9).r * 0.5);
 #endif
     vec3 normal = gl_FrontFacing ? worldNormal : -worldNormal;
-    vec3 rubber = _Styled > 0.0 ? Styled(colour.rgb, normal) : colour.rgb;
+    vec3 rubber = colour.rgb;
+#ifdef _STYLED
+    rubber = Styled(rubber, normal);
+#endif
 #ifdef _AITYRE
     vec4 drawn = textureLod(_AiTex, PlaceOnPicture(), 0.0);
     float shown = drawn.a * (point.y < 0.0 ? _AiParams.x : _AiParams.y);

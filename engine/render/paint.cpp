@@ -32,7 +32,7 @@ device::Place EdgesOf(const MeshData& data, const MeshData::Part& part) {
 
 void PaintJob::Run() const {
     Variant wanted = variant;
-    wanted.keywords = Inside::Of(material).MaskFor(shader);
+    wanted.keywords = Inside::Of(material).MaskFor(shader) | SwitchedOn();
     const device::Program* program = Inside::Of(shader).Find(shader, wanted);
     if (!program) return;
     device::Use(*program);
@@ -47,6 +47,18 @@ void PaintJob::Run() const {
             return device::Draw(GeometryOf(*mesh), coarse->indices, coarse->count, instances, count);
         device::Draw(GeometryOf(*mesh), drawn.first, drawn.count, drawn.shape == MeshData::Shape::Lines, instances, count);
     } else device::Draw(*program, *layout, corners, indices, lines, instances);
+}
+
+uint32_t PaintJob::SwitchedOn() const {
+    uint32_t on = 0;
+    for (const ShaderFile::Switch& each : Inside::Of(shader).file.switches) {
+        float value = 0;
+        const auto holds = [&](const Values* set) { return set && set->Read(each.property, ShaderKind::Float, &value); };
+        if (!std::ranges::any_of(first, holds) && !holds(&Inside::ValuesOf(material)))
+            value = std::ranges::find(shader.Properties(), each.property, &PropertyInfo::property)->byDefault.x;
+        if (value > each.above) on |= each.keyword;
+    }
+    return on;
 }
 
 device::PassState PaintJob::State() const {

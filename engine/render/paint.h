@@ -35,6 +35,7 @@ struct PaintJob {
     void Run() const;
 
 private:
+    uint32_t SwitchedOn() const;  // keywords that properties turn on
     device::PassState State() const;
     void UseValues() const;
     void UseTextures() const;

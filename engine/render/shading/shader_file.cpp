@@ -67,6 +67,9 @@ public:
         }
         if (file_.passes.empty()) file_.passes.emplace_back();
         for (const ShaderFile::Pass& pass : file_.passes) DeclareSettings(pass);
+        for (const ShaderFile::Switch& each : file_.switches)
+            if (std::ranges::find(file_.properties, each.property, &PropertyInfo::property) == file_.properties.end())
+                Fail("'" + std::string(each.property.Name()) + "' turns on a keyword, but is not declared");
         file_.code = text_;
         return std::move(file_);
     }
@@ -78,8 +81,7 @@ private:
 
     void ReadLine(std::string_view line) {
         const std::string_view word = TakeWord(line);
-        if (word == "keyword")
-            for (std::string_view name; !(name = TakeWord(line)).empty();) file_.keywords.emplace_back(name);
+        if (word == "keyword") ReadKeywords(line);
         else if (word == "tag") ReadTags(line);
         else if (word == "pass") ReadPass(line);
         else if (word == "kernel") ReadKernel(line);
@@ -88,6 +90,20 @@ private:
             file_.written.push_back({property, word == "target", TakeWord(line) == "float"});
         } else if (const auto kind = Find(kKinds, word)) ReadProperty(ShaderKind(*kind), line);
         else Fail("'" + std::string(word) + "' is unknown");
+    }
+
+    void ReadKeywords(std::string_view line) {
+        for (std::string_view name; !(name = TakeWord(line)).empty();) {
+            if (name != "above") {
+                file_.keywords.emplace_back(name);
+                continue;
+            }
+            const auto number = Number(TakeWord(line));
+            const std::string_view property = TakeWord(line);
+            if (!number || property.empty() || file_.keywords.empty())
+                Fail("after a keyword, 'above' needs a number and a property");
+            file_.switches.push_back({1u << (file_.keywords.size() - 1), Property(property), float(*number)});
+        }
     }
 
     void ReadKernel(std::string_view line) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -14,6 +15,7 @@ namespace engine {
 //     //! colour _Color 1 1 1 1 instance "Paint"      each instance of a draw may have its own; "Paint" is its label
 //     //! float _Smoothness 0.5 range 0 1             also int, vector and matrix
 //     //! keyword _SCRAPEREVEAL                       defined in the code while it is on
+//     //! keyword _STYLED above 0 _Styled             on wherever that property is greater: spares all others what it costs
 //     //! tag RenderType Opaque queue 2000
 //     //! tag Corners Shape                           they say little else, so that few may stand for many; or Land: see coarse_indices.h
 //     //! tag SeenFrom Origin                         only a camera that is where its object is draws it, such as a cockpit
@@ -41,6 +43,13 @@ struct ShaderFile {
         bool screen = false;
     };
 
+    // A keyword that a property turns on, also one of a renderer's own.
+    struct Switch {
+        uint32_t keyword;  // its bit
+        Property property;
+        float above;
+    };
+
     struct Kernel {
         std::string name;
         int x = 1, y = 1, z = 1;
@@ -53,6 +62,7 @@ struct ShaderFile {
     std::string name, code;
     std::vector<Declared> properties;  // a texture has its "_ST" behind it
     std::vector<Property> keywords;
+    std::vector<Switch> switches;
     std::vector<std::pair<std::string, std::string>> tags;
     std::vector<Pass> passes;  // at least one
     int queue = 2000;

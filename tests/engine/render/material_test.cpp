@@ -152,6 +152,34 @@ void main() {
     EXPECT_TRUE(shader.Warm({"LOUD", "NOBODY_KNOWS_THIS"}));
 }
 
+TEST(Shaders, ValuesTurnOnKeywords) {
+    Stage3D stage({32, 32});
+    static const Property kGlow{"_Glow"};
+    Material& material = Material::Create(Shader::Create("Glowing", R"(
+//! float _Glow 0.7
+//! keyword LOUD GLOWS above 0.5 _Glow
+#ifdef VERTEX
+void main() { Place(aPoint, aNormal); }
+#else
+void main() {
+    outColour = vec4(1.0, 0.0, 0.0, 1.0);
+#ifdef GLOWS
+    outColour.g = 1.0;
+#endif
+}
+#endif
+)"));
+    MeshRenderer& box = stage.AddMesh(Mesh::Create("Box", solids::Box({9, 9, 1}, {255, 255, 255})), material, {0, 0, 5});
+    stage.AddCamera({}, Vec3::Forward());
+    EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 1, 0)) << "by default";
+    material.Set(kGlow, 0.5f);
+    EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 0, 0)) << "by its material";
+    Values own;
+    own.Set(kGlow, 0.6f);
+    box.SetOverrides(own);
+    EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 1, 0)) << "by its renderer";
+}
+
 // A program may start and stop drawing many times; what it kept meanwhile must draw again.
 TEST(Shaders, OutliveTheCard) {
     Stage3D stage({8, 8});
