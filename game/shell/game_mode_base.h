@@ -38,6 +38,7 @@ public:
 
     virtual bool HasInterstitial() const = 0;  // an advert may follow it
     virtual bool IsGameplayMode() const { return false; }
+    virtual bool ShowsArena() const { return IsGameplayMode(); }  // the loading picture stays until it is seen
     virtual bool IsTimed() const { return false; }
     virtual bool UsesAiTextureMips() const { return IsGameplayMode(); }
     virtual MechanicalFailureScope FailureScope() const { return MechanicalFailureScope::SinglePlayer; }

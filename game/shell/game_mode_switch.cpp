@@ -118,7 +118,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
         }
         onLoadingComplete.Raise(name);
         co_await NextFrame(Life());
-        if (next && next->IsGameplayMode() && !failure) co_await UntilSomethingIsSeen(Life());
+        if (next && next->ShowsArena() && !failure) co_await UntilSomethingIsSeen(Life());
         FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
     changingMode_ = false;

@@ -24,6 +24,7 @@ public:
 
     bool HasInterstitial() const override { return false; }
     bool IsGameplayMode() const override { return true; }
+    bool ShowsArena() const override { return false; }
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override;
