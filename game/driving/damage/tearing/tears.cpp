@@ -117,14 +117,14 @@ void Tears::BuildOldest() {
         shape != Shard && hanging_.PiecesCanHang() && std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody);
     if (hangs) tear.piece.Subdivide(shape == Panel);
     if (!brittle) tear.piece.MarkBorder();
-    const auto seam = hangs && shape == Panel ? FindSeam(tear.piece.border, FactoryTrim()) : std::nullopt;
+    const auto seam = hangs ? FindSeam(tear.piece.border, FactoryTrim()) : std::nullopt;  // a flap is seen to hang on, too
     if (shape != Shard && !tear.destroyPieces) FrayHole(tear.piece, seam);
     if (!hangs && (tear.destroyPieces || tear.longAgo)) return;
 
     DamagePiece& piece =
         DamagePiece::Create(tear.island ? "DetachedIsland" : "DamagePiece", std::move(tear.piece.mesh), mesh_, paint_);
     if (hangs) FrayPiece(piece, tear.piece, seam);
-    if (seam) return hanging_.HangPanel(piece, *seam);
+    if (seam && shape == Panel) return hanging_.HangPanel(piece, *seam);
     if (hangs) return hanging_.HangFlap(piece, std::move(tear.piece.border));
     if (Material* frayed = Frayed()) piece.materials = {frayed};
     piece.LaunchBreakaway(tear.hit.velocity);
