@@ -12,7 +12,7 @@ namespace engine {
 namespace {
 
 // Draws a picture over all of a part. `colour` sets outColour from `uv`.
-Material& MakeCopier(const char* name, std::string_view colour) {
+Material& MakeCopier(const char* name, std::string_view colour, std::string_view values = {}) {
     constexpr std::string_view kBegin = R"(
 //! texture _MainTex
 //! pass cull=off test=off write=off screen
@@ -26,7 +26,7 @@ void main() {
 in vec2 uv;
 void main() {
 )";
-    return Material::Create(Shader::Create(name, std::string(kBegin).append(colour).append("\n}\n#endif\n")));
+    return Material::Create(Shader::Create(name, std::string(values).append(kBegin).append(colour).append("\n}\n#endif\n")));
 }
 
 const Material& PlainCopy() {
@@ -38,14 +38,18 @@ const Material& PlainCopy() {
 // As if each point of the source were a square: only pixels on an edge between two are mixed. One look, and sharper than
 // by straight lines.
 constexpr std::string_view kEnlarge = R"(
-    vec2 size = vec2(textureSize(_MainTex, 0)), at = uv * size, edge = floor(at + 0.5);
-    outColour = textureLod(_MainTex, (edge + clamp((at - edge) / fwidth(at), -0.5, 0.5)) / size, 0.0);)";
+    vec2 at = uv * _Sizes.xy, edge = floor(at + 0.5);
+    outColour = textureLod(_MainTex, (edge + clamp((at - edge) * _Larger.xy, -0.5, 0.5)) * _Sizes.zw, 0.0);)";
 
 }  // namespace
 
 void Enlarge(const Texture& from, const RectInt& part) {
     static Ref<Material> material;
-    if (!material) material = &MakeCopier("Enlarge", kEnlarge);
+    static const Property kSizes{"_Sizes"}, kLarger{"_Larger"};
+    if (!material) material = &MakeCopier("Enlarge", kEnlarge, "//! vector _Sizes 1 1 1 1\n//! vector _Larger 1 1 0 0\n");
+    const Vec2 size{float(from.Width()), float(from.Height())};
+    material->Set(kSizes, Vec4{size.x, size.y, 1 / size.x, 1 / size.y});  // a division costs as much as all else at a pixel
+    material->Set(kLarger, Vec4{float(part.width) / size.x, float(part.height) / size.y, 0, 0});
     CopyPicture(from, part, material.Get());
 }
 
