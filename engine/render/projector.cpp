@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "engine/render/camera_impl.h"
@@ -56,6 +57,19 @@ RectInt PartOf(const RectInt& picture, const Mat4& toPicture, const Mat4& fromBo
             int(std::ceil(pixel(high.y, picture.height))) - bottom};
 }
 
+bool IsEmpty(const RectInt& part) { return part.width <= 0 || part.height <= 0; }
+
+// How far along its way a projector meets what lies between two heights. Its box reaches far above and below the ground.
+std::pair<float, float> ReachOf(const Projector& projector, float low, float high) {
+    constexpr float kLevel = 0.1f;  // from here on it looks along the ground
+    const Transform& at = projector.GetTransform();
+    const float down = -at.Forward().y;
+    if (down < kLevel) return {projector.near, projector.far};
+    const float aside = projector.halfHeight * (std::abs(at.Up().y) + std::abs(projector.aspect) * std::abs(at.Right().y));
+    return {std::max(projector.near, (at.Position().y - aside - high) / down),
+            std::min(projector.far, (at.Position().y + aside - low) / down)};
+}
+
 }  // namespace
 
 void Projector::OnEnable() { working.push_back(this); }
@@ -75,18 +89,27 @@ void PaintProjectors(const View& view, const ViewBlock& block, const RectInt& pi
         const Material* thrown = projector->thrown.Get();
         if (!thrown || (projector->sunLayers && sunDoesIt)) continue;
         const Transform& at = projector->GetTransform();
-        const Mat4 toBox = Mat4::Orthographic(projector->halfHeight, projector->aspect, projector->near, projector->far) *
-                           Inverse(Mat4::Pose(at.Position(), at.Rotation()));
+        const Mat4 toProjector = Inverse(Mat4::Pose(at.Position(), at.Rotation()));
+        const auto box = [&](float near, float far) {
+            return Mat4::Orthographic(projector->halfHeight, projector->aspect, near, far) * toProjector;
+        };
+        const Mat4 toBox = box(projector->near, projector->far);
+        const auto partOf = [&](float near, float far) { return PartOf(picture, view.toPicture, Inverse(box(near, far))); };
+        if (IsEmpty(partOf(projector->near, projector->far))) continue;
         const auto planes = PlanesOf(toBox);
-        const RectInt part = PartOf(picture, view.toPicture, Inverse(toBox));
-        if (part.width <= 0 || part.height <= 0) continue;
         list.Clear();
+        float low = kInfinity, high = -kInfinity;
         for (Renderer* renderer : seen) {
-            if (projector->ignored >> renderer->GetObject().Layer() & 1 || Outside(renderer->WorldBounds(), planes))
-                continue;
+            const Bounds bounds = renderer->WorldBounds();
+            if (projector->ignored >> renderer->GetObject().Layer() & 1 || Outside(bounds, planes)) continue;
+            low = std::min(low, bounds.centre.y - bounds.half.y), high = std::max(high, bounds.centre.y + bounds.half.y);
             list.Begin(renderer);
             Inside::Collect(*renderer, view, list);
         }
+        const auto [near, far] = ReachOf(*projector, low, high);
+        if (near >= far) continue;
+        const RectInt part = partOf(near, far);
+        if (IsEmpty(part)) continue;
         list.Sort(view, {.thrown = thrown});
         ViewBlock there = block;
         there.toProjector = toBox;
