@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/random.h"
+#include "engine/render/camera.h"
 #include "game/modes/roam/event_models.h"
 #include "game/modes/roam/event_visuals.h"
 
@@ -218,12 +219,17 @@ private:
 
     static bool Glow(Spark& spark, float seconds) {
         constexpr float kLasts = 0.7f, kFalls = 3;
+        constexpr float kTooNear = 5;  // metres: it would hide the truck that was hit from its own driver
         const float share = (spark.age += seconds) / kLasts;
         if (share >= 1) return spark.line->Destroy(), false;
         const auto at = [&](float t) {
             return spark.from + spark.way * (1 - (1 - t) * (1 - t)) - Vec3::Up() * kFalls * t * t;
         };
-        spark.line->SetPoints(at(std::max(share - 0.25f, 0.f)), at(share));
+        const Vec3 tail = at(std::max(share - 0.25f, 0.f)), head = at(share);
+        const Camera* const camera = Camera::Main();
+        const auto isNear = [&](Vec3 end) { return camera && Distance(end, camera->GetTransform().Position()) < kTooNear; };
+        spark.line->SetVisible(!isNear(tail) && !isNear(head));
+        spark.line->SetPoints(tail, head);
         return true;
     }
 
