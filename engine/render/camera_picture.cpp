@@ -154,6 +154,7 @@ private:
         const List<Behaviour*> steps = Takers<&Behaviour::OnImage>(camera_.GetObject());
         const float share = impl_.reduced && !camera_.Target() && steps.empty() ? Graphics::InUse().worldSize : 1;
         if (steps.empty() && share >= 1) {
+            if (!camera_.Target()) BlackenScreen();
             const DrawInto into(camera_.Target());
             PaintScene(part);
             RunCommands(When::BeforeImage);
@@ -167,6 +168,7 @@ private:
             TellOne<&Behaviour::OnImage>(*step, *image, *next);
             std::swap(image, next);
         }
+        if (!camera_.Target()) BlackenScreen();
         const DrawInto into(camera_.Target());
         if (share < 1) Enlarge(*image, part);
         else CopyPicture(*image, part);

@@ -23,10 +23,11 @@ Counters lastFrame;
 Ref<RenderTexture> picture;
 Size pictureSize{1280, 720};
 List<Subscription> stages;
+bool isBlack = false;  // or drawn over
 
 // What drawing by the processor can bear, see README.md.
 constexpr Quality kSoftware{
-    .shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3, .worldSize = 0.75f};
+    .shading = Shading::Low, .sunMap = SunMap::Off, .samples = 1, .anisotropy = false, .grain = 3, .worldSize = 0.7f};
 
 // Without a window nothing else holds us back, and a driver that draws in software keeps the memory of all pictures that
 // ever waited at once.
@@ -42,12 +43,10 @@ void DrawCameras() {
         Inside::Of(screen).look.samples = samples;
         screen.Release();
     }
-    {
-        const DrawInto whole(nullptr);
-        Graphics::Clear(Colour::Black());
-    }
+    isBlack = false;
     for (Camera* camera : Camera::All())
         if (camera->ActiveAndEnabled()) camera->Draw();
+    BlackenScreen();
     EndFrame();
     StayOnePictureAhead();
 }
@@ -66,6 +65,12 @@ void Tidy() {
 }
 
 }  // namespace
+
+void BlackenScreen() {
+    if (std::exchange(isBlack, true)) return;
+    const DrawInto whole(nullptr);
+    Graphics::Clear(Colour::Black());
+}
 
 void Graphics::Start(const WindowLink* window, Drawing drawing) {
     if (drawing == Drawing::On) device::Start(window);
