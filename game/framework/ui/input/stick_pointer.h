@@ -10,7 +10,8 @@
 namespace game {
 
 // For screens that need a finger, such as maps: stick, cross, arrows or W, A, S and D move a cursor, and A, Return or the space
-// bar is the finger. Where keys do something else, only the pad's count. Buttons alone are better gone through by MoveFocusByKeys. It rests while a dialog has the keys.
+// bar is the finger. Where keys do something else, only the pad's count. It rests while a dialog has the keys. Buttons alone
+// are better gone through by MoveFocusByKeys.
 class StickPointer {
 public:
     // The cursor lies right below what covers the screen. It is shown once it is moved, from the middle of `first`.

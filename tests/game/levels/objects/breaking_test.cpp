@@ -109,6 +109,7 @@ TEST_F(PropsTest, WhatIsMeantToBeSmashedGivesWayAndComesBack) {
         EXPECT_TRUE(passed || vehicle) << name;
         EXPECT_GT(furthest(whole, where(prop)), 0.15f) << name;
         DestroyNow(&truck.GetTransform().Root().GetObject());
+        Frame();  // what it lost goes with it, and would lie in a car that is whole again
         EndRun();
         BeginRun();
         Run(1);
