@@ -89,11 +89,19 @@ void SaveReward(int truck, const Row& row) {
     else Log::Error(fmt::format("[Database] The server's copy of painted truck {} cannot be read", truck));
 }
 
-int PruneLiveries(const std::vector<Row>& rows) {
+// Those that the server knew before it was asked. What was uploaded meanwhile is missing in its answer.
+std::set<std::string> UploadedLiveries() {
+    std::set<std::string> ids;
+    for (const LiveryUnlocked& livery : LiveriesUnlocked()) ids.insert(livery.userLiveryTruckId);
+    ids.erase("");
+    return ids;
+}
+
+int PruneLiveries(const std::vector<Row>& rows, const std::set<std::string>& uploaded) {
     int pruned = 0;
     for (const LiveryUnlocked& livery : LiveriesUnlocked()) {
         const std::string& id = livery.userLiveryTruckId;
-        if (id.empty() || std::ranges::count(rows, id, &Row::objectId)) continue;
+        if (!uploaded.contains(id) || std::ranges::count(rows, id, &Row::objectId)) continue;
         DeleteLiveryUnlockedRecord(livery);
         pruned++;
     }
@@ -142,8 +150,8 @@ void Add(const Row& row) {
 }
 
 // Gives how many trucks came.
-Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows) {
-    const int pruned = PruneLiveries(rows);
+Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, std::set<std::string> uploaded) {
+    const int pruned = PruneLiveries(rows, uploaded);
     for (const LiveryUnlocked& livery : LiveriesUnlocked())
         if (livery.userLiveryTruckId.empty() && !livery.eventObjectId.empty()) UploadLiveryAsync(livery.truck);
 
@@ -192,6 +200,7 @@ Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
     int removed = 0, added = 0;
     {
         const InProgress now;
+        const std::set<std::string> uploaded = UploadedLiveries();
         const auto rows = co_await FetchLiveryRestoreRowsAsync();
         if (!rows.Success()) {
             LogFailedFetch(rows, " during reconcile");
@@ -200,7 +209,7 @@ Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
         const bool isStillHere = Opened() && ParseAccountAPI::MatchUserID(user);
         if (!isStillHere) co_return false;
         if (!isSameUser) removed = WipeAllLiveryUnlocked();
-        added = co_await ApplyLiveryRestoreRowsAsync(rows.Value());
+        added = co_await ApplyLiveryRestoreRowsAsync(rows.Value(), uploaded);
         Preferences::Set(kLastUser, user);
         Preferences::Save();
     }
@@ -218,12 +227,13 @@ Task<int> RestoreLiveryTrucksAsync() {
     const std::string token = ParseAccountAPI::User()->SessionToken();
     if (!token.empty() && token == restoredLiveryTrucksToken) co_return 0;
     const InProgress now;
+    const std::set<std::string> uploaded = UploadedLiveries();
     const auto rows = co_await FetchLiveryRestoreRowsAsync();
     if (!rows.Success()) {
         LogFailedFetch(rows, "");
         co_return 0;
     }
-    const int added = co_await ApplyLiveryRestoreRowsAsync(rows.Value());
+    const int added = co_await ApplyLiveryRestoreRowsAsync(rows.Value(), uploaded);
     restoredLiveryTrucksToken = token;
     co_return added;
 }

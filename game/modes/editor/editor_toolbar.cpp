@@ -17,6 +17,7 @@
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/saving/export_import_objects_helper.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/screens/levels/screenshot_ui.h"
 
 using namespace engine;
 
@@ -90,8 +91,9 @@ void EditorToolbar::OnUpdate() {
     const bool flies = Cameras().IsDroneActive();
     bar_->Class("drone", flies);
     ShowKeyHints(*Root());
-    if (!pointer_) pointer_.emplace(Root()->Find("editor-cursor"), Root());
-    pointer_->MoveBy(flies ? Hands::Sticks::Cross : Hands::Sticks::Pad);
+    if (ScreenshotUI::IsOpen()) pointer_.reset();  // there, A takes the picture
+    else if (!pointer_) pointer_.emplace(Root()->Find("editor-cursor"), Root());
+    if (pointer_) pointer_->MoveBy(flies ? Hands::Sticks::Cross : Hands::Sticks::Pad);
     bar_->Class("link-selected", IsLinkSelected());
     bar_->Class("unsaved", Files().IsDirty() && !isSession);
     bar_->Class("just-saved", (isSession || !Files().IsDirty()) && Time::Real() < savedUntil_);

@@ -124,6 +124,8 @@ void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm) {
     menu.StepAsideFor(bar);
 }
 
+bool ScreenshotUI::IsOpen() { return FindOpen<ScreenshotUI>(); }
+
 void ScreenshotUI::Abandon() {
     ScreenshotUI* const bar = FindOpen<ScreenshotUI>();
     if (!bar) return;

@@ -14,6 +14,7 @@ class ScreenshotUI final : public StoreDialog {
 public:
     // The menu steps aside. A test drive closes both: what it knocks over must not be saved.
     static void Open(StoreDialog& menu, std::function<void()> onConfirm);
+    static bool IsOpen();
     static void Abandon();  // closes the bar, if it is open, and its menu
 
     static engine::Image TakeScreenshot();  // as the editor's camera sees it

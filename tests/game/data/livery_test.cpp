@@ -214,6 +214,19 @@ TEST_F(LiveryTest, MergesWhatBothSidesKnow) {
     EXPECT_EQ(Calls("RestoreLiveryTrucks_v2"), 1);  // once in a session
 }
 
+TEST_F(LiveryTest, ATruckThatIsUploadedWhileTheServerListsThemStays) {
+    const int truck = Paint(1005);
+    server_ = [=](const Call& call) {
+        if (call.name != "RestoreLiveryTrucks_v2") return Map();
+        auto livery = *GetLiveryUnlockedRecord(truck);
+        livery.userLiveryTruckId = "just uploaded";
+        StoreObject(livery);
+        return Map{{"rows", Rows()}};
+    };
+    EXPECT_EQ(Await(RestoreLiveryTrucksAsync()), 0);
+    EXPECT_TRUE(GetLiveryUnlockedRecord(truck));
+}
+
 TEST_F(LiveryTest, TrucksGoWithTheAccount) {
     profile->truck = Paint(1005);
     int changes = 0;
