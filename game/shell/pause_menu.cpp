@@ -70,6 +70,7 @@ void UIPause::RemoveDelegate() {
 void UIPause::ShowEndRun(bool show) {
     if (instance_) instance_->endRun_->GetObject().SetActive(show);
 }
+bool UIPause::OffersEndRun() { return instance_ && instance_->endRun_->GetObject().ActiveSelf(); }
 void UIPause::HideRestart() {
     if (instance_) instance_->restart_->GetObject().SetActive(false);
 }

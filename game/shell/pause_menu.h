@@ -36,6 +36,7 @@ public:
     static void RemoveDelegate();
     static bool IsPausable() { return isPausable_; }
     static void ShowEndRun(bool);
+    static bool OffersEndRun();
     static void HideRestart();
     static bool Visible() { return instance_ && instance_->Visibility(); }
     static void SetVisible(bool);  // for Escape alone: hidden or not, the menu stays as it is

@@ -37,7 +37,7 @@ Task<> BankPoints(std::vector<std::string> words) {
 }
 
 Task<> GiveUp(std::vector<std::string>) {
-    if (!UIPause::IsPausable()) co_return;
+    if (!UIPause::IsPausable() || !UIPause::OffersEndRun()) co_return;  // who watches can pause, too
     const std::pair<const char*, std::vector<std::string>> steps[] = {
         {"keys", {"Escape"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}};
     for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
