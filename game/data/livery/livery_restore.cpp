@@ -58,7 +58,8 @@ Row RowFrom(const Parse::Map& map) {
             map["templateOID"].Int()};
 }
 
-// All pages, or the first failure. What is no proper answer must not pass for an empty list: trucks would be deleted.
+// All pages, or the first failure. What is no proper answer must not pass for an empty list: trucks would be deleted. Uploads
+// are answered by then, or a truck would be taken for one that is missing here.
 Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
     std::vector<Row> rows;
     std::set<std::string> cursors;
@@ -72,7 +73,9 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
             if (row.GetKind() == Parse::Data::Kind::Map) rows.push_back(RowFrom(row.Map()));
 
         cursor = answer.Value()["next"].Text();
-        if (cursor.empty()) co_return rows;
+        if (!cursor.empty()) continue;
+        co_await LiveryUploadsAnswered();
+        co_return rows;
     }
     co_return Error("The server's pages go in circles");
 }

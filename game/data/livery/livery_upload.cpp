@@ -4,6 +4,7 @@
 
 #include <map>
 #include <set>
+#include <vector>
 
 #include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
@@ -86,6 +87,12 @@ Task<> UploadLiveryQueuedAsync(int truckOID) {
         co_await UploadLiveryCoreAsync(truckOID);
     }
     if (liveryUploadsRequeued.erase(truckOID)) co_await UploadLiveryQueuedAsync(truckOID);
+}
+
+Task<> LiveryUploadsAnswered() {
+    std::vector<Promise<>> running;
+    for (const auto& [truck, ended] : liveryUploadsInFlight) running.push_back(ended);
+    for (const Promise<>& ended : running) co_await ended;
 }
 
 void UploadLiveryAsync(int truckOID) { UploadLiveryQueuedAsync(truckOID).Forget(); }

@@ -10,4 +10,7 @@ namespace game::Database {
 void UploadLiveryAsync(int truckOID);
 engine::Task<> UploadLiveryQueuedAsync(int truckOID);
 
+// Until the server has answered all that run now. Only then is it known here which rows it gave to new trucks.
+engine::Task<> LiveryUploadsAnswered();
+
 }  // namespace game::Database

@@ -36,9 +36,12 @@ protected:
     };
     static inline std::vector<Call> calls_;
     static inline std::function<Response<Map>(const Call&)> server_;
+    static inline Promise<> uploadsAnswered_;  // until then, uploads wait
 
     LiveryTest() {
         calls_.clear();
+        uploadsAnswered_ = {};
+        uploadsAnswered_.TrySet();
         server_ = [](const Call&) { return Map(); };
         CloudStandIn::Install(&Answer);
         CloudStandIn::SignIn("ann");
@@ -48,6 +51,8 @@ protected:
         calls_.push_back({std::move(name), std::move(parameters)});
         const Call call = calls_.back();
         co_await NextFrame();
+        const Promise<> answered = uploadsAnswered_;
+        if (call.name == "UploadUserLiveryTruck_v2") co_await answered;
         co_return server_(call);
     }
     static int Calls(std::string_view name) { return int(std::ranges::count(calls_, name, &Call::name)); }
@@ -225,6 +230,22 @@ TEST_F(LiveryTest, ATruckThatIsUploadedWhileTheServerListsThemStays) {
     };
     EXPECT_EQ(Await(RestoreLiveryTrucksAsync()), 0);
     EXPECT_TRUE(GetLiveryUnlockedRecord(truck));
+}
+
+TEST_F(LiveryTest, ATruckWhoseUploadIsNotAnsweredYetIsNotAddedAgain) {
+    server_ = [](const Call& call) {
+        const Map row{{"objectId", std::string("row")}, {"templateOID", 1005}};
+        return call.name == "RestoreLiveryTrucks_v2" ? Map{{"rows", Rows{row}}} : row;
+    };
+    uploadsAnswered_ = {};
+    const int truck = Paint(1005);
+    const Task<int> restored = RestoreLiveryTrucksAsync();
+    Run(0.2);
+    uploadsAnswered_.TrySet();
+    Run(0.2);
+    EXPECT_EQ(LiveriesUnlocked().size(), 1u);
+    EXPECT_EQ(GetLiveryUserLiveryTruckId(truck), "row");
+    EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 1);
 }
 
 TEST_F(LiveryTest, TrucksGoWithTheAccount) {
