@@ -8,6 +8,7 @@
 #include "content/make/lettering.h"
 #include "content/make/noise.h"
 #include "content/make/picture/canvas.h"
+#include "content/make/recipe.h"
 #include "engine/assets/files.h"
 #include "server/painter/canvas_paint.h"
 #include "server/painter/design.h"
@@ -44,7 +45,6 @@ Image Changed(const Job& job, Image fresh) {
     return Within(MarkedBy(job.strokes, fresh.width, fresh.height, nullptr), Scaled(*old, fresh.width, fresh.height), fresh);
 }
 
-// A truck that was photographed before nothing, on a picture: its feet near the lower edge.
 // Without what is clear around it.
 Image Trimmed(Image picture) {
     int left = picture.width, right = -1, low = picture.height, high = -1;
@@ -81,12 +81,13 @@ Image Filled(const Image& picture, int width, int height) {
     return filled;
 }
 
-void Place(const Image& truck, Image& on, float share) {
+// A truck that was photographed before nothing, on a picture. `up`: from its middle, as a share of the picture.
+void Place(const Image& truck, Image& on, float share, float up) {
     const float scale =
         std::min(share * float(on.width) / float(truck.width), 0.66f * float(on.height) / float(truck.height));
     const int wide = int(float(truck.width) * scale), high = int(float(truck.height) * scale);
     const Image small = Scaled(truck, wide, high);
-    const int left = (on.width - wide) / 2, low = (on.height - high) / 2 - on.height / 24;
+    const int left = (on.width - wide) / 2, low = (on.height - high) / 2 + int(up * float(on.height));
     for (int y = std::max(0, -low); y < std::min(high, on.height - low); y++)
         for (int x = 0; x < wide; x++) {
             const std::byte* from = &small.bytes[(std::size_t(y) * std::size_t(wide) + std::size_t(x)) * 4];
@@ -94,6 +95,41 @@ void Place(const Image& truck, Image& on, float share) {
             const int cover = int(from[3]);
             for (int c = 0; c < 3; c++) to[c] = std::byte((int(from[c]) * cover + int(to[c]) * (255 - cover)) / 255);
         }
+}
+
+// The ground of a poster's style, as the game shows it beforehand. None when the player's own words name another.
+std::optional<Image> StyleOf(const Job& job) {
+    static constexpr std::pair<std::string_view, const char*> kStyles[] = {
+        {"rays", "sunburst"}, {"galaxy", "night"},   {"fire", "fire"},     {"ice", "ice"},
+        {"neon", "neon"},     {"american", "stars"}, {"desert", "desert"},
+    };
+    const Wish own = ReadPrompt(job.prompt, job.type);
+    const bool isOpen = own.patterns.empty() && own.emblems.empty() && own.ground.empty() && own.theme->words.empty();
+    const auto style = std::ranges::find_if(kStyles, [&](const auto& each) { return job.style.starts_with(each.first); });
+    if (!isOpen || style == std::end(kStyles)) return {};
+    Canvas canvas(job.width, job.height);
+    for (const engine::Node& line : make::ReadRecipe(fmt::format("PosterThumbs/{}.picture", style->second)).children)
+        if (!make::LayShape(line, canvas) && !make::LayGround(line, canvas)) line.Fail("There is no such layer");
+    for (Colour& c : canvas.pixels) c.a = 1;
+    return canvas.Finish();
+}
+
+// What an artist makes of the words, darker towards its edges, so that the truck stands out.
+Image GroundOf(const Job& job, Wish wish, bool withEmblem) {
+    if (std::ranges::find(wish.patterns, "rays", &Wanted::what) == wish.patterns.end())
+        wish.patterns.insert(wish.patterns.begin(), {"rays", {}});
+    const float width = 0.7f * float(job.width) / float(job.height);
+    Image image = PaintFlat(DesignFlat(wish, unsigned(job.seed), width, withEmblem), job.width, job.height, width);
+    for (int y = 0; y < image.height; y++)
+        for (int x = 0; x < image.width; x++) {
+            const Vec2 p{float(x) / float(image.width) * 2 - 1, float(y) / float(image.height) * 2 - 1};
+            const float light = 1.05f - 0.55f * make::Step(0.5f, 1.4f, Length(p));
+            for (int c = 0; c < 3; c++) {
+                std::byte& to = PixelOf(image, x, y)[c];
+                to = std::byte(std::min(255, int(float(int(to)) * light)));
+            }
+        }
+    return image;
 }
 
 }  // namespace
@@ -140,28 +176,15 @@ Image PaintPoster(const Job& job) {
     Wish wish = WishOf(job, false);
     const std::string title = wish.lettering.empty() ? job.name : wish.lettering;
     wish.lettering.clear();
-    if (std::ranges::find(wish.patterns, "rays", &Wanted::what) == wish.patterns.end())
-        wish.patterns.insert(wish.patterns.begin(), {"rays", {}});
-    const std::optional<Image> truck = ReadFile(job.reference);
-    const float width = 0.7f * float(job.width) / float(job.height);
-    std::string lines = DesignFlat(wish, unsigned(job.seed), width, !truck);
-    Image image = PaintFlat(lines, job.width, job.height, width);
-    for (int y = 0; y < image.height; y++)  // darker towards its edges, so that the truck stands out
-        for (int x = 0; x < image.width; x++) {
-            const Vec2 p{float(x) / float(image.width) * 2 - 1, float(y) / float(image.height) * 2 - 1};
-            const float light = 1.05f - 0.55f * make::Step(0.5f, 1.4f, Length(p));
-            for (int c = 0; c < 3; c++) {
-                std::byte& to = PixelOf(image, x, y)[c];
-                to = std::byte(std::min(255, int(float(int(to)) * light)));
-            }
-        }
-    if (truck) Place(Trimmed(*truck), image, 0.94f);
+    const std::optional<Image> truck = ReadFile(job.reference), sample = StyleOf(job);
+    Image image = sample ? *sample : GroundOf(job, std::move(wish), !truck);
+    const bool below = job.style.find("bottom") != job.style.npos;  // the title
+    if (truck) Place(Trimmed(*truck), image, 0.94f, below && !title.empty() ? 0.04f : -0.04f);
     if (!title.empty()) {
         std::string letters;
         for (const char c : title.substr(0, 20))
             if (c >= ' ' && c < 0x7f) letters += char(std::toupper(static_cast<unsigned char>(c)));
         const make::Lettering name(letters);
-        const bool below = job.style.find("bottom") != job.style.npos;
         const float high = std::min(0.14f * float(image.height), 0.9f * float(image.width) / std::max(name.Width(), 0.1f));
         const Vec2 start{(float(image.width) - name.Width() * high) / 2,
                          float(image.height) * (below ? 0.06f : 0.94f) - (below ? 0 : high)};

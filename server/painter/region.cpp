@@ -99,9 +99,28 @@ Image Scaled(const Image& from, int width, int height) {
     if (from.width == width && from.height == height) return from;
     Image to{width, height, from.format, engine::Bytes(std::size_t(width) * std::size_t(height) * 4)};
     const float stepX = float(from.width) / float(width), stepY = float(from.height) / float(height);
+    if (stepX < 1 && stepY < 1) {  // the blend of the nearest four
+        const auto pixel = [&](int x, int y, std::size_t c) {
+            const int row = std::clamp(y, 0, from.height - 1), column = std::clamp(x, 0, from.width - 1);
+            return float(int(from.bytes[(std::size_t(row) * std::size_t(from.width) + std::size_t(column)) * 4 + c]));
+        };
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < width; x++) {
+                const float atX = (float(x) + 0.5f) * stepX - 0.5f, atY = (float(y) + 0.5f) * stepY - 0.5f;
+                const int left = int(std::floor(atX)), low = int(std::floor(atY));
+                for (std::size_t c = 0; c < 4; c++) {
+                    const auto row = [&](int r) {
+                        return std::lerp(pixel(left, r, c), pixel(left + 1, r, c), atX - float(left));
+                    };
+                    to.bytes[(std::size_t(y) * std::size_t(width) + std::size_t(x)) * 4 + c] =
+                        std::byte(int(std::lerp(row(low), row(low + 1), atY - float(low)) + 0.5f));
+                }
+            }
+        return to;
+    }
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
-            // The mean of all that a texel covers, or the blend of its neighbours.
+            // The mean of all that a texel covers.
             const float left = float(x) * stepX, low = float(y) * stepY;
             const int countX = std::max(1, int(std::round(stepX))), countY = std::max(1, int(std::round(stepY)));
             for (std::size_t c = 0; c < 4; c++) {

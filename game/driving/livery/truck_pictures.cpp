@@ -200,7 +200,7 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
     co_await GpuForegroundGate::WaitForForegroundAsync();
     if (!target || !truck) co_return Bytes();
     const Size size{1024, 1280};
-    const Temporary picture({size.width, size.height, Format::Colour, 24});
+    const Temporary picture({2 * size.width, 2 * size.height, Format::Colour, 24});  // for smooth edges
     {
         Transform& place = truck->GetTransform();
         const Quat own = place.Rotation(), base = view.anchorRotation.value_or(own);

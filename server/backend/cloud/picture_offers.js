@@ -25,7 +25,7 @@ const pills = {
       pose('standing', 'Standing', 0, 0, 0, 30), pose('wheelie', 'Wheelie', -28, 20, 0, 34), pose('jump', 'Jump', -12, 35, 8, 38), pose('nose', 'Nose stand', 30, -20, 0, 34),
       pose('corner', 'Cornering', 0, 40, 14, 30),
     ]},
-    {key: 'TRUCK_NAME_POSITION', label: 'Name position', options: [option('top', 'Top', 'title top'), option('bottom', 'Bottom', 'title bottom')]},
+    {key: 'TRUCK_NAME_POSITION', label: 'Name position', options: [option('top_horizontal', 'Top', 'title top'), option('bottom_horizontal', 'Bottom', 'title bottom')]},
   ],
   tyres: [],
 };

@@ -134,10 +134,14 @@ std::string LiveryContent::Title() const {
 std::string LiveryContent::Description() const {
     if (event->IsEdit()) {
         const std::string change = TruncatePrompt(event->editPrompt(), kShownPrompt - 1);
-        return Joined(AgeOf(*event), change.empty() ? "edit" : "edit: " + change);
+        const std::string edit = Language::GetTranslation(LanguageKey("edit", "edit"));
+        return Joined(AgeOf(*event), change.empty() ? edit : edit + ": " + change);
     }
     std::string detail = TruncatePrompt(StripNamePlacement(event->userPrompt()), kShownPrompt - 1);
-    if (detail.empty() && editCount > 0) detail = fmt::format("{} {}", editCount, editCount == 1 ? "edit" : "edits");
+    if (detail.empty() && editCount > 0) {
+        const char* const edits = editCount == 1 ? "edit" : "edits";
+        detail = fmt::format("{} {}", editCount, Language::GetTranslation(LanguageKey(edits, edits)));
+    }
     return Joined(AgeOf(*event), detail);
 }
 Task<Response<IPreviewImageSource::Image>> LiveryContent::GetImageAsync(Cancel cancel) {

@@ -18,8 +18,11 @@ namespace game {
 
 std::string FormatTimeAgo(DateTime created, DateTime now) {
     const double minutes = now.SecondsSince(created) / 60;
-    const auto told = [](double count, const char* unit) { return fmt::format("{}{} ago", int64_t(count), unit); };
-    if (minutes < 1) return "just now";
+    const auto told = [](double count, const char* unit) {
+        const std::string text = fmt::format("{{0}}{} ago", unit);
+        return Language::GetTranslation(LanguageKey(text, text).With(int(count)));
+    };
+    if (minutes < 1) return Language::GetTranslation(LanguageKey("just now", "just now"));
     if (minutes < 60) return told(minutes, "m");
     if (minutes < 1440) return told(minutes / 60, "h");
     if (minutes < 1440 * 30) return told(minutes / 1440, "d");

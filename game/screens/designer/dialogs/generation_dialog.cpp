@@ -253,7 +253,10 @@ Task<Dialog::EventRef> Dialog::Request(Order order, Cancel cancel) {
             AIGenericClient::Context = {};
         }
     } ambient;
-    if (config_.prepareDispatchAsync) co_await config_.prepareDispatchAsync();
+    if (config_.prepareDispatchAsync) {
+        if (const auto text = Part<doc::Text>("status-text")) text->Set(Said("Preparing…"));
+        co_await config_.prepareDispatchAsync();
+    }
     const bool edits = !order.previousEventId.empty();
     Parse::Map pills = pills_.Selected();
     if (const auto types = Part<PromptTypeToggle>(edits ? "refine-type-toggle" : "prompt-type-toggle"))
@@ -352,6 +355,7 @@ Task<> Dialog::LoadEarlier(EventRef event) {
     SetIdleState();
     if (!shown) co_return;
     if (const auto prompt = Part<doc::TextField>("prompt-input")) prompt->SetQuietly(event->userPrompt());
+    if (const auto change = Part<doc::TextField>("refine-input")) change->SetQuietly("");
     if (const std::string type = event->selectedPills()["promptType"].Text(); !type.empty())
         if (const auto types = Part<PromptTypeToggle>("prompt-type-toggle"))
             types->Select(PromptTypeToggle::FromServerKey(type));

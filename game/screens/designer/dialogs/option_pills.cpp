@@ -79,6 +79,8 @@ void OptionPills::AddCustom(Element& groupRow, Row& row) {
     back->SetClasses("ui-button pill-chip pill-custom-back");
     row.customField = row.customRow->AddNew<TextField>();
     row.customField->Class("pill-custom-input");
+    row.customField->placeholder =
+        Language::GetTranslation(LanguageKey("ai_logo_custom_placeholder", "Custom {0}").With(DisplayLabel(*row.group)));
     row.customField->SetQuietly(customTexts_[name]);
 
     const auto swap = [this, name](bool custom) {

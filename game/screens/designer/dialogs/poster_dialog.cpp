@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/assets/assets.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -45,7 +46,7 @@ void Dialog::ShowLive() const {
 // A result lies over the film, until an option is changed.
 void Dialog::ResultShown(bool shown) {
     ShowPart("assign-btn", shown && config_.onAssign);
-    ShowPart("style-note", !shown);
+    ShowStyle();
     if (!shown) ShowLive();
 }
 
@@ -89,24 +90,29 @@ void Dialog::Pose() const {
 
 void Dialog::PillsShown() {
     Pose();
-    ApplyStyleNote();
+    ShowStyle();
 }
 
 void Dialog::PillPicked(const std::string& group, const OptionPills::Option& option) {
     if (option.Rotation) Pose();
     else if (TruckPosePreview* const pose = TruckPosePreview::Instance(); pose && option.Fov) pose->SetFov(*option.Fov, 1);
-    if (Upper(group) == "STYLE") ApplyStyleNote();
+    if (Upper(group) == "STYLE") ShowStyle();
     if (Upper(group) == "TRUCK_NAME_POSITION" && live_) live_->pivotBias = TitleBiasForOption(option.Key);
     DropResult();
 }
 
-void Dialog::ApplyStyleNote() const {
-    const auto note = Part<doc::Text>("style-note");
-    if (!note) return;
+// Behind the truck lies a sample of the style, and a note says that it is no more.
+void Dialog::ShowStyle() const {
     const OptionPills::Option* const style = pills_.SelectedOption("STYLE");
-    note->Class("hidden", !style || HasResult());
+    ShowPart("style-backdrop", !HasResult());
+    ShowPart("style-note", style && !HasResult());
+    const std::string folder = "PosterThumbs/";
+    Texture* sample = style ? Assets::Load<Texture>(folder + style->Key) : nullptr;
+    if (!sample) sample = Assets::Load<Texture>(folder + "__custom__");
+    Part("style-backdrop")->Inline().BackgroundImage(doc::Picture(sample));
     if (style)
-        note->Set(!style->Note.empty()
+        Part<doc::Text>("style-note")
+            ->Set(!style->Note.empty()
                       ? style->Note
                       : Language::GetTranslation(
                             LanguageKey("livery_note_sample_only_design_and_colors",

@@ -24,7 +24,7 @@ private:
     void WireViewerCameraGestures(doc::Element& viewer);
     void Pose() const;
     void ShowLive() const;
-    void ApplyStyleNote() const;
+    void ShowStyle() const;
 
     engine::Ref<TruckLivePreviewRenderer> live_;
 };

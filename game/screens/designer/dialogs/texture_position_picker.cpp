@@ -2,6 +2,7 @@
 
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/shell/sound_manager.h"
 
@@ -28,6 +29,8 @@ bool Picker::WireUI(doc::Element& root) {
         WireClick(root.Find<doc::Button>(name), [call = std::move(call)] { SoundManager::Play("TAP"), call(); });
     };
     WriteText(root, "title", config_.titleText);
+    const LanguageKey prompt("livery_tap_a_slot", "TAP A SLOT TO ASSIGN — TAP X TO CLEAR — UNDO / CANCEL / DONE BELOW");
+    WriteText(root, "prompt", Language::GetTranslation(prompt));
     click("cancel-btn", [this] { Leave(false); });
     click("done-btn", [this] { Leave(true); });
     click("undo-btn", [this] { Undo(); });

@@ -141,7 +141,7 @@ void Builder::Cycle() {
     const auto own = OnPanel();
     if (own.size() < 2) return;
     const auto at = std::ranges::find(own, active_);
-    active_ = at == own.begin() || at == own.end() ? own.back() : *(at - 1);
+    active_ = at == own.end() || at + 1 == own.end() ? own.front() : *(at + 1);
     Refresh();
 }
 void Builder::Delete() {
@@ -279,9 +279,7 @@ void Builder::Finish() {
     Bytes jpeg = ZOZizizaClient::PrepareReferenceImage(&composite, tooLarge);
     Destroy(&composite);
     if (jpeg.empty())
-        return Say(
-            {"livery_the_reference_image_is_too_large",
-             "The reference image is too large even after compression.\n\nPlease use a smaller image (max 1024x1024)."});
+        return Say({"livery_composite_too_large_remove_an_image", "Composite too large — remove an image and retry."});
     SetResult<BuildResult>({std::move(jpeg)});
     Close();
 }
