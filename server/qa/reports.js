@@ -38,7 +38,7 @@ class Reports {
     fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
     this.keep(folder, files);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
-      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name});
+      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});
     return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 
@@ -61,6 +61,12 @@ class Reports {
       const known = ['screenshot', 'logs', 'hierarchy'].includes(fieldname);
       fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
     }
+  }
+
+  // What the player's screen showed, for him to see again.
+  pictures(files = []) {
+    const file = files.find(({fieldname}) => fieldname === 'screenshot');
+    try { return file ? [this.talks.keepPicture(file.buffer)] : []; } catch { return []; }
   }
 
   needRoom() {

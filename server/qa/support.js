@@ -25,16 +25,17 @@ function support(talks, form, needRoom, tags = TAGS) {
     if (talk?.kind !== kind || kind === 'bug' && talk.by !== request.device) throw Object.assign(new Error('There is no such talk.'), {status: 404});
     return talk;
   };
-  const picturesOf = ({body: {media}}) => (Array.isArray(media) ? media : []).map(each => String(each?.url ?? '').split('/').pop());
+  const picturesOf = ({body: {attachments, media = attachments}}) => (Array.isArray(media) ? media : []).map(each => String(each?.url ?? '').split('/').pop());
+  const shown = (talk, device) => wish(talk, device, tags);
   const see = (talk, device) => isNewFor(talk, device) && talks.add(talk.id, {sees: device});
 
   // ---- Pictures that go with what is written
 
-  app.post('/api/feedback/attachments', form, (request, response) => {
+  app.post(['/api/feedback/attachments', '/api/v1/issues/comment-attachments'], form, (request, response) => {
     const file = request.files?.find(each => each.fieldname === 'file');
     if (!file || file.size > LARGEST_PICTURE) return response.status(413).json({error: 'The picture is too large.'});
     needRoom();
-    response.json({url: `/api/feedback/attachments/${talks.keepPicture(file.buffer)}`, mime: file.mimetype});
+    response.json({...media([talks.keepPicture(file.buffer)])[0], mime: file.mimetype});
   });
   app.get('/api/feedback/attachments/:name', (request, response) => {
     const file = talks.picture(request.params.name);
@@ -105,7 +106,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     const talk = find(request, 'bug');
     see(talk, request.device);
     const comments = talk.said.map(each => ({fromPlayer: each.by !== 'team', author: each.name || null, createdAt: each.at, body: each.says, id: each.id, media: media(each.pictures)}));
-    response.json({issue: issue(talk), comments});
+    response.json({issue: {...issue(talk), media: media(talk.pictures)}, comments});
   });
   app.post('/api/v1/issues/bug_report/:id/comment', (request, response) => {
     response.json({id: talks.say(find(request, 'bug').id, request.device, request.body.body, {name: request.body.playerName, pictures: picturesOf(request)}).id});
@@ -118,36 +119,38 @@ function support(talks, form, needRoom, tags = TAGS) {
     const size = Math.min(Number(request.query.pageSize) || PAGE, MOST_IN_A_PAGE), from = (Math.max(Number(request.query.page) || 1, 1) - 1) * size;
     const all = talks.all('wish').filter(talk => !mine || talk.by === request.device);
     all.sort((a, b) => sort === 'votes' && b.votes.size - a.votes.size || b.at.localeCompare(a.at));
-    response.json({items: all.slice(from, from + size).map(talk => wish(talk, request.device)), hasMore: all.length > from + size});
+    response.json({items: all.slice(from, from + size).map(talk => shown(talk, request.device)), page: from / size + 1, hasMore: all.length > from + size});
   });
   app.get('/api/feedback/tags', (request, response) => response.json({tags}));
   app.post('/api/feedback', (request, response) => {
     const {title, description, playerName} = request.body;
     if (typeof title !== 'string' || !title.trim()) return response.status(400).json({error: 'A wish needs a title.'});
-    const about = (Array.isArray(request.body.tagIds) ? request.body.tagIds : []).filter(id => tags.some(tag => tag.id === id));
+    const about = (Array.isArray(request.body.tags) ? request.body.tags : []).filter(id => tags.some(tag => tag.id === id));
     const made = talks.begin('wish', {title: title.trim(), body: description, by: request.device, name: playerName, pictures: picturesOf(request), tags: about});
     talks.add(made.id, {vote: request.device, on: true});
     response.json({id: made.id});
   });
   app.post('/api/feedback/similarity', (request, response) => {
     const {title} = request.body;
-    const matches = talks.all('wish').map(talk => ({...wish(talk, request.device), score: likeness(String(title), talk.title)}));
+    const matches = talks.all('wish').map(talk => ({...shown(talk, request.device), score: likeness(String(title), talk.title)}));
     response.json({matches: matches.filter(each => each.score > 0.5).sort((a, b) => b.score - a.score).slice(0, 5)});
   });
   app.post('/api/feedback/:id/vote', (request, response) => {
     const {id, votes} = find(request, 'wish');
-    const on = !votes.has(request.device), {email} = request.body;
-    const tells = on && typeof email === 'string' && email.length <= 320 && /^[^\s@]+@[^\s@]+$/.test(email);
-    talks.add(id, {vote: request.device, on, ...tells && {email}});
-    const {voteCount, hasMyVote} = wish(talks.read(id), request.device);
+    const on = !votes.has(request.device);
+    talks.add(id, {vote: request.device, on, ...on && addressOf(request)});
+    const {voteCount, hasMyVote} = shown(talks.read(id), request.device);
     response.json({voteCount, hasMyVote});
   });
   app.get('/api/feedback/:id/comments', (request, response) => {
-    response.json({comments: find(request, 'wish').said.map(each => ({
-      id: each.id, authorKind: each.by === request.device ? 'sdk' : 'other', authorName: each.name, authorIsStaff: each.by === 'team', body: each.says, createdAt: each.at, media: media(each.pictures)}))});
+    const talk = find(request, 'wish'), isNew = each => talk.by === request.device && each.by === 'team' && each.at > (talk.seen[request.device] ?? '');
+    response.json({comments: talk.said.map(each => ({
+      id: each.id, authorKind: each.by === request.device ? 'sdk' : 'other', authorName: each.name, authorIsStaff: each.by === 'team', isUnread: isNew(each),
+      body: each.says, createdAt: each.at, attachments: media(each.pictures)}))});
   });
   app.post('/api/feedback/:id/comments', (request, response) => {
-    response.json({id: talks.say(find(request, 'wish').id, request.device, request.body.body, {name: request.body.playerName, pictures: picturesOf(request)}).id});
+    const {id} = find(request, 'wish'), {body, playerName} = request.body;
+    response.json({id: talks.say(id, request.device, body, {name: playerName, pictures: picturesOf(request), ...addressOf(request)}).id});
   });
   app.post('/api/v1/feedback/:id/read', (request, response) => {
     see(find(request, 'wish'), request.device);
@@ -158,8 +161,11 @@ function support(talks, form, needRoom, tags = TAGS) {
 
 const media = (pictures = []) => pictures.map(name => ({type: 'image', url: `/api/feedback/attachments/${name}`}));
 
+// Where a player wants to be told of answers.
+const addressOf = ({body: {email}}) => typeof email === 'string' && email.length <= 320 && /^[^\s@]+@[^\s@]+$/.test(email) ? {email} : {};
+
 const chatMessage = (said, talk) => ({
-  media: media(said.pictures),
+  attachments: media(said.pictures),
   id: said.id, sender: said.by === 'team' ? 'qa' : 'sdk', body: said.says, createdAt: said.at, userName: said.name, isStaff: said.by === 'team',
   readBySdkAt: said.by === 'team' && talk?.seen[talk.by] >= said.at ? talk.seen[talk.by] : null,
   type: said.wants ? 'dataRequest' : said.asks ? 'resolution' : 'text', ...said.wants && {requestKind: said.wants, requestError: said.trouble},
@@ -170,10 +176,10 @@ function issue(talk) {
   return {title: talk.title, description: talk.body, statusLabel, statusCategory, raisedAt: talk.at, seenByTeam: Boolean(talk.seen.team), lastUpdateAt: talk.changed || talk.at};
 }
 
-const wish = (talk, device) => ({
+const wish = (talk, device, tags) => ({
   id: talk.id, title: talk.title, body: talk.body, voteCount: talk.votes.size, hasMyVote: talk.votes.has(device), status: talk.state,
   createdAt: talk.at, createdBy: talk.by === device ? `device:${device}` : '', authorName: talk.name, commentCount: talk.said.length,
-  tagIds: talk.tags, media: media(talk.pictures),
+  tags: tags.filter(({id}) => talk.tags.includes(id)), attachments: media(talk.pictures),
   unreadReplyCount: talk.by === device && isNewFor(talk, device) ? 1 : 0});
 
 // 1: every word of the shorter one is in the other. Words count as equal by their first letters: "ramp", "ramps".

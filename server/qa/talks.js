@@ -36,10 +36,10 @@ class Talks {
     return this.read(id);
   }
 
-  say(id, by, said, {name = '', asks = false, pictures, context} = {}) {
+  say(id, by, said, {name = '', asks = false, pictures, context, email} = {}) {
     const words = text(said).trim(), shown = this.shown(pictures);
     if (!words && !shown.pictures) throw Object.assign(new Error('There is no text.'), {status: 400});
-    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...context && typeof context === 'object' && {context}, ...shown};
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...context && typeof context === 'object' && {context}, ...email && {email}, ...shown};
     return {...line, at: this.add(id, line)};
   }
 
@@ -121,6 +121,7 @@ function fold(id, lines) {
     try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
     if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at, pictures: line.pictures ?? [], tags: line.tags ?? []});
     if (line.says !== undefined) talk.said.push({pictures: [], ...line});
+    if (line.says !== undefined && line.email) talk.emails.set(`${line.by} talks`, line.email);
     if (line.vote) {
       talk.votes[line.on ? 'add' : 'delete'](line.vote);
       if (!line.on) talk.emails.delete(line.vote);

@@ -37,8 +37,8 @@ look(async game => {
         await game.ask('/webrtc-quality', {width: 320, height: 180, fps: 10})
         await until('a smaller film', async () => (await seen()).width < 330)
         await game.ask('/scene-camera/start', '')
-        await game.ask('/scene-camera/fly', {forward: -20, up: 15})
-        await game.ask('/scene-camera/look', {deltaY: 20})
+        await game.ask('/scene-camera/fly', {forward: -40, up: 30})
+        await game.ask('/scene-camera/look', {deltaY: -67})
         await game.ask('/webrtc-quality', {width: 720, height: 404, fps: 30})
         await until('a larger film', async () => (await seen()).width > (await game.ask('/webrtc-quality')).edge - 10)  // less when memory is short
         await pause(500)

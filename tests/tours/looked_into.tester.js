@@ -5,14 +5,16 @@ look(async game => {
 
     // His truck: how fast it is, and softer and stiffer springs while it drives.
     const speed = await find('veloKmh')
-    await game.ask(`/watch/add?componentId=${speed.componentId}&field=veloKmh`, '')
-    const samples = async () => (await game.ask('/watch/poll')).samples.map(sample => sample[3])
-    await until('a truck that drives', async () => (await samples()).some(kmh => kmh > 10))
+    const follow = async (componentId, field) => {
+        const {id} = await game.ask(`/watch/add?componentId=${componentId}&field=${field}`, '')
+        return async () => (await game.ask('/watch/poll')).samples.filter(([of]) => of === id).map(sample => sample[3])
+    }
+    const speeds = await follow(speed.componentId, 'veloKmh')
+    await until('a truck that drives', async () => (await speeds()).some(kmh => kmh > 10))
     const springs = (await game.ask('/watch/search?q=alongY.drive.spring')).filter(found => found.gameObject.startsWith('Axle'))
     const change = value => game.ask('/watch/apply-batch', springs.map(spring => ({...spring, value: value ?? spring.value})))
     const axle = (await game.ask(`/inspect?instanceid=${springs[0].instanceId}`)).find(component => component.name === 'Transform')
-    const {id} = await game.ask(`/watch/add?componentId=${axle.id}&field=localPosition.y`, '')
-    const travel = async () => (await game.ask('/watch/poll')).samples.filter(([of]) => of === id).map(sample => sample[3])
+    const travel = await follow(axle.id, 'localPosition.y')
     await change(5000)
     await until('a truck that sinks on its axles', async () => (await travel()).some(metres => metres > 0.35))
     await change(1_000_000)
@@ -29,13 +31,20 @@ look(async game => {
 
     // A camera of one's own flies through the arena.
     const camera = await game.ask('/scene-camera/start', '')
-    await game.ask('/scene-camera/fly', {forward: -20, up: 15})
-    await game.ask('/scene-camera/look', {deltaY: 20})
+    await game.ask('/scene-camera/fly', {forward: -40, up: 30})
+    await game.ask('/scene-camera/look', {deltaY: -67})
     await game.picture(`/capture?id=${camera.cameraId}`, '2_flown.jpg')
     await game.ask('/scene-camera/snap', {axis: 'top'})
     await game.ask('/scene-camera/projection', {orthographic: true, size: 40})
     await game.picture(`/capture?id=${camera.cameraId}`, '2_from_above.jpg')
-    expect((await game.ask('/scene-camera/bounds')).half.x > 20, 'the arena has its size')
+    expect((await game.ask('/scene-camera/bounds')).some(({extents}) => extents.x > 20), 'the arena has its size')
+    const colliders = []
+    await until('all that can be hit', async () => {
+        const found = await game.ask('/scene-camera/colliders?distance=100&max=1000')
+        colliders.push(...found.colliders)
+        return found.done
+    })
+    expect(colliders.some(({tier, type}) => tier === 2 && type === 'mesh'), 'his truck is among them')
     await game.ask('/scene-camera/projection', {orthographic: false})
     await game.ask('/scene-camera/render-mode?mode=wireframe', '')
     await game.picture(`/capture?id=${camera.cameraId}`, '2_flown_wireframe.jpg')
@@ -49,7 +58,13 @@ look(async game => {
     await game.ask('/settings/quality', {currentLevel: 2, shadows: 'All'})
     const front = await game.ask('/scene-camera/snap', {axis: 'front'})
     const beyond = await game.ask('/scene-camera/zoom', {delta: 1000})
-    expect(front.pz < front.focusPoint.z && beyond.pz < beyond.focusPoint.z, 'what it looks at stays before the camera')
+    expect(front.position.z < front.focusPoint.z && beyond.position.z < beyond.focusPoint.z, 'what it looks at stays before the camera')
+    const goal = {x: 0, y: 12, z: 0}
+    await game.ask('/scene-camera/transform', {px: goal.x, py: goal.y, pz: goal.z, rx: 30, ry: 90})
+    await until('a camera that has come there', async () => {
+        const {position} = await game.ask('/scene-camera/state')
+        return Math.hypot(position.x - goal.x, position.y - goal.y, position.z - goal.z) < 0.01
+    })
     await game.ask('/scene-camera/stop', '')
 
     // The truck's paint is swapped for that of its tyres, and the ground gets a colour of its own.
@@ -60,18 +75,19 @@ look(async game => {
     for (const [type, id] of [['texture', paint.value.id], ['material', named('Paint (Instance)')], ['mesh', mesh.id]])
         expect((await game.ask(`/memory/users?type=${type}&id=${id}`)).users.some(user => user.path.endsWith('/Shell')), `the truck shows its ${type}`)
     await game.picture(`/materials/thumbnail?id=${named('Paint (Instance)')}&size=256`, '3_preview.jpg')
+    await game.ask('/materials/set-shader', {id: named('Paint (Instance)'), shader: materials.find(({name}) => name === 'tyre').shader})
     await game.ask('/materials/copy-from', {fromId: named('tyre'), toId: named('Paint (Instance)')})
     await game.picture('/capture?scale=1', '3_swapped.jpg')
-    const {name} = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'color')
+    const {name} = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'Color')
     await game.ask('/materials/set-property', {id: named('Floor'), name, value: {r: 1, g: 0.2, b: 0.2, a: 1}})
     await game.picture('/capture?scale=1', '3_painted.jpg')
 
     const screen = await game.picture('/capture?scale=0.5', '3_painted_small.jpg')
-    const texture = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'texture')
+    const texture = (await game.ask(`/materials/properties?id=${named('Floor')}`)).properties.find(property => property.type === 'Texture')
     const uploaded = await game.ask(`/materials/upload-texture?id=${named('Floor')}&property=${texture.name}`, screen.toString('base64'))
-    expect((await game.ask(`/materials/users?id=${uploaded.id}`)).length > 0, 'somebody shows the new picture')
+    expect((await game.ask(`/materials/users?id=${uploaded.instanceId}`)).length > 0, 'somebody shows the new picture')
     await game.picture('/capture?scale=1', '3_uploaded.jpg')
-    await game.picture(`/textures/thumbnail?id=${uploaded.id}`, '3_thumbnail.jpg')
+    await game.picture(`/textures/thumbnail?id=${uploaded.instanceId}`, '3_thumbnail.jpg')
     await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
 
     // Lines of script reach his truck, and nothing of the machine.
@@ -83,7 +99,7 @@ look(async game => {
     expect(await gravity() === -3, 'a line of script changes the race')
     expect((await game.ask('/test/reset', '')).ok && await gravity() < -9, 'all is as at the start')
 
-    const records = await game.ask('/databases/parse?type=Profile')
+    const {records} = await game.ask('/databases/parse?type=Profile')
     expect(records[0].truck === 7, 'the save store gives the player\'s record')
 
     // Strangers get nothing.
@@ -95,12 +111,12 @@ look(async game => {
     await game.picture('/capture?scale=1e9', '4_largest.jpg')
 
     // A broken archive leaves the folder as it was.
-    const folder = `${(await game.ask('/files/paths')).persistent}/from_afar`
+    const folder = `${(await game.ask('/files/paths')).find(({name}) => name === 'Persistent').path}/from_afar`
     await game.ask(`/files/write?path=${folder}/kept.txt`, 'green')
     const base64 = text => Buffer.from(text).toString('base64')
     const broken = await game.fetchIt(`/files/unzip?path=${folder}`, base64('This is no archive'))
     expect(broken.status >= 400 && !/base64|denied/i.test(await broken.text()), 'a broken archive is refused as such')
-    expect((await game.ask(`/files/list?path=${folder}`)).length === 1, 'the file is still there')
+    expect((await game.ask(`/files/read?path=${folder}/kept.txt`)).content === 'green', 'the file is still there')
 
     // The game begins anew.
     await game.ask('/test/reload-scene', {name: 'Start'})

@@ -6,7 +6,7 @@ look(async game => {
 
     const tools = (await game.ask('/debug-tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
     expect(tools.join() === 'Give 1000,Give 50000,Note,Slow', `two buttons, a text and a slider, not ${tools}`)
-    const cash = async () => (await game.ask('/databases/parse?type=Profile'))[0]._cash
+    const cash = async () => (await game.ask('/databases/parse?type=Profile')).records[0]._cash
     const before = await cash()
     await game.ask('/debug-tools', {name: 'Give 50000'})
     await until('the money', async () => await cash() !== before)

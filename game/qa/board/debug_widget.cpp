@@ -10,10 +10,12 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/board/tools_board.h"
 #include "game/qa/goals/goal_hud.h"
+#include "game/qa/remote/ide_tunnel.h"
 #include "game/qa/support/inbox_board.h"
 #include "game/qa/support/report_forms.h"
 
@@ -72,8 +74,16 @@ bool SnagwireDebugWidget::WireUI(doc::Element& root) {
     press("inbox", [] { SnagwireInboxBoard::Open(); });
     press("tools", [] { SnagwireToolsBoard::Open(); });
     press("feature", [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); });
-    press("goals", [] { SnagwireGoalHud::SetEnabled(!SnagwireGoalHud::IsEnabled()); });
-    press("exit", [] { Hide(); });
+    press("goal", [] { SnagwireGoalHud::HandleAction("show"); });
+    press("exit", [] {
+        IdeTunnel::Close();
+        Hide();
+    });
+    WireClick(root.Find<doc::Button>("goals"), [this] {
+        SnagwireGoalHud::SetEnabled(!SnagwireGoalHud::IsEnabled());
+        ShowGoalMode();
+    });
+    ShowGoalMode();
     WireClick(root.Find<doc::Button>("more"), [this] { OpenMenu(menu_->Resolved().Display() == doc::Display::None); });
 
     WireCallback<doc::PointerDown>(pill_, [this](doc::PointerDown& e) {
@@ -90,6 +100,14 @@ bool SnagwireDebugWidget::WireUI(doc::Element& root) {
     return true;
 }
 
+void SnagwireDebugWidget::ShowGoalMode() {
+    const bool on = SnagwireGoalHud::IsEnabled();
+    const LanguageKey name("QA goal mode", "QA goal mode"),
+        state = on ? LanguageKey("option_on", "On") : LanguageKey("option_off", "Off");
+    Root()->Find<doc::Button>("goals")->Set(Language::GetTranslation(name) + ": " + Language::GetTranslation(state));
+    Root()->Find("goal")->Class("hidden", !on);
+}
+
 // All of it stays on the screen.
 void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
     if (!grip_ || grip_->pointer != e.pointer) return;
@@ -104,6 +122,7 @@ void SnagwireDebugWidget::OpenMenu(bool open) {
     constexpr float kWide = 300, kHigh = 330, kApart = 6;
     menu_->Class("hidden", !open);
     if (!open) return;
+    ShowGoalMode();  // others turn it on and off too
     const Rect screen = Root()->World(), pill = pill_->World();
     const float below = pill.y + pill.height + kApart;
     menu_->Inline().Left(std::clamp(pill.x, 0.f, std::max(0.f, screen.width - kWide)));

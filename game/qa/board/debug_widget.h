@@ -21,6 +21,7 @@ private:
     bool WireUI(doc::Element& root) override;
 
     void OpenMenu(bool open);
+    void ShowGoalMode();
     void Drag(const doc::PointerMove&);
 
     struct Grip {

@@ -1,5 +1,5 @@
 // What lies in the content. memory_assets.cpp tells what of it is loaded:
-//     GET  /assets/list?q=truck&type=template&limit=50      names of files      /assets/types: how many there are of each
+//     GET  /assets/list?q=truck&type=template&limit=50      /assets/types: how many there are of each
 //     POST /assets/load {"path":"Body/truck_GreatWhite"}    gives its id
 #include <algorithm>
 #include <map>
@@ -19,25 +19,37 @@ std::string_view ExtensionOf(std::string_view file) { return file.substr(std::mi
 Json GetAssetTypes(const RemoteRequest&) {
     std::map<std::string, int, std::less<>> counts;
     for (const std::string& name : Assets::Names("")) counts[std::string(ExtensionOf(name))]++;
-    return Json::Map::Of(counts);
+    Json::List types;
+    for (const auto& [type, count] : counts) types.push_back(Json::Map{{"type", type}, {"count", count}});
+    return types;
 }
 
 Json ListAssets(const RemoteRequest& request) {
     const std::string wanted = request.Text("q"), type = request.Text("type");
-    const std::size_t limit = std::size_t(std::clamp(request.Int("limit", 200), 0, 10'000));
-    Json::List names;
-    for (const std::string& name : Assets::Names("")) {
-        if (names.size() == limit) break;
-        if (ContainsText(name, wanted) && (type.empty() || ExtensionOf(name) == type)) names.push_back(name);
+    constexpr int kUsual = 200, kMost = 1000;
+    const int limit = request.Int("limit");
+    Json::List all;
+    for (const std::string& file : Assets::Names("")) {
+        if (all.size() == std::size_t(limit < 1 ? kUsual : std::min(limit, kMost))) break;
+        const std::string_view extension = ExtensionOf(file);
+        if (!ContainsText(file, wanted) || (!type.empty() && extension != type)) continue;
+        const std::string path = file.substr(0, file.size() - extension.size() - !extension.empty());
+        all.push_back(Json::Map{{"path", path},
+                                {"name", path.substr(path.rfind('/') + 1)},
+                                {"type", extension},
+                                {"ext", "." + std::string(extension)}});
     }
-    return names;
+    return all;
 }
 
 Json LoadAsset(const RemoteRequest& request) {
     const std::string type = request.Text("type");
     Object* const asset = Assets::Load(request.Text("path"), type.empty() ? RecordOf<Object>() : TypeNamed(type));
     if (!asset) throw ArgumentError("There is no such asset");
-    return Json::Map{{"id", asset->InstanceId()}, {"name", asset->Name()}, {"type", RecordOf(*asset).ShortName()}};
+    return Json::Map{{"ok", true},
+                     {"instanceId", asset->InstanceId()},
+                     {"type", RecordOf(*asset).ShortName()},
+                     {"name", asset->Name().empty() ? "(unnamed)" : asset->Name()}};
 }
 
 const RemoteRoute assets{"GET /assets/list", &ListAssets}, load{"POST /assets/load", &LoadAsset},

@@ -29,13 +29,18 @@ Json ConsoleService::GetLogs(int sinceId) const {
     static constexpr const char* kKinds[] = {"Error", "Assert", "Warning", "Log", "Exception"};
     const std::lock_guard lock(mutex_);
     Json::List all;
-    for (const Line& line : lines_)
-        if (line.id > sinceId)
-            all.push_back(Json::Map{{"recid", line.id},
-                                    {"second", line.time},
-                                    {"type", kKinds[int(line.kind)]},
-                                    {"message", line.message},
-                                    {"stacktrace", line.stack}});
+    for (const Line& line : lines_) {
+        if (line.id <= sinceId) continue;
+        Json::Map entry{{"recid", line.id},
+                        {"second", line.time},
+                        {"type", kKinds[int(line.kind)]},
+                        {"message", line.message},
+                        {"stacktrace", line.stack}};
+        if (line.kind != LogKind::Info)  // how the tester's table paints the row
+            entry.Set("w2ui", Json::Map{{"style", line.kind == LogKind::Warning ? "background-color: #ffcc00; color: #000"
+                                                                                : "background-color: #ff6666"}});
+        all.push_back(std::move(entry));
+    }
     return all;
 }
 

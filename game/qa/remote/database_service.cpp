@@ -47,7 +47,8 @@ std::string ParseRecords(const Path& file, const std::string& wanted) {
         counts.Set(record.type, counts.GetInt(record.type) + 1);
         if (record.type == wanted) records.push_back(RecordText(record));
     }
-    return wanted.empty() ? Json(counts).Serialize() : fmt::format("[{}]", fmt::join(records, ","));
+    return wanted.empty() ? Json(Json::Map{{"ok", true}, {"counts", counts}}).Serialize()
+                          : fmt::format(R"({{"ok":true,"records":[{}]}})", fmt::join(records, ","));
 }
 
 // All but dents, which say nothing to people and are many.
@@ -70,6 +71,7 @@ Json ListProviders(const RemoteRequest&) {
         all.push_back(Json::Map{{"id", each.providerId},
                                 {"displayName", each.displayName},
                                 {"extensions", Json::List{each.fileName}},
+                                {"directoryBased", false},
                                 {"available", true}});
     return all;
 }

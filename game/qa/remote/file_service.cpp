@@ -1,10 +1,11 @@
 // Files of the game's own folders; links lead nowhere:
-//     GET  /files/paths     /files/list?path=...     /files/info?path=...     /files/read?path=...&maxBytes=1000
+//     GET  /files/paths     /files/list?path=...     /files/info?path=...
+//     GET  /files/read?path=...&maxBytes=1000       as text, or as base64 where it is none
 //     POST /files/write?path=... (the body; with base64=true of bytes)        /files/mkdir?path=...
 //     POST /files/delete?path=...&recursive=true
 // Whole folders: archives.cpp
 #include <algorithm>
-#include <map>
+#include <bit>
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
@@ -21,11 +22,11 @@ namespace fs = std::filesystem;
 
 enum class To { Read, Write };
 
-std::map<std::string, Path> Roots(To use) {
+std::vector<std::pair<const char*, Path>> Roots(To use) {
     const AppInfo& app = Application::Info();
-    std::map<std::string, Path> all{{"persistent", app.persistent}, {"cache", app.cache}};
-    if (use == To::Read) all.emplace("data", app.installed / "content");
-    return all;
+    if (use == To::Write) return {{"Persistent", app.persistent}, {"Cache", app.cache}};
+    return {
+        {"Persistent", app.persistent}, {"Cache", app.cache}, {"Data", app.installed / "content"}, {"ConsoleLog", app.log}};
 }
 
 // Keys stay secret, and a whole root is no file of anybody's.
@@ -43,8 +44,10 @@ Path Allowed(const RemoteRequest& request, To use) {
 Json Done() { return Json::Map{{"ok", true}}; }
 
 Json GetPaths(const RemoteRequest&) {
-    Json::Map all;
-    for (const auto& [name, root] : Roots(To::Read)) all.Set(name, root.string());
+    Json::List all;
+    for (const auto& [name, root] : Roots(To::Read))
+        if (!root.empty())
+            all.push_back(Json::Map{{"name", name}, {"path", root.string()}, {"exists", fs::is_directory(root)}});
     return all;
 }
 
@@ -52,12 +55,15 @@ Json::Map InfoOf(const fs::directory_entry& entry) {
     return {{"name", entry.path().filename().string()},
             {"isDirectory", entry.is_directory()},
             {"size", entry.is_regular_file() ? int64_t(entry.file_size()) : 0},
-            {"modified", Files::WrittenAt(entry.path()).UnixSeconds()}};
+            {"modified", Files::WrittenAt(entry.path()).Text()}};
 }
 
 Json GetFileInfo(const RemoteRequest& request) {
     const fs::directory_entry entry(Allowed(request, To::Read));
-    return entry.exists() ? InfoOf(entry).Set("exists", true) : Json::Map{{"exists", false}};
+    if (!entry.exists()) throw ArgumentError("Path not found");
+    Json::Map info = InfoOf(entry).Set("ok", true).Set("path", entry.path().string());
+    if (!entry.is_directory()) info.Set("extension", entry.path().extension().string());
+    return info;
 }
 
 Json ListDirectory(const RemoteRequest& request) {
@@ -68,18 +74,41 @@ Json ListDirectory(const RemoteRequest& request) {
     return all;
 }
 
-Task<RemoteReply> ReadFile(RemoteRequest request) {
-    std::optional<Bytes> bytes = Files::Read(Allowed(request, To::Read));
-    if (!bytes) throw ArgumentError("File not found: " + request.Text("path"));
-    bytes->resize(std::min(bytes->size(), std::size_t(std::max(request.Int("maxBytes", 1 << 20), 0))));
-    co_return RemoteReply("application/octet-stream", std::string(AsText(*bytes)));
+// No zero near the begin, and whole letters; the last one may be cut off.
+bool IsText(std::string_view bytes) {
+    constexpr std::size_t kLooked = 8192;
+    if (bytes.substr(0, kLooked).contains('\0')) return false;
+    const auto onesAt = [&](std::size_t at) { return std::countl_one(uint8_t(bytes[at])); };
+    for (std::size_t at = 0; at < bytes.size();) {
+        const int ones = onesAt(at);
+        if (ones == 1 || ones > 4) return false;
+        const std::size_t end = at + std::size_t(std::max(ones, 1));
+        if (end > bytes.size()) return true;
+        while (++at < end)
+            if (onesAt(at) != 1) return false;
+    }
+    return true;
+}
+
+Json ReadFile(const RemoteRequest& request) {
+    const Path path = Allowed(request, To::Read);
+    const std::optional<Bytes> bytes = fs::is_regular_file(path) ? Files::Read(path) : std::nullopt;
+    if (!bytes) throw ArgumentError("File not found: " + path.string());
+    const Span seen =
+        Span(*bytes).first(std::min(bytes->size(), std::size_t(std::max(request.Int("maxBytes", 1 << 20), 0))));
+    const bool isText = IsText(AsText(seen));
+    Json::Map answer{
+        {"ok", true}, {"content", isText ? std::string(AsText(seen)) : ToBase64(seen)}, {"size", int64_t(bytes->size())}};
+    if (seen.size() < bytes->size()) answer.Set("truncated", true).Set("readBytes", int64_t(seen.size()));
+    return answer.Set("encoding", isText ? "utf-8" : "base64");
 }
 
 Json WriteFile(const RemoteRequest& request) {
     const Path path = Allowed(request, To::Write);
-    if (request.Flag("base64")) Files::Replace(path, Base64Body(request));
-    else Files::Replace(path, AsBytes(request.body));
-    return Done();
+    const Bytes decoded = request.Flag("base64") ? Base64Body(request) : Bytes();
+    const Span bytes = request.Flag("base64") ? Span(decoded) : AsBytes(request.body);
+    Files::Replace(path, bytes);
+    return Json::Map{{"ok", true}, {"size", int64_t(bytes.size())}};
 }
 
 Json CreateDirectory(const RemoteRequest& request) {
@@ -89,6 +118,8 @@ Json CreateDirectory(const RemoteRequest& request) {
 
 Json DeletePath(const RemoteRequest& request) {
     const Path path = Allowed(request, To::Write);
+    if (fs::is_directory(path) && !request.Flag("recursive"))
+        throw ArgumentError("Path is a directory — set recursive=true to delete");
     if (!(request.Flag("recursive") ? fs::remove_all(path) > 0 : fs::remove(path))) throw ArgumentError("Path not found");
     return Done();
 }

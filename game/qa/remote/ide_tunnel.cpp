@@ -178,8 +178,9 @@ static Task<bool> MayLookIn() {
     co_return consent.given;
 }
 
-// Ends all that testers see and do here, also what has a line or a time of its own.
-static void Disconnect() {
+// Also what has a line or a time of its own.
+void IdeTunnel::Close() {
+    SnagwireDebugChip::Hide();
     tunnel.reset();
     consent.given = false;
     EndLivePictures();
@@ -206,7 +207,7 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
         const RemoteReply no(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
         co_return co_await Workers::Run([line, text = Envelope(id, no)] { line->Send(text); });
     }
-    if (tunnel) SnagwireDebugChip::Show(&Disconnect);
+    if (tunnel) SnagwireDebugChip::Show(&IdeTunnel::Close);
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
     try {
@@ -239,7 +240,7 @@ void IdeTunnel::Open() {
 void IdeTunnel::LetIn() {
     consent.given = true;
     Open();
-    SnagwireDebugChip::Show(&Disconnect);
+    SnagwireDebugChip::Show(&IdeTunnel::Close);
 }
 
 bool IdeTunnel::IsConnected() { return tunnel && tunnel->registered_; }

@@ -26,6 +26,7 @@ public:
     // Of this game. A tester's has a line from its start on; that of a player gets one when he lets somebody in. Main thread.
     static void Open();         // unless there is one
     static void LetIn();        // the player agreed to be looked into, until he ends it
+    static void Close();        // ends all that testers see and do here, until the next start
     static bool IsConnected();  // the service has taken this game
     static bool GrantConsent(
         bool);  // whoever sits at it has decided, and is not asked; or else he is. Gives what was before

@@ -119,7 +119,8 @@ Json GetMembers(const RemoteRequest& request) {
     static constexpr const char* kKinds[] = {"field", "property", "method", "constructor", "event"};
     Json::List members;
     EachMember(TypeNamed(request.Text("type")), [&](const Member& member) {
-        Json::Map entry{{"name", member.Name()}, {"kind", kKinds[int(member.Kind())]}, {"type", member.Type().ShortName()}};
+        const std::string_view type = member.Type().ShortName();
+        Json::Map entry{{"name", member.Name()}, {"kind", kKinds[int(member.Kind())]}, {"type", type}, {"returnType", type}};
         if (member.Kind() == MemberKind::Method) entry.Set("parameters", ParametersOf(member));
         if (!member.IsPublic()) entry.Set("access", "private");
         members.push_back(std::move(entry));

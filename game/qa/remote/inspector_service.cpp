@@ -33,22 +33,6 @@ bool HoldsValue(const Member& member) {
     return (member.Kind() == MemberKind::Field || member.Kind() == MemberKind::Property) && member.Parameters().empty();
 }
 
-// How a value is best edited: what it can be, and what /inspector/... knows of that.
-void AddMeta(Json::Map& field, const Member& member) {
-    const TypeRecord& type = member.Type();
-    const std::string_view name = member.Name();
-    if (type.GetKind() == Kind::Enum) {
-        field.Set("isEnum", true).Set("enumType", type.Name());
-        if (type.IsFlags()) field.Set("isFlags", true);
-    } else if (name == "cullingMask" || name == "renderingLayerMask") field.Set("isLayerMask", true);
-    else if (name == "tag" && &type == &RecordOf<std::string>()) field.Set("isTag", true);
-    else if (name == "sortingLayerName") field.Set("isSortingLayer", true);
-    else if (type.Is(RecordOf<Object>())) field.Set("isObjectRef", true).Set("refType", type.Name());
-    else if (&type == &RecordOf<Curve>()) field.Set("isAnimationCurve", true);
-    else if (&type == &RecordOf<Gradient>()) field.Set("isGradient", true);
-    else if (type.AsList()) field.Set("isList", true).Set("elementType", type.Element()->Name());
-}
-
 // What the class says of the member, for whoever edits it by hand.
 void AddMarks(Json::Map& field, const Member& member) {
     if (const Range* const range = member.Mark<Range>()) {
@@ -65,7 +49,7 @@ void AddMarks(Json::Map& field, const Member& member) {
 Json::Map Describe(const Member& member, const Value& value) {
     Json::Map field{{"name", member.Name()}, {"type", member.Type().ShortName()}, {"value", JsonOf(value)}};
     if (const Object* const object = value.To<Object>()) field.Set("refId", object->InstanceId());
-    AddMeta(field, member);
+    AddMeta(field, member.Type(), member.Name());
     AddMarks(field, member);
     return field.Set("isPublic", member.IsPublic())
         .Set("isStatic", member.IsStatic())
@@ -158,6 +142,19 @@ const RemoteRoute inspect{"GET /inspect", &InspectSceneObject}, component{"GET /
     invoke{"POST /invoke", &InvokeMethod};
 
 }  // namespace
+
+void AddMeta(Json::Map& field, const TypeRecord& type, std::string_view name) {
+    if (type.GetKind() == Kind::Enum) {
+        field.Set("isEnum", true).Set("enumType", type.Name());
+        if (type.IsFlags()) field.Set("isFlags", true);
+    } else if (name == "cullingMask" || name == "renderingLayerMask") field.Set("isLayerMask", true);
+    else if (name == "tag" && &type == &RecordOf<std::string>()) field.Set("isTag", true);
+    else if (name == "sortingLayerName") field.Set("isSortingLayer", true);
+    else if (type.Is(RecordOf<Object>())) field.Set("isObjectRef", true).Set("refType", type.Name());
+    else if (&type == &RecordOf<Curve>()) field.Set("isAnimationCurve", true);
+    else if (&type == &RecordOf<Gradient>()) field.Set("isGradient", true);
+    else if (type.AsList()) field.Set("isList", true).Set("elementType", type.Element()->Name());
+}
 
 std::string ParametersOf(const Member& method) {
     std::string text;

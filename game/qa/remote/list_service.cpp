@@ -4,6 +4,7 @@
 #include "engine/types/access.h"
 #include "engine/types/member.h"
 #include "engine/types/type.h"
+#include "game/qa/remote/members.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -26,11 +27,22 @@ struct ListField {
     const TypeRecord& Element() const { return *member->Type().Element(); }
     Json Write() {  // throws when it cannot be written
         member->Set(object, list);
-        return Json::Map{{"ok", true}, {"count", Access().Count(list.Data())}};
+        return Json::Map{{"ok", true}, {"length", Access().Count(list.Data())}};
     }
 };
 
-Json GetElements(const RemoteRequest& request) { return JsonOf(ListField(request).list); }
+Json GetElements(const RemoteRequest& request) {
+    const ListField field(request);
+    Json::List all;
+    for (int i = 0; i < field.Access().Count(field.list.Data()); i++) {
+        const Value element = field.Access().At(field.list.Data(), i);
+        Json::Map entry{{"index", i}, {"value", JsonOf(element)}};
+        if (const Object* const object = element.To<Object>()) entry.Set("refId", object->InstanceId());
+        if (!element.IsNone()) AddMeta(entry, field.Element());
+        all.push_back(std::move(entry));
+    }
+    return all;
+}
 
 Json AddElement(const RemoteRequest& request) {
     ListField field(request);

@@ -58,7 +58,11 @@ Json ListMaterials(const RemoteRequest& request) {
                         {"renderQueue", material->Queue()}};
         Json::List textures;
         for (const PropertyInfo& info : shader ? shader->Properties() : std::span<const PropertyInfo>())
-            if (const Texture* const texture = TextureIn(*material, info)) textures.push_back(texture->Name());
+            if (const Texture* const texture = TextureIn(*material, info); texture && !texture->Name().empty()) {
+                if (info.property.Name() == "_MainTex") entry.Set("texture", texture->Name());
+                if (const Json name = texture->Name(); std::ranges::find(textures, name) == textures.end())
+                    textures.push_back(name);
+            }
         if (!textures.empty()) entry.Set("textures", std::move(textures));
         if (const auto found = users.find(material); found != users.end()) entry.Set("gameObjects", found->second);
         if (material->Has(kColour)) entry.Set("color", "#" + material->Get<Colour>(kColour).Hex(true));
@@ -96,12 +100,14 @@ Json ValueNow(const Material& material, const PropertyInfo& info) {
 }
 
 Json DescribeProperty(const Material& material, const PropertyInfo& info) {
-    static constexpr const char* kKinds[] = {"int", "float", "vector", "vector", "vector", "color", "matrix", "texture"};
+    static constexpr const char* kKinds[] = {"Int", "Float", "Vector", "Vector", "Vector", "Color", "Matrix", "Texture"};
+    const bool hasLimits = info.low != info.high;
     Json::Map entry{{"name", info.property.Name()},
                     {"label", info.label},
-                    {"type", kKinds[int(info.kind)]},
+                    {"hidden", false},
+                    {"type", hasLimits ? "Range" : kKinds[int(info.kind)]},
                     {"value", ValueNow(material, info)}};
-    if (info.low != info.high) entry.Set("min", info.low).Set("max", info.high);
+    if (hasLimits) entry.Set("min", info.low).Set("max", info.high);
     if (info.kind == ShaderKind::Texture) {
         const Vec4 place = material.Get(Property{std::string(info.property.Name()) + "_ST"}, Vec4{1, 1, 0, 0});
         entry.Set("scale", Json::Map{{"x", place.x}, {"y", place.y}})

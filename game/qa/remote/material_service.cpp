@@ -55,18 +55,20 @@ Json SetProperty(const RemoteRequest& request) {
 }
 
 Json SetShader(const RemoteRequest& request) {
+    Material& material = ObjectAs<Material>(request.Int("id"));
+    const std::string name = request.Text("shader");
+    if (name.empty()) throw ArgumentError("missing shader name");
     for (Shader* shader : LoadedObjects<Shader>())
-        if (shader->Name() == request.Text("shader"))
-            return ObjectAs<Material>(request.Int("id")).SetShader(*shader), Json::Map{{"ok", true}};
-    throw ArgumentError("No loaded shader has that name");
+        if (shader->Name() == name) return material.SetShader(*shader), Json::Map{{"ok", true}, {"shader", name}};
+    throw ArgumentError("shader '" + name + "' not found");
 }
 
 Json CopyMaterial(const RemoteRequest& request) {
     const Material& from = ObjectAs<Material>(request.Int("fromId"));
     Material& to = ObjectAs<Material>(request.Int("toId"));
-    if (from.GetShader()) to.SetShader(*from.GetShader());
+    if (from.GetShader() != to.GetShader()) throw ArgumentError("shader mismatch");
     to.TakeValues(from);
-    return Json::Map{{"ok", true}};
+    return Json::Map{{"ok", true}, {"copied", int(PropertiesOf(from).size())}};
 }
 
 Json SetQueue(const RemoteRequest& request) {
@@ -99,9 +101,13 @@ Json UploadTexture(const RemoteRequest& request) {
     if (!file || file->empty()) throw ArgumentError("empty upload");
     const std::optional<Image> image = ReadImage(*file, {.side = std::min(8192, Graphics::Facts().largestTexture)});
     if (!image) throw ArgumentError("failed to decode image");
-    const Texture& texture = Texture::Create(request.Text("name", "uploaded"), std::span(&*image, 1));
+    const Texture& texture = Texture::Create(request.Text("name", "Uploaded"), std::span(&*image, 1));
     material.Set(info.property, &texture);
-    return Json::Map{{"ok", true}, {"id", texture.InstanceId()}, {"width", image->width}, {"height", image->height}};
+    return Json::Map{{"ok", true},
+                     {"instanceId", texture.InstanceId()},
+                     {"width", image->width},
+                     {"height", image->height},
+                     {"name", texture.Name()}};
 }
 
 const RemoteRoute setProperty{"POST /materials/set-property", &SetProperty},

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "engine/types/member.h"
+#include "game/framework/io/json.h"
 
 // What the answers about types and components share.
 namespace game {
@@ -14,5 +15,8 @@ template <class F> void EachMember(const engine::TypeRecord& type, const F& call
 }
 
 std::string ParametersOf(const engine::Member&);  // "float force, bool loud"
+
+// How a value is best edited: what it can be, and what /inspector/... knows of that. An element of a list has no name.
+void AddMeta(Json::Map& field, const engine::TypeRecord&, std::string_view name = {});
 
 }  // namespace game

@@ -246,6 +246,11 @@ const RemoteRoute playersMode{"POST /render-mode", &SetPlayersMode},
 
 }  // namespace
 
-std::string_view SceneCamera::RenderMode() { return testers.mode->name; }
+std::string_view SceneCamera::RenderMode() { return testers.camera ? testers.mode->name : kModes[0].name; }
+Json::List SceneCamera::RenderModes() {
+    Json::List names;
+    for (const Mode& mode : kModes) names.push_back(mode.name);
+    return names;
+}
 
 }  // namespace game

@@ -2,6 +2,8 @@
 
 #include <string_view>
 
+#include "game/framework/io/json.h"
+
 namespace engine {
 class Camera;
 }
@@ -12,5 +14,6 @@ engine::Camera* Active();   // the tester's own; nullptr: it was not started
 engine::Camera& Running();  // throws then
 float Aspect();             // of its pictures: width by height
 std::string_view RenderMode();
+Json::List RenderModes();  // those that there are
 
 }  // namespace game::SceneCamera

@@ -238,7 +238,8 @@ template <const char* Group> Json Set(const RemoteRequest& request) {
         } catch (const std::exception& failure) {
             errors += name + ": " + failure.what() + "; ";
         }
-    return errors.empty() ? GroupOf(Group) : Json::Map{{"ok", false}, {"error", errors}};
+    return errors.empty() ? GroupOf(Group).Set("ok", true).Set("changed", int(wanted.Size()))
+                          : Json::Map{{"ok", false}, {"error", errors}};
 }
 
 Json GetLayers(const RemoteRequest&) {

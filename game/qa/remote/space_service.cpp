@@ -1,11 +1,11 @@
 // What stands where, seen from the tester's own camera, or from the player's while there is none:
-//     GET  /scene-camera/bounds?distance=200&max=500         the box around all that can be seen, and the boxes nearby
-//     GET  /scene-camera/colliders?distance=50&max=200       what can be hit nearby, with its shape. With meshes=true, the
-//                                                            corners and triangles of those up to 2,000 corners too
+//     GET  /scene-camera/bounds?distance=200&max=500         the boxes around what can be seen, nearest first
+//     GET  /scene-camera/colliders?distance=500&max=200      what can be hit, with its shape: each call gives more, until
+//                                                            "done". With reset=1 it begins anew
 //     GET  /scene-camera/collider-transforms                 which of these have moved since, and which are gone
 //     POST /scene-camera/raycast?x=0.5&y=0.5                 what one looks at there, nearest first
 #include <algorithm>
-#include <optional>
+#include <set>
 #include <vector>
 
 #include "engine/physics/body.h"
@@ -42,17 +42,13 @@ std::size_t Most(const RemoteRequest& request, int otherwise) {
 // ---- Boxes
 
 Json GetSceneBounds(const RemoteRequest& request) {
-    std::optional<Bounds> all;
     std::vector<std::pair<float, const Renderer*>> near;
     for (const Renderer* const renderer : Find::All<Renderer>()) {
         const Bounds box = renderer->WorldBounds();
-        if (!renderer->Enabled() || !(Length(box.half) < kSky)) continue;
-        if (all) all->Include(box);
-        else all = box;
-        if (const float away = Distance(box.centre, Here()); away <= request.Number("distance", 200))
+        const float away = Distance(box.centre, Here());
+        if (renderer->Enabled() && Length(box.half) < kSky && away <= request.Number("distance", 200))
             near.emplace_back(away, renderer);
     }
-    if (!all) return Json::Map{{"empty", true}};
     std::ranges::sort(near, {}, [](const auto& each) { return each.first; });
     near.resize(std::min(near.size(), Most(request, 500)));
     Json::List objects;
@@ -61,10 +57,10 @@ Json GetSceneBounds(const RemoteRequest& request) {
                                     {"name", renderer->GetObject().Name()},
                                     {"center", AsJson(renderer->WorldBounds().centre)},
                                     {"extents", AsJson(renderer->WorldBounds().half)}});
-    return Json::Map{{"centre", AsJson(all->centre)}, {"half", AsJson(all->half)}, {"objects", std::move(objects)}};
+    return objects;
 }
 
-// ---- Colliders
+// ---- Colliders. Each object is sent once, with the first that it has; then only how it moves
 
 struct Sent {
     Ref<Collider> collider;
@@ -72,34 +68,53 @@ struct Sent {
     Vec3 position;
     Quat rotation;
 };
-std::vector<Sent>& LastSent() {
-    static std::vector<Sent>& sent = *new std::vector<Sent>;
-    return sent;
+struct Search {
+    std::vector<Sent> sent;
+    std::set<int> known;
+    float radius = 0;  // of the last look around. The next one reaches farther
+};
+Search& Now() {
+    static Search& search = *new Search;
+    return search;
 }
 
-Json::Map MeshShape(const Mesh& mesh, bool whole) {
+// Three numbers by names like px, py and pz.
+void Put(Json::Map& all, const std::string& names, Vec3 value) {
+    all.Set(names + "x", value.x).Set(names + "y", value.y).Set(names + "z", value.z);
+}
+
+using Shape = std::pair<const char*, Json::Map>;  // in the space of its object
+
+Shape BoxAround(Vec3 centre, Vec3 half) {
+    Json::Map box;
+    Put(box, "c", centre), Put(box, "e", half);
+    return {"mesh-aabb", std::move(box)};
+}
+
+Shape ShapeOf(const Mesh& mesh, bool isConvex) {
     const MeshData& data = mesh.Data();
-    if (!whole || data.points.size() >= kMostCorners)
-        return {{"type", "mesh-aabb"}, {"center", AsJson(data.box.centre)}, {"extents", AsJson(data.box.half)}};
+    if (!isConvex && data.points.size() >= kMostCorners) return BoxAround(data.box.centre, data.box.half);
     Json::List corners, triangles(data.indices.begin(), data.indices.end());
     for (const Vec3 point : data.points) corners.insert(corners.end(), {point.x, point.y, point.z});
-    return {{"type", "mesh"}, {"verts", std::move(corners)}, {"tris", std::move(triangles)}};
+    return {"mesh", {{"verts", std::move(corners)}, {"tris", std::move(triangles)}}};
 }
 
-// In the space of its object.
-Json::Map ShapeOf(const Collider& collider, bool wholeMeshes) {
-    if (const auto* const box = dynamic_cast<const BoxCollider*>(&collider))
-        return {{"type", "box"}, {"center", AsJson(box->Centre())}, {"size", AsJson(box->Size())}};
-    if (const auto* const ball = dynamic_cast<const SphereCollider*>(&collider))
-        return {{"type", "sphere"}, {"center", AsJson(ball->Centre())}, {"radius", ball->Radius()}};
-    if (const auto* const rod = dynamic_cast<const CapsuleCollider*>(&collider))
-        return {{"type", "capsule"},
-                {"center", AsJson(rod->Centre())},
-                {"radius", rod->Radius()},
-                {"height", rod->Height()},
-                {"direction", rod->Direction()}};
+Shape ShapeOf(const Collider& collider) {
+    Json::Map shape;
+    if (const auto* const box = dynamic_cast<const BoxCollider*>(&collider)) {
+        Put(shape, "c", box->Centre()), Put(shape, "s", box->Size());
+        return {"box", std::move(shape)};
+    }
+    if (const auto* const ball = dynamic_cast<const SphereCollider*>(&collider)) {
+        Put(shape, "c", ball->Centre());
+        return {"sphere", std::move(shape.Set("r", ball->Radius()))};
+    }
+    if (const auto* const rod = dynamic_cast<const CapsuleCollider*>(&collider)) {
+        Put(shape, "c", rod->Centre());
+        return {"capsule", std::move(shape.Set("r", rod->Radius()).Set("h", rod->Height()).Set("d", rod->Direction()))};
+    }
     const auto* const mesh = dynamic_cast<const MeshCollider*>(&collider);
-    return mesh && mesh->SharedMesh() ? MeshShape(*mesh->SharedMesh(), wholeMeshes) : Json::Map{{"type", "unknown"}};
+    return mesh && mesh->SharedMesh() ? ShapeOf(*mesh->SharedMesh(), mesh->Convex()) : BoxAround({}, Vec3::One() / 2);
 }
 
 int TierOf(const Collider& collider) {  // it rests, is moved, or moves by itself
@@ -107,34 +122,44 @@ int TierOf(const Collider& collider) {  // it rests, is moved, or moves by itsel
     return !body ? 0 : body->Kinematic() ? 1 : 2;
 }
 
-Json::Map DescribeCollider(const Collider& collider) {
-    return {{"instanceId", collider.GetObject().InstanceId()},
-            {"name", collider.GetObject().Name()},
-            {"tier", TierOf(collider)},
-            {"trigger", collider.Trigger()}};
+Json DescribeCollider(const Collider& collider) {
+    auto [type, shape] = ShapeOf(collider);
+    const Transform& place = collider.GetTransform();
+    Json::Map all{{"id", collider.GetObject().InstanceId()},
+                  {"name", collider.GetObject().Name()},
+                  {"tier", TierOf(collider)},
+                  {"trigger", collider.Trigger()},
+                  {"type", type},
+                  {"shape", std::move(shape)}};
+    Put(all, "p", place.Position()), Put(all, "r", place.EulerAngles()), Put(all, "ls", place.WorldScale());
+    return all;
 }
 
+// In rings, so that a large arena comes in pieces: whoever wants all asks until it is done.
 Json GetColliders(const RemoteRequest& request) {
-    const float distance = float(std::clamp(request.Number("distance", 500), 0.0, 10'000.0));
-    std::vector<Collider*> room(Most(request, 200));
-    Json::List all;
-    LastSent().clear();
-    for (Collider* const collider : Physics::Overlap(Volume::Ball(Here(), distance), room, {.triggers = true})) {
-        const Transform& place = collider->GetTransform();
-        LastSent().push_back({collider, collider->GetObject().InstanceId(), place.Position(), place.Rotation()});
-        all.push_back(DescribeCollider(*collider)
-                          .Set("shape", ShapeOf(*collider, request.Flag("meshes")))
-                          .Set("position", AsJson(place.Position()))
-                          .Set("rotation", AsJson(place.EulerAngles()))
-                          .Set("scale", AsJson(place.WorldScale())));
+    constexpr float kFirst = 50;  // metres
+    constexpr std::size_t kMost = 20'000;
+    const float farthest = float(std::clamp(request.Number("distance", 500), 0.0, 10'000.0));
+    Search& now = Now();
+    if (request.Flag("reset")) now = {};
+    now.radius = now.radius == 0 ? kFirst : std::min(now.radius * 2 + kFirst, farthest);
+    std::vector<Collider*> room(kMost);
+    Json::List fresh;
+    for (Collider* const collider : Physics::Overlap(Volume::Ball(Here(), now.radius), room, {.triggers = true})) {
+        if (fresh.size() == Most(request, 200)) break;
+        const int id = collider->GetObject().InstanceId();
+        if (!now.known.insert(id).second) continue;
+        now.sent.push_back({collider, id, collider->GetTransform().Position(), collider->GetTransform().Rotation()});
+        fresh.push_back(DescribeCollider(*collider));
     }
-    return all;
+    const bool isDone = fresh.empty() && now.radius >= farthest;
+    return Json::Map{{"colliders", std::move(fresh)}, {"done", isDone}, {"radius", now.radius}};
 }
 
 Json GetColliderTransforms(const RemoteRequest&) {
     constexpr float kMoved = 0.001f, kTurned = 0.5f;  // metres, degrees
     Json::List moved, removed;
-    std::erase_if(LastSent(), [&](Sent& sent) {
+    std::erase_if(Now().sent, [&](Sent& sent) {
         const bool gone = !sent.collider || !sent.collider->Enabled() || !sent.collider->GetObject().ActiveInHierarchy();
         if (gone) return removed.push_back(sent.id), true;
         const Transform& place = sent.collider->GetTransform();
@@ -158,10 +183,11 @@ Json Raycast(const RemoteRequest& request) {
     const Vec2 at(float(part.x) + share("x") * float(part.width), float(part.y) + (1 - share("y")) * float(part.height));
     Hit room[10];
     for (const Hit& hit : Physics::RaycastAll(camera->RayAt(at), camera->Far(), room))
-        hits.push_back(DescribeCollider(*hit.collider)
-                           .Set("distance", hit.distance)
-                           .Set("point", AsJson(hit.point))
-                           .Set("normal", AsJson(hit.normal)));
+        hits.push_back(Json::Map{{"instanceId", hit.collider->GetObject().InstanceId()},
+                                 {"name", hit.collider->GetObject().Name()},
+                                 {"distance", hit.distance},
+                                 {"point", AsJson(hit.point)},
+                                 {"normal", AsJson(hit.normal)}});
     return hits;
 }
 

@@ -7,6 +7,7 @@
 
 #include "engine/render/graphics.h"
 #include "engine/types/type.h"
+#include "game/framework/util/words.h"
 #include "game/qa/remote/pictures.h"
 #include "game/qa/remote/value_json.h"
 
@@ -38,7 +39,8 @@ Json ListTextures(const RemoteRequest& request) {
     const std::string filter = request.Text("filter"), type = request.Text("type");
     Json::List all;
     for (const Texture* const texture : LoadedObjects<Texture>())
-        if (ContainsText(NameOf(*texture), filter) && (type.empty() || RecordOf(*texture).ShortName() == type))
+        if (ContainsText(NameOf(*texture), filter) &&
+            (type.empty() || InCapitals(RecordOf(*texture).ShortName()) == InCapitals(type)))
             all.push_back(Describe(*texture));
     return all;
 }
@@ -49,6 +51,7 @@ Json GetTextureInfo(const RemoteRequest& request) {
     if (const auto* const target = dynamic_cast<const RenderTexture*>(&texture))
         all.Set("depth", target->Look().depthBits)
             .Set("antiAliasing", target->Look().samples)
+            .Set("volumeDepth", 1)
             .Set("useMipMap", target->Look().levels);
     return all;
 }

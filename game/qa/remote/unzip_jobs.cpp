@@ -54,7 +54,7 @@ Json AppendUnzipChunk(const RemoteRequest& request) {
         throw ArgumentError("Chunk offset does not match current write position");
     if (size > kLargest || (job.expected && size > job.expected)) throw ArgumentError("Chunk exceeds expected zip size");
     job.archive.insert(job.archive.end(), chunk.begin(), chunk.end());
-    return Json::Map{{"ok", true}, {"bytesReceived", size}};
+    return Json::Map{{"ok", true}, {"jobId", request.Text("jobId")}, {"bytesReceived", size}};
 }
 
 Task<RemoteReply> FinishUnzipJob(RemoteRequest request) {

@@ -15,6 +15,7 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/marks.h"
 #include "engine/types/path.h"
@@ -50,7 +51,8 @@ struct Registry {
     std::vector<Watch> watches;
     std::vector<Sample> samples;
     int nextId = 0;
-    Subscription sampling;
+    bool declaredAreOld = true;  // other scenes are open since they were looked for
+    Subscription sampling, loaded, unloaded;
 };
 Registry& All() {
     static Registry& all = *new Registry;
@@ -110,6 +112,7 @@ Json RemoveWatch(const RemoteRequest& request) {
 void Clear() {
     All().watches.clear();
     All().samples.clear();
+    All().declaredAreOld = true;
     EndIfIdle();
 }
 const SnagwireTestResetAttribute reset{"Watches", &Clear};
@@ -120,16 +123,22 @@ Json ClearAll(const RemoteRequest&) {
 }
 
 // Those that classes ask for by a mark on their members.
-Json Rescan(const RemoteRequest&) {
-    std::erase_if(All().watches, [](const Watch& watch) { return watch.declared; });
+int FindDeclared() {
+    Registry& all = All();
+    const auto growOld = [](Scene) { All().declaredAreOld = true; };
+    all.loaded = Scenes::Loaded.Add(growOld), all.unloaded = Scenes::Unloaded.Add(growOld);
+    all.declaredAreOld = false;
+    std::erase_if(all.watches, [](const Watch& watch) { return watch.declared; });
     int count = 0;
     for (Behaviour* behaviour : Find::All<Behaviour>())
         for (const TypeRecord* type = &RecordOf(*behaviour); type; type = type->Base())
             for (const Member& member : type->Members())
                 if (const auto* const declared = member.Mark<engine::Watch>())
                     Add(*behaviour, std::string(member.Name()), declared), count++;
-    return Json::Map{{"ok", true}, {"count", count}};
+    return count;
 }
+
+Json Rescan(const RemoteRequest&) { return Json::Map{{"ok", true}, {"count", FindDeclared()}}; }
 
 // The object under which the class wants the value to be listed.
 const SceneObject& OwnerOf(const Component& component, engine::Watch::Owner owner) {
@@ -139,12 +148,15 @@ const SceneObject& OwnerOf(const Component& component, engine::Watch::Owner owne
 }
 
 Json GetWatchList(const RemoteRequest&) {
+    if (All().declaredAreOld) FindDeclared();
     Json::List list;
     for (const Watch& watch : All().watches) {
         Json::Map entry{{"id", watch.id},
+                        {"instanceId", watch.component ? watch.component->GetObject().InstanceId() : 0},
                         {"componentId", watch.component ? watch.component->InstanceId() : 0},
                         {"field", watch.field},
                         {"type", watch.way.Type().ShortName()},
+                        {"isProperty", watch.way.Last().Kind() == MemberKind::Property},
                         {"gameObject", watch.object},
                         {"component", watch.componentName},
                         {"path", watch.path},
@@ -154,7 +166,10 @@ Json GetWatchList(const RemoteRequest&) {
                 .Set("group", declared->group)
                 .Set("min", declared->least)
                 .Set("max", declared->most);
-            if (watch.component) entry.Set("ownerName", OwnerOf(*watch.component, declared->owner).Name());
+            if (watch.component) {
+                const SceneObject& owner = OwnerOf(*watch.component, declared->owner);
+                entry.Set("ownerName", owner.Name()).Set("ownerInstanceId", owner.InstanceId());
+            }
         }
         list.push_back(std::move(entry));
     }
@@ -217,6 +232,7 @@ Json::Map DescribeMatch(const Component& component, const std::string& field, co
             {"component", RecordOf(component).ShortName()},
             {"field", field},
             {"type", way.Type().ShortName()},
+            {"isProperty", way.Last().Kind() == MemberKind::Property},
             {"canWrite", way.Last().Kind() == MemberKind::Field || way.Last().CanWrite()},
             {"value", std::move(value)},
             {"path", PathOf(component.GetTransform())}};

@@ -2,7 +2,7 @@
 //     POST /files/zip/start?path=...&excludeDirPrefixes=cache,tmp        gives the jobId; also maxFiles=1000, maxBytes=1000000
 //     GET  /files/zip/progress?jobId=...
 //     GET  /files/zip/chunk?jobId=...&offset=0&length=524288             as base64, with the next offset
-//     GET  /files/zip/result?jobId=...                                   all of it at once
+//     GET  /files/zip/result?jobId=...                                   all of it at once, as base64
 //     POST /files/zip/finish?jobId=...      forgets it; /files/zip/cancel stops it
 #include <algorithm>
 #include <map>
@@ -22,6 +22,7 @@ namespace {
 
 constexpr double kKept = 600;  // seconds
 constexpr int kUsualChunk = 512 << 10, kLargestChunk = 2 << 20;
+constexpr std::size_t kLargestWhole = 16 << 20;
 
 struct Job {
     Packing packing;
@@ -66,7 +67,9 @@ const std::shared_ptr<Job>& JobOf(const RemoteRequest& request) {
 Json GetProgress(const RemoteRequest& request) {
     const Job& job = *JobOf(request);
     Json::Map progress{{"ok", true},
+                       {"jobId", request.Text("jobId")},
                        {"stage", job.stage},
+                       {"totalFiles", int(job.packing.files)},
                        {"processedFiles", int(job.packing.files)},
                        {"bytesWritten", int64_t(job.packing.bytes)},
                        {"totalSize", int64_t(job.archive.size())},
@@ -86,6 +89,7 @@ Json GetChunk(const RemoteRequest& request) {
                       length = std::min(job.archive.size() - from,
                                         std::size_t(wanted < 1 ? kUsualChunk : std::min(wanted, kLargestChunk)));
     return Json::Map{{"ok", true},
+                     {"jobId", request.Text("jobId")},
                      {"size", int64_t(job.archive.size())},
                      {"offset", int64_t(from)},
                      {"bytesRead", int64_t(length)},
@@ -94,11 +98,14 @@ Json GetChunk(const RemoteRequest& request) {
                      {"base64", ToBase64(Span(job.archive).subspan(from, length))}};
 }
 
-Task<RemoteReply> GetResult(RemoteRequest request) {
-    const std::shared_ptr<Job> job = JobOf(request);
-    if (!job->error.empty()) throw Error(job->error);
-    if (job->stage != "done") co_return {Json::Map{{"ok", false}, {"pending", true}}};
-    co_return RemoteReply("application/zip", std::string(AsText(job->archive)));
+Json GetResult(const RemoteRequest& request) {
+    const Job& job = *JobOf(request);
+    if (!job.error.empty()) throw Error(job.error);
+    if (job.stage != "done") return Json::Map{{"ok", false}, {"pending", true}};
+    if (job.archive.size() > kLargestWhole)
+        throw ArgumentError("Zip is " + std::to_string(job.archive.size()) +
+                            " bytes; use /files/zip/chunk for chunked transfer");
+    return Json::Map{{"ok", true}, {"size", int64_t(job.archive.size())}, {"base64", ToBase64(job.archive)}};
 }
 
 Json Cancel(const RemoteRequest& request) {

@@ -5,6 +5,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/support/pictures.h"
 #include "game/screens/social/inbox_tab.h"
 
 using namespace engine;
@@ -14,6 +15,16 @@ namespace game {
 static constexpr double kLimit = 20;  // seconds for an answer
 
 static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
+
+// What the maker says about a bug, or else what kind of thing that is.
+static void ShowStatus(doc::Label& label, const std::string& status, const std::string& category) {
+    label.SetClasses("status is-" + category);
+    label.Set(Said(!status.empty()                                     ? status
+                   : category == "started"                             ? "In progress"
+                   : category == "completed"                           ? "Fixed"
+                   : category == "canceled" || category == "cancelled" ? "Closed"
+                                                                       : "Reported"));
+}
 
 SupportBugsTab::SupportBugsTab(doc::Element& body, std::function<void(std::string)> report)
     : body_(body.shared_from_this()), view_(*body.Find("bug-talk")) {
@@ -56,17 +67,22 @@ Task<> SupportBugsTab::Load() {
                 bugs_.push_back(*issue);
     std::ranges::sort(bugs_, std::greater(), [](const Json::Map& bug) { return bug.GetString("lastUpdateAt"); });
     ShowList();
+    if (changed) changed();
 }
 
-bool SupportBugsTab::HasNews() const {
-    return std::ranges::any_of(bugs_, [](const Json::Map& bug) { return bug.GetBool("unread"); });
+bool SupportBugsTab::HasNews() const { return !News().empty(); }
+
+std::vector<Json::Map> SupportBugsTab::News() const {
+    std::vector<Json::Map> news;
+    std::ranges::copy_if(bugs_, std::back_inserter(news), [](const Json::Map& bug) { return bug.GetBool("unread"); });
+    return news;
 }
 
 void SupportBugsTab::ShowList() {
     ShowElement(*body_, "no-bugs", bugs_.empty());
     const auto list = body_->Find<doc::ScrollView>("bugs");
     list->Clear();
-    for (Json::Map& bug : bugs_) {
+    for (const Json::Map& bug : bugs_) {
         const auto row = list->AddNew();
         row->Class("support-row"), row->Class("row");
         row->Class("news", bug.GetBool("unread"));
@@ -76,15 +92,14 @@ void SupportBugsTab::ShowList() {
 
         const auto side = row->AddNew();
         side->Class("side");
-        const auto status = side->AddNew<doc::Label>(Said(bug.GetString("statusLabel")));
-        status->Class("status"), status->Class("is-" + bug.GetString("statusCategory"));
-        if (const auto raised = DateTime::Parse(bug.GetString("raisedAt")))
-            side->AddNew<doc::Label>(InboxTab::RelativeTime(*raised, DateTime::Now()))->Class("small");
+        ShowStatus(*side->AddNew<doc::Label>(), bug.GetString("statusLabel"), bug.GetString("statusCategory"));
+        if (const auto raised = DateTime::Parse(bug.GetString("raisedAt"))) {
+            const LanguageKey when =
+                LanguageKey("Raised {0}", "Raised {0}").With(InboxTab::RelativeTime(*raised, DateTime::Now()));
+            side->AddNew<doc::Label>(Language::GetTranslation(when))->Class("small");
+        }
         side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
-        row->Tap([this, &bug] {
-            bug.Set("unread", false);
-            ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report"), bug.GetString("statusLabel"));
-        });
+        row->Tap([this, bug] { ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report")); });
     }
 }
 
@@ -92,17 +107,37 @@ void SupportBugsTab::ShowList() {
 
 std::shared_ptr<SupportTalk> SupportBugsTab::TalkAbout(const std::string& id) {
     const std::string path = "/api/v1/issues/bug_report/" + Web::Escape(id);
-    return SupportTalk::At({path, "comments", path + "/comment"});
+    return SupportTalk::At({SupportTalk::About::Bug, path, "comments", path + "/comment"});
 }
 
-void SupportBugsTab::ShowBug(const std::string& id, const std::string& title, const std::string& status) {
+void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
     const auto heading = body_->Find<doc::Label>("bug-title");
     heading->SetMarkup(false);
     heading->Set(title);
-    WriteText(*body_, "bug-status", Said(status));
+    for (Json::Map& bug : bugs_)
+        if (bug.GetString("issueId") == id) bug.Set("unread", false);
     talk_ = TalkAbout(id);
     view_.Show(talk_);
     ShowPage("bug-page");
+    ShowReport();
+}
+
+// What he reported, beside the talk about it.
+void SupportBugsTab::ShowReport() {
+    shown_ = talk_->version;
+    const auto about = body_->Find<doc::ScrollView>("bug-report");
+    const std::vector<doc::Ptr<doc::Element>> before(about->Children().begin(),
+                                                     about->Children().end());  // for their pictures
+    about->Clear();
+    ShowElement(*body_, "bug-status", talk_->issue.has_value());
+    if (!talk_->issue) return;
+    const SupportTalk::Issue& issue = *talk_->issue;
+    if (!issue.title.empty()) body_->Find<doc::Label>("bug-title")->Set(issue.title);
+    ShowStatus(*body_->Find<doc::Label>("bug-status"), issue.status, issue.category);
+    const auto text = about->AddNew<doc::Label>(issue.text.empty() ? Said("No description provided.") : issue.text);
+    text->SetMarkup(false);
+    text->Class("words");
+    AddSupportPictures(*about, issue.pictures);
 }
 
 // A report that was refused comes back while he writes.
@@ -120,7 +155,10 @@ void SupportBugsTab::Write() {
 
 void SupportBugsTab::ShowPage(std::string_view name) {
     page_ = name;
-    if (name != "bug-page") view_.Show(nullptr);
+    if (name != "bug-page") {
+        view_.Show(nullptr);
+        body_->Find("bug-report")->Clear();
+    }
     for (const std::string_view each : {"bug-list", "bug-page", "bug-form"}) ShowElement(*body_, each, each == name);
 }
 
@@ -128,7 +166,7 @@ void SupportBugsTab::Update() {
     if (page_ == "bug-form") ShowDraft();
     if (page_ != "bug-page") return;
     view_.Update();
-    if (talk_->version) WriteText(*body_, "bug-status", Said(talk_->status));
+    if (shown_ != talk_->version) ShowReport();
 }
 
 bool SupportBugsTab::Back() {

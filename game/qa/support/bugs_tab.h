@@ -20,18 +20,23 @@ public:
     bool Back() override;
 
     void Write();  // goes to the page for a new report
-    void ShowBug(const std::string& id, const std::string& title, const std::string& status);
+    void ShowBug(const std::string& id, const std::string& title);
+    // Those with an answer that he has not read. `changed` is called whenever they may be others.
+    std::vector<Json::Map> News() const;
+    std::function<void()> changed;
     static std::shared_ptr<SupportTalk> TalkAbout(const std::string& id);
 
 private:
     engine::Task<> Load();
     void ShowList();
+    void ShowReport();
     void ShowDraft();
     void ShowPage(std::string_view name);
 
     doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
     SupportTalkView view_;
     std::shared_ptr<SupportTalk> talk_;  // about the bug that is shown
+    int shown_ = 0;                      // its version
     std::vector<Json::Map> bugs_;
     engine::Task<> loading_;
     std::string page_;

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/assets/preferences.h"
+#include "engine/core/log.h"
 #include "engine/render/texture.h"
 #include "engine/ui/doc/controls.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -89,9 +90,10 @@ Task<> SupportDraft::Add() {
     Destroy(picked.Get());
     Form form;
     form.File("file", "picture.jpg", "image/jpeg", WriteJpeg(picture, kJpegQuality));
-    const auto result = co_await SnagwireHttp::Post("/api/feedback/attachments", form, kLimit);
+    const auto result = co_await SnagwireHttp::Post(uploads, form, kLimit);
     const std::string url = Json::ParseObject(result.ok ? result.body : "{}").GetString("url");
     if (url.empty()) {
+        Log::Warning("[Snagwire.FeedbackBoard] upload failed: code=" + std::to_string(result.code));
         DialogUtil::ShowInfoDialog(LanguageKey("qa_upload_failed", "Upload failed ({0}).").With(result.code));
         co_return;
     }

@@ -18,6 +18,7 @@ public:
     static std::shared_ptr<SupportDraft> At(const std::string& key);  // always the same one
     static void EndAll();                                             // with the game
     explicit SupportDraft(std::string_view key);                      // reads what was left under this name
+    std::string uploads = "/api/feedback/attachments";                // where its pictures go
     SupportDraft(const SupportDraft&) = delete;
 
     const std::string& Text() const { return text_; }

@@ -1,73 +1,22 @@
 #include "game/qa/support/inbox_board.h"
 
-#include <strings.h>
 #include <algorithm>
 
 #include "engine/assets/preferences.h"
 #include "engine/types/type.h"
 #include "game/framework/localization/document_texts.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
-#include "game/qa/client/snagwire_http.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/support/bugs_tab.h"
-#include "game/qa/support/chat_banner.h"
+#include "game/qa/support/chat_tab.h"
 #include "game/qa/support/wishes_tab.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
-
-class ChatTab final : public SupportTab {
-public:
-    explicit ChatTab(doc::Element& body) : body_(body.shared_from_this()), view_(*body.Find("chat-talk")) {
-        body.Find<doc::Label>("chat-hours")->SetMarkup(false);
-        view_.Show(talk_);
-    }
-
-    void Refresh() override {
-        talk_->Refresh();
-        if (asking_.Done()) asking_ = ShowHours(body_);
-    }
-    bool HasNews() const override {
-        return !talk_->said.empty() && !talk_->said.back().mine && talk_->said.back().answer.empty();
-    }
-    void Update() override {
-        view_.Update();
-        if (std::exchange(seen_, talk_->version) == talk_->version) return;
-        SnagwireChatBanner::Hide();
-        SnagwireHttp::PostJson("/api/v1/chat/read", "{}", 20).Forget();
-    }
-
-private:
-    static Task<> ShowHours(doc::Ptr<doc::Element> body);
-
-    doc::Ptr<doc::Element> body_;
-    Task<> asking_;
-    std::shared_ptr<SupportTalk> talk_ = SupportTalk::At({"/api/v1/chat/messages", "messages", "/api/v1/chat/message"});
-    SupportTalkView view_;
-    int seen_ = 0;
-};
-
-// The team may be away, or take no questions at all.
-Task<> ChatTab::ShowHours(doc::Ptr<doc::Element> body) {
-    const auto result = co_await SnagwireHttp::Get("/api/v1/chat/hours", 20);
-    if (!result.ok) co_return;
-    const Json::Map hours = Json::ParseObject(result.body);
-    const bool isClosed = hours.GetBool("disabled") || !hours.GetBool("enabled", true) ||
-                          strcasecmp(hours.GetString("status").c_str(), "disabled") == 0;
-    const bool isAway = hours.GetBool("isOffHours") || strcasecmp(hours.GetString("status").c_str(), "off_hours") == 0;
-    const LanguageKey closed{"Chat is unavailable right now.", "Chat is unavailable right now."},
-        away{"Outside support hours — we'll get back to you.", "Outside support hours — we'll get back to you."};
-    const std::string message = hours.GetString("message");
-    WriteText(*body, "chat-hours",
-              isClosed || message.empty() ? Language::GetTranslation(isClosed ? closed : away) : message);
-    ShowElement(*body, "chat-hours", isClosed || isAway);
-    ShowElement(*body, "chat-talk", !isClosed);
-}
 
 constexpr const char* kTabs[] = {"chat-tab", "wishes-tab", "bugs-tab"};
 constexpr const char* kBodies[] = {"chat-body", "wishes-body", "bugs-body"};
@@ -92,12 +41,15 @@ bool SnagwireInboxBoard::WireUI(doc::Element& root) {
 
     const auto bugs = std::make_shared<SupportBugsTab>(*root.Find(kBodies[2]),
                                                        [this](std::string text) { Report(std::move(text)).Forget(); });
-    tabs_ = {std::make_shared<ChatTab>(*root.Find(kBodies[0])), std::make_shared<SupportWishesTab>(*root.Find(kBodies[1])),
-             bugs};
-    for (const auto& tab : tabs_) tab->Refresh();
+    const auto showBug = [this, bugs = bugs.get()](const std::string& id, const std::string& title) {
+        Choose(Bugs);
+        bugs->ShowBug(id, title);
+    };
+    tabs_ = {std::make_shared<SupportChatTab>(*root.Find(kBodies[0]), bugs, showBug),
+             std::make_shared<SupportWishesTab>(*root.Find(kBodies[1])), bugs};
     Choose(std::min<std::size_t>(first_, Bugs));
     if (first_ == ReportBug) bugs->Write();
-    if (!bug_.first.empty()) bugs->ShowBug(bug_.first, bug_.second, "");
+    if (!bug_.first.empty()) bugs->ShowBug(bug_.first, bug_.second);
     dialog->Class("hidden", false);
     return true;
 }
@@ -114,7 +66,8 @@ void SnagwireInboxBoard::Choose(std::size_t tab) {
         Root()->Find(kTabs[each])->Class("is-selected", each == tab);
         ShowElement(*Root(), kBodies[each], each == tab);
     }
-    tabs_[tab]->Refresh();
+    for (std::size_t each = 0; each < tabs_.size(); each++)
+        each == tab ? tabs_[each]->Refresh() : tabs_[each]->LookForNews();
 }
 
 void SnagwireInboxBoard::OnUpdate() {

@@ -13,10 +13,11 @@ class SupportTab : public std::enable_shared_from_this<SupportTab> {
 public:
     virtual ~SupportTab() = default;
 
-    virtual void Refresh() = 0;            // asks the service, also for a tab that is not shown
-    virtual bool HasNews() const = 0;      // since the player last looked
-    virtual void Update() = 0;             // each frame while he sees it
-    virtual bool Back() { return false; }  // true: it went from a page of its own to the one before
+    virtual void Refresh() = 0;                // asks the service for all that it shows
+    virtual void LookForNews() { Refresh(); }  // while another tab is shown
+    virtual bool HasNews() const = 0;          // since the player last looked
+    virtual void Update() = 0;                 // each frame while he sees it
+    virtual bool Back() { return false; }      // true: it went from a page of its own to the one before
 };
 
 }  // namespace game

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/assets/preferences.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/data_requests.h"
 #include "game/qa/support/device_snapshots.h"
+#include "game/qa/support/email.h"
+#include "game/qa/support/wish.h"
 
 using namespace engine;
 
@@ -28,16 +31,16 @@ std::shared_ptr<SupportTalk> SupportTalk::At(Place place) {
     return talk;
 }
 
+SupportTalk::SupportTalk(Place place) : draft(SupportDraft::At(place.read)), place_(std::move(place)) {
+    if (place_.about == About::Bug) draft->uploads = "/api/v1/issues/comment-attachments";
+}
+
 // Each of the service's lists has its own names for the same things.
 static SupportTalk::Said ReadSaid(const Json::Map& each) {
     const bool byTeam = each.GetBool("isStaff") || each.GetBool("authorIsStaff") || !each.GetBool("fromPlayer", true);
     std::string name;
     for (const char* key : {"userName", "author", "authorName"})
         if (name.empty()) name = each.GetString(key);
-    std::vector<std::string> pictures;
-    if (const Json::List* const media = each["media"].AsList())
-        for (const Json& one : *media)
-            if (const Json::Map* const picture = one.AsMap()) pictures.push_back(picture->GetString("url"));
     const std::string wants = each.GetString("type") == "dataRequest" ? each.GetString("requestKind") : "";
     return {.id = each.GetString("id"),
             .name = !name.empty() ? name
@@ -46,11 +49,15 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
             .text = each.GetString("body"),
             .at = DateTime::Parse(each.GetString("createdAt")),
             .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",
+            .byTeam = byTeam,
+            .isNew = each.GetBool("isUnread"),
+            .isNotice = each.GetString("type") == "info",
+            .deleted = !each["deletedAt"].IsNull(),
             .asks = each.GetString("type") == "resolution" || IsFulfillable(wants),
             .wants = wants,
             .answer = each.GetString("requestState") == "pending" ? "" : each.GetString("requestState"),
             .failed = !each.GetString("requestError").empty(),
-            .pictures = std::move(pictures)};
+            .pictures = PicturesIn(each[each.Has("media") ? "media" : "attachments"])};
 }
 
 // ---- Reading
@@ -62,19 +69,27 @@ void SupportTalk::Refresh() {
 Task<> SupportTalk::Read() {
     const auto result = co_await SnagwireHttp::Get(place_.read, kLimit);
     silent = !result.ok;
-    if (!result.ok || result.body == seen_) co_return;
+    if (!result.ok) co_return;
+    const bool isFirst = !std::exchange(fresh, true);
+    if (result.body == seen_) co_return;
     const Json::Map answer = Json::ParseObject(result.body);
     const Json::List* const list = answer[place_.list].AsList();
     if (!list) co_return;
     seen_ = result.body;
-    said.clear();
-    if (const Json::Map* const issue = answer["issue"].AsMap()) {  // it begins with what the player wrote
-        status = issue->GetString("statusLabel");
-        if (const std::string text = issue->GetString("description"); !text.empty())
-            said.push_back({"", "", text, DateTime::Parse(issue->GetString("raisedAt")), true});
-    }
+    if (const Json::Map* const item = answer["issue"].AsMap())
+        issue = Issue{item->GetString("title"), item->GetString("description"), item->GetString("statusLabel"),
+                      item->GetString("statusCategory"), PicturesIn((*item)["media"])};
+    const std::vector<Said> before = std::exchange(said, {});
     for (const Json& each : *list)
         if (const Json::Map* const map = each.AsMap()) said.push_back(ReadSaid(*map));
+    if (place_.about == About::Bug) {
+        const auto last = std::ranges::find_if(said.rbegin(), said.rend(), &Said::byTeam);
+        if (last != said.rend()) last->isNew = true;
+    } else if (!isFirst) {  // the service takes them as read by now, but he still looks at them
+        for (const Said& old : before)
+            if (const auto now = std::ranges::find(said, old.id, &Said::id); old.isNew && now != said.end())
+                now->isNew = true;
+    }
     version++;
 }
 
@@ -87,10 +102,12 @@ void SupportTalk::Send() {
 
 Task<> SupportTalk::Write() {
     sending = true, failed = false;
-    const Json::Map message{{"body", Trim(draft->Text())},
-                            {"media", draft->Media()},
-                            {"playerName", SnagwireRuntime::PlayerName()},
-                            {"context", BuildChatContextJson()}};
+    Json::Map message{{"body", Trim(draft->Text())},
+                      {place_.about == About::Bug ? "media" : "attachments", draft->Media()},
+                      {"playerName", SnagwireRuntime::PlayerName()}};
+    if (place_.about == About::Help) message.Set("context", BuildChatContextJson());
+    if (const std::string email = Preferences::Text(kSupportEmail); place_.about == About::Wish && !email.empty())
+        message.Set("email", email);
     const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize(), kLimit);
     sending = false;
     failed = !result.ok;

@@ -14,10 +14,11 @@ namespace game {
 // that somebody types: a text stays here until the service has taken it.
 class SupportTalk : public std::enable_shared_from_this<SupportTalk> {
 public:
+    enum class About { Help, Bug, Wish };
     // Where the service reads and writes it, and what it calls the list.
     struct Place {
+        About about;
         std::string read, list, write;
-        bool formatted = false;  // see markdown.h
     };
     static std::shared_ptr<SupportTalk> At(Place);  // always the same one
     static void EndAll();                           // with the game
@@ -25,7 +26,10 @@ public:
     struct Said {
         std::string id, name, text;
         std::optional<engine::DateTime> at;
-        bool mine = false;
+        bool mine = false, byTeam = false;
+        bool isNew = false;     // an answer that he had not read when he came here
+        bool isNotice = false;  // by nobody
+        bool deleted = false;
         bool asks = false;        // whether the problem is solved, or for something of this machine
         std::string wants = {};   // that: see data_requests.h. The text says which
         std::string answer = {};  // "approved", "declined", or not yet
@@ -33,17 +37,23 @@ public:
         std::vector<std::string> pictures = {};
     };
     std::vector<Said> said;
-    std::string status;   // what the maker says about a bug
-    int version = 0;      // of both. 0: nothing came yet
+    // What the player reported, and what the maker says about it. Only of a bug.
+    struct Issue {
+        std::string title, text, status, category;
+        std::vector<std::string> pictures;
+    };
+    std::optional<Issue> issue;
+    int version = 0;      // of all that. 0: nothing came yet
     bool silent = false;  // the service did not answer when it was asked last
+    bool fresh = false;   // it has answered since the player came
 
     const std::shared_ptr<SupportDraft> draft;
     bool sending = false;
     bool Answering() const { return !answering_.Done(); }
-    bool Formatted() const { return place_.formatted; }
+    About Subject() const { return place_.about; }
     bool failed = false;  // the last time the draft was sent. It is still there
 
-    explicit SupportTalk(Place place) : draft(SupportDraft::At(place.read)), place_(std::move(place)) {}
+    explicit SupportTalk(Place);
     void Refresh();
     void Send();
     void Answer(Said question, bool yes);  // only then does anything leave this machine

@@ -5,11 +5,14 @@
 #include <cmath>
 
 #include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
 #include "engine/core/time.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/trim.h"
 #include "game/qa/support/data_requests.h"
+#include "game/qa/support/email.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/pictures.h"
 #include "game/screens/social/inbox_tab.h"
@@ -22,6 +25,19 @@ static constexpr double kLookEvery = 5;  // seconds
 
 static std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
+namespace {
+
+struct Words {
+    const char *nothing, *reply, *send;
+};
+
+// By what the talk is about
+constexpr Words kWords[] = {{"Say hi — the dev team will reply here.", "Type a message…", "Send"},
+                            {"No updates yet — the team will reply here.", "Reply to the team…", "Send"},
+                            {"No comments yet. Be the first to reply.", "Reply to this thread…", "Post"}};
+
+}  // namespace
+
 SupportTalkView::SupportTalkView(doc::Element& place) {
     Assets::Load<doc::Markup>("UI/SupportTalk")->CloneInto(place);
     LocalizeTree(place);
@@ -33,6 +49,17 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
     reply_->On<doc::Changed<std::string>>([this](auto& change) {
         if (talk_) talk_->draft->SetText(change.now);
     });
+    reply_->On<doc::KeyDown>(
+        [this](doc::KeyDown& e) {
+            if (reply_->edit.multiline || (e.key != Key::Enter && e.key != Key::NumpadEnter)) return;
+            e.Stop();
+            SendReply();
+        },
+        doc::Phase::Down);
+    email_ = place.Find<doc::TextField>("email");
+    email_->On<doc::Changed<std::string>>([](auto& change) {
+        if (MayBeAddress(change.now) && !Trim(change.now).empty()) Preferences::Set(kSupportEmail, Trim(change.now));
+    });
     attach_ = place.Find<doc::Button>("attach");
     attach_->clicked
         .Add([this] {
@@ -40,11 +67,11 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
         })
         .Forget();
     pictures_ = place.Find("pictures");
-    send_->clicked
-        .Add([this] {
-            if (talk_) talk_->Send();
-        })
-        .Forget();
+    send_->clicked.Add([this] { SendReply(); }).Forget();
+}
+
+void SupportTalkView::SendReply() {
+    if (talk_) talk_->Send();
 }
 
 void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
@@ -54,6 +81,17 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     list_->Clear();
     pictures_->Clear();
     if (!talk_) return;
+    talk_->fresh = false;
+    const bool isWish = talk_->Subject() == SupportTalk::About::Wish;
+    const Words& words = kWords[int(talk_->Subject())];
+    empty_->Set(Said(words.nothing));
+    reply_->placeholder = Said(words.reply);
+    send_->Set(Said(words.send));
+    sending_ = false;
+    email_->Class("hidden", !isWish);
+    email_->SetQuietly(Preferences::Text(kSupportEmail));
+    reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug;
+    reply_->Class("lines", reply_->edit.multiline);
     reply_->SetQuietly(talk_->draft->Text());
     talk_->draft->ShowPictures(*pictures_);
 }
@@ -67,6 +105,8 @@ void SupportTalkView::Update() {
     SupportDraft& draft = *talk_->draft;
     draft.Update();
     if (reply_->Value() != draft.Text()) reply_->SetQuietly(draft.Text());  // it was taken
+    if (std::exchange(sending_, talk_->sending) != talk_->sending && talk_->Subject() == SupportTalk::About::Wish)
+        send_->Set(Said(sending_ ? "Posting…" : "Post"));
     reply_->Enable(!talk_->sending);
     attach_->Enable(!talk_->sending && !draft.Uploading());
     send_->Enable(!talk_->sending && !draft.Uploading() && !draft.Empty());
@@ -81,25 +121,39 @@ void SupportTalkView::AddBubbles() {
     empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
     for (const SupportTalk::Said& each : talk_->said) {
         doc::Element& bubble = *list_->AddNew();
-        bubble.Class("bubble");
+        bubble.Class(each.isNotice ? "notice" : "bubble");
         bubble.Class("mine", each.mine);
-        const std::string when = each.at ? "  ·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()) : "";
-        const auto head = bubble.AddNew<doc::Label>((each.mine ? Said("You") : each.name) + when);
-        head->SetMarkup(false);
-        head->Class("small"), head->Class("muted");
-        if (!each.wants.empty()) {
-            AddRequest(bubble, each);
-        } else if (talk_->Formatted()) {
-            SnagwireMarkdownRenderer::RenderTo(bubble, each.text);
-        } else if (!each.text.empty()) {
-            const auto text = bubble.AddNew<doc::Label>(each.text);
-            text->SetMarkup(false);  // people write what they like
-            text->Class("words");
-        }
-        AddSupportPictures(bubble, each.pictures);
+        bubble.Class("new", each.isNew);
+        if (!each.isNotice) AddHead(bubble, each);
+        AddText(bubble, each);
+        if (!each.deleted) AddSupportPictures(bubble, each.pictures);
         if (each.asks) AddQuestion(bubble, each);
     }
     list_->After(0, [list = list_.get()] { list->ScrollTo({0, kInfinity}); });
+}
+
+void SupportTalkView::AddHead(doc::Element& bubble, const SupportTalk::Said& each) {
+    doc::Element& head = *bubble.AddNew();
+    head.Class("row"), head.Class("said-by");
+    const auto write = [&](const std::string& text, const char* look) {
+        const auto label = head.AddNew<doc::Label>(text);
+        label->SetMarkup(false);
+        label->Class("small"), label->Class(look);
+    };
+    write(each.mine ? Said("You") : each.name, "muted");
+    if (each.byTeam) write(Said("staff"), "badge");
+    if (each.isNew) write(Said("New"), "badge");
+    if (each.at) write("·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()), "muted");
+}
+
+void SupportTalkView::AddText(doc::Element& bubble, const SupportTalk::Said& each) {
+    if (!each.wants.empty()) return AddRequest(bubble, each);
+    if (!each.deleted && talk_->Subject() == SupportTalk::About::Wish)
+        return SnagwireMarkdownRenderer::RenderTo(bubble, each.text);
+    if (!each.deleted && each.text.empty()) return;
+    const auto text = bubble.AddNew<doc::Label>(each.deleted ? Said("[deleted]") : each.text);
+    text->SetMarkup(false);  // people write what they like
+    text->Class("words"), text->Class("muted", each.deleted || each.isNotice);
 }
 
 // In our own words, so that nobody is talked into something else. What exactly would leave this machine stands below.
@@ -125,8 +179,13 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
 }
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
+    const bool isSolved = question.wants.empty();  // that is the question
     if (!question.answer.empty()) {
-        bubble.AddNew<doc::Label>(Said(question.answer == "approved" ? "You said yes" : "You said no"))->Class("accent");
+        const bool yes = question.answer == "approved";
+        const char* const outcome = isSolved ? yes ? "You confirmed it's solved." : "Reopened — we'll keep looking."
+                                    : yes    ? "You said yes"
+                                             : "You said no";
+        bubble.AddNew<doc::Label>(Said(outcome))->SetClasses("words accent");
         if (question.failed)
             bubble.AddNew<doc::Label>(Said("Nothing was sent: the game cannot give this away."))->Class("danger");
         return;
@@ -134,7 +193,8 @@ void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said&
     doc::Element& row = *bubble.AddNew();
     row.Class("row");
     for (const bool yes : {true, false}) {
-        const auto button = row.AddNew<doc::Button>(Said(yes ? "Yes" : "No"));
+        const char* const text = isSolved ? yes ? "Yes, it's solved" : "Not yet" : yes ? "Yes" : "No";
+        const auto button = row.AddNew<doc::Button>(Said(text));
         button->Enable(!talk_->Answering());
         button->clicked.Add([talk = talk_, question, yes] { talk->Answer(question, yes); }).Forget();
     }

@@ -16,17 +16,21 @@ public:
     void Update();                            // each frame while the player sees it
 
 private:
+    void SendReply();
     void AddBubbles();
+    void AddHead(doc::Element& bubble, const SupportTalk::Said&);
+    void AddText(doc::Element& bubble, const SupportTalk::Said&);
     void AddRequest(doc::Element& bubble, const SupportTalk::Said&);
     void AddQuestion(doc::Element& bubble, const SupportTalk::Said&);
 
     doc::Ptr<doc::ScrollView> list_;
     doc::Ptr<doc::Label> trouble_, empty_;
-    doc::Ptr<doc::TextField> reply_;
+    doc::Ptr<doc::TextField> reply_, email_;
     doc::Ptr<doc::Button> attach_, send_;
     doc::Ptr<doc::Element> pictures_;  // that go with it
     std::shared_ptr<SupportTalk> talk_;
     int shown_ = -1;  // its version
+    bool sending_ = false;
     double nextLook_ = 0;
 };
 

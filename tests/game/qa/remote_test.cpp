@@ -13,6 +13,7 @@
 #include "engine/input/screen.h"
 #include "engine/net/web.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/render/light.h"
 #include "engine/scene/scene_object.h"
@@ -27,6 +28,7 @@
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/test_run.h"
+#include "game/qa/remote/value_json.h"
 #include "game/qa/steps/input_visualizer.h"
 #include "tests/game/qa/remote_test.h"
 
@@ -303,6 +305,64 @@ TEST_F(RemoteTest, SettingsHaveLimits) {
     EXPECT_TRUE(Ask("POST", "/settings/layers/collision", R"({"layerA":8,"collide":false})").AsMap()->Has("error"));
     Ask("POST", "/settings/layers/collision", R"({"layerA":8,"layerB":9,"collide":false})");
     EXPECT_TRUE(Physics::LayersIgnored(9, 8));
+}
+
+TEST_F(RemoteTest, ACameraOfTheTestersOwnGlides) {
+    const auto place = [](const Json& answer) {
+        return ValueOf((*answer.AsMap())["position"], RecordOf<Vec3>()).As<Vec3>()->z;
+    };
+    EXPECT_EQ(place(Ask("POST", "/scene-camera/start")), -10) << "there is no other to begin from";
+    EXPECT_EQ(Ask("POST", "/scene-camera/start").AsMap()->GetString("message"), "Scene camera already active");
+    Ask("POST", "/scene-camera/transform", R"({"px":0,"py":5,"pz":-1000,"rx":0,"ry":180})");
+    Frame();
+    EXPECT_NEAR(place(Ask("GET", "/scene-camera/state")), -985, 5) << "it begins near its goal";
+    Run(3);
+    EXPECT_EQ(place(Ask("GET", "/scene-camera/state")), -1000);
+    EXPECT_NEAR(place(Ask("POST", "/scene-camera/orbit", R"({"deltaX":600})")), -1010, 0.1) << "half round what it looks at";
+    Ask("POST", "/scene-camera/stop");
+    EXPECT_TRUE(Ask("POST", "/scene-camera/look").AsMap()->Has("error"));
+}
+
+TEST_F(RemoteTest, CollidersComeInRingsAndThenOnlyMove) {
+    const auto add = [](const char* name, float away) -> SceneObject& {
+        SceneObject& object = SceneObject::Create(name);
+        object.GetTransform().SetPosition({away, 0, 0});
+        object.Add<BoxCollider>();
+        object.Add<SphereCollider>();  // each object comes once
+        return object;
+    };
+    SceneObject &near = add("Near", 10), &far = add("Far", 120);
+    Run(0.1);
+    std::string names;
+    for (bool done = false; !done;) {
+        const Json found = Ask("GET", "/scene-camera/colliders?distance=200");
+        for (const Json& each : *(*found.AsMap())["colliders"].AsList()) names += each.AsMap()->GetString("name") + " ";
+        names += std::to_string(found.AsMap()->GetInt("radius")) + " ";
+        done = found.AsMap()->GetBool("done");
+    }
+    EXPECT_EQ(names, "Near 50 Far 150 200 ");
+    near.GetTransform().SetPosition({11, 0, 0});
+    far.SetActive(false);
+    const Json news = Ask("GET", "/scene-camera/collider-transforms");
+    EXPECT_EQ((*news.AsMap())["t"].AsList()->size(), 1u);
+    EXPECT_EQ((*news.AsMap())["r"].Serialize(), "[" + Id(far) + "]");
+}
+
+TEST_F(RemoteTest, FilesAreReadAsTheyAre) {
+    const Path file = Application::Info().persistent / "notes.txt";
+    const struct {
+        std::string_view bytes;
+        const char *most, *answer;
+    } cases[] = {
+        {"gr\xC3\xBCn", "99", R"({"ok":true,"content":"grün","size":5,"encoding":"utf-8"})"},
+        {"green", "2", R"({"ok":true,"content":"gr","size":5,"truncated":true,"readBytes":2,"encoding":"utf-8"})"},
+        {"\xFF\xD8", "99", R"({"ok":true,"content":"/9g=","size":2,"encoding":"base64"})"},
+        {"", "99", R"({"ok":true,"content":"","size":0,"encoding":"utf-8"})"},
+    };
+    for (const auto& [bytes, most, answer] : cases) {
+        Files::Replace(file, AsBytes(bytes));
+        EXPECT_EQ(AskForText("GET", "/files/read?path=" + file.string() + "&maxBytes=" + most), answer);
+    }
 }
 
 TEST_F(RemoteTest, PreferencesComeBackAsTheyWere) {

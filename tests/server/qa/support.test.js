@@ -1,4 +1,4 @@
-// What the service keeps of players who vote.
+// What the service keeps of players who wish for something, and tells them.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
@@ -11,21 +11,48 @@ const express = require('../../../server/qa/node_modules/express');
 const {support} = require('../../../server/qa/support');
 const {Talks} = require('../../../server/qa/talks');
 
-test('an address is kept for as long as its vote', async t => {
+const PICTURE = Buffer.from('89504e470d0a1a0a', 'hex');
+
+async function open(t) {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'talks-'));
-  t.after(() => fs.rmSync(folder, {recursive: true}));
-  const talks = new Talks(folder), {id} = talks.begin('wish', {title: 'Ramps that spin', by: 'anna'});
+  const talks = new Talks(folder);
   const server = express().use(support(talks, (request, response, next) => next(), () => {})).listen(0, '127.0.0.1');
   t.after(() => server.close());
+  t.after(() => fs.rmSync(folder, {recursive: true}));
   await new Promise(ready => server.once('listening', ready));
-  const vote = async (device, email) => {
-    const answer = await fetch(`http://127.0.0.1:${server.address().port}/api/feedback/${id}/vote`,
-      {method: 'POST', headers: {'X-Device-Id': device, 'Content-Type': 'application/json'}, body: JSON.stringify({email})});
+  const ask = async (device, where, body) => {
+    const answer = await fetch(`http://127.0.0.1:${server.address().port}${where}`,
+      {method: body ? 'POST' : 'GET', headers: {'X-Device-Id': device, 'Content-Type': 'application/json'}, body: body && JSON.stringify(body)});
     assert.equal(answer.status, 200);
+    return answer.json();
+  };
+  return {talks, ask};
+}
+
+test('an address is kept for as long as its vote', async t => {
+  const {talks, ask} = await open(t), {id} = talks.begin('wish', {title: 'Ramps that spin', by: 'anna'});
+  const vote = async (device, email) => {
+    await ask(device, `/api/feedback/${id}/vote`, {email});
     return [...talks.read(id).emails.values()];
   };
   assert.deepEqual(await vote('ben', 'ben@example.org'), ['ben@example.org']);
   assert.deepEqual(await vote('eve', 'no address'), ['ben@example.org']);
   assert.deepEqual(await vote('ben', 'ben@example.org'), [], 'he took his vote back');
   assert.deepEqual(await vote('ben'), []);
+  await ask('ben', `/api/feedback/${id}/comments`, {body: 'And jump', email: 'ben@example.org'});
+  assert.deepEqual(await vote('ben'), ['ben@example.org'], 'he wants answers to what he said');
+});
+
+test('a wish comes back with its tags and pictures, and says what is new to whom', async t => {
+  const {talks, ask} = await open(t), picture = talks.keepPicture(PICTURE), url = `/api/feedback/attachments/${picture}`;
+  const {id} = await ask('anna', '/api/feedback', {title: 'Ramps that spin', attachments: [{type: 'image', url}], tags: ['arenas', 'unknown']});
+  const see = async device => (await ask(device, '/api/feedback?sort=votes&page=1&pageSize=25')).items[0];
+  const comments = async device => (await ask(device, `/api/feedback/${id}/comments`)).comments;
+  const {tags, attachments, createdBy} = await see('anna');
+  assert.deepEqual([tags.map(({name}) => name), attachments, createdBy], [['Arenas'], [{type: 'image', url}], 'device:anna']);
+  talks.say(id, 'team', 'We will build them');
+  assert.deepEqual([(await see('anna')).unreadReplyCount, (await see('ben')).unreadReplyCount], [1, 0]);
+  assert.deepEqual([(await comments('anna'))[0].isUnread, (await comments('ben'))[0].isUnread], [true, false]);
+  await ask('anna', `/api/v1/feedback/${id}/read`, {});
+  assert.deepEqual([(await see('anna')).unreadReplyCount, (await comments('anna'))[0].isUnread], [0, false]);
 });

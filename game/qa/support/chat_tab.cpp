@@ -1,0 +1,95 @@
+#include "game/qa/support/chat_tab.h"
+
+#include <strings.h>
+
+#include <algorithm>
+
+#include "engine/core/time.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
+#include "game/qa/client/snagwire_http.h"
+#include "game/qa/support/chat_banner.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr double kLimit = 20, kLookEvery = 5;  // seconds
+static constexpr std::size_t kMostBugs = 2;
+
+static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
+
+SupportChatTab::SupportChatTab(doc::Element& body, std::shared_ptr<SupportBugsTab> bugs, ShowBug showBug)
+    : body_(body.shared_from_this()),
+      bugs_(std::move(bugs)),
+      showBug_(std::move(showBug)),
+      talk_(SupportTalk::At({SupportTalk::About::Help, "/api/v1/chat/messages", "messages", "/api/v1/chat/message"})),
+      view_(*body.Find("chat-talk")) {
+    body.Find<doc::Label>("chat-hours")->SetMarkup(false);
+    bugs_->changed = [this] { ShowBugs(); };
+    view_.Show(talk_);
+}
+
+SupportChatTab::~SupportChatTab() { bugs_->changed = {}; }
+
+void SupportChatTab::Refresh() {
+    talk_->Refresh();
+    if (asking_.Done()) asking_ = ShowHours(body_);
+}
+
+// The newest word is the team's.
+bool SupportChatTab::HasNews() const {
+    const auto last = std::ranges::find_if_not(talk_->said.rbegin(), talk_->said.rend(), &SupportTalk::Said::isNotice);
+    return last != talk_->said.rend() && !last->mine && last->answer.empty();
+}
+
+void SupportChatTab::Update() {
+    view_.Update();
+    if (const double now = Time::Real(); now > nextLook_) {
+        nextLook_ = now + kLookEvery;
+        bugs_->Refresh();
+    }
+    if (std::exchange(seen_, talk_->version) == talk_->version) return;
+    SnagwireChatBanner::Hide();
+    SnagwireHttp::PostJson("/api/v1/chat/read", "{}", kLimit).Forget();
+}
+
+void SupportChatTab::ShowBugs() {
+    const auto cards = body_->Find("chat-bugs");
+    cards->Clear();
+    for (const Json::Map& bug : bugs_->News()) {
+        if (cards->Children().size() == kMostBugs) return;
+        doc::Element& card = *cards->AddNew();
+        card.SetClasses("support-row row news");
+        card.focusable = true;
+        doc::Element& words = *card.AddNew();
+        words.SetClasses("grow shrink");
+        words.AddNew<doc::Label>(Said("An issue affecting you was updated"))->Class("small");
+        const std::string title = bug.GetString("title", "Issue");
+        const auto name = words.AddNew<doc::Label>(title);
+        name->SetMarkup(false);
+        name->Class("words"), name->Class("strong");
+        if (const std::string status = bug.GetString("statusLabel"); !status.empty())
+            card.AddNew<doc::Label>(Said(status))->Class("accent");
+        card.Tap([this, id = bug.GetString("issueId"), title] { showBug_(id, title); });
+    }
+}
+
+// The team may be away, or take no questions at all.
+Task<> SupportChatTab::ShowHours(doc::Ptr<doc::Element> body) {
+    const auto result = co_await SnagwireHttp::Get("/api/v1/chat/hours", kLimit);
+    if (!result.ok) co_return;
+    const Json::Map hours = Json::ParseObject(result.body);
+    const bool isClosed = hours.GetBool("disabled") || !hours.GetBool("enabled", true) ||
+                          strcasecmp(hours.GetString("status").c_str(), "disabled") == 0;
+    const bool isAway = hours.GetBool("isOffHours") || strcasecmp(hours.GetString("status").c_str(), "off_hours") == 0;
+    const std::string message = hours.GetString("message");
+    WriteText(*body, "chat-hours",
+              isClosed          ? Said("Chat is unavailable right now.")
+              : message.empty() ? Said("Outside support hours — we'll get back to you.")
+                                : message);
+    ShowElement(*body, "chat-hours", isClosed || isAway);
+    ShowElement(*body, "chat-talk", !isClosed);
+}
+
+}  // namespace game

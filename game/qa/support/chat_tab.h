@@ -1,0 +1,37 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "game/qa/support/bugs_tab.h"
+#include "game/qa/support/tab.h"
+#include "game/qa/support/talk_view.h"
+
+namespace game {
+
+// Where a player asks the team. Above the talk stand bugs of his that the team has answered.
+class SupportChatTab final : public SupportTab {
+public:
+    using ShowBug = std::function<void(const std::string& id, const std::string& title)>;
+    SupportChatTab(doc::Element& body, std::shared_ptr<SupportBugsTab>, ShowBug);
+    ~SupportChatTab() override;
+
+    void Refresh() override;
+    bool HasNews() const override;
+    void Update() override;
+
+private:
+    void ShowBugs();
+    static engine::Task<> ShowHours(doc::Ptr<doc::Element> body);
+
+    doc::Ptr<doc::Element> body_;  // kept: an answer may come after the screen went
+    std::shared_ptr<SupportBugsTab> bugs_;
+    ShowBug showBug_;
+    std::shared_ptr<SupportTalk> talk_;
+    SupportTalkView view_;
+    int seen_ = 0;  // its version
+    double nextLook_ = 0;
+    engine::Task<> asking_;
+};
+
+}  // namespace game
