@@ -88,7 +88,7 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     reply_->placeholder = Said(words.reply);
     send_->Set(Said(words.send));
     sending_ = false;
-    email_->Class("hidden", !isWish);
+    email_->Parent()->Class("hidden", !isWish);
     email_->SetQuietly(Preferences::Text(kSupportEmail));
     reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug;
     reply_->Class("lines", reply_->edit.multiline);
