@@ -5,7 +5,9 @@
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/physics/query.h"
 #include "engine/render/camera.h"
+#include "engine/scene/layers.h"
 #include "engine/types/type.h"
 
 using namespace engine;
@@ -24,6 +26,14 @@ float CameraLookAt::GetFov() const {
 }
 
 Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), trackingLead); }
+
+uint32_t CameraLookAt::SightMask() { return BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
+
+bool CameraLookAt::SeesTarget() const {
+    constexpr float kRoof = 1, kTruck = 3;  // metres above and around its middle, where the truck itself would be met
+    const Vec3 eye = GetTransform().Position(), way = target->Position() + Vec3::Up() * kRoof - eye;
+    return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), {.layers = SightMask()});
+}
 
 void CameraLookAt::Show(bool shown) {
     if (shown && target) {
@@ -74,19 +84,23 @@ void CameraLookAtGroup::ManualUpdate() {
     if (Enabled()) FindCamera();
 }
 
-CameraLookAt* CameraLookAtGroup::Nearest() const {
-    CameraLookAt* nearest = nullptr;
+CameraLookAt* CameraLookAtGroup::Best() const {
+    CameraLookAt* best = nullptr;
+    std::pair least{true, kInfinity};  // where nobody sees the target, the nearest is as good as any
     for (const Ref<CameraLookAt>& camera : cameras)
-        if (camera && (!nearest || DistanceTo(*target, *camera) < DistanceTo(*target, *nearest))) nearest = camera.Get();
-    return nearest;
+        if (camera)
+            if (const std::pair now{!camera->SeesTarget(), DistanceTo(*target, *camera)}; now < least)
+                least = now, best = camera.Get();
+    return best;
 }
 
 void CameraLookAtGroup::FindCamera() {
-    CameraLookAt* const nearest = target ? Nearest() : nullptr;
-    if (!nearest || nearest->Shown()) return;
-    const float gain =
-        currentCamera ? std::abs(DistanceTo(*target, *currentCamera) - DistanceTo(*target, *nearest)) : kInfinity;
-    if (gain > minimumCameraDistance) SetCamera(*nearest);
+    CameraLookAt* const best = target ? Best() : nullptr;
+    if (!best || best->Shown()) return;
+    const float gain = currentCamera && currentCamera->SeesTarget()
+                           ? std::abs(DistanceTo(*target, *currentCamera) - DistanceTo(*target, *best))
+                           : kInfinity;
+    if (gain > minimumCameraDistance) SetCamera(*best);
 }
 
 void CameraLookAtGroup::SetCamera(CameraLookAt& next) {

@@ -19,6 +19,8 @@ public:
 
     float GetFov() const;
     engine::Quat GetRotation() const;  // towards the target
+    bool SeesTarget() const;           // no stand, hill or ramp is in the way
+    static uint32_t SightMask();       // layers that hide what is behind, also those that a camera passes through
 
     void Show(bool) override;
     void OnLateUpdate() override;
@@ -26,7 +28,7 @@ public:
     static void Describe(engine::Type<CameraLookAt>&);
 };
 
-// Directs a group of them: the picture comes from the one that is nearest.
+// Directs a group of them: the picture comes from the nearest of those that see the target.
 class CameraLookAtGroup final : public CameraBase {
 public:
     std::vector<Ref<CameraLookAt>> cameras;
@@ -46,7 +48,7 @@ public:
 
 private:
     void ManualUpdate();
-    CameraLookAt* Nearest() const;
+    CameraLookAt* Best() const;
     void Aim(engine::Transform&, engine::Body*);
 };
 

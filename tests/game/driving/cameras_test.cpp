@@ -2,6 +2,7 @@
 #include "engine/audio/source.h"
 #include "engine/input/device.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
 #include "engine/scene/layers.h"
@@ -129,6 +130,25 @@ TEST_F(CamerasTest, TheDirectorCutsOnlyWhenItMakesADifference) {
     Cameras::DisableCamera("TV");
     Run(2);
     EXPECT_TRUE(On().empty());
+}
+
+TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
+    Transform& target = Thing({0, 1, 0});
+    Cameras::CreateLookAt("Near", target, target, 1, {-10, 3, 0}, false);
+    Cameras::CreateLookAt("Far", target, target, 1, {40, 3, 0}, false);
+    Cameras::CreateLookAtGroup("TV", target, target, 1, true);
+    Cameras::EnableCamera("TV");
+    EXPECT_EQ(On(), Names{"Near"});
+
+    Transform& stand = Thing({-6, 3, 0});
+    stand.GetObject().SetLayer(Layers::Index("Scenery"));
+    stand.GetObject().Add<BoxCollider>().SetSize({1, 6, 8});
+    Run(2.1);
+    EXPECT_EQ(On(), Names{"Far"});
+
+    Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // a container: now nobody sees it
+    Run(2.1);
+    EXPECT_EQ(On(), Names{"Near"});
 }
 
 TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {

@@ -1,8 +1,7 @@
 #include "game/replay/director/filming/sight.h"
 
 #include "engine/physics/query.h"
-#include "engine/scene/layers.h"
-#include "game/driving/cameras/camera_base.h"
+#include "game/driving/cameras/camera_look_at.h"
 
 using namespace engine;
 
@@ -12,9 +11,6 @@ namespace {
 constexpr float kBlockerRadius = 0.5f;
 
 Filter Blockers() { return {.layers = CameraBase::BlockerMask()}; }
-
-// Also what a camera may pass through but cannot see through, such as containers.
-uint32_t SightMask() { return CameraBase::BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
 
 }  // namespace
 
@@ -38,9 +34,8 @@ std::optional<float> RoomFor(Vec3 from, Vec3 way) {
 }
 
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to) {
-    return Physics::Raycast({from, to - from}, Distance(from, to), {.layers = SightMask()}).transform([](const auto& hit) {
-        return hit.point;
-    });
+    return Physics::Raycast({from, to - from}, Distance(from, to), {.layers = CameraLookAt::SightMask()})
+        .transform([](const auto& hit) { return hit.point; });
 }
 
 }  // namespace game::directing
