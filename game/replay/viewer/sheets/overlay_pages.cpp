@@ -119,8 +119,9 @@ void WireSwatches(Desk& desk, Sheet& sheet) {
 
 void WireStyle(Desk& desk, Sheet& sheet) {
     const auto of = [&](std::string ReplayOverlay::* field) { return sheet.OfSelected(field); };
-    sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3, "replay_tpl_",
-                           of(&ReplayOverlay::templateName));
+    for (int i = 0; doc::Button * sample : sheet.BuildChoiceChips("overlay-templates", overlays::Templates, false, 3,
+                                                                  "replay_tpl_", of(&ReplayOverlay::templateName)))
+        sample->Class("replay-tpl"), sample->Class(fmt::format("replay-tpl--{}", overlays::Templates[i++]));
     sheet.BuildThemeChips("overlay-themes", true, of(&ReplayOverlay::theme));
     sheet.BuildStyleChips("overlay-styles", true, of(&ReplayOverlay::style));
     WireLogoPick(desk, sheet, "logo-pick", true, of(&ReplayOverlay::logo));
