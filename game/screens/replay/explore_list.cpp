@@ -10,6 +10,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
+#include "game/replay/overlay/stat_texts.h"
 
 using namespace engine;
 
@@ -29,7 +30,7 @@ std::string ExploreStats(const ReplayLibrary::CloudResult& replay) {
     std::vector<std::string> stats;
     for (const auto& [key, text, format] : kStats)
         if (const double value = replay[key].Number(); value > 0)
-            stats.push_back(Language::GetTranslation(text.With(FormatNumber(value, format))));
+            stats.push_back(Language::GetTranslation(text.With(FormatNumber(value, format, Language::FormattingCulture()))));
     return fmt::to_string(fmt::join(stats, kSeparator));
 }
 
@@ -40,7 +41,7 @@ std::string ExploreInfo(const ReplayLibrary::CloudResult& replay) {
     parts.push_back(FormatDate(replay["createdAt"].Text()));
     parts.push_back(ReplayLibrary::FormatDuration(float(replay["durationSec"].Number())));
     parts.push_back(Language::GetTranslation(
-        LanguageKey("replay_stat_views", "{0} VIEWS").With(FormatNumber(replay["views"].Number(), "N0"))));
+        LanguageKey("replay_stat_views", "{0} VIEWS").With(overlays::Grouped(replay["views"].Int()))));
     parts.push_back(replay["code"].Text());
     return fmt::to_string(fmt::join(parts, kSeparator));
 }
