@@ -12,6 +12,8 @@
 #include "game/replay/director/filming/framing_checks.h"
 #include "game/replay/director/filming/operator_state.h"
 #include "game/replay/director/filming/placement.h"
+#include "game/replay/director/filming/shots.h"
+#include "game/replay/director/filming/sight.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
 #include "game/replay/music/sound_clips.h"
@@ -86,6 +88,24 @@ TEST_F(DirectorTest, StationsStayInsideTheBoundsOfTheArena) {
     for (const float side : {-1.f, 1.f}) AddBox({0, 20, 30 * side}, {200, 40, 2}, "LevelBounds");
     Directed(Freestyle());
     for (const Station& station : set_->arena.stations) EXPECT_LT(std::abs(station.position.z), 29);
+}
+
+TEST_F(DirectorTest, StandsThatSeeTheTruckComeFirst) {
+    kept_ = Freestyle();
+    set_.emplace(*kept_, Lens{});
+    const auto isSeen = [&](float t) {
+        const Vec3 truck = set_->footage.Focus(0, t);
+        return !RoomFor(truck, Tv(*set_, t, 0).rig - truck);
+    };
+    const auto watch = [&] {
+        int seen = 0;
+        for (float t = 4.2f; t < kept_->Duration(); t += set_->TvSegment()) seen += isSeen(t);
+        return seen;
+    };
+    const int all = watch();
+    const Vec3 side = set_->arena.standSide, master = set_->arena.stations.front().position;
+    AddBox(master - side * 3, {12, 30, 12});  // right before the camera that has the best view
+    EXPECT_EQ(watch(), all);
 }
 
 TEST_F(DirectorTest, ARecordingWithoutTrucksOrTimeIsNoTrouble) {

@@ -5,6 +5,7 @@
 #include "game/framework/util/vectors.h"
 #include "game/replay/director/chance.h"
 #include "game/replay/director/easing.h"
+#include "game/replay/director/filming/sight.h"
 
 using namespace engine;
 
@@ -74,16 +75,20 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
             .op = kTripod};
 }
 
+// One that sees the truck comes before any that does not.
 int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
-    constexpr float kTvPass = 0.6f, kTvVariety = 0.6f;
+    constexpr float kTvPass = 0.6f, kTvVariety = 0.6f, kHidden = -3;
     const float look = segmentStart + kTvPass * set.TvSegment();
     const Vec3 place = set.footage.Position(truck, look), heading = set.footage.Heading(truck, look);
+    const Vec3 focus = set.footage.Focus(truck, look);
     int chosen = 0;
     float best = -kInfinity;
     for (int i = 0; i < std::ssize(set.arena.stations); i++) {
-        const float score =
-            set.arena.stations[i].StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
-        if (i != excluded && score > best) best = score, chosen = i;
+        const Station& station = set.arena.stations[i];
+        float score = station.StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
+        if (i == excluded || score <= best) continue;
+        if (RoomFor(focus, station.position - focus)) score += kHidden;
+        if (score > best) best = score, chosen = i;
     }
     return chosen;
 }
