@@ -64,8 +64,7 @@ struct File {
 
 Task<Response<File>> FileFor(std::string media, Cancel end) {
     const std::string id = media.substr(kPrefix.size());
-    for (const ReplayAIAsset& asset : Database::LoadReplayAIAssets(UserId()))
-        if (asset.eventId == id && !asset.fileUrl.empty()) co_return File{"ai_" + id, asset.fileUrl};
+    if (const auto own = Find(media); own && !own->fileUrl.empty()) co_return File{"ai_" + id, own->fileUrl};
     const auto found = co_await ResolveUrl(id, 1, std::move(end));
     co_return found.Cast([&](const Parse::Map& asset) { return File{"ai_" + id, asset["url"].Text()}; });
 }
@@ -98,6 +97,13 @@ std::vector<ReplayAIAsset> History(Kind kind) {
     });
     std::ranges::sort(all, std::greater(), &ReplayAIAsset::createdUtc);
     return all;
+}
+
+std::optional<ReplayAIAsset> Find(std::string_view mediaId) {
+    if (!mediaId.starts_with(kPrefix)) return {};
+    for (ReplayAIAsset& asset : Database::LoadReplayAIAssets(UserId()))
+        if (asset.eventId == mediaId.substr(kPrefix.size())) return std::move(asset);
+    return {};
 }
 
 Task<Response<>> SyncHistory(Cancel end) {

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/render/texture.h"
@@ -15,8 +17,9 @@ using GameEntities::ReplayAIAsset;
 
 enum class Kind { Sticker, Sound };
 
-std::vector<ReplayAIAsset> History(Kind);              // finished ones, the newest first
-engine::Task<Response<>> SyncHistory(engine::Cancel);  // with what the player has made on other machines
+std::vector<ReplayAIAsset> History(Kind);                     // finished ones, the newest first
+std::optional<ReplayAIAsset> Find(std::string_view mediaId);  // nothing: it is another player's, or none at all
+engine::Task<Response<>> SyncHistory(engine::Cancel);         // with what the player has made on other machines
 engine::Task<Response<ReplayAIAsset>> Generate(Kind, std::string prompt, engine::Cancel);       // may take five minutes
 engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(ReplayAIAsset, engine::Cancel);  // whoever asked destroys it
 

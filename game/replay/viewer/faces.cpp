@@ -87,8 +87,16 @@ void Faces::UpdateIdle() {
     if ((idle_ += Time::UnscaledDelta()) >= IdleHide) desk_.root.Class(kIdle);
 }
 
+bool Faces::ShowControls() {
+    if (!chrome_.Has(kHidden)) return false;
+    chrome_.Class(kHidden, false);
+    desk_.Get("play-btn").Focus();
+    Wake();
+    return true;
+}
+
 void Faces::ToggleControls() {
-    if (chrome_.Has(kHidden)) return chrome_.Class(kHidden, false), Wake();
+    if (ShowControls()) return;
     if (desk_.Editing() && !zoomed_) return;
     desk_.root.Has(kIdle) || !Desk::Player().playing ? Wake() : desk_.root.Class(kIdle);
 }

@@ -25,6 +25,7 @@ public:
 
     void Wake();
     void ToggleControls();  // as a tap on the picture does
+    bool ShowControls();    // if the player has hidden them. False: he has not
 
 private:
     void UpdateIdle();

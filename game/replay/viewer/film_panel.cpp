@@ -1,7 +1,6 @@
 #include "game/replay/viewer/film_panel.h"
 
 #include <fmt/format.h>
-#include <fmt/ranges.h>
 
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
@@ -10,13 +9,12 @@
 #include "engine/core/threads.h"
 #include "engine/render/graphics.h"
 #include "engine/types/codec.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/replay/assets/replay_assets.h"
 #include "game/replay/film/clip.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/session/replay_session.h"
+#include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/sheets/sheet.h"
 
 using namespace engine;
@@ -190,9 +188,7 @@ void FilmPanel::ShowFilm() {
     panel_.Class("is-saved", gallery_.Has("is-saved"));
     panel_.Class("is-setup", false), panel_.Class("is-ready");
     ShowPanel(true);
-    const std::string credits = fmt::to_string(fmt::join(ReplayAssets::Credits(Desk::Edit()), " · "));
-    desk_.Get<doc::Label>("export-credits")
-        .Set(credits.empty() ? "" : Language::GetTranslation(LanguageKey("replay_credits", "With {0}").With(credits)));
+    desk_.Get<doc::Label>("export-credits").Set(CreditsOf(Desk::Edit()));
     desk_.Get("export-done-btn").Focus();
 }
 

@@ -1,15 +1,18 @@
 #include "game/replay/viewer/labels.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "engine/types/member.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
+#include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/library/imported_media.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
+#include "game/replay/overlay/pictures.h"
 #include "game/replay/overlay/stat_texts.h"
 
 using namespace engine;
@@ -57,6 +60,15 @@ std::string RegionLabel(const ReplayCameraRegion& region) {
     return region.shot == ReplayShot::None ? ModeLabel(region.mode) : ShotName(region.shot);
 }
 
+std::string KindName(const ReplayOverlay& overlay) {
+    return overlays::IsSticker(overlay.media) ? Loc("replay_add_sticker") : NameOf("replay_add_", overlay.kind);
+}
+
+static std::string PictureName(const ReplayOverlay& overlay) {
+    const std::string own = ImportedMedia::MediaName(overlay.media);
+    return own.empty() ? KindName(overlay) : EscapeRichText(own);
+}
+
 std::string OverlayLabel(const ReplayOverlay& overlay, const ReplayMeta& meta) {
     switch (overlay.kind) {
         case ReplayOverlayKind::Text: return overlay.text.empty() ? Loc("replay_add_text") : EscapeRichText(overlay.text);
@@ -64,7 +76,8 @@ std::string OverlayLabel(const ReplayOverlay& overlay, const ReplayMeta& meta) {
         case ReplayOverlayKind::Live: return Loc("replay_live_" + Snake(overlay.stat));
         case ReplayOverlayKind::Board: return Loc("replay_board_" + Snake(overlay.stat));
         case ReplayOverlayKind::Camera: return Loc("replay_view_" + overlay.templateName);
-        default: return NameOf("replay_add_", overlay.kind);
+        case ReplayOverlayKind::Image: return PictureName(overlay);
+        default: return KindName(overlay);
     }
 }
 
@@ -76,8 +89,15 @@ std::string AudioName(const ReplayAudio& clip) {
 
 std::string SoundName(std::string_view sound) {
     if (const auto* const asset = ReplayAssets::Find(sound)) return EscapeRichText(asset->DisplayName());
+    if (const auto made = ReplayAI::Find(sound); made && !made->prompt.empty()) return EscapeRichText(made->prompt);
     const auto* const known = ReplaySfxCatalog::Find(sound);
     return Loc(known ? known->nameKey : "replay_add_sound");
+}
+
+std::string CreditsOf(const ReplayEdit& edit) {
+    const std::string names = fmt::to_string(fmt::join(ReplayAssets::Credits(edit), " · "));
+    return names.empty() ? ""
+                         : Language::GetTranslation(LanguageKey("replay_credits", "With {0}").With(EscapeRichText(names)));
 }
 
 static std::string Lower(std::string_view text) {

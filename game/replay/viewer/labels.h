@@ -25,9 +25,11 @@ std::string_view ModeSlug(ReplayCameraMode);
 std::string ModeLabel(ReplayCameraMode);
 std::string ShotName(ReplayShot);
 std::string RegionLabel(const ReplayCameraRegion&);
+std::string KindName(const ReplayOverlay&);
 std::string OverlayLabel(const ReplayOverlay&, const ReplayMeta&);
 std::string AudioName(const ReplayAudio&);
 std::string SoundName(std::string_view sound);
+std::string CreditsOf(const ReplayEdit&);                         // empty: nobody need be named
 std::string CategoryName(std::string_view category);              // of sounds and stickers
 bool AreSame(std::string_view category, std::string_view other);  // whatever their case
 

@@ -6,9 +6,11 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/online/backend/account.h"
+#include "game/replay/assets/replay_assets.h"
 #include "game/replay/library/sharing.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/film_panel.h"
+#include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/look_pad.h"
 #include "game/replay/viewer/share_dialog.h"
 #include "game/replay/viewer/sheets/sheet.h"
@@ -36,6 +38,7 @@ struct ReplayViewer::Parts {
         transport.BeginWatching();
         view.pps = view.laneScroll = 0;
         watched = 0;
+        ShowCredits();
     }
 
     // Whatever is half done ends.
@@ -53,8 +56,17 @@ struct ReplayViewer::Parts {
         if ((watched += Time::UnscaledDelta()) >= ViewThreshold) ReplayLibrary::LogView(id);
     }
 
+    // Whose stickers and sounds the edit uses. The server tells that a little later.
+    void ShowCredits() {
+        creditsKnown = ReplayAssets::IsLoaded();
+        const std::string credits = CreditsOf(Desk::Edit());
+        desk.Get<doc::Label>("credits").Set(credits);
+        desk.root.Class("has-credits", !credits.empty());
+    }
+
     void Update() {
         CountView();
+        if (!creditsKnown && ReplayAssets::IsLoaded()) ShowCredits();
         if (const auto target = std::exchange(desk.scrubTarget, {})) Desk::Player().SetTime(*target);
         gestures.UpdateFling();
         transport.RefreshTransport();
@@ -67,12 +79,13 @@ struct ReplayViewer::Parts {
     }
 
     void UpdateTimeline() {
-        if (desk.lanesDirty || desk.marks.Any()) lanes.RebuildLanes(), view.Repaint();
+        if (desk.lanesDirty || desk.marks.Any()) lanes.RebuildLanes(), view.Repaint(), ShowCredits();
         view.Update();
     }
 
     static constexpr float ViewThreshold = 10;  // seconds
     float watched = 0;
+    bool creditsKnown = false;
     Desk desk;
     Sheet sheet{desk};
     Toolbar toolbar;
@@ -183,7 +196,7 @@ bool ReplayViewer::OnBackRequested() {
     else if (parts_->film->TakeBack()) return true;
     else if (parts_->faces.Zoomed()) parts_->faces.SetZoomed(false);
     else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
-    else StopWatching();
+    else if (!parts_->faces.ShowControls()) StopWatching();  // a controller has no other way to them
     return true;
 }
 

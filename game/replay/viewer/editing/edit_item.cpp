@@ -1,5 +1,6 @@
 #include "game/replay/viewer/editing/edit_item.h"
 
+#include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/music/sfx_catalog.h"
 
@@ -38,7 +39,8 @@ float SoundLength(std::string_view sound) {
     constexpr float DefaultSoundLength = 1.5f, MinSoundLength = 0.5f;
     const auto* const known = ReplaySfxCatalog::Find(sound);
     const auto* const asset = known ? nullptr : ReplayAssets::Find(sound);
-    const float length = known ? known->length : asset ? asset->length : 0;
+    const auto made = ReplayAI::Find(sound);
+    const float length = known ? known->length : asset ? asset->length : made ? made->duration : 0;
     return std::max(MinSoundLength, length > 0 ? length : DefaultSoundLength);
 }
 

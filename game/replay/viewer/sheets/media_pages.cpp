@@ -84,17 +84,31 @@ void ShowLogo(Sheet& sheet, doc::Element& art, const std::string& id) {
     else art.Inline().BackgroundImage(doc::Unset);
 }
 
+// That of the branding, also where it names none.
+std::string BrandLogo() {
+    const std::string& own = Desk::Edit().branding.logo;
+    if (!own.empty()) return own;
+    return Desk::Player().Recording().meta.leagueLogoUrl.empty() ? std::string(overlays::BuiltInLogos[0]) : "league";
+}
+
+// The director's graphics show the league's logo, until the player chooses another for the whole replay.
+void FollowBranding(ReplayEdit& edit) {
+    for (ReplayOverlay& overlay : edit.overlays)
+        if (overlay.automatic && overlay.logo == "league") overlay.logo.clear();
+}
+
 void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::string>& place) {
     doc::Element& grid = desk.Get("logo-grid");
     grid.Clear();
-    using Tiles = std::vector<std::pair<std::string, doc::Button*>>;
-    const auto all = std::make_shared<Tiles>();
-    const auto mark = [place, all] {
-        for (const auto& [id, tile] : *all) tile->Class("is-active", place() && *place() == id);
-    };
-    const auto pick = [&sheet, place, mark](const std::string& id) {
-        if (place()) sheet.Change([&] { *place() = id; });
-        mark();
+    const std::string current = !inherits ? BrandLogo() : place() ? *place() : "";
+    // Back to where the logo is asked for.
+    const auto pick = [&sheet, inherits, place](const std::string& id) {
+        if (place())
+            sheet.Change([&] {
+                *place() = id;
+                if (!inherits) FollowBranding(Desk::Edit());
+            });
+        inherits ? sheet.Inspect() : sheet.OpenSheet("look", Loc("replay_look"));
     };
     const auto section = [&](const char* title, const std::vector<std::string>& ids) {
         grid.AddNew<doc::Label>(Loc(title))->Class("replay-section");
@@ -103,7 +117,7 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
             {int(ids.size()), 3, [&](int i) { return LogoName(ids[i]); }, [pick, ids](int i) { pick(ids[i]); }});
         for (std::size_t i = 0; i < tiles.size(); i++) {
             ShowLogo(sheet, ArtOf(*tiles[i]), ids[i]);
-            all->emplace_back(ids[i], tiles[i]);
+            tiles[i]->Class("is-active", ids[i] == current);
         }
     };
     std::vector<std::string> own(std::begin(overlays::LogoChoices), std::end(overlays::LogoChoices));
@@ -112,13 +126,9 @@ void OpenLogos(Desk& desk, Sheet& sheet, bool inherits, const Sheet::Place<std::
     section("replay_logo_builtin", own);
     if (const auto pictures = ImportedMedia::ImageMedia(); !pictures.empty()) section("replay_logo_yours", pictures);
     doc::Button& import = *grid.AddNew<doc::Button>(Loc("replay_logo_import"));
-    desk.OnClick(import, [&desk, &sheet, inherits, place, pick] {
-        ImportPicture(sheet, [&desk, &sheet, inherits, place, pick](const std::string& media) {
-            pick(media);
-            if (sheet.IsOpen("logo")) OpenLogos(desk, sheet, inherits, place);
-        });
+    desk.OnClick(import, [&sheet, pick] {
+        ImportPicture(sheet, [&sheet, pick](const std::string& media) { sheet.IsOpen("logo") ? pick(media) : void(); });
     });
-    mark();
     sheet.OpenSheet("logo", Loc("replay_add_logo"));
 }
 
@@ -129,9 +139,9 @@ void WireLogoPick(Desk& desk, Sheet& sheet, std::string_view name, bool inherits
     desk.OnClick(button, [&desk, &sheet, inherits, place] { OpenLogos(desk, sheet, inherits, place); });
     sheet.OnRefresh([&sheet, &button, inherits, place] {
         if (!place()) return;
-        const std::string id = place()->empty() && !inherits ? std::string(overlays::BuiltInLogos[0]) : *place();
-        ShowLogo(sheet, *button.Find({}, "replay-logo-pick__art"), id);
-        button.Find<doc::Label>({}, "replay-logo-pick__name")->Set(LogoName(id));
+        const std::string shown = place()->empty() ? BrandLogo() : *place();
+        ShowLogo(sheet, *button.Find({}, "replay-logo-pick__art"), shown);
+        button.Find<doc::Label>({}, "replay-logo-pick__name")->Set(LogoName(inherits ? *place() : shown));
     });
 }
 

@@ -58,7 +58,7 @@ void Sheet::Inspect() {
         return;
     }
     replacing = desk_.selected.Is<ReplaySound>();
-    if (const auto* overlay = desk_.Selected<ReplayOverlay>()) OpenSheet("overlay", NameOf("replay_add_", overlay->kind));
+    if (const auto* overlay = desk_.Selected<ReplayOverlay>()) OpenSheet("overlay", KindName(*overlay));
     if (desk_.Selected<ReplayEffectRegion>()) OpenSheet("effect", Loc("replay_add_effect"));
     if (const auto* transition = desk_.Selected<ReplayTransition>()) OpenCut(transition->time);
     if (const auto* clip = desk_.Selected<ReplayAudio>()) OpenSheet("audio", AudioName(*clip));

@@ -16,6 +16,7 @@ namespace {
 
 using GameEntities::ReplayAIAsset;
 using ReplayAI::Kind;
+using enum Sheet::Format;
 
 enum class Tab { Catalog, Giphy, Ai };
 constexpr std::pair<Tab, const char*> kTabs[] = {
@@ -164,30 +165,41 @@ private:
                                  [asset, life = desk_.life] { return ReplayAI::LoadThumb(asset, life); }});
             AddTiles(grid, std::move(tiles));
         } else {
-            sheet_.BuildGrid(grid, "replay-pick--song",
-                             {int(made.size()), 1, [&](int i) { return EscapeRichText(made[i].prompt); },
-                              [this, made](int i) { PickSound(desk_, sheet_, "ai:" + made[i].eventId); }});
+            const auto tiles =
+                sheet_.BuildGrid(grid, "replay-pick--song",
+                                 {int(made.size()), 1, [&](int i) { return EscapeRichText(made[i].prompt); },
+                                  [this, made](int i) { PickSound(desk_, sheet_, "ai:" + made[i].eventId); }});
+            for (std::size_t i = 0; i < tiles.size(); i++)
+                if (made[i].duration > 0)
+                    tiles[i]->Find<doc::Label>({}, "replay-pick__sub")->Set(Sheet::Formatted(made[i].duration, Seconds));
         }
-        if (made.empty()) SetStatus("replay_ai_empty");
+        if (made.empty()) grid.AddNew<doc::Label>(Loc("replay_ai_empty"))->Class("replay-section");
     }
 
     // Once, unless it fails.
     void Sync() {
         if (synced_ || !ReplayLibrary::CanShare()) return;
         synced_ = true;
-        Ask<void>(ReplayAI::SyncHistory(desk_.life), [this](const Response<>& done) {
-            synced_ = done.Success();
-            if (done.Success() && tab_ == Tab::Ai) Show(tab_);
+        sheet_.Await<void>(ReplayAI::SyncHistory(desk_.life), [self = shared_from_this()](const Response<>& done) {
+            self->synced_ = done.Success();
+            if (!done.Success()) return;
+            if (self->sheet_.IsOpen("ai")) self->RefreshAI();
+            else if (self->sheet_.IsOpen("stickers") && self->tab_ == Tab::Ai) self->Show(Tab::Ai);
         });
     }
 
     void OpenAI(Kind kind) {
         kind_ = kind;
-        desk_.Get("ai-kind-sticker").Class("is-active", kind == Kind::Sticker);
-        desk_.Get("ai-kind-sound").Class("is-active", kind == Kind::Sound);
-        desk_.Get("ai-history").Clear();
-        ShowMade(desk_.Get("ai-history"), kind);
+        Sync();
+        RefreshAI();
         sheet_.OpenSheet("ai", Loc("replay_ai_create"));
+    }
+
+    void RefreshAI() {
+        desk_.Get("ai-kind-sticker").Class("is-active", kind_ == Kind::Sticker);
+        desk_.Get("ai-kind-sound").Class("is-active", kind_ == Kind::Sound);
+        desk_.Get("ai-history").Clear();
+        ShowMade(desk_.Get("ai-history"), kind_);
     }
 
     void Generate() {
@@ -207,6 +219,7 @@ private:
                                                 {"replay_ai_failed", "Couldn't create that. Try a different description."},
                                                 made.Typeless(), "ReplayAI.Generate");
                                         field.SetQuietly("");
+                                        RefreshAI();
                                         const std::string media = "ai:" + made.Value().eventId;
                                         sheet_.replacing = false;
                                         if (kind == Kind::Sound) PickSound(desk_, sheet_, media);

@@ -22,6 +22,11 @@ ElementPool Clones(const char* markup, doc::Element& parent) {
         [markup, &parent] -> doc::Element& { return *Ref(Assets::Load<doc::Markup>(markup))->CloneInto(parent); });
 }
 
+// Letters of other languages have several bytes.
+int Letters(std::string_view text) {
+    return int(std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
 doc::Length Share(float seconds) { return doc::Percent(seconds / Desk::Duration() * 100); }
 
 // Classes restyle when they are set, even to what they were.
@@ -151,7 +156,7 @@ void Lanes::FitClips(float pixelsPerSecond) {
 
 void Lanes::FitClip(const Lane& lane, const LaneClip& clip) const {
     static const doc::Word kNoLabel = "no-label", kTight = "is-tight";
-    const float need = clip.label.size() * LabelCharPx * (&lane == &lanes_[kShots] ? 1.15f : 1) + ClipChrome;
+    const float need = Letters(clip.label) * LabelCharPx * (&lane == &lanes_[kShots] ? 1.15f : 1) + ClipChrome;
     clip.shown->Class(kNoLabel, pps_ * clip.span.Length() < need);
     clip.shown->Class(kTight, pps_ * clip.span.Length() < IconFit);
 }
