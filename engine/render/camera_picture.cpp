@@ -154,7 +154,7 @@ private:
         const List<Behaviour*> steps = Takers<&Behaviour::OnImage>(camera_.GetObject());
         const float share = impl_.reduced && !camera_.Target() && steps.empty() ? Graphics::InUse().worldSize : 1;
         if (steps.empty() && share >= 1) {
-            if (!camera_.Target()) BlackenScreen();
+            if (!camera_.Target()) BlackenScreen(work_->list.BeginsAsIs());
             const DrawInto into(camera_.Target());
             PaintScene(part);
             RunCommands(When::BeforeImage);
@@ -168,10 +168,13 @@ private:
             TellOne<&Behaviour::OnImage>(*step, *image, *next);
             std::swap(image, next);
         }
-        if (!camera_.Target()) BlackenScreen();
+        const RenderTexture& screen = Graphics::Picture();
+        const bool covers = !camera_.Target() && part == RectInt{0, 0, screen.Width(), screen.Height()};
+        if (!camera_.Target() && !covers) BlackenScreen(true);
         const DrawInto into(camera_.Target());
         if (share < 1) Enlarge(*image, part);
         else CopyPicture(*image, part);
+        if (covers) CoverScreen();
         RunCommands(When::End);
     }
 
@@ -207,8 +210,8 @@ private:
     void Clear(bool skyFollows) const {
         const ClearWith with = camera_.Clearing();
         if (with == ClearWith::Nothing) return;
-        const bool colour = with != ClearWith::Depth && !skyFollows;
-        Graphics::Clear(colour ? std::optional(camera_.Background()) : std::nullopt);
+        if (with == ClearWith::Depth || skyFollows) device::Clear({}, true, !skyFollows && work_->list.BeginsAsIs());
+        else Graphics::Clear(camera_.Background());
     }
 
     void RunCommands(When when) {

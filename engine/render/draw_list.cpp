@@ -206,6 +206,10 @@ void DrawList::Sort(const View& view, const Mode& mode) {
 
 bool DrawList::HasTransparent() const { return !sorted_.empty() && items_[sorted_.back()].queue > kLastOpaque; }
 
+bool DrawList::BeginsAsIs() const {
+    return !sorted_.empty() && Inside::Of(*items_[sorted_.front()].shader).file.passes[0].screen;
+}
+
 void DrawList::Paint(int fromQueue, int toQueue) const {
     if (!device::On()) return;
     const auto queueOf = [&](uint32_t i) { return items_[i].queue; };

@@ -52,6 +52,7 @@ public:
     void Begin(const Renderer*);          // whose items follow; its overrides go with them
     void Sort(const View&, const Mode&);  // once all is in it
     bool HasTransparent() const;
+    bool BeginsAsIs() const;                       // see PassState
     void Paint(int fromQueue, int toQueue) const;  // both included
 
     static constexpr int kLastOpaque = 2500;  // higher queues are transparent

@@ -11,9 +11,11 @@ void NoteSeen(Renderer&);                         // by a camera
 void AddMeshesOfFrame(const Camera&, DrawList&);  // of Graphics::DrawMesh
 void EndFrame();                                  // tells renderers whether they are still seen
 
-// The screen is black until a camera draws there. Whoever does so first calls this right before: on its own it would cost a
-// driver that draws in software a pass of all its threads.
-void BlackenScreen();  // the first time in a frame
+// The screen is black until a camera draws there. Whoever does so first in a frame calls one of these; see device::Clear for
+// `asIs`. On its own, black would cost a driver that draws in software a pass of all its threads, and so it does right before
+// a picture is copied there that is still being drawn.
+void BlackenScreen(bool asIs);  // right before
+void CoverScreen();             // right after all of it was drawn over: only depths are left to clear
 
 // While nobody watches, cameras of the screen paint only now and then, and for a capture. They cull and give their notices
 // as ever. Painting is nearly all that a tour costs on a machine without a graphics card.

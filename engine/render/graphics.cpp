@@ -46,15 +46,15 @@ void DrawCameras() {
     isBlack = false;
     for (Camera* camera : Camera::All())
         if (camera->ActiveAndEnabled()) camera->Draw();
-    BlackenScreen();
+    BlackenScreen(true);  // interfaces follow
     EndFrame();
-    StayOnePictureAhead();
 }
 
 void ShowPicture() {
     auto& impl = Inside::Of(Graphics::Picture());
     device::Show(impl.ReadyTarget());
     ResumeTarget();
+    StayOnePictureAhead();
 }
 
 void Tidy() {
@@ -66,10 +66,14 @@ void Tidy() {
 
 }  // namespace
 
-void BlackenScreen() {
+void BlackenScreen(bool asIs) {
     if (std::exchange(isBlack, true)) return;
     const DrawInto whole(nullptr);
-    Graphics::Clear(Colour::Black());
+    device::Clear(Vec4{0, 0, 0, 1}, true, asIs);
+}
+
+void CoverScreen() {
+    if (!std::exchange(isBlack, true)) device::Clear({}, true, true);
 }
 
 void Graphics::Start(const WindowLink* window, Drawing drawing) {

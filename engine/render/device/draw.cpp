@@ -259,13 +259,13 @@ void SetClip(const std::optional<RectInt>& clip) {
     if (clip) glScissor(clip->x, clip->y, std::max(clip->width, 0), std::max(clip->height, 0));
 }
 
-void Clear(const std::optional<Vec4>& colour, bool depth) {
+void Clear(const std::optional<Vec4>& colour, bool depth, bool asIs) {
     if (!On()) return;
     // Masks and conversion count for clearing too.
     PassState plain = state.pass;
     plain.writesDepth = true;
     plain.channels = 15;
-    plain.asIs = false;
+    plain.asIs = asIs;
     Use(plain);
     if (colour) glClearColor(colour->x, colour->y, colour->z, colour->w);
     glClear((colour ? GL_COLOR_BUFFER_BIT : 0u) | (depth ? GL_DEPTH_BUFFER_BIT : 0u));

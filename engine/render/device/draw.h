@@ -115,9 +115,10 @@ void Use(const Program&);
 void Use(const PassState&);
 void UseBlock(int binding, const Place&);
 void UseTexture(int unit, const Texture&, const Sampling&);
-void SetView(const RectInt&);                        // the part of the target that is drawn into
-void SetClip(const std::optional<RectInt>&);         // pixels outside stay
-void Clear(const std::optional<Vec4>&, bool depth);  // of the clip
+void SetView(const RectInt&);                 // the part of the target that is drawn into
+void SetClip(const std::optional<RectInt>&);  // pixels outside stay
+// Of the clip. `asIs` as in the draws that follow: a driver that draws in software ends a whole picture where it changes.
+void Clear(const std::optional<Vec4>&, bool depth, bool asIs = false);
 
 void Draw(const Geometry&, int first, int count, bool lines, const Place& instances, int instanceCount);
 void Draw(const Geometry&, const Buffer& indices, int count, const Place& instances,

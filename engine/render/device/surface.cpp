@@ -202,14 +202,15 @@ void Target::Wipe() const {
 
 void Target::Read(const RectInt& part, Format format, std::span<std::byte> into) const {
     if (!frame_) return;
-    engine::Bytes read(std::size_t(BytesRead(format, part.width * part.height)));
+    const bool asRead = format == Format::Colour || format == Format::Data;
+    engine::Bytes read(asRead ? 0 : std::size_t(BytesRead(format, part.width * part.height)));
     Resolve();
     glBindFramebuffer(GL_READ_FRAMEBUFFER, (resolved_ ? resolved_ : frame_).Number());
     ForgetFrame();
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(part.x, part.y, part.width, part.height, GL_RGBA, IsFloat(format) ? GL_FLOAT : GL_UNSIGNED_BYTE,
-                 read.data());
-    Squeeze(read, format, into);
+                 asRead ? into.data() : read.data());
+    if (!asRead) Squeeze(read, format, into);
 }
 
 void Target::ReadInto(uint32_t buffer, const RectInt& part, Format format) const {
