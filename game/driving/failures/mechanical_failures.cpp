@@ -44,6 +44,6 @@ MechanicalFailureScope MechanicalFailures::CurrentScope() {
     return machine && machine->mode ? machine->mode->FailureScope() : MechanicalFailureScope::SinglePlayer;
 }
 
-bool MechanicalFailures::ActiveForLocalPlayer() { return Enabled(CurrentScope()); }
+bool MechanicalFailures::ActiveForLocalPlayer() { return rule ? *rule : Enabled(CurrentScope()); }
 
 }  // namespace game

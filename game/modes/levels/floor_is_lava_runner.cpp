@@ -40,10 +40,10 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     stars_ = 0;
 
     display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
-    display_->objective1Text->Set(Language::GetTranslation({"run_goal_finish", "Reach the finish"}));
-    display_->objective2Text->Set(Language::GetTranslation(
-        LanguageKey("run_goal_time", "Within {0}").With(TimeHelperS::MMSS(float(course.TwoStarsTimeLimit())))));
-    display_->objective3Text->Set(Language::GetTranslation({"run_goal_clean", "Without a restart"}));
+    const auto goals = Goals();
+    for (std::size_t i = 0;
+         const auto& text : {display_->objective1Text, display_->objective2Text, display_->objective3Text})
+        text->Set(Language::GetTranslation(goals[i++]));
     run.ShowClock(*display_->timer);
 }
 
@@ -84,16 +84,30 @@ void FloorIsLavaGameModeRunner::OnRespawned(Run& run) {
         for (const Body* body : run.Truck().GetAll<Body>(Where::Below)) trigger->RestoreDamping(*body);
 }
 
+std::array<LanguageKey, 3> FloorIsLavaGameModeRunner::Goals() const {
+    const float limit = float(Get<FloorIsLavaData>()->TwoStarsTimeLimit());
+    return {LanguageKey("run_goal_finish", "Reach the finish"),
+            LanguageKey("run_goal_time", "Within {0}").With(TimeHelperS::MMSS(limit)),
+            LanguageKey("run_goal_clean", "Without a restart")};
+}
+
 GameModeRunnerBase::Result FloorIsLavaGameModeRunner::Judge(Run& run, End how) {
-    if (how != End::Finished) return {{"run_time_up", "TIME UP"}, {"run_not_finished", "You did not reach the finish."}};
+    Result result{{"run_time_up", "TIME UP"}, {"run_not_finished", "You did not reach the finish."}};
+    const bool finished = how == End::Finished;
     const float seconds = float(run.Seconds());
     const bool inTime = seconds <= float(Get<FloorIsLavaData>()->TwoStarsTimeLimit());
-    for (const auto& [star, earned] :
-         {std::pair(display_->star1, true), {display_->star2, inTime}, {display_->star3, clean_}})
+    const std::pair<Ref<ui::sprite::Part>, bool> stars[] = {
+        {display_->star1, finished}, {display_->star2, finished && inTime}, {display_->star3, finished && clean_}};
+    for (std::size_t i = 0; const LanguageKey& goal : Goals()) {
+        const auto& [star, earned] = stars[i++];
         if (earned) star->SetColour(kEarned), stars_++;
-    return {{"run_finished", "FINISHED"},
-            LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_),
-            int(seconds * 1000)};
+        result.objectives.push_back({goal, earned});
+    }
+    if (!finished) return result;
+    result.title = {"run_finished", "FINISHED"};
+    result.message = LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_);
+    result.score = int(seconds * 1000);
+    return result;
 }
 
 void FloorIsLavaGameModeRunner::OnTearDown() {

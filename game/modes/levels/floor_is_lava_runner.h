@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "game/modes/levels/game_mode_runner_base.h"
 
 namespace game {
@@ -25,6 +27,7 @@ private:
     const engine::Transform& StartPlace() const override;
     RunRules Rules() const override;
     Result Judge(Run&, End) override;
+    std::array<LanguageKey, 3> Goals() const;  // a star each
     void OnTearDown() override;
 
     bool IsPlayer(const engine::Collider&) const;

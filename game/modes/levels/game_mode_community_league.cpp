@@ -1,5 +1,6 @@
 #include "game/modes/levels/game_mode_community_league.h"
 
+#include "game/driving/failures/mechanical_failures.h"
 #include "game/replay/session/replay_session.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
@@ -26,18 +27,20 @@ GameModeCommunityLeague::GameModeCommunityLeague(std::shared_ptr<const LeagueRun
 
 Task<> GameModeCommunityLeague::Open(GameModeMachine& machine) {
     if (!run_->isTest) ReplaySession::league = run_->league;
+    MechanicalFailures::rule = run_->league->mechanicalFailuresEnabled;
     co_await GameModeCommunityPlay::Open(machine);
 }
 
 Task<> GameModeCommunityLeague::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {
     ReplaySession::league.reset();
+    MechanicalFailures::rule.reset();
     co_await GameModeCommunityPlay::Close(machine, std::move(next));
 }
 
 void GameModeCommunityLeague::OnRunEnded(GameModeRunnerBase::CloseMode how) {
     if (how == GameModeRunnerBase::CloseMode::Restart) return;
     if (run_->isTest) LevelGroupDetailMenu::pendingDraft = run_;
-    else LevelGroupBrowserMenu::pendingLeague = run_->league;
+    else if (how != GameModeRunnerBase::CloseMode::MainMenu) LevelGroupBrowserMenu::pendingLeague = run_->league;
     GoTo::MainMenu();
 }
 

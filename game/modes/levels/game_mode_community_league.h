@@ -5,7 +5,8 @@
 
 namespace game {
 
-// Plays one event of a league. Afterwards the league opens again, unless the player goes on to the next event.
+// Plays one event of a league. Afterwards the league opens again, unless the player goes on to the next event or asks for the
+// main menu.
 class GameModeCommunityLeague final : public GameModeCommunityPlay {
 public:
     // What a runner learns of it.
@@ -14,6 +15,7 @@ public:
     };
 
     explicit GameModeCommunityLeague(std::shared_ptr<const LeagueRun>);
+    MechanicalFailureScope FailureScope() const override { return MechanicalFailureScope::Leagues; }
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 

@@ -183,6 +183,7 @@ void GameModeRunnerBase::ShowRankedResult(const Result& result) {
                     .rewards = kCashPerSecond * std::min(int(result.seconds), kPaidSeconds),
                     .title = result.title,
                     .details = result.message,
+                    .objectives = result.objectives,
                     .recording = ReplaySession::LastRecording()};
     const Ref self = this;
     const auto leave = [self] { self->Leave(CloseMode::EndRun); };

@@ -8,6 +8,7 @@
 #include "engine/core/event.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/run/run.h"
+#include "game/screens/levels/results/level_objectives.h"
 
 namespace game {
 
@@ -60,6 +61,7 @@ protected:
         std::optional<int> score = {};  // points or ms; none: he failed
         int bestCombo = 0;
         double seconds = 0;  // that he has driven
+        std::vector<LevelObjective> objectives = {};
     };
 
     virtual RunRules Rules() const { return Rules::PlayersLevel(GamemodeTag()); }

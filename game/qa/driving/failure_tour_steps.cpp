@@ -74,6 +74,13 @@ Task<> ExpectSound(std::vector<std::string> words) {
     throw Error("No such sound is playing");
 }
 
+// expect failures on: the truck can break down by itself. "off": it cannot
+Task<> ExpectFailures(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say on or off");
+    if (PlayerTruck().damageController->failuresEnabled != (words[0] == "on")) throw Error("They are not " + words[0]);
+    co_return;
+}
+
 // develop: from now on F5 opens the testers' panel
 Task<> Develop(std::vector<std::string>) {
     DamageDebugPanel::Ensure();
@@ -81,7 +88,8 @@ Task<> Develop(std::vector<std::string>) {
 }
 
 const TourStep fail{"fail", &Fail}, home{"home truck", &Home}, markTruck{"mark truck", &Mark},
-    expectMark{"expect mark", &ExpectMark}, expectSound{"expect sound", &ExpectSound}, develop{"develop", &Develop};
+    expectMark{"expect mark", &ExpectMark}, expectSound{"expect sound", &ExpectSound},
+    expectFailures{"expect failures", &ExpectFailures}, develop{"develop", &Develop};
 
 }  // namespace
 }  // namespace game

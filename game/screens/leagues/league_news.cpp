@@ -46,7 +46,8 @@ LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
     text.SetQuietly(unsent[leagueId_]);
     text.On<doc::Changed<std::string>>([this](doc::Changed<std::string>&) { Typed(); });
     text.On<doc::KeyDown>([post](doc::KeyDown& press) {
-        if (press.key == Key::Enter || press.key == Key::NumpadEnter) post();
+        const bool sends = Has(press.keys, Modifiers::Ctrl) || Has(press.keys, Modifiers::Meta);
+        if (sends && (press.key == Key::Enter || press.key == Key::NumpadEnter)) press.Stop(), post();
     });
     root_->Every(kTickMs, [this] { RefreshTimes(); }, kTickMs);
     ShowElement(*root_, "announce-badge", false);

@@ -69,6 +69,12 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     WriteText(*root_, "stat-gap-first", number(ranked ? user->gapToFirst : 0));
     WriteText(*root_, "stat-gap-next", number(ranked ? user->gapToNext : 0));
 
+    WriteText(*root_, "leaderboard-reset-note",
+              GetTranslation(league.neverResets ? LanguageKey("league_standings_no_reset", "Standings do not reset")
+                             : league.rotationPeriodDays > 1
+                                 ? LanguageKey("league_standings_reset_days", "Standings reset every {0} days")
+                                       .With(league.rotationPeriodDays)
+                                 : LanguageKey("league_standings_reset_daily", "Standings reset daily at 12:00 AM UTC")));
     root_->Find("leaderboard-podium")->Clear(), root_->Find("leaderboard-list")->Clear();
     const auto& all = standings.leaderboard;
     const int days =
@@ -86,6 +92,9 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     if (!shown && ParseAccountAPI::User())
         AddLeaderboardRow(*root_->Find("leaderboard-list"), user ? user->rank : 0, ParseAccountAPI::Username(),
                           user ? user->points : 0, true);
+    if (all.empty() && !ParseAccountAPI::User())
+        AddLabel(*root_->Find("leaderboard-list"),
+                 GetTranslation({"league_no_standings", "Nobody has raced in this season yet."}), "note");
     loading_ = LoadIcons(this, {all.begin(), all.begin() + std::ptrdiff_t(std::min(kPodium, all.size()))});
 }
 

@@ -34,7 +34,8 @@ namespace {
 
 constexpr int kPageSize = 20, kTypingPauseMs = 400, kCountdownMs = 30'000;
 constexpr std::size_t kCodeLength = 4;
-constexpr float kNear = 400;  // panel units below the view
+constexpr float kNear = 400;             // panel units below the view
+constexpr int kRising = 1, kActive = 4;  // tabs of those who play
 
 template <class Query> std::shared_ptr<LevelGroupQuery> Make() { return std::make_shared<Query>(); }
 
@@ -50,7 +51,7 @@ Memory& LastShown() {
     return memory;
 }
 
-std::string SanitizeCode(std::string_view typed) {
+std::string SanitizeCode(const std::string& typed) {
     std::string code;
     for (const char sign : InCapitals(typed))
         if (std::isalnum(static_cast<unsigned char>(sign)) && code.size() < kCodeLength) code += sign;
@@ -110,8 +111,8 @@ void LevelGroupBrowserMenu::Fill() {
     TrackUnwire([this] { typingPause_.Stop(), loading_.Stop(), busy_.Stop(), cards_.clear(); });
     AddTabs();
     const bool canStay = last.tab >= 0 && (!Tabs(browseMode_)[std::size_t(last.tab)].needsUser || ParseAccountAPI::User());
-    static constexpr int kRising = 1, kActive = 4;
-    tab_ = canStay ? last.tab : edits ? 0 : GamePopups::HasUnendedLeagueRun() ? kActive : kRising;
+    isGuess_ = !canStay && !edits && GamePopups::HasUnendedLeagueRun();
+    tab_ = canStay ? last.tab : edits ? 0 : isGuess_ ? kActive : kRising;
     Part("tabs").Children()[std::size_t(tab_)]->Focus();
     ResetAndReload();
     if (auto league = std::exchange(pendingLeague, nullptr)) OpenLeague(std::move(league));
@@ -134,6 +135,7 @@ Task<> LevelGroupBrowserMenu::ChooseTab(int position) {
     if (position == tab_) co_return;
     if (Tabs(browseMode_)[std::size_t(position)].needsUser)
         if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
+    isGuess_ = false;
     tab_ = LastShown()[browseMode_].tab = position;
     ResetAndReload();
 }
@@ -142,6 +144,10 @@ Task<> LevelGroupBrowserMenu::ChooseTab(int position) {
 
 void LevelGroupBrowserMenu::ResetAndReload() {
     loading_.Stop();
+    BeginList();
+}
+
+void LevelGroupBrowserMenu::BeginList() {
     cards_.clear();
     auto& list = Part<doc::ScrollView>("league-list");
     list.Clear();
@@ -176,6 +182,10 @@ Task<> LevelGroupBrowserMenu::FetchPage() {
     if (failed_) co_return SayEmpty(true);
     for (const auto& league : page.Value().data) CreateCard(league);
     cursor_ = page.Value().next;
+    if (std::exchange(isGuess_, false) && cards_.empty() && query_->searchFilter.empty()) {
+        tab_ = kRising;
+        co_return BeginList();
+    }
     SayEmpty(false);
 }
 
@@ -202,9 +212,14 @@ void LevelGroupBrowserMenu::OpenLeague(std::shared_ptr<LevelGroup> league) {
 
 // ---- Private leagues
 
-void LevelGroupBrowserMenu::AskForCode() {
-    TextInputDialogBuilder::Create([](const std::string& typed) { return SanitizeCode(typed).size() == kCodeLength; },
-                                   {"league_join_code", "The code of the league, with four letters or digits:"})
+void LevelGroupBrowserMenu::AskForCode(std::string before) {
+    auto dialog =
+        TextInputDialogBuilder::Create([](const std::string& typed) { return SanitizeCode(typed).size() == kCodeLength; },
+                                       {"league_join_code", "The code of the league, with four letters or digits:"});
+    dialog.Input().text = std::move(before);
+    dialog.Input().sanitizer = &SanitizeCode;
+    dialog.Input().showPasteButton = true;
+    dialog
         .WithEnterCallback([self = Ref(this)](const std::string& typed) {
             if (self) self->busy_ = self->OpenByInviteCode(SanitizeCode(typed));
         })
@@ -214,9 +229,15 @@ void LevelGroupBrowserMenu::AskForCode() {
 Task<> LevelGroupBrowserMenu::OpenByInviteCode(std::string code) {
     const ScopedSpinner spinner({"LOADING..."});
     const auto found = co_await CallWithin(kSlowCallSeconds, "GetLevelGroup_v3", {{"inviteCode", code}, {"forEdit", false}});
-    if (!found.Success()) co_return DialogUtil::ShowInfoDialog({"NO INTERNET"});
     const std::string id = found.Value()["levelGroupId"].Text();
-    if (id.empty()) co_return DialogUtil::ShowInfoDialog({"league_join_code_not_found", "NO LEAGUE WITH THAT CODE"});
+    if (id.empty())
+        co_return DialogUtil::ShowInfoDialog(found.Success()
+                                                 ? LanguageKey("league_join_code_not_found", "NO LEAGUE WITH THAT CODE")
+                                                 : LanguageKey("NO INTERNET"),
+                                             [self = Ref(this), code] {
+                                                 if (self && !self->IsGone())
+                                                     self->AskForCode(code);  // he may have mistyped it
+                                             });
     OpenLeague(LevelGroupDetailMenu::Known(id, found.Value()["displayName"].Text()));
 }
 

@@ -31,15 +31,17 @@ private:
     void AddTabs();
     engine::Task<> ChooseTab(int position);
     void ResetAndReload();
+    void BeginList();  // OnUpdate fetches it
     engine::Task<> FetchPage();
     void CreateCard(std::shared_ptr<LevelGroup>);
     void SayEmpty(bool failed);
     void OpenLeague(std::shared_ptr<LevelGroup>);
-    void AskForCode();
+    void AskForCode(std::string before = "");
     engine::Task<> OpenByInviteCode(std::string code);
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     int tab_ = 0;
+    bool isGuess_ = false;  // he may race in a league. If not, he sees those that he can enter
     std::shared_ptr<LevelGroupQuery> query_;
     PageToken cursor_;
     std::deque<LevelGroupCardView> cards_;

@@ -62,7 +62,7 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
     const int days =
         league_->completedRotationEndUtc ? league_->completedRotationDays : league_->RotationDaysAt(DateTime::Now());
     if (const int prize = LeaguePrizes::ForPlace(1, days)) AddLabel(foot, CashText(prize), "small good");
-    if (league_->completedRank > 0)
+    if (const auto end = league_->completedRotationEndUtc; league_->completedRank > 0 && !(end > DateTime::Now()))
         AddLabel(*button_,
                  GetTranslation(LanguageKey("final_rank", "FINAL RANK: {0}").With(OrdinalKey(league_->completedRank))),
                  "badge accent");

@@ -37,6 +37,7 @@ namespace {
 using Language::GetTranslation;
 
 constexpr int kMostLevels = 100, kLayoutMs = 32;  // new tiles have their places by then
+constexpr int kCopiedMs = 1200;
 constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
 constexpr const char* kTabs[] = {"tab-events", "tab-leaderboard", "tab-announcements"};
@@ -73,13 +74,15 @@ void LevelGroupDetailMenu::Fill() {
     OnClick("invite-btn", [this] {
         Screen::SetClipboard(league_->inviteCode);
         Write("invite-btn", {"COPIED!"});
+        codeReturns_.Stop();
+        codeReturns_ = Root()->After(kCopiedMs, [this] { WriteCode(); });
     });
     TrackUnwire([this] {
         busy_.Stop(), news_.reset(), board_.reset(), marks_.reset(), logo_.reset(), events_.clear(),
             collagePictures_.clear();
     });
     Root()->Class("is-editing", editMode_);
-    for (const char* part : {"standings-bar", "tab-leaderboard", "tab-announcements"}) ShowPart(part, !editMode_);
+    for (const char* part : {"standings-bar", "tab-leaderboard", "tab-bar"}) ShowPart(part, !editMode_);
     for (const char* part : {"settings-panel", "save-btn", "generate-logo-btn"}) ShowPart(part, editMode_);
     ShowPart("invite-btn", false);
     Part("play-btn").Class("primary", !editMode_);
@@ -109,13 +112,20 @@ Task<> LevelGroupDetailMenu::Load() {
     standings_ = standings.Value();
     TakeRecord(found.Value());
     BuildTiles();
-    if (editMode_) co_return FillSettings();
+    news_->Show(found.Value(), ownerName_);
+    if (editMode_) {
+        ShowPart("tab-bar", true);  // its owner can write to the players
+        co_return FillSettings();
+    }
     marks_->Show();
     board_->Show(standings_, *league_);
-    news_->Show(found.Value(), ownerName_);
     ShowTab(tab_);
     ShowPart("invite-btn",
              !league_->Published() && !league_->inviteCode.empty() && ownerName_ == ParseAccountAPI::Username());
+    WriteCode();
+}
+
+void LevelGroupDetailMenu::WriteCode() const {
     Write("invite-btn", LanguageKey("invite_code", "Invite: {0}").With(league_->inviteCode));
 }
 
@@ -296,10 +306,11 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     };
     add(LanguageKey::Raw("<"), [this, index] { Move(index, -1); });
     add(LanguageKey::Raw(">"), [this, index] { Move(index, 1); });
-    add({"league_mode", "MODE"}, [this, index] { ChangeMode(index); });
+    add({"league_mode", "MODE"}, [this, index] {
+        ChangeMode(index);
+    })->Enable(LeagueGameModes(*events_[std::size_t(index)].Level()).size() > 1);
     const auto remove = add(LanguageKey::Raw(""), [this, index] {
-        events_.erase(events_.begin() + index);
-        MarkDirty(), BuildTiles();
+        if (busy_.Done()) busy_ = RemoveLevel(index);
     });
     AddBox(*remove, "icon icon--close");
     remove->SetName("remove-" + std::to_string(index));
@@ -338,14 +349,42 @@ void LevelGroupDetailMenu::AddLevel() {
         return DialogUtil::ShowInfoDialog(LanguageKey("league_full", "A league has {0} levels at most.").With(kMostLevels));
     StepAsideFor(LevelBrowserController::Create(
         [self = Ref(this)](HeldLevel level) {
-            if (!self || !level || LeagueGameModes(*level).empty()) return;
-            Event& event = self->events_.emplace_back();
-            event.revision = std::make_shared<Revision>();
-            event.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
-            event.mode = LeagueGameModes(*level).front();
-            self->MarkDirty(), self->BuildTiles();
+            if (self && level) self->TakeLevel(std::move(level));
         },
         {"lvl_use_template", "USE"}));
+}
+
+void LevelGroupDetailMenu::TakeLevel(HeldLevel level) {
+    const std::vector<std::string> modes = LeagueGameModes(*level);
+    const auto free = std::ranges::find_if(modes, [&](const std::string& mode) { return !HasEvent(*level, mode); });
+    if (free == modes.end())
+        return DialogUtil::ShowInfoDialog(
+            (modes.empty() ? LanguageKey("league_level_no_mode", "Level '{0}' has no game mode a league can use.")
+                           : LanguageKey("league_level_all_modes_taken",
+                                         "Level '{0}' is already in the league under every game mode it supports."))
+                .With(EscapeRichText(level->Name())));
+    Event& event = events_.emplace_back();
+    event.revision = std::make_shared<Revision>();
+    event.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(level)));
+    event.mode = *free;
+    MarkDirty(), BuildTiles();
+}
+
+bool LevelGroupDetailMenu::HasEvent(const PublishedLevel& level, const std::string& mode) const {
+    return std::ranges::any_of(events_, [&](const Event& event) {
+        return event.mode == mode && event.Level() && event.Level()->Id() == level.Id();
+    });
+}
+
+Task<> LevelGroupDetailMenu::RemoveLevel(int index) {
+    const std::string league(Trim(Part<doc::TextField>("title-edit").Value()));
+    const LanguageKey question("league_remove_level_confirm", "Do you want to remove '{0}' from the '{1}' level group?");
+    if (!co_await Confirm(LanguageKey(question).With(EscapeRichText(events_[std::size_t(index)].Level()->Name()),
+                                                     EscapeRichText(league.empty() ? NameOf(*league_) : league)),
+                          {}))
+        co_return;
+    events_.erase(events_.begin() + index);
+    MarkDirty(), BuildTiles();
 }
 
 void LevelGroupDetailMenu::Move(int index, int by) {
@@ -357,9 +396,15 @@ void LevelGroupDetailMenu::Move(int index, int by) {
 
 void LevelGroupDetailMenu::ChangeMode(int index) {
     Event& event = events_[std::size_t(index)];
-    const auto modes = LeagueGameModes(*event.Level());
+    std::vector<std::string> modes = LeagueGameModes(*event.Level());
     const auto now = std::ranges::find(modes, event.mode);
-    event.mode = now == modes.end() || now + 1 == modes.end() ? modes.front() : *(now + 1);
+    if (now != modes.end()) std::rotate(modes.begin(), now + 1, modes.end());  // the present one is the last
+    const auto next = std::ranges::find_if(modes, [&](const std::string& mode) { return !HasEvent(*event.Level(), mode); });
+    if (next == modes.end())
+        return DialogUtil::ShowInfoDialog(
+            LanguageKey("league_level_mode_taken", "Level '{0}' is already in the league under {1}.")
+                .With(EscapeRichText(event.Level()->Name()), GameModeData::NameOf(modes.front())));
+    event.mode = *next;
     MarkDirty(), BuildTiles();
 }
 
@@ -375,7 +420,10 @@ void LevelGroupDetailMenu::TakeSettings() {
     league_->resetConfigChanged = league_->Id().empty() || days != (league_->neverResets ? 0 : league_->rotationPeriodDays);
     league_->neverResets = days == 0;
     league_->rotationPeriodDays = days;
-    if (league_->resetConfigChanged) league_->rotationAnchor = DateTime::Now();
+    if (league_->resetConfigChanged) {  // seasons begin at midnight
+        const auto today = DateTime::Now().Fields();
+        league_->rotationAnchor = DateTime::From({today.year, today.month, today.day});
+    }
 
     std::erase_if(collage_, [&](const std::string& id) {  // its level has been removed
         return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });

@@ -30,6 +30,7 @@ private:
     bool OnBackRequested() override;
     engine::Task<> Load();
     void TakeRecord(const engine::Parse::Map&);
+    void WriteCode() const;
 
     // Events
     void ShowTab(int);
@@ -46,6 +47,9 @@ private:
     void TakeSettings();
     engine::Task<> TryOut();
     void AddLevel();
+    void TakeLevel(HeldLevel);  // in its first mode that is free: a league has each level once in each
+    bool HasEvent(const PublishedLevel&, const std::string& mode) const;
+    engine::Task<> RemoveLevel(int index);
     void Move(int index, int by);
     void ChangeMode(int index);
     void ToggleInCollage(int index);
@@ -66,6 +70,7 @@ private:
     std::shared_ptr<LeagueLogo> logo_;
     std::vector<std::string> collage_;  // ids of the levels whose pictures are on its card; none: the first four
     std::deque<ShownPicture> collagePictures_;
+    doc::Timer codeReturns_;
     std::string ownerName_;
     std::string knownDescription_;  // as its field has it, which may be shorter than an older league's
     engine::Task<> busy_;

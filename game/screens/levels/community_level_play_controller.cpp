@@ -23,7 +23,8 @@ using Language::GetTranslation;
 
 // Those of a level's game modes that can be played, in the order in which they are offered.
 std::vector<std::string> OfferedModes(const PublishedLevel& level) {
-    std::vector<std::string> tags{"FREESTYLE", "DRAGRACE", "POINTTOPOINT", "FLOORISLAVA", "CHALLENGE", "RUMBLE", "FREEROAM"};
+    std::vector<std::string> tags{"SCRIPTED",    "FREESTYLE", "DRAGRACE", "POINTTOPOINT",
+                                  "FLOORISLAVA", "CHALLENGE", "RUMBLE",   "FREEROAM"};
     std::erase_if(tags, [&](const std::string& tag) { return !level.GameModeData().Has(tag); });
     return tags;
 }

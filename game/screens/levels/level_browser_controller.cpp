@@ -2,12 +2,14 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/run/scripts/mod_system.h"
 #include "game/screens/levels/level_details_display.h"
 #include "game/screens/levels/multiselect_dropdown.h"
 
@@ -24,6 +26,7 @@ constexpr int kTypingPauseMs = 400;
 struct Filters {
     std::string search;
     int gameModes = LevelQuery::ALL;
+    bool withMods = false;
 };
 Filters& LastFilters(BrowseMode mode) {
     static std::map<BrowseMode, Filters> byMode;
@@ -144,6 +147,16 @@ void LevelBrowserController::AddFilters() {
             ResetQuery();
         });
     gameModeDropdown_->Class("hidden", browseMode_ == TEMPLATE);
+    Part<doc::Toggle>("with-mods").SetQuietly(filters.withMods);
+    ShowPart("with-mods", MayFilterMods());
+    WireValueChanged<bool>(FindElement("with-mods"), [this, &filters](doc::Changed<bool>& change) {
+        filters.withMods = change.now;
+        ResetQuery();
+    });
+}
+
+bool LevelBrowserController::MayFilterMods() const {
+    return browseMode_ != TEMPLATE && scriptId_.empty() && ModSystem::Unlocked();
 }
 
 Task<> LevelBrowserController::ChooseTab(int position) {
@@ -178,6 +191,7 @@ void LevelBrowserController::ResetQuery() {
     if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
         levels->searchFilter = Trim(LastFilters(browseMode_).search);
         levels->gameModeFilter = LastFilters(browseMode_).gameModes;
+        levels->scripts = MayFilterMods() && LastFilters(browseMode_).withMods ? LevelQuery::Mods : LevelQuery::Any;
         levels->communityScriptId = scriptId_;
         levels->period = timePeriod_;
         levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR;

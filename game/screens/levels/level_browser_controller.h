@@ -34,6 +34,7 @@ private:
     const LevelTab& Tab() const { return Tabs().tabs[std::size_t(tab_)]; }
     void AddTabs();
     void AddFilters();
+    bool MayFilterMods() const;
     engine::Task<> ChooseTab(int position);
     void OpenTab(int position);
     void SetFilterDropdownValue(int index);

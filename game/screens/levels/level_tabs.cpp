@@ -61,6 +61,7 @@ const LevelTabGroup& PlayTabs() {
         {"Random", {"lvl_tab_random", "Random"}, &AtRandom},
         {"Favorites", {"lvl_tab_favorites", "Favorites"}, &Make<FavoritesLevelQuery, false>, SignedIn},
         {"Local", {"lvl_tab_local", "This Computer"}, &Local<&LocalLevels::All>, Everybody, Filter::None},
+        {"CustomModes", {"lvl_tab_custom_modes", "Custom Modes"}, &Make<CustomModeLevelsQuery, false>},
     };
     static const LevelTabGroup group{tabs, "DefaultPlayQuery_v2", 2};
     return group;

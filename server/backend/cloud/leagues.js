@@ -144,22 +144,22 @@ Parse.Cloud.define('GetLevelGroups', async request => {
   return answer;
 });
 
-// Those that the player is in, or the last rotation of each that he has finished.
+// Those that the player races in, also after their last event, since others can still pass him; or of each the last rotation
+// that is over.
 Parse.Cloud.define('GetMyLevelGroups', async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
   const leagues = new Map((await findByIds('LevelGroup', [...new Set(all.map(one => one.get('leagueId')))], 'Owner')).map(league => [league.id, league]));
-  const isDone = async (one, league) => await reached(one) >= (await existing(league.get('levelIds'))).length;
   const completed = request.params.bucket === 'completed', latest = new Map();
   for (const one of all) {
     const league = leagues.get(one.get('leagueId'));
     if (!league || latest.has(league)) continue;
-    if (completed ? await isDone(one, league) : one.get('rotationStart') === rotationAt(league).start && !await isDone(one, league)) latest.set(league, one);
+    if (completed === (one.get('rotationStart') !== rotationAt(league).start)) latest.set(league, one);
   }
   const {shown, ...answer} = await listed(request, await fitting(request, [...latest.keys()]));
   if (!completed) return answer;
   const results = await Promise.all(shown.map(async league => {
-    const {start, end = 0, days} = rotationAt(league, latest.get(league).get('rotationStart'));
-    const own = (await standingsOf(league, start)).find(entry => entry.user.id === request.user.id);
+    const rotationStart = latest.get(league).get('rotationStart'), {end = 0, days} = rotationAt(league, rotationStart);
+    const own = (await standingsOf(league, rotationStart)).find(entry => entry.user.id === request.user.id);
     return {end, days, rank: own?.rank ?? 0};
   }));
   return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};

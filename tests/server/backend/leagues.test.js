@@ -77,7 +77,10 @@ test('a league outlives a deleted level, and places stay', async () => {
   assert.equal((await mine('active')).cards[levelGroupId].eventCount, 2);
   assert.equal((await run(1, 'Drag', 19_000)).firstRun, false, 'his earlier run is still there');
   assert.equal((await run(2, 'Freestyle', 700)).currentLevelIndex, 2);
-  assert.equal((await mine('completed')).levelGroups.length, 1);
+  assert.equal((await mine('completed')).levelGroups.length, 0, 'others can still pass him');
+  assert.equal((await mine('active')).cards[levelGroupId].currentLevelIndex, 2);
+  await backend.passDays(7, ['LevelGroupLeaderboards', 'LevelGroupProgress'], 'rotationStart');
+  assert.deepEqual([(await mine('active')).levelGroups.length, (await mine('completed')).ranks], [0, [1]]);
 });
 
 test('only owners announce; each player has one reaction', async () => {

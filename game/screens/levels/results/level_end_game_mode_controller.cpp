@@ -92,6 +92,7 @@ void Controller::ShowLevel() {
         label->Set(Language::GetTranslation(GameModeData::NameOf(run_.gamemodeTag)));
     Write("outcome", run_.title);
     Write("details", run_.details);
+    AddObjectives(Part("objectives"), run_.objectives);
 }
 
 void Controller::OnShow() {

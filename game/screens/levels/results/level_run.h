@@ -5,6 +5,7 @@
 #include "game/framework/localization/language_key.h"
 #include "game/replay/recording/replay_recording.h"
 #include "game/screens/levels/leaderboards/board_rows.h"
+#include "game/screens/levels/results/level_objectives.h"
 
 namespace game {
 
@@ -14,8 +15,9 @@ struct LevelRun {
     std::string gamemodeTag;
     std::optional<int> newScore;  // points, or ms. None: it was forfeited
     int truckoid = 0, horsepower = 0, bestCombo = 0;
-    int rewards = 0;                         // cash, before the bonuses
-    LanguageKey title = {}, details = {};    // how it went, in the mode's words
+    int rewards = 0;                       // cash, before the bonuses
+    LanguageKey title = {}, details = {};  // how it went, in the mode's words
+    std::vector<LevelObjective> objectives = {};
     ReplayRecording::Shared recording = {};  // null: there is none. The session forgets it as soon as he drives again
 
     std::string Board() const { return BoardOfMode(gamemodeTag); }
