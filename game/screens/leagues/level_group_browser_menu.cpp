@@ -119,7 +119,7 @@ void LevelGroupBrowserMenu::Fill() {
 }
 
 void LevelGroupBrowserMenu::OnShow() {
-    if (IsWired() && !cards_.empty()) ResetAndReload();  // a league that was open may have changed
+    if (std::exchange(stale_, false)) ResetAndReload();
 }
 
 void LevelGroupBrowserMenu::AddTabs() {
@@ -207,6 +207,7 @@ void LevelGroupBrowserMenu::CreateCard(std::shared_ptr<LevelGroup> league) {
 }
 
 void LevelGroupBrowserMenu::OpenLeague(std::shared_ptr<LevelGroup> league) {
+    stale_ = true;
     StepAsideFor(LevelGroupDetailMenu::Open(std::move(league), browseMode_ == BrowseMode::EDITOR));
 }
 

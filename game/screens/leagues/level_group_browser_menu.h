@@ -48,6 +48,7 @@ private:
     engine::Task<> loading_, busy_;
     doc::Timer typingPause_;
     bool failed_ = false;
+    bool stale_ = false;  // a league was opened, and may have changed
 };
 
 }  // namespace game
