@@ -174,9 +174,11 @@ Task<> Screen::OnAcceptButtonClick() {
     if (HasLivery()) {
         Database::SaveTruckNameOverride(oid, stage_.Livery()->liveryTruckName, false);
         PersistCurrentTruckIfLoaded();
+        // It is kept here, and reaches the server when that answers. Nobody is held for want of a connection or an account.
         using enum UserValidationOptions;
-        if (!co_await ParseAccountAPI::ValidateUserSessionAsync(ErrorPopup | DisplaySpinner | PromptLogin))
-            co_return DialogUtil::ShowInfoDialog(
+        if (!ParseAccountAPI::User() &&
+            !co_await ParseAccountAPI::ValidateUserSessionAsync(ErrorPopup | DisplaySpinner | PromptLogin))
+            DialogUtil::ShowInfoDialog(
                 {"livery_please_log_in_to_purchase_livery", "Please log in to purchase livery trucks."});
         if (renameDirty_ && HasLivery())
             ZOZizizaClient::RenameLivery(stage_.Livery()->eventObjectId, stage_.Livery()->liveryTruckName).Forget();

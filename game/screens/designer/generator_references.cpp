@@ -109,6 +109,7 @@ Task<> Screen::OpenReferenceBuilder() {
         Ref<Texture> worn;
         ~Borrowed() {
             screen.referenceBuilder_ = nullptr;
+            if (screen.Root()) screen.Root()->Find("bar")->Class("hidden", false);
             if (screen.paintController_) screen.paintController_->ClearMask(), screen.paintController_->HidePreview();
             if (livery) livery->SetBodyMainTexture(worn.Get());
         }
@@ -116,6 +117,7 @@ Task<> Screen::OpenReferenceBuilder() {
     Bytes jpeg;
     {
         const Borrowed borrowed{*this, livery, livery->BodyMainTexture()};
+        Root()->Find("bar")->Class("hidden");  // the builder lies over some of its buttons
         paintController_->camera = stage_.Camera() ? stage_.Camera()->selectedCamera : nullptr;
         auto& builder =
             AIReferenceBuilderOverlay::Open({livery->panelLabels.Get(), livery->OriginalTexture(), std::move(names)});
