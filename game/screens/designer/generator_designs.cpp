@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <fmt/format.h>
 
 #include "engine/app/desktop.h"
@@ -200,7 +202,7 @@ Task<> Screen::EnsurePosterReady(std::shared_ptr<Parse::Map> context) {
     if (const TruckPosePreview* const pose = TruckPosePreview::Instance())
         view = {.rotationOffset = pose->Current().euler,
                 .anchorRotation = pose->OriginalRotation(),
-                .distanceMul = pose->Current().distanceMul};
+                .distanceMul = std::max(pose->Current().distanceMul, 1.f)};  // from nearer it would be cut off
     else view.rotationOffset = AIGenericClient::SelectedRotation.value_or(Vec3());
     const std::string subject = HasLivery()        ? livery->eventObjectId
                                 : truck->truckInfo ? fmt::format("truck_{}", truck->truckInfo->oid)
