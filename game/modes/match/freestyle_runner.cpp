@@ -7,6 +7,7 @@
 #include <numeric>
 
 #include "engine/assets/assets.h"
+#include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/physics/collider.h"
 #include "engine/scene/transform.h"
@@ -15,11 +16,14 @@
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/events/tagged_events.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/scene/physics_helper.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/cash_prizes.h"
 #include "game/modes/match/match_replay.h"
 #include "game/modes/match/players_level.h"
+#include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -30,7 +34,9 @@
 #include "game/screens/rooms/match_board.h"
 #include "game/screens/rooms/match_spectator.h"
 #include "game/shell/game_mode_machine.h"
+#include "game/shell/jukebox.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/timers.h"
 
 using namespace engine;
 
@@ -38,7 +44,12 @@ namespace game {
 
 using Runner = MultiplayerFreestyleRunner;
 
+static NetworkFreestylePlayerData* OwnData() {
+    return dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get());
+}
+
 static constexpr double kGreenAfter = 2.5, kLightsGone = 2;  // seconds from the first light; after green
+static constexpr int kCountedDown = 10;                      // the last seconds of a run
 
 NetworkTruck* Runner::TruckOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
@@ -56,7 +67,18 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);
         if (run_) run_->Hold(paused);
+        if (NetworkFreestylePlayerData* const data = OwnData()) data->SetPaused(paused && run_ && run_->Running());
     });
+    ownOvertime_ = UITrick::onOvertime.Add([] {
+        if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(true);
+    });
+    ownOvertimeEnds_ = UITrick::onEndOvertime.Add([] {
+        if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(false);
+    });
+    overtime_ = NetworkFreestylePlayerData::onOvertimeChanged.Add(
+        [this](PlayerRef player, bool begins) { HearOvertime(player, begins); });
+    othersPause_ =
+        NetworkFreestylePlayerData::onPauseChanged.Add([this](PlayerRef player, bool paused) { HearPause(player, paused); });
 }
 
 void Runner::InitializeOnPlayersLevel() {
@@ -67,7 +89,7 @@ void Runner::InitializeOnPlayersLevel() {
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
-    pause_.End();
+    for (Subscription* each : {&pause_, &othersPause_, &ownOvertime_, &ownOvertimeEnds_, &overtime_}) each->End();
     ReplaySession::Discard();
     EndShows();
     StopWatching();
@@ -86,6 +108,7 @@ void Runner::OnUpdate() {
     TellStart();
     LetTrucksPass();
     if (run_) run_->Update();
+    TellClock();
     Record();
     ShowRanking();
     if (netState_ == FreestyleState::FREESTYLE_RESULTS) return StopWatching(), ShowResults();
@@ -96,6 +119,7 @@ void Runner::OnUpdate() {
 
 void Runner::BeginTurn() {
     StopWatching();
+    board_->ShowNote("");
     run_.reset();
     lights_ = nullptr;
     told_ = lit_ = introduced_ = false;
@@ -103,8 +127,7 @@ void Runner::BeginTurn() {
     if (seat < 0) return;  // came later, and only watches
     PlaceOwnTruck(seat);
     if (!Drives(netSeats_[seat])) return;
-    if (auto* const data = dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get()))
-        data->SetRunFinished(false);
+    if (NetworkFreestylePlayerData* const data = OwnData()) data->SetRunFinished(false), data->SetRunEnd(0);
     const Level& level = LoadedLevel();
     run_.emplace(*this, Rules::Match(netRunMode_ != FreestyleRunMode::TurnByTurn),
                  RunPlace{.start = RunPlace::Pose::On(*level.spawnPoints[std::size_t(seat) % level.spawnPoints.size()]),
@@ -122,7 +145,10 @@ void Runner::BeginTurn() {
 void Runner::PlaceOwnTruck(int seat) {
     NetworkPlayer& own = *NetworkPlayer::local;
     const auto& places = LoadedLevel().spawnPoints;
-    if (!own.Truck()) own.SpawnTruck(*places[std::size_t(seat) % places.size()]);
+    const Transform& place = *places[std::size_t(seat) % places.size()];
+    if (NetworkTruck* const truck = own.Truck(); !truck) own.SpawnTruck(place);
+    else if (truck->carController->isInit)  // out of the way of who drives now
+        truck->MoveViaController(place.Position() + Vec3::Up(), Heading(place), false, true);
     if (NetworkTruck* const truck = own.Truck()) truck->netInitialPositionSet = true;
 }
 
@@ -154,8 +180,16 @@ void Runner::OnOver(Run& run, End) {
     truck.ToggleSetTrickStats(false);
     truck.SetNetworkedTrickStats();
     run.Tricks()->SetVisibility(false);
-    if (auto* const data = dynamic_cast<NetworkFreestylePlayerData*>(NetworkGamemodePlayerData::local.Get()))
-        data->SetRunFinished(true);
+    if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(false), data->SetRunFinished(true);
+}
+
+// The clock is his own: overtime begins and ends on it.
+void Runner::TellClock() {
+    NetworkFreestylePlayerData* const data = OwnData();
+    if (!data || !run_ || !run_->Running()) return;
+    const NetworkSession& session = Network()->Session();
+    const int end = std::max(session.Tick() + session.Ticks(run_->Tricks()->timer->CurrentTimeFloat()), 1);
+    if (std::abs(end - data->RunEndTick()) > session.Ticks(0.3)) data->SetRunEnd(end);
 }
 
 void Runner::OnMenu(Run& run, PauseMenuAction action) {
@@ -182,6 +216,25 @@ void Runner::LetTrucksPass() {
 
 // ---- The others
 
+// His own display celebrates his.
+void Runner::HearOvertime(PlayerRef player, bool begins) {
+    if (player == Network()->Session().Local() || netRunMode_ != FreestyleRunMode::TurnByTurn ||
+        player != netActivePlayer_.Get())
+        return;
+    if (!begins) return Jukebox::NextTrack();
+    Jukebox::Play("OVERTIME");
+    TaggedEvents::Invoke("FireworkTrigger", "Overtime");
+}
+
+void Runner::HearPause(PlayerRef player, bool paused) {
+    const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
+    if (!one || !MultiplayerTextChat::current || player == Network()->Session().Local()) return;
+    const std::string name = NetworkEntity::DisplayNameOr(one, "Player");
+    const LanguageKey has[] = {{"mp_has_unpaused", "[{0}] has unpaused"}, {"mp_has_paused", "[{0}] has paused"}};
+    MultiplayerTextChat::current->WithdrawSystemMessage(Language::GetTranslation(has[!paused].With(name)));
+    MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(has[paused].With(name)));
+}
+
 bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
     const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
     const NetworkTruck* const truck = TruckOf(seat.player);
@@ -203,7 +256,7 @@ void Runner::WatchSomebody() {
     }
     spectator_->OfferOthers(drivers > 1);
     const bool swaps = std::exchange(swaps_, false);
-    if (first < 0) return board_->ShowNote("");
+    if (first < 0) return board_->ShowNote(WhyAllWait());
     if (watched >= 0 && !swaps) return;
     const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
@@ -222,6 +275,32 @@ std::string Runner::NextDriver() const {
         if (const FreestyleSeat seat = netSeats_[i]; !seat.hasRun && IsHere(seat.player))
             return std::string(seat.name.Text());
     return "";
+}
+
+std::string Runner::WhyAllWait() const {
+    const int seat = SeatOf(netActivePlayer_);
+    if (netRunMode_ != FreestyleRunMode::TurnByTurn || seat < 0 || IsHere(netActivePlayer_)) return "";
+    const LanguageKey why = NextDriver().empty() && netSeats_[seat].isSecond && !netSeats_[seat].hasRun
+                                ? LanguageKey("mp_player_disconnected_waiting", "{0} disconnected. Waiting...")
+                                : LanguageKey("mp_player_skipped", "{0} disconnected. Skipping Turn");
+    return Language::GetTranslation(why.With(netSeats_[seat].name.Text()));
+}
+
+// His own clock is on his own display. Those whom he watches say when theirs ends.
+void Runner::ShowClocks() {
+    const NetworkSession& session = Network()->Session();
+    const TruckRoot* const watched = spectator_ ? spectator_->Watched() : nullptr;
+    const NetworkTruck* const truck = watched ? watched->Get<NetworkTruck>() : nullptr;
+    const auto* const data = truck ? NetworkFreestylePlayerData::TryGetData(truck->driverPlayerRef) : nullptr;
+    const bool drives = run_ && run_->Running(),
+               counts = data && data->RunEndTick() && !data->RunFinished() && netState_ == FreestyleState::RUN;
+    double left = -1;
+    if (drives) left = run_->Tricks()->timer->CurrentTimeFloat();
+    else if (counts)
+        left = std::clamp((data->RunEndTick() - double(session.Tick())) * session.TickSeconds(), 0., 2. * RunSeconds());
+    const int seconds = int(std::ceil(left));
+    board_->ShowClock(drives ? -1 : seconds, counts && data->IsOvertime());
+    board_->ShowCountdown(seconds > 0 && seconds <= kCountedDown ? seconds : 0);
 }
 
 std::vector<int> Runner::Ranked() const {
@@ -251,17 +330,26 @@ void Runner::Record() {
 }
 
 void Runner::ShowRanking() {
+    constexpr double kEvery = 0.1;  // seconds
+    ShowClocks();
+    const bool isEnd = netState_ == FreestyleState::FREESTYLE_RESULTS;
+    if (Time::Unscaled() < nextRanking_ && (!isEnd || celebrated_)) return;
+    nextRanking_ = Time::Unscaled() + kEvery;
     const auto prizes = MultiplayerCashPrizes::ForField(SeatCount());
     std::vector<MultiplayerMatchBoard::Row> rows;
     for (const int i : Ranked()) {
         const FreestyleSeat seat = netSeats_[i];
-        rows.push_back({.name = seat.name.Text(),
+        const NetworkTruck* const truck = TruckOf(seat.player);
+        rows.push_back({.id = i,
+                        .name = seat.name.Text(),
                         .score = seat.score,
                         .prize = rows.size() < prizes.size() ? prizes[rows.size()] : 0,
+                        .multiplier = truck && Drives(seat) ? truck->currentMultiplier : 0,
                         .isLocal = seat.player == Network()->Session().Local(),
-                        .isHere = IsHere(seat.player)});
+                        .isHere = IsHere(seat.player),
+                        .isWatched = spectator_ && truck && spectator_->Watched() == truck->carController.Get()});
     }
-    if (netState_ == FreestyleState::FREESTYLE_RESULTS) {
+    if (isEnd) {
         const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);
         if (!earned_ && own != rows.end()) earned_ = MultiplayerCashPrizes::Award(*Network(), own->prize);
         if (!std::exchange(celebrated_, true)) StartPodium();

@@ -71,6 +71,7 @@ private:
     void Step(FreestyleState, double seconds);  // how long it may last
     void NextTurn();
     void StartRun();
+    void TakeLeftTrucksAside();
     bool AreDriversReady() const;
     bool AreRunsOver() const;
     double EndRun();  // gives the seconds until the next one
@@ -86,10 +87,15 @@ private:
     void BeginTurn();
     void PlaceOwnTruck(int seat);
     void TellStart();
+    void TellClock();  // how long he still drives, to those who watch
+    void HearOvertime(PlayerRef, bool begins);
+    void HearPause(PlayerRef, bool paused);
     bool CanBeWatched(const FreestyleSeat&) const;
     void WatchSomebody();
     void StopWatching();
     std::string NextDriver() const;  // empty: nobody
+    std::string WhyAllWait() const;  // empty: nobody does
+    void ShowClocks();
     void LetTrucksPass();
     void Record();  // the whole match, also what he watches
     void ShowRanking();
@@ -122,10 +128,11 @@ private:
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
     engine::Ref<MatchSpectator> spectator_;  // while others drive
-    engine::Subscription pause_;
+    engine::Subscription pause_, othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     int shownTurn_ = 0, passing_ = 0;
+    double nextRanking_ = 0;  // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
          celebrated_ = false;
     std::optional<int> earned_;

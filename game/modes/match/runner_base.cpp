@@ -16,9 +16,11 @@
 #include "engine/types/type.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/failures/mechanical_failures.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/props/damage_sync.h"
@@ -77,6 +79,23 @@ void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
     for (const auto& object : left) Network()->Session().Despawn(*object);
 }
 
+void Base::State_LetWatchersIn(bool open) {
+    if (IsMine() && RoomScene() == MultiplayerScene::Lobby)
+        FusionSessionInfo::Current()->ManageSessionStatus(open ? "OPEN" : "CLOSED");
+}
+
+void Base::State_RestoreLevel() {
+    if (IsMine()) netRestoredTick_ = Network()->Session().Tick();
+}
+
+// A latecomer too: then he hears what has happened since.
+void Base::FollowRestoring() {
+    const int tick = netRestoredTick_;
+    if (std::exchange(restored_, tick) == tick || tick > Network()->Session().Tick() + Network()->Session().Ticks(1)) return;
+    PushedProps::Restore(tick);
+    if (auto* const dents = Get<NetworkDamageSync>()) dents->Restore(tick);
+}
+
 // ---- To the level
 
 void Base::State_PreInit() {
@@ -106,6 +125,7 @@ void Base::LoadSelectedLevel() {
 void Base::OnUpdate() {
     delivery_.Update();
     if (IsReady() && !scene_.Valid()) return GoToLobby(true, "Returning to lobby...");  // the host has closed it
+    if (Network() && IsReady()) FollowRestoring();
     const int scene = Network() ? netSelectedLevelSceneIndex_.Get() : 0;
     if (!scene || opening_ || returning_) return;
     if (!FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Has(scene)) return;
@@ -232,6 +252,19 @@ void Base::State_GoToLobby(bool failed, std::string message) {
     if (IsMine() && !returning_) rpcGoToLobby_(failed, message);
 }
 
+void Base::State_Cancel() {
+    if (!MayCancel()) return;
+    rpcCancel_();
+    State_GoToLobby(false, "Returning to lobby...");
+}
+
+void Base::HearCancel() {
+    const std::string why = Language::GetTranslation({"Host cancelled the match.", "Host cancelled the match."});
+    if (returning_) return;
+    if (MultiplayerTextChat::current) MultiplayerTextChat::current->DisplaySystemMessage(why);
+    else DialogUtil::ShowInfoDialog(LanguageKey::Raw(why));
+}
+
 void Base::GoToLobby(bool failed, std::string message) {
     if (std::exchange(returning_, true)) return;
     Log::Info("[MP][GamemodeRunnerBase][GoToLobby()] " + message);
@@ -255,6 +288,7 @@ void Base::CloseLevel() {
     } catch (...) {
         Log::Exception(std::current_exception(), this);  // the rest goes nonetheless
     }
+    restored_ = 0;
     PushedProps::End();
     if (auto* const dents = Get<NetworkDamageSync>()) dents->End();
     view_.reset();

@@ -22,6 +22,8 @@ class MultiplayerGamemodeRunnerBase : public MatchRunner {
 public:
     void State_PreInit() final;
     bool LevelStands() const final { return ready_; }
+    bool MayCancel() const final { return HasRoom() && IsReady() && IsMine(); }
+    void State_Cancel() final;
     void State_GoToLobby(bool failed, std::string message);  // `failed`: the players read that the match did not start
 
     void OnSpawned() override;
@@ -44,6 +46,9 @@ protected:
     void ChangeLevel(std::string id, std::string name);  // the host takes all to another one, where the mode begins anew
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
+    void State_LetWatchersIn(bool);  // on the host. Not into matches that are drawn by lot: who looks for one wants to drive
+    void
+    State_RestoreLevel();  // on the host, before others drive: what was pushed, crushed and smashed is as it was at first
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
     void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
 
@@ -58,17 +63,21 @@ private:
     engine::Task<> FetchPlayersLevel();
     void SendLevel(engine::Sender);
     void GoToLobby(bool failed, std::string message);
+    void HearCancel();
     engine::Task<> Cleanup();
     engine::Task<> ReturnToLobbyFromMatchTimer();
+    void FollowRestoring();
     void CloseLevel();
     void LeaveLevel(int scene);
 
     engine::Net<int> netSelectedLevelSceneIndex_{this};    // 0: still in the room
     engine::Net<engine::NetText<32>> netLevelMark_{this};  // of a player's level, once the host has it
     engine::Net<bool> netMechanicalFailures_{this};
+    engine::Net<int> netRestoredTick_{this};  // when the level was last put back in order
     engine::Remote<> rpcPreInit_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::PreInit};
     engine::Remote<bool, std::string> rpcGoToLobby_{this, engine::From::Authority, engine::To::All,
                                                     &MultiplayerGamemodeRunnerBase::GoToLobby};
+    engine::Remote<> rpcCancel_{this, engine::From::Authority, engine::To::All, &MultiplayerGamemodeRunnerBase::HearCancel};
     engine::Remote<> rpcAskForLevel_{this, engine::From::Anyone, engine::To::One, &MultiplayerGamemodeRunnerBase::SendLevel};
     engine::Remote<int> rpcLeaveLevel_{this, engine::From::Authority, engine::To::All,
                                        &MultiplayerGamemodeRunnerBase::LeaveLevel};
@@ -78,6 +87,7 @@ private:
     engine::Scene scene_, props_;    // that it is in
     std::optional<ClearView> view_;  // while the level stands
     double nextSweep_ = 0;
+    int restored_ = 0;
     bool opening_ = false, ready_ = false, returning_ = false;
 };
 

@@ -58,6 +58,14 @@ void NetworkFreestylePlayerData::SetRunFinished(bool finished) {
     if (MayWrite("SetRunFinished")) runFinished_ = finished;
 }
 
+void NetworkFreestylePlayerData::SetPaused(bool paused) {
+    if (MayWrite("SetPaused")) isPaused_ = paused;
+}
+
+void NetworkFreestylePlayerData::SetRunEnd(int tick) {
+    if (MayWrite("SetRunEnd")) runEndTick_ = tick;
+}
+
 void NetworkFreestylePlayerData::Describe(Type<NetworkFreestylePlayerData>& t) {
     t.Name("MultiplayerFusion.NetworkFreestylePlayerData").Base<NetworkGamemodePlayerData>();
 }

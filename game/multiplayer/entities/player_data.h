@@ -24,21 +24,28 @@ protected:
 
 class NetworkFreestylePlayerData final : public NetworkGamemodePlayerData {
 public:
-    static inline constinit engine::Event<engine::PlayerRef, bool> onOvertimeChanged;
+    static inline constinit engine::Event<engine::PlayerRef, bool> onOvertimeChanged, onPauseChanged;
     static NetworkFreestylePlayerData* TryGetData(engine::PlayerRef);
 
     bool IsOvertime() const { return isOvertime_; }
     bool RunFinished() const { return runFinished_; }
+    bool IsPaused() const { return isPaused_; }     // he looks at the menu, and his truck has no driver
+    int RunEndTick() const { return runEndTick_; }  // when his time will be up; 0: not yet known
     void SetOvertime(bool);
     void SetRunFinished(bool);
+    void SetPaused(bool);
+    void SetRunEnd(int tick);
 
     static void Describe(engine::Type<NetworkFreestylePlayerData>&);
 
 private:
     void TellOvertime() { onOvertimeChanged.Raise(player_, isOvertime_); }
+    void TellPause() { onPauseChanged.Raise(player_, isPaused_); }
     bool MayWrite(std::string_view what) const;
 
     engine::Net<bool> isOvertime_{this, &NetworkFreestylePlayerData::TellOvertime}, runFinished_{this};
+    engine::Net<bool> isPaused_{this, &NetworkFreestylePlayerData::TellPause};
+    engine::Net<int> runEndTick_{this};
 };
 
 }  // namespace game

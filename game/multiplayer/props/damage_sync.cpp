@@ -100,6 +100,16 @@ void NetworkDamageSync::End() {
     }
 }
 
+void NetworkDamageSync::Restore(int tick) {
+    for (const Dented& one : meshes_)
+        if (one.mesh && !one.mesh->hits.empty()) one.mesh->RestoreTarget();
+    for (const auto& watch : folds_) {
+        if (!watch || !watch->body) continue;
+        if (watch->body->Folded()) watch->body->ResetCrush();
+        watch->tick = tick, watch->by = {}, watch->isUntold = false;
+    }
+}
+
 void NetworkDamageSync::Watch(DamageTarget& mesh) {
     if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();  // he is back, and the host knows how it is now
     const Vec3 start = PushedProps::StartOf(mesh.GetTransform());

@@ -24,6 +24,7 @@ public:
 
     void Begin();  // on every peer, once the level stands and before anything in it has moved
     void End();
+    void Restore(int tick);  // on every peer: all is whole again, whatever was told of it before that tick
 
     void OnUpdate() override;
     void OnDespawned(bool) override { End(); }

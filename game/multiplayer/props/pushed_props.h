@@ -30,6 +30,8 @@ public:
 
     static void Begin();  // on every peer, once the level stands and before anything in it has moved, or when he is back
     static void End();
+    static void Restore(
+        int tick);  // on every peer: all stands where it did at first, whatever was told of it before that tick
 
     // Whose doing it is that this moves: the one who has the truck, or who touched the thing last. Nobody: it fell by itself.
     static engine::PlayerRef MovedBy(const engine::Body&);
@@ -43,6 +45,7 @@ private:
     static void Inherit(engine::PlayerRef left);
 
     static inline engine::Subscription leaving_;
+    static inline int restored_ = 0;  // the tick
     engine::NetArray<PushedProp, kMost> netPushed_{this};
     std::array<engine::Ref<LooseThing>, kMost> known_;  // elsewhere
 };

@@ -4,6 +4,7 @@
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/loading_background.h"
+#include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/roster.h"
@@ -42,10 +43,21 @@ static void Ask(LanguageKey question) {
         .Build();
 }
 void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
+
+// Who leads the match can also end it for all.
 void MultiplayerSpinner::AskToLeaveMatch() {
     const std::string price = Language::GetTranslation({"leave_ongoing_match", "( YOU WILL LEAVE THE ONGOING MATCH )"});
-    Ask(LanguageKey::Raw(Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}) + "\n<size=80%><color=#FFBF13>" +
-                         price + "</color></size>"));
+    const LanguageKey question = LanguageKey::Raw(Language::GetTranslation({"exit_to_menu", "EXIT TO MENU?"}) +
+                                                  "\n<size=80%><color=#FFBF13>" + price + "</color></size>");
+    if (!MatchRunner::current || !MatchRunner::current->MayCancel()) return Ask(question);
+    ThreeOptionDialogBuilder::Create({}, question)
+        .WithOption2Key({"mp_cancel_match", "END MATCH"})
+        .WithOption2Callback([] {
+            if (MatchRunner::current) MatchRunner::current->State_Cancel();
+        })
+        .WithOption3Key({"lobby_leave_btn", "LEAVE"})
+        .WithOption3Callback(&LeaveSession)
+        .Build();
 }
 
 }  // namespace game

@@ -2,15 +2,20 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/localization/ordinals.h"
 #include "game/multiplayer/session/fusion_utility.h"
 
 using namespace engine;
@@ -25,9 +30,11 @@ bool Board::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
     ShowElement(root, "board", visible_);
+    ShowElement(root, "countdown", false);
     for (const char* named : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder", "note"})
         root.Find<doc::Label>(named)->SetMarkup(false);  // a player's own text
     changed_ = true;
+    lines_.clear();
     return true;
 }
 
@@ -40,6 +47,20 @@ void Board::ShowRanking(std::vector<Row> rows) {
 void Board::ShowNote(std::string note) {
     changed_ |= note != note_;
     note_ = std::move(note);
+}
+
+void Board::ShowClock(int secondsLeft, bool isOvertime) {
+    const std::pair now(std::max(secondsLeft, -1), isOvertime);
+    changed_ |= std::exchange(clock_, now) != now;
+}
+
+void Board::ShowCountdown(int seconds) {
+    if (!IsWired() || std::exchange(countdown_, seconds) == seconds) return;
+    doc::Element* const label = Root()->Find("countdown").get();
+    ShowElement(*Root(), "countdown", seconds > 0);
+    WriteText(*Root(), "countdown", std::to_string(seconds));
+    label->Class("ticks");
+    label->After(1, [label] { label->Class("ticks", false); });
 }
 
 void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
@@ -75,6 +96,7 @@ void Board::OnUpdate() {
     if (!IsWired()) return;
     if (std::exchange(changed_, false)) Fill();
     ShowPing();
+    PulseRunning();
     if (!results_ || !ScreenIsFree()) return;
     const int down = keys_.Read().down;
     if (down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), down);
@@ -94,26 +116,74 @@ void Board::ShowPing() {
 }
 
 void Board::Fill() {
-    doc::Element& list = *Root()->Find("rank-list");
-    list.Clear();
-    for (int rank = 1; const Row& row : rows_) {
-        const auto line = list.AddNew();
-        line->Class("rank-row");
-        line->Class("own", row.isLocal);
-        line->Class("gone", !row.isHere);
-        const auto cell = [&](const char* cls, std::string text) {
-            const auto label = line->AddNew<doc::Label>();
-            label->SetMarkup(false);  // a name is a player's own text
-            label->Class(cls);
-            label->Set(text);
-        };
-        cell("rank", std::to_string(rank++));
-        cell("name", row.name);
-        cell("score", FormatNumber(row.score, "N0"));
-        cell("prize", row.prize ? CashText(row.prize) : "");
+    Arrange();
+    for (std::size_t i = 0; i < rows_.size(); i++) {
+        lines_[i].element->Find<doc::Label>({}, "rank")->Set(ToLocalizedOrdinal(int(i) + 1));
+        ShowRow(lines_[i], rows_[i]);
     }
     ShowElement(*Root(), "ping", !rows_.empty());  // before the start, the lights stand there
     WriteText(*Root(), "note", note_);
+    ShowElement(*Root(), "clock", clock_.first >= 0);
+    WriteText(*Root(), "clock", TimeHelperS::MMSS(float(std::max(clock_.first, 0))));
+    Root()->Find("clock")->Class("overtime", clock_.second);
+}
+
+// Who overtakes moves up to his place.
+void Board::Arrange() {
+    doc::Element& list = *Root()->Find("rank-list");
+    const bool isSame =
+        std::ranges::is_permutation(lines_, rows_, {}, [](const Line& line) { return line.row.id; }, &Row::id);
+    if (!isSame) {
+        list.Clear();
+        lines_.clear();
+        for (const Row& row : rows_) {
+            Line& line = lines_.emplace_back();
+            line.row.id = row.id;
+            line.element = list.AddNew();
+            line.element->Class("rank-row");
+            for (const char* cls : {"rank", "name", "score", "prize"}) {
+                const auto label = line.element->AddNew<doc::Label>();
+                label->SetMarkup(false);  // a name is a player's own text
+                label->Class(cls);
+            }
+            line.score = line.element->Find<doc::Label>({}, "score");
+        }
+    }
+    for (std::size_t i = 0; i < rows_.size(); i++) {
+        const auto found = std::ranges::find(lines_, rows_[i].id, [](const Line& line) { return line.row.id; });
+        const auto place = lines_.begin() + std::ptrdiff_t(i);
+        if (found == place) continue;
+        std::rotate(place, found, found + 1);
+        doc::Element* const row = place->element.get();
+        list.Insert(int(i), place->element);
+        row->Class("rises");
+        row->After(1, [row] { row->Class("rises", false); });
+    }
+}
+
+void Board::ShowRow(Line& line, const Row& row) {
+    doc::Element* const element = line.element.get();
+    if (line.row.multiplier > 0 && row.score < line.row.score) {  // the combo is lost
+        element->Class("crash");
+        element->After(600, [element] { element->Class("crash", false); });
+    }
+    if (row.multiplier < 2) line.score->Inline().Opacity(doc::Unset);
+    line.row = row;
+    element->Class("own", row.isLocal);
+    element->Class("gone", !row.isHere);
+    element->Class("watched", row.isWatched);
+    element->Find<doc::Label>({}, "name")->Set(row.isLocal ? Language::GetTranslation({"YOU", "YOU"}) : row.name);
+    line.score->Set(row.isHere ? FormatNumber(row.score, "N0") : Language::GetTranslation({"mp_player_left", "LEFT"}));
+    element->Find<doc::Label>({}, "prize")->Set(row.prize && row.isHere ? CashText(row.prize) : "");
+}
+
+// What a combo would bring, as long as it runs.
+void Board::PulseRunning() {
+    constexpr float kPeriod = 0.9f;  // seconds
+    const auto phase = float(std::fmod(Time::Unscaled(), kPeriod) / kPeriod);
+    for (Line& line : lines_)
+        if (line.row.multiplier >= 2)
+            line.score->Inline().Opacity(0.75f + 0.25f * std::cos(phase * 2 * std::numbers::pi_v<float>));
 }
 
 void Board::Describe(Type<Board>& t) { t.Name("MultiplayerMatchBoard").Base<UXMLController>(); }

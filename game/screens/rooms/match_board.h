@@ -12,17 +12,21 @@ namespace game {
 class MultiplayerMatchBoard final : public UXMLController {
 public:
     struct Row {
+        int id = 0;  // the same player's, wherever he stands
         std::string name;
         int score = 0, prize = 0;
-        bool isLocal = false, isHere = true;
+        int multiplier = 0;  // of the combo that still runs, and is in the score
+        bool isLocal = false, isHere = true, isWatched = false;
 
         bool operator==(const Row&) const = default;
     };
 
     std::function<void()> onContinue, onLeave;  // at the end
 
-    void ShowRanking(std::vector<Row>);  // the best first
-    void ShowNote(std::string);          // "Watching Anna"; empty: none
+    void ShowRanking(std::vector<Row>);                // the best first
+    void ShowNote(std::string);                        // who is watched, or why all wait; empty: nothing
+    void ShowCountdown(int);                           // large, for the last seconds; 0: none
+    void ShowClock(int secondsLeft, bool isOvertime);  // of the run that he watches; below 0: none
     void ShowResults(int earned, int secondsLeft, bool canContinue);
     void ShowBesidePodium();  // the results leave room for that
     struct Best {
@@ -41,9 +45,21 @@ private:
     void Fill();
     void ShowPing();
 
+    struct Line {
+        Row row;
+        doc::Ptr<doc::Element> element;
+        doc::Ptr<doc::Label> score;
+    };
+    void ShowRow(Line&, const Row&);
+    void Arrange();
+    void PulseRunning();
+
     MenuKeys keys_;
     std::vector<Row> rows_;
+    std::vector<Line> lines_;  // as they are shown
     std::string note_;
+    std::pair<int, bool> clock_{-1, false};
+    int countdown_ = 0;
     double nextPing_ = 0;
     bool changed_ = true, results_ = false, visible_ = true;
 };

@@ -198,6 +198,28 @@ TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
     sync.End();
 }
 
+// Before another drives. What was told of things before that moves nothing any more.
+TEST_F(TogetherTest, ALevelIsPutBackInOrderForBoth) {
+    if (!isGuest_) Spawn("LevelDamage");
+    SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
+    DamageTarget& car = *Instantiate(*Assets::Load<SceneObject>("Wreck"), {50, 0, 0}, {}).Get<DamageTarget>(Where::Below);
+    Play(0.3);
+    auto& sync = *Ref(Find::First<NetworkDamageSync>());
+    PushedProps::Begin(), sync.Begin();
+    if (isGuest_) Pedals(Own()).throttle = 0.5f, Dent(car);
+    Play(4);
+    EXPECT_GT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 1);
+    EXPECT_EQ(car.hits.size(), 1u);
+    if (isGuest_) Pedals(Own()).throttle = 0, Own().MoveViaController({20, 1, -40}, {}, false, true);
+    Play(1);
+    const int tick = FusionUtility::Runner()->Tick();
+    PushedProps::Restore(tick), sync.Restore(tick);
+    Play(2);
+    EXPECT_LT(Distance(crate.GetTransform().Position(), {20, 1, 8}), 0.5f);
+    EXPECT_TRUE(car.hits.empty());
+    PushedProps::End(), sync.End();
+}
+
 TEST_F(TogetherTest, EachWritesOnlyHisOwnDataOfAMode) {
     Spawn("Multiplayer/FreestylePlayerData");
     Play(0.3);
