@@ -12,7 +12,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
-#include "game/driving/cameras/camera_smooth_look.h"
+#include "game/driving/cameras/camera_base.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/digits.h"
@@ -28,6 +28,7 @@
 #include "game/levels/objects/drag_strip.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/session/replay_session.h"
+#include "game/run/drag/finish_camera.h"
 #include "game/run/drag/invented_runs.h"
 
 using namespace engine;
@@ -207,7 +208,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     display_->DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
-    WatchCompetitor();
+    WatchFinishOf(*run_.Opponents()[0], run_.Truck());
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
 
@@ -217,21 +218,6 @@ void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
     competitor.inputController->blocked = true;
     competitor.AIStateController()->OnCompleteRace();
     if (resultAt_) resultAt_ = Time::Now() + kRollOut;
-}
-
-void Heat::WatchCompetitor() {
-    using Generator::Cameras;
-    TruckRoot &player = run_.Truck(), &competitor = *run_.Opponents()[0];
-    CameraSmoothLookFrame& camera = Cameras::CreateLookFrame("Look Frame", competitor, competitor.chassis->GetTransform(),
-                                                             player.chassis->GetTransform(), *player.chassis, false);
-    camera.distance = 5;
-    camera.height = 3;
-    camera.damping = 1.2f;
-    camera.rotationDamping = 3;
-    camera.trackingLead = 0.5f;
-    if (const CameraBase* before = Cameras::CurrentCamera())
-        camera.GetTransform().SetPose(before->GetTransform().Position(), before->GetTransform().Rotation());
-    Cameras::EnableCamera("Look Frame");
 }
 
 // ---- The result

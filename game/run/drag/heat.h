@@ -76,7 +76,6 @@ private:
     void PointToNextGate();
     void CheckpointReachedPlayer(const TrackNode&);
     void CheckpointReachedCompetitor(const TrackNode&);
-    void WatchCompetitor();
 
     const Setting setting_;
     const Fixture::Pair pair_;

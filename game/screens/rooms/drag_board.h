@@ -1,62 +1,124 @@
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <functional>
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
+#include "engine/core/flags.h"
+#include "game/framework/localization/language_key.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
 
-// What all see of a drag race of several: the heats of a round between two races, a line of text while one is driven, and who
-// has come where at its end.
+using engine::operator|;
+using engine::operator&;
+
+// The display of a drag event, for those who race and those who watch. The match says which panels stand there and what they
+// show; the board knows no rules. What is told again and again costs nothing while it stays the same.
 class DragBoard final : public UXMLController {
 public:
-    struct Heat {
-        std::string places;  // that it is about
-        struct Side {
-            std::string name, time;
-            bool hasWon = false, isOwn = false;
-            std::string badge = {};  // what went wrong, under his time
-
-            bool operator==(const Side&) const = default;
-        } sides[2];
-        bool isNext = false;
-
-        bool operator==(const Heat&) const = default;
+    enum class Panels : uint8_t {
+        None = 0,
+        Waiting = 1,  // for who still loads
+        Bracket = 2,
+        Versus = 4,
+        Tree = 8,
+        Timing = 16,
+        Result = 32,   // of a race
+        Results = 64,  // of all
+        Hold = 128     // somebody is missing
     };
-    struct Placing {
-        std::string name, time;
-        int prize = 0;
-        bool isOwn = false;
-
-        bool operator==(const Placing&) const = default;
+    friend constexpr void AreFlags(Panels) {}
+    enum class TreeLights : uint8_t {
+        None = 0,
+        PreStage = 1,
+        Stage = 2,
+        Amber1 = 4,
+        Amber2 = 8,
+        Amber3 = 16,
+        Green = 32,
+        Red = 64
     };
-    struct View {
-        std::string title, note;
-        std::vector<Heat> heats = {};        // none: the race is to be seen
-        std::vector<Placing> placings = {};  // at the end
-        std::string button = {};             // empty: there is none
-        int earned = 0;
+    friend constexpr void AreFlags(TreeLights) {}
 
-        bool operator==(const View&) const = default;
+    static constexpr int kMatches = 7;  // quarter finals, semi finals, the final
+    static constexpr std::size_t kSlots = 2 * kMatches + 1, kChampion = kSlots - 1;
+
+    struct SlotView {
+        std::string seed, name, truck;
+        bool isWinner = false, isLoser = false, isLocal = false, isEmpty = false;
+        int wins = 0, winsNeeded = 0;  // of a series
+    };
+    struct RacerView {
+        std::string seed, name, truck;
+        bool isLocal = false;
+    };
+    enum class Badge : uint8_t { None, Win, Forfeit, RedLight, Dnf };
+    struct LaneLiveView {
+        int progress = 0;                     // percent
+        int reactionMs = -1, elapsedMs = -1;  // -1: none yet
+        bool isRunning = false, isSplit = false;
+        Badge badge = Badge::None;
+
+        bool operator==(const LaneLiveView&) const = default;
+    };
+    struct StandingView {
+        std::string name, truck, bestEt, prize;
+        bool isLocal = false;
     };
 
-    std::function<void()> onButton, onLeave;  // the second is offered at the end only
+    std::function<void()> onContinue, onVote, onLeave;
 
-    void Show(View);
+    void ShowPanels(Panels);
+    void SetBug(std::string_view round, std::string_view heat);  // what is raced for; empty: hidden
+    void SetChip(std::string_view);                              // what the player does; empty: hidden
+    void ShowNotice(std::string_view text, bool isGood);         // for a moment
+    void SetWaiting(int ready, int total);
+
+    // Quarter finals first, with two slots for each match, and last the champion. With `animate` it shows what has changed.
+    void SetBracket(int size, std::span<const SlotView, kSlots>, int liveMatch, bool animate);
+    void SetBracketRound(std::string_view);
+    void SetBracketCountdown(const LanguageKey& label, int seconds);
+
+    void SetVersus(std::string_view heading, const RacerView& left, const RacerView& right);
+    void SetLanes(const RacerView& left, const RacerView& right);  // whose times these are
+    void SetTree(TreeLights left, TreeLights right);
+    void SetTiming(int side, const LaneLiveView&);
+    void SetResult(std::string_view title, std::string_view name, std::string_view truck, std::string_view detail);
+
+    void SetResults(const RacerView& champion, std::span<const StandingView>, std::string_view prize);
+    void SetLobbyCountdown(int seconds, bool canContinue);
+    void SetHoldNames(std::string_view);
+    void SetHold(int seconds, bool canVote, bool hasVoted, int votes, int needed);
+
     void OnUpdate() override;
     static void Describe(engine::Type<DragBoard>&);
 
 private:
     doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(90); }
     bool WireUI(doc::Element& root) override;
-    void Fill();
+    void Write(std::string_view label, std::string_view text);  // without a text it is hidden
+    void WriteRacer(const std::string& card, const RacerView&);
+    bool IsNews(int count, int of = 0);
+    void ApplySlot(std::size_t index, const SlotView&, bool animate);
+    void Later(doc::Element&, int milliseconds, std::function<void()>);
+    void Pop(doc::Element&, int milliseconds, std::function<void()> with);
 
     MenuKeys keys_;
-    View view_;
-    bool changed_ = true;
+    std::array<doc::Ptr<doc::Element>, kSlots> slots_;
+    std::array<std::optional<SlotView>, kSlots> shown_;
+    int size_ = 0;
+    std::vector<doc::Timer> animations_;
+    std::array<std::optional<LaneLiveView>, 2> timing_;
+    std::array<TreeLights, 2> tree_{};
+    std::pair<int, int> counted_{-1, -1};  // on the panel that counts
+    doc::Timer notice_;
+    bool offers_ = false;  // a button
 };
 
 }  // namespace game

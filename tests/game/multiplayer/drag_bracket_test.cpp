@@ -77,6 +77,25 @@ TEST(DragBracketTest, TheFirstAtTheFinishWins) {
         EXPECT_EQ(DragBracket::PickWinnerLane(a, b, progressA, progressB), winner) << a.entrant << " " << b.entrant;
 }
 
+// As a tree of seven matches: those for lower places are not on it.
+TEST(DragBracketTest, TheWayToTheFinalIsOnTheBoard) {
+    const std::pair<int, std::vector<int>> kBoards[] = {
+        {2, {6, 6, 6}}, {4, {4, 5, 6, -1}}, {8, {0, 1, 2, 3, 4, 5, -1, -1, 6, -1, -1, -1}}};
+    for (const auto& [size, matches] : kBoards)
+        for (int heat = 0; heat < int(matches.size()); heat++)
+            EXPECT_EQ(Event(size).bracket.BoardMatch(heat), matches[std::size_t(heat)]) << size << " " << heat;
+}
+
+TEST(DragBracketTest, WhoHasNoOtherRaceIsOut) {
+    Event event(4);
+    for (const int lane : {0, 1}) event.lanes[std::size_t(lane)].flags = LaneFlags::Forfeit;  // the first against the fourth
+    event.bracket.Decide(0, 0, 0);
+    event.Race(1);
+    EXPECT_FALSE(event.bracket.IsOut(1));  // the next round is not drawn yet
+    event.bracket.FillRound(1);
+    for (int entrant = 1; entrant <= 4; entrant++) EXPECT_EQ(event.bracket.IsOut(entrant), entrant == 1 || entrant == 4);
+}
+
 TEST(DragBracketTest, AMajorityGoesOnWithoutWhoIsAway) {
     using enum DragBracket::HoldVerdict;
     EXPECT_EQ(DragBracket::DecideHold(3, 3, 0, 4, false), Resume);

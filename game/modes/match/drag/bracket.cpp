@@ -18,6 +18,15 @@ std::pair<int, int> Bracket::PlacesFor(int heat) const {
     return {2 * before + 1, 2 * (before + group)};
 }
 
+int Bracket::BoardMatch(int heat) const {
+    if (IsRaceOff()) return 6;
+    const int round = RoundOf(heat), start = RoundStart(round);
+    if (heat - start >= GroupSize(round)) return -1;
+    int match = 8 - size + heat - start;
+    for (int before = 0; before < round; before++) match += GroupSize(before);
+    return match;
+}
+
 int Bracket::HeatInPlayOrder(int round, int index) const {
     const int group = GroupSize(round), groups = RoundSize() / group;
     return RoundStart(round) + index % group + group * (groups - 1 - index / group);
@@ -104,6 +113,24 @@ int Bracket::Champion() const {
     if (a > 1 || b > 1) return a > b ? 1 : 2;
     if (std::ranges::count(winners.first(3), 0)) return 0;
     return a == b ? -1 : a > b ? 1 : 2;
+}
+
+bool Bracket::IsFilled(int round) const {
+    for (int heat = RoundStart(round); heat < RoundStart(round) + RoundSize(); heat++)
+        if (winners[std::size_t(heat)] || lanes[std::size_t(2 * heat)].entrant || lanes[std::size_t(2 * heat) + 1].entrant)
+            return true;
+    return false;
+}
+
+bool Bracket::InRound(int round, int entrant) const {
+    const auto places = lanes.subspan(std::size_t(2 * RoundStart(round)), std::size_t(size));
+    return std::ranges::count(places, entrant, &DragLane::entrant) > 0;
+}
+
+bool Bracket::IsOut(int entrant) const {
+    for (int round = 1; !IsRaceOff() && round < RoundCount() && IsFilled(round); round++)
+        if (InRound(round - 1, entrant) && !InRound(round, entrant)) return true;
+    return false;
 }
 
 int Bracket::BestCleanMs(int entrant) const {

@@ -52,8 +52,10 @@ struct DragBracket {
     int HeatCount() const { return RoundCount() * RoundSize(); }
     int RoundStart(int round) const { return round * RoundSize(); }
     int RoundOf(int heat) const { return heat / RoundSize(); }
-    int GroupSize(int round) const;                   // heats that decide the same places
-    std::pair<int, int> PlacesFor(int heat) const;    // the first and the last that the heat is about
+    int GroupSize(int round) const;  // heats that decide the same places
+    int IndexInGroup(int heat) const { return (heat - RoundStart(RoundOf(heat))) % GroupSize(RoundOf(heat)); }
+    std::pair<int, int> PlacesFor(int heat) const;  // the first and the last that the heat is about
+    int BoardMatch(int heat) const;  // 0 to 3 quarter finals, 4 and 5 semi finals, 6 the final; -1: no way there
     int HeatInPlayOrder(int round, int index) const;  // the best places come last
 
     void Seed(int entrants);        // a new bracket
@@ -61,7 +63,9 @@ struct DragBracket {
     int NextHeat(int round) const;  // -1: all are decided
     void Decide(int heat, float progressA, float progressB);
 
-    int Champion() const;                           // 0: not yet. -1: a race-off that ended level
+    int Champion() const;  // 0: not yet. -1: a race-off that ended level
+    int RaceOffWinsOf(int entrant) const;
+    bool IsOut(int entrant) const;                  // a heat of his has ended without a winner, and he has no other
     int BestCleanMs(int entrant) const;             // from the start of his truck; the largest int: none
     std::vector<int> Placings(int entrants) const;  // the first place first
 
@@ -70,7 +74,8 @@ struct DragBracket {
 
 private:
     int LoserOf(int heat) const;
-    int RaceOffWinsOf(int entrant) const;
+    bool IsFilled(int round) const;
+    bool InRound(int round, int entrant) const;
     void ResolveByes(int round);
 };
 

@@ -23,7 +23,7 @@ using enum DragEventPhase;
 // Seconds.
 static constexpr double kGathering = 20, kIntro = 7, kHeatIntroLeast = 5, kHeatIntro = 15, kStage = 1.4, kAmbers = 1.5;
 static constexpr double kRace = 60, kPlayersRace = 200, kSlowest = 8 /* m/s */, kFinishGrace = 4, kHeatResult = 5,
-                        kBracket = 6, kChampion = 5, kResults = 20, kResultsSkip = 6, kRejoin = 120;
+                        kBracket = 6, kChampion = 5, kResults = 20, kRejoin = 120;
 static constexpr int kMostHolds = 2;
 
 // ---- The bracket as plain arrays
@@ -111,6 +111,7 @@ void Runner::SeedEvent() {
     copy->bracket.Seed(count);
     Write(*copy);
     FusionSessionInfo::Current()->MarkMatchPlaying();
+    State_LetWatchersIn(true);
     Enter(Gathering, kGathering);
 }
 
@@ -132,7 +133,7 @@ void Runner::ContinueRound(int round) {
 
 void Runner::BeginHeat(int heat) {
     netHeat_ = heat;
-    ++netHeatRun_;
+    if (++netHeatRun_ > 1) State_RestoreLevel();
     netLaneReadyMask_ = 0;
     netStageTick_ = netGreenTick_ = netFirstFinishTick_ = 0;
     for (int lane = 0; lane < 2; lane++) netLanes_.Set(2 * heat + lane, {LaneAt(2 * heat + lane).entrant});
@@ -151,6 +152,7 @@ void Runner::EndHeat() {
 void Runner::EnterResults() {
     Enter(Results, kResults);
     FusionSessionInfo::Current()->MarkResults();
+    State_LetWatchersIn(false);
 }
 
 // ---- A race
@@ -275,8 +277,13 @@ void Runner::TickHolding() {
 
 // ---- What players say. It counts for themselves alone
 
-void Runner::TakeReady(Sender sender) {
-    if (const int entrant = EntrantOf(sender.player)) netReadyMask_ = netReadyMask_ | 1 << (entrant - 1);
+void Runner::TakeReady(Sender sender, NetText<32> truck) {
+    const int entrant = EntrantOf(sender.player);
+    if (!entrant) return;
+    DragEntrant one = netEntrants_[entrant - 1];
+    one.truck = truck;
+    netEntrants_.Set(entrant - 1, one);
+    netReadyMask_ = netReadyMask_ | 1 << (entrant - 1);
 }
 
 void Runner::TakeLaneReady(Sender sender, int run, int lane) {

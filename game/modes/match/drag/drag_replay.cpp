@@ -5,7 +5,6 @@
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/framework/localization/language.h"
 #include "game/modes/match/drag/drag_runner.h"
 #include "game/modes/match/match_replay.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -18,12 +17,6 @@ using namespace engine;
 namespace game {
 
 using Runner = MultiplayerDragRaceManager;
-
-std::string Runner::RoundName() const {
-    const auto copy = Read();
-    return Language::GetTranslation(LanguageKey("custom_mode_round_x_of_y", "Round {0} of {1}")
-                                        .With(copy->bracket.RoundOf(Heat()) + 1, copy->bracket.RoundCount()));
-}
 
 // In the order of their places; for points, the heats that each has won.
 std::vector<ReplayStanding> Runner::HeatStandings() const {
@@ -50,8 +43,8 @@ void Runner::BeginHeatReplay() {
         const int lane = TruckIn(1) && TruckIn(1)->carController == &truck;
         return Progress(lane) >= Progress(1 - lane) ? 1 : 2;
     });
-    ReplaySession::SetStandings(RoundName(), HeatStandings());
-    ReplaySession::SetRound(replayEvent_, ++replayRound_, RoundName());
+    ReplaySession::SetStandings(RoundName(*Read(), Heat()), HeatStandings());
+    ReplaySession::SetRound(replayEvent_, ++replayRound_, RoundName(*Read(), Heat()));
 }
 
 void Runner::EndHeatReplay() {
@@ -61,7 +54,7 @@ void Runner::EndHeatReplay() {
     for (int lane = 0; lane < 2; lane++)
         if (const NetworkTruck* const truck = TruckIn(lane); truck && laneOf(lane).Has(LaneFlags::Finished))
             ReplaySession::SetFinishTime(*truck->carController, seconds(laneOf(lane)));
-    ReplaySession::SetStandings(RoundName(), HeatStandings());
+    ReplaySession::SetStandings(RoundName(*Read(), Heat()), HeatStandings());
     if (lane_ >= 0) {
         const DragLane own = laneOf(lane_);
         const bool finished = own.Has(LaneFlags::Finished);

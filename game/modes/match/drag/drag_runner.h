@@ -22,13 +22,14 @@ enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, 
 struct DragEntrant {
     engine::PlayerRef player;
     engine::NetText<16> account = {};  // by these two one who comes back is known again
-    engine::NetText<32> driver = {};
+    engine::NetText<32> driver = {}, truck = {};
     int awayTick = 0;  // since when he is gone; 0: he is here
 };
 
 // A drag race of up to eight, two at a time, until each place is decided. The host leads through the heats; whoever races
 // measures his own times, from the tick at which the host lets it go green. Everybody else watches.
-// Source files: drag_runner.cpp (each peer), drag_host.cpp (what the host decides), drag_replay.cpp.
+// Source files: drag_runner.cpp (each peer), drag_show.cpp (what he sees of it), drag_host.cpp (what the host decides),
+// drag_replay.cpp.
 class MultiplayerDragRaceManager final : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
     void OnUpdate() override;
@@ -51,6 +52,7 @@ private:
     using Self = MultiplayerDragRaceManager;
     using Phase = DragEventPhase;
     static constexpr int kNobody = -1;
+    static constexpr double kResultsSkip = 6;  // seconds: then the host may end the results
 
     void InitializeMultiplayerGamemode(Level&) override;
     void InitializeOnPlayersLevel() override;
@@ -86,7 +88,7 @@ private:
     float Progress(int lane) const;
     bool IsHere(int entrant) const;
     double RaceSeconds() const;
-    void TakeReady(Sender);
+    void TakeReady(Sender, engine::NetText<32> truck);
     void TakeLaneReady(Sender, int run, int lane);
     void TakeVote(Sender, int run);
     void TakeReport(Sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t flags);
@@ -95,7 +97,6 @@ private:
     // drag_replay.cpp
     void BeginHeatReplay();
     void EndHeatReplay();
-    std::string RoundName() const;
     std::vector<ReplayStanding> HeatStandings() const;
 
     // drag_runner.cpp
@@ -105,18 +106,30 @@ private:
     void Finished();
     void Report();
     void TellReady();
-    void Watch();
-    void StopWatching();
-    void Show();
-    std::string NoteOf() const;
-    DragBoard::Heat HeatRow(const Copy&, int heat) const;
     DragLine& Line(int lane) const;
     int EntrantOf(PlayerRef) const;  // 0: he only watches
     int LocalLane() const;           // of the present heat; kNobody
     NetworkTruck* TruckIn(int lane) const;
-    std::string DriverIn(int lane) const;
-    std::string TimedIn(int lane) const;  // with his time once he has finished
     double SecondsTo(int tick) const;
+
+    // drag_show.cpp
+    void Watch();
+    void StopWatching();
+    void Show();
+    void ShowPhase();  // once for each
+    void ShowLive();   // each frame
+    void ShowBracket(const Copy&, int liveHeat, bool animate);
+    void ShowHeatResult(const Copy&);
+    void ShowResults(const Copy&);
+    void ShowRace();
+    void ShowWhoIsAway();
+    std::string RoundName(const Copy&, int heat) const;
+    std::string HeatText(const Copy&, int heat) const;
+    std::string ChipText(const Copy&) const;
+    DragBoard::SlotView SlotOf(int entrant, int winner, bool isFirstRound) const;
+    DragBoard::RacerView RacerIn(int lane) const;
+    DragBoard::TreeLights LightsOf(int lane) const;
+    DragBoard::LaneLiveView TimesOf(int lane);
 
     // The state, within its bounds whatever the host says.
     int EntrantCount() const { return std::clamp(netEntrantCount_.Get(), 0, DragBracket::MaxEntrants); }
@@ -136,7 +149,7 @@ private:
 
     using From = engine::From;
     using To = engine::To;
-    engine::Remote<> rpcClientReady_{this, From::Anyone, To::Authority, &Self::TakeReady};
+    engine::Remote<engine::NetText<32>> rpcClientReady_{this, From::Anyone, To::Authority, &Self::TakeReady};
     engine::Remote<int, int> rpcLaneReady_{this, From::Anyone, To::Authority, &Self::TakeLaneReady};
     engine::Remote<int> rpcVoteContinue_{this, From::Anyone, To::Authority, &Self::TakeVote};
     engine::Remote<int, int, int, int, uint8_t> rpcReportLane_{this, From::Anyone, To::Authority, &Self::TakeReport};
@@ -155,6 +168,21 @@ private:
     double nextReady_ = 0, nextReport_ = 0;  // real time
     std::optional<double> haltAt_;
     DragLane own_;  // as measured here
+    struct Shown {
+        Phase phase = Phase::None;
+        int heat = 0, run = 0, entrant = 0, decided = 0, missing = 0;
+
+        bool operator==(const Shown&) const = default;
+    } shown_;
+    struct Split {              // of a lane: the time at each stays for a moment
+        std::vector<float> at;  // shares of the track
+        std::size_t next = 0;
+        int heldMs = 0;
+        double until = 0;  // real time
+    };
+    std::array<Split, 2> splits_;
+    bool treeStands_ = false;
+    std::optional<int> knownAway_;  // a bit for each entrant
     std::optional<int> earned_;
     std::string replayEvent_;  // one for all heats
     int replayRound_ = 0;
