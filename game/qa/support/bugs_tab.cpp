@@ -6,6 +6,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/pictures.h"
+#include "game/qa/support/pressable.h"
 #include "game/screens/social/inbox_tab.h"
 
 using namespace engine;
@@ -99,7 +100,7 @@ void SupportBugsTab::ShowList() {
             side->AddNew<doc::Label>(Language::GetTranslation(when))->Class("small");
         }
         side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
-        row->Tap([this, bug] { ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report")); });
+        MakePressable(*row, [this, bug] { ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report")); });
     }
 }
 

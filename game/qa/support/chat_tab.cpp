@@ -9,6 +9,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/chat_banner.h"
+#include "game/qa/support/pressable.h"
 
 using namespace engine;
 
@@ -55,13 +56,15 @@ void SupportChatTab::Update() {
 }
 
 void SupportChatTab::ShowBugs() {
+    std::vector<Json::Map> news = bugs_->News();
+    news.resize(std::min(news.size(), kMostBugs));
+    const std::string state = Json(Json::List(news.begin(), news.end())).Serialize();
+    if (std::exchange(shownBugs_, state) == state) return;  // or a card would lose the focus
     const auto cards = body_->Find("chat-bugs");
     cards->Clear();
-    for (const Json::Map& bug : bugs_->News()) {
-        if (cards->Children().size() == kMostBugs) return;
+    for (const Json::Map& bug : news) {
         doc::Element& card = *cards->AddNew();
         card.SetClasses("support-row row news");
-        card.focusable = true;
         doc::Element& words = *card.AddNew();
         words.SetClasses("grow shrink");
         words.AddNew<doc::Label>(Said("An issue affecting you was updated"))->Class("small");
@@ -71,7 +74,7 @@ void SupportChatTab::ShowBugs() {
         name->Class("words"), name->Class("strong");
         if (const std::string status = bug.GetString("statusLabel"); !status.empty())
             card.AddNew<doc::Label>(Said(status))->Class("accent");
-        card.Tap([this, id = bug.GetString("issueId"), title] { showBug_(id, title); });
+        MakePressable(card, [this, id = bug.GetString("issueId"), title] { showBug_(id, title); });
     }
 }
 

@@ -29,7 +29,8 @@ private:
     ShowBug showBug_;
     std::shared_ptr<SupportTalk> talk_;
     SupportTalkView view_;
-    int seen_ = 0;  // its version
+    int seen_ = 0;           // its version
+    std::string shownBugs_;  // as the service told them
     double nextLook_ = 0;
     engine::Task<> asking_;
 };

@@ -11,6 +11,7 @@
 #include "game/qa/reports/short_text.h"
 #include "game/qa/support/bugs_tab.h"
 #include "game/qa/support/chat_tab.h"
+#include "game/qa/support/pressable.h"
 #include "game/qa/support/wishes_tab.h"
 
 using namespace engine;
@@ -36,7 +37,7 @@ bool SnagwireInboxBoard::WireUI(doc::Element& root) {
     const auto dialog = root.Find("dialog");
     if (!dialog) return false;
     LocalizeTree(root);
-    for (std::size_t tab = 0; tab < tabs_.size(); tab++) WireClickable(root.Find(kTabs[tab]), [this, tab] { Choose(tab); });
+    for (std::size_t tab = 0; tab < tabs_.size(); tab++) MakePressable(*root.Find(kTabs[tab]), [this, tab] { Choose(tab); });
     WireClick(root.Find<doc::Button>("close"), [this] { OnBackRequested(); });
 
     const auto bugs = std::make_shared<SupportBugsTab>(*root.Find(kBodies[2]),

@@ -10,6 +10,7 @@
 #include "game/qa/reports/short_text.h"
 #include "game/qa/support/draft.h"
 #include "game/qa/support/inbox_board.h"
+#include "game/qa/support/pressable.h"
 #include "game/screens/designer/references/picture_edits.h"
 
 using namespace engine;
@@ -55,7 +56,6 @@ bool SnagwireReportChooser::WireUI(doc::Element& root) {
 void SnagwireReportChooser::AddRow(doc::Element& list, const SnagwireRecentReports::Entry& entry) {
     doc::Element& row = *list.AddNew();
     row.Class("support-row"), row.Class("row");
-    row.focusable = true;
     const auto thumb = row.AddNew<doc::Image>();
     thumb->Class("thumb");
     if (auto picture = ReadImage(entry.preview)) {
@@ -69,7 +69,7 @@ void SnagwireReportChooser::AddRow(doc::Element& list, const SnagwireRecentRepor
     words->SetMarkup(false);
     words->Class("words");
     middle.AddNew<doc::Label>(Said("Tap to comment on this →"))->SetClasses("small accent");
-    row.Tap([this, entry] { OnComment(entry); });
+    MakePressable(row, [this, entry] { OnComment(entry); });
 }
 
 // What he wrote goes along as the beginning of his comment.

@@ -3,6 +3,7 @@
 #include "engine/types/type.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/qa/support/inbox_board.h"
+#include "game/qa/support/pressable.h"
 
 using namespace engine;
 
@@ -14,7 +15,7 @@ bool SnagwireRequestHelpPicker::WireUI(doc::Element& root) {
     if (!dialog) return false;
     LocalizeTree(root);
     for (const auto& [button, page] : {std::pair("ask", Chat), std::pair("bug", ReportBug), std::pair("feature", Wishes)})
-        WireClickable(root.Find(button), [this, page] {
+        MakePressable(*root.Find(button), [this, page] {
             Close();
             SnagwireInboxBoard::Open(page);
         });

@@ -16,6 +16,7 @@
 #include "game/qa/support/email.h"
 #include "game/qa/support/markdown.h"
 #include "game/qa/support/pictures.h"
+#include "game/qa/support/pressable.h"
 
 using namespace engine;
 
@@ -235,7 +236,7 @@ void SupportWishesTab::AddRow(doc::Element& list, const SupportWish& wish) {
             if (sending_.Done()) sending_ = Vote(id, voted);
         })
         .Forget();
-    row.Tap([this, wish] { ShowWish(wish); });
+    MakePressable(row, [this, wish] { ShowWish(wish); });
 }
 
 // ---- Its pages
