@@ -6,11 +6,13 @@
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/event_system.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/screens/pad_keyboard.h"
+#include "game/framework/util/words.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/settings/parental_lock.h"
@@ -20,7 +22,7 @@ using namespace engine;
 namespace game {
 
 static constexpr std::size_t kLines = 6;
-static constexpr double kStays = 12;  // seconds, in a match
+static constexpr double kStays = 12, kFades = 0.8;  // seconds, in a match; the second are its last
 
 void MultiplayerChatPanel::OnAwake() { UIOptionParental::BindChat(*this, true); }
 
@@ -39,6 +41,11 @@ bool MultiplayerChatPanel::WireUI(doc::Element& root) {
         Input::Consume(event.key);  // or the screen beneath would leave the room, or pause the match
         sends ? Send() : Open(false);
     });
+    WireClick(root.Find<doc::Button>("chat-toggle-btn"), [this] {
+        if (MultiplayerTextChat::current && ScreenIsFree()) Open(true);
+    });
+    WireClick(root.Find<doc::Button>("chat-send"), [this] { Send(); });
+    WireCallback<doc::PointerDown>(root.Find("chat-scrim"), [this](doc::PointerDown&) { Open(false); });
     newLine_ = MultiplayerTextChat::onLine.Add([this] { changed_ = true; });
     Open(false);
     return true;
@@ -48,7 +55,9 @@ void MultiplayerChatPanel::Open(bool open) {
     open_ = open;
     const auto input = Root()->Find<doc::TextField>("chat-input");
     input->Set("");
-    ShowElement(*Root(), "chat-input", open);
+    for (const char* part : {"chat-window", "chat-scrim"}) ShowElement(*Root(), part, open);
+    for (const char* part : {"chat-feed", "chat-toggle-btn"}) ShowElement(*Root(), part, !open);
+    changed_ = true;
     if (open) {
         focusBefore_ = TakeFocus();
         return input->Focus();
@@ -58,7 +67,8 @@ void MultiplayerChatPanel::Open(bool open) {
 }
 
 void MultiplayerChatPanel::Send() {
-    MultiplayerTextChat::current->SendChat(Root()->Find<doc::TextField>("chat-input")->Value());
+    if (MultiplayerTextChat::current)
+        MultiplayerTextChat::current->SendChat(Root()->Find<doc::TextField>("chat-input")->Value());
     Open(false);
 }
 
@@ -67,7 +77,7 @@ void MultiplayerChatPanel::OnUpdate() {
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
     ShowKeyHints(*Root());
-    ShowElement(*Root(), "chat-hints", !open_ && ScreenIsFree());
+    ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
     if (open_) {
         if (std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) != byPad_) Open(false);
         return;
@@ -78,22 +88,39 @@ void MultiplayerChatPanel::OnUpdate() {
     if (byPad_) PadKeyboard::Open();
 }
 
+// All that is known while it is open, else what is new.
 void MultiplayerChatPanel::ShowLines() {
     const auto& all = MultiplayerTextChat::current->Lines();
     const bool stays = MultiplayerRoomManager::current || open_;
-    const auto fresh =
-        std::ranges::count_if(all, [&](const auto& line) { return stays || Time::Real() - line.at < kStays; });
-    const std::size_t count = std::min(kLines, std::size_t(fresh));
-    if (!std::exchange(changed_, false) && count == shown_) return;
-    shown_ = count;
-    doc::Element& log = *Root()->Find("chat-log");
-    log.Clear();
+    const auto isFresh = [&](const auto& line, double seconds) { return stays || Time::Real() - line.at < seconds; };
+    const auto fresh = std::size_t(std::ranges::count_if(all, [&](const auto& line) { return isFresh(line, kStays); }));
+    const std::size_t count = open_ ? all.size() : std::min(kLines, fresh);
+    auto* const log = Root()->Find<doc::ScrollView>("chat-log").get();
+    doc::Element& list = open_ ? log->Content() : *Root()->Find("chat-feed");
+    if (std::exchange(changed_, false) || count != shown_) {
+        shown_ = count;
+        Fill(list, count);
+        if (open_) log->ScrollTo({0, kInfinity});
+    }
+    for (std::size_t i = 0; i < count && !open_; i++) {
+        doc::Element& row = *list.Children()[i];
+        const bool fades = !isFresh(all[all.size() - count + i], kStays - kFades);
+        if (row.Has("fade-out") != fades) row.Class("fade-out", fades);
+    }
+}
+
+void MultiplayerChatPanel::Fill(doc::Element& list, std::size_t count) {
+    const auto& all = MultiplayerTextChat::current->Lines();
+    list.Clear();
     for (std::size_t i = all.size() - count; i < all.size(); i++) {
-        const auto row = log.AddNew<doc::Label>();
-        row->SetMarkup(false);
+        const auto row = list.AddNew<doc::Label>();
+        row->picks = false;
         row->Class("chat-line");
         row->Class("system", all[i].author.empty());
-        row->Set(all[i].author.empty() ? all[i].text : all[i].author + ": " + all[i].text);
+        row->SetMarkup(!all[i].author.empty());
+        row->Set(all[i].author.empty()
+                     ? all[i].text
+                     : "<color=#FFBF13>" + EscapeRichText(all[i].author) + "</color>: " + EscapeRichText(all[i].text));
     }
 }
 

@@ -5,9 +5,9 @@
 
 namespace game {
 
-// The last lines of the chat. T opens the field to write in, Return sends, Escape closes it. On a pad the right stick opens it,
-// with the keyboard on the screen. In a room the lines stay, in a
-// match each goes after a while. There is no chat while a parent forbids it.
+// The last lines of the chat. T, or a click, opens all of them and the field to write in; Return sends, Escape closes it. On a
+// pad the right stick opens it, with the keyboard on the screen. In a room the lines stay, in a match each fades after a while.
+// There is no chat while a parent forbids it.
 class MultiplayerChatPanel final : public UXMLController {
 public:
     void OnAwake() override;
@@ -22,6 +22,7 @@ private:
     void Open(bool);
     void Send();
     void ShowLines();
+    static void Fill(doc::Element& list, std::size_t count);
 
     engine::Subscription newLine_;
     std::weak_ptr<doc::Element> focusBefore_;
