@@ -12,7 +12,9 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/factory/truck_spawn_payload.h"
 #include "game/driving/vehicle/car_controller.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/gamemodes.h"
@@ -35,9 +37,31 @@ void MultiplayerRoomManager::OnSpawned() {
     isAfterMatch_ = bool(NetworkPlayer::local);
     if (!isAfterMatch_) FusionUtility::instance->SpawnNetworkPlayer();
     MultiplayerSpinner::CloseSpinner();
+    const List<PlayerRef> here = Network()->Session().Players();
+    known_.assign(here.begin(), here.end());
+    truckBuilt_ = NetworkTruck::onTruckSpawnedAction.Add([this](NetworkTruck& truck) { Announce(truck); });
     // Whoever hosts has told it already.
     KrbMultiplayer::EnsureLinked(
         {SessionText("SessionName"), IsMine(), SessionText("Region"), SessionText("JoinCode"), SessionText("GameModeKey")});
+}
+
+void MultiplayerRoomManager::Say(std::string message) {
+    onSystemMessage.Raise(Language::GetTranslation(LanguageKey::FromData(message)));
+}
+
+// To those who were here before him.
+void MultiplayerRoomManager::Announce(const NetworkTruck& truck) {
+    const PlayerRef owner = truck.ownerPlayerRef;
+    if (!Network() || !owner || owner == Network()->Session().Local()) return;
+    if (std::ranges::count(known_, owner)) return;
+    known_.push_back(owner);
+    const std::string name = NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(owner), truck.truckName);
+    onSystemMessage.Raise(Language::GetTranslation(LanguageKey("mp_player_joining", "{0} is joining...").With(name)));
+    const auto looks = truck.TryGetCachedSpawnPayload();
+    if (looks && !looks->liveryEventObjectId.empty())
+        onSystemMessage.Raise(Language::GetTranslation(
+            LanguageKey("mp_player_custom_livery", "{0} has a custom livery! Tap/click their truck to view it up close.")
+                .With(name)));
 }
 
 void MultiplayerRoomManager::OnDestroy() {

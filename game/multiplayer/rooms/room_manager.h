@@ -10,6 +10,8 @@
 
 namespace game {
 
+class NetworkTruck;
+
 // Where players gather before a match, each with his truck on a place of its own. It stands in the room's scene, and its
 // host decides; all others show what it says. Screens ask it each frame.
 class MultiplayerRoomManager : public engine::NetworkBehaviour {
@@ -47,13 +49,16 @@ private:
     void StandOnOwnSlot();
     void WatchCountdown();
     void SpawnRunner();
-    void Say(std::string message) { onSystemMessage.Raise(std::move(message)); }
+    void Say(std::string message);  // each reads it in his own language
+    void Announce(const NetworkTruck&);
 
     engine::NetArray<engine::PlayerRef, MaxWaitroomSlots> netSlots_{this};
     engine::Net<int> netStartTick_{this};     // when the match begins; 0: no countdown
     engine::Net<int> netStartPlayers_{this};  // how many there were when it began
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
     bool handedOver_ = false, isAfterMatch_ = false;
+    engine::Subscription truckBuilt_;
+    std::vector<engine::PlayerRef> known_;  // who was here before, or has been announced
 };
 
 // The room of a hosted session. The host starts, and says what is played.

@@ -26,6 +26,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/screens/rooms/match_choices.h"
@@ -74,13 +75,22 @@ Task<> Join(std::string session, std::string region) {
 // The relay at home knows its own sessions; those of others stand in the backend's directory.
 Task<> JoinByCode(std::string code) {
     for (const SessionInfo& session : SessionListTracker::sessions)
-        if (PropertyOf(session, "JoinCode").Text() == code)
+        if (PropertyOf(session, "JoinCode").Text() == code && !BuildServerSession::WorldIdOf(session.name))
             co_return co_await Join(session.name, RegionPingService::HomeRegionKey());
-    MultiplayerSpinner::ShowSpinner({"mp_join_code_lookup", "Looking up that join code..."});
-    const auto found = co_await SessionDirectory::FindByJoinCodeAsync(code);
+    CancelSource givenUp;
+    MultiplayerSpinner::ShowCancelableSpinner({"mp_join_code_lookup", "Looking up that join code..."}, [givenUp]() mutable {
+        givenUp.Request();
+        MultiplayerSpinner::CloseSpinner();
+    });
+    const auto found = co_await SessionDirectory::FindByJoinCodeAsync(code, givenUp.Token());
+    if (givenUp.Token().Requested()) co_return;
     MultiplayerSpinner::CloseSpinner();
-    if (found.Success() && !found.Value().sessionKey.empty())
-        co_return co_await Join(found.Value().sessionKey, found.Value().region);
+    if (!found.Success() && ParseUtil::IsInitialized())
+        co_return DialogUtil::ShowReportableError({"mp_join_code_lookup_failed", "Couldn't look up that join code"},
+                                                  found.Typeless(), "code " + code);
+    const std::string session = found.Success() ? found.Value().sessionKey : "";
+    if (!session.empty() && !BuildServerSession::WorldIdOf(session))  // a world lets nobody in past its password
+        co_return co_await Join(session, found.Value().region);
     DialogUtil::ShowInfoDialog({"mp_join_code_not_found", "No session found with that join code"});
 }
 

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -10,6 +11,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/focus.h"
+#include "game/framework/ui/uxml_dialog.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -114,8 +116,12 @@ void MultiplayerRoomScreen::ShowPlayers() {
     std::string rules =
         fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()) +
         (mode == "freestyle" ? MatchChoices::RunModeTitle(Room::SessionText("RunMode")) : MatchChoices::GamemodeTitle(mode));
-    if (!Matchmaking())
-        rules += "\n" + MatchChoices::LevelTitle(Room::SessionText("LevelID"), Room::SessionText("LevelName"));
+    if (!Matchmaking()) {
+        const std::string id = Room::SessionText("LevelID"), named = Room::SessionText("LevelName");
+        rules += "\n" + MatchChoices::LevelTitle(id, named);
+        level_.Show(*Root()->Find("level-picture"), id, named);
+        ShowElement(*Root(), "level-picture", id != "LEGACY");
+    }
     WriteText(*Root(), "rules", rules);
 
     players_.Show(*Root()->Find("players"));
@@ -128,6 +134,8 @@ void MultiplayerRoomScreen::ShowStart() {
     const bool isHost = room.IsMine() && !matchmaking;
     ShowElement(*Root(), "ways", waits && !editing_);
     if (!waits && editing_) ShowSettings(false);
+    if (std::exchange(waits_, waits) && !waits)  // nothing may lie over the match: no truck list, no question
+        for (UXMLDialog* dialog : Find::All<UXMLDialog>()) dialog->Close();
     ShowElement(*Root(), "countdown", !waits);
     if (!waits) WriteText(*Root(), "countdown", std::to_string(room.SecondsToStart()));
     ShowElement(*Root(), "editMatchButton", isHost);

@@ -2,6 +2,7 @@
 
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/screens/rooms/level_picture.h"
 #include "game/screens/rooms/others_trucks.h"
 #include "game/screens/rooms/player_list.h"
 
@@ -28,7 +29,8 @@ private:
     MenuKeys keys_;
     OthersTrucks others_;
     PlayerList players_;
-    bool editing_ = false;
+    LevelPicture level_;
+    bool editing_ = false, waits_ = true;
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/screens/rooms/room_truck.h"
 
 #include "game/data/store/trucks.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -45,7 +46,8 @@ void RoomTruck::AskRepair() {
                                            truck->rpcRepairTruck();
                                            truck->canRepair = false;
                                            SoundManager::Play("UPGRADE");
-                                           MultiplayerRoomManager::onSystemMessage.Raise("Truck repaired successfully!");
+                                           MultiplayerRoomManager::onSystemMessage.Raise(Language::GetTranslation(
+                                               {"Truck repaired successfully!", "Truck repaired successfully!"}));
                                        },
                                        {"mp_confirm_yes", "YES"}, {"mp_confirm_no", "NO"});
 }

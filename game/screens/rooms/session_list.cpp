@@ -7,32 +7,28 @@
 
 #include "engine/core/time.h"
 #include "engine/ui/doc/controls.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/online/backend/connection.h"
-#include "game/online/levels/published_level.h"
 #include "game/screens/rooms/match_choices.h"
+#include "game/screens/worlds/world_content.h"
+#include "game/screens/worlds/worlds_menu.h"
 
 using namespace engine;
 
 namespace game {
-namespace {
 
-constexpr double kEvery = 2;  // seconds
-constexpr std::string_view kArena = "LEGACY";
-
-Task<> LoadPicture(ShownPicture* picture, doc::Image* image, std::string level) {
-    const auto found = co_await PublishedLevel::GetById(std::move(level));
-    if (found.Success() && found.Value()) picture->Show(*image, found.Value()->GetImageSource(true, false));
-}
-
-}  // namespace
+static constexpr double kEvery = 2;  // seconds
 
 Task<> SessionList::AskDirectory(SessionList* self) {
     const auto answer = co_await SessionDirectory::ListAsync("");
     self->answered_ |= answer.Success();
     self->failed_ = !self->answered_;
-    if (answer.Success()) self->elsewhere_ = answer.Value().sessions;
+    if (!answer.Success()) co_return;
+    self->elsewhere_ = answer.Value().sessions;
+    self->inWorlds_ = answer.Value().worldsById;
 }
 
 std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
@@ -84,7 +80,7 @@ void SessionList::Show(doc::Element& list, const Join& join) {
             AddBox(*row->button, "session-level");
             AddLabel(*row->button, "", "caption session-rules");
         }
-        ShowLevel(*row, one);
+        row->level.Show(*row->button->Find("", "session-level"), one.levelId, one.levelName);
         const std::string text = fmt::format("{}   {}/{}   {}", one.lobbyName, one.players, one.maxPlayers,
                                              MatchChoices::LevelTitle(one.levelId, one.levelName));
         if (text != std::exchange(row->text, text)) row->button->Set(text);
@@ -93,21 +89,71 @@ void SessionList::Show(doc::Element& list, const Join& join) {
         if (const auto ping = RegionPingService::TryGetPing(one.region)) rules += fmt::format(" · {}ms", *ping);
         if (rules != std::exchange(row->rules, rules)) row->button->Find<doc::Label>("", "session-rules")->Set(rules);
     }
+    ShowWorlds(list);
 }
 
-// An arena of the career is known by its number.
-void SessionList::ShowLevel(Row& row, const Listing& session) {
-    const std::string level = session.levelId == kArena ? session.levelName : session.levelId;
-    if (level == std::exchange(row.level, level)) return;
-    row.loading.Stop();
-    row.picture.Clear();
-    doc::Element& box = *row.button->Find("", "session-level");
-    box.Clear();
-    if (session.levelId == kArena) return void(AddLabel(box, level, "display session-arena"));
-    const auto image = box.AddNew<doc::Image>();
-    image->Class("blank");
-    image->picks = false;
-    row.loading = LoadPicture(&row.picture, image.get(), level);
+// ---- Worlds stand also while nobody is there
+
+Task<> SessionList::AskForWorlds(SessionList* self) {
+    const auto page = co_await BuildWorldClient::ListAsync(*self->nextWorlds_);
+    self->nextWorlds_.reset();  // also when it failed: there is a list of their own
+    if (!page.Success()) co_return;
+    if (!page.Value().nextPage.empty()) self->nextWorlds_ = page.Value().nextPage;
+    for (const BuildWorldInfo& world : page.Value().worlds)
+        if (!world.objectId.empty()) self->worlds_.push_back(world);
+}
+
+void SessionList::ShowWorlds(doc::Element& list) {
+    const bool isFirst = nextWorlds_ && nextWorlds_->empty();
+    if (isFirst && askingForWorlds_.Done() && ParseUtil::IsInitialized() && FreeroamWorldsMenu::IsUnlocked())
+        askingForWorlds_ = AskForWorlds(this);
+    for (std::size_t place = worldRows_.size(); place < worlds_.size(); place++) {
+        const BuildWorldInfo& world = worlds_[place];
+        Row& row = worldRows_.emplace_back();
+        row.session = world.objectId;
+        row.button = list.AddNew<doc::Button>();
+        row.button->Class("session");
+        row.button->SetMarkup(false);
+        row.button->clicked.Add([this, id = world.objectId] { EnterWorld(id); }).Forget();
+        AddLabel(*row.button, "", "caption session-rules");
+        const auto image = AddBox(*row.button, "session-level").AddNew<doc::Image>();
+        image->Class("blank");
+        image->picks = false;
+        row.picture.Show(*image, std::make_shared<BuildWorldContent>(world));
+    }
+    for (auto row = worldRows_.begin(); const BuildWorldInfo& world : worlds_) {
+        const auto live = inWorlds_.find(world.objectId);
+        const int players = live == inWorlds_.end() ? 0 : live->second.first;
+        std::string text = fmt::format("{}   {}/{}", world.name, players, world.maxPlayers);
+        if (!world.ownerName.empty())
+            text += "   " + Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName));
+        if (text != std::exchange(row->text, text)) row->button->Set(text);
+        std::string rules = Language::GetTranslation({"FREE ROAM", "FREE ROAM"});
+        if (world.hasPassword)
+            rules += " · " + Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"});
+        if (const auto ping = players ? RegionPingService::TryGetPing(live->second.second) : std::nullopt)
+            rules += fmt::format(" · {}ms", *ping);
+        if (rules != std::exchange(row->rules, rules)) row->button->Find<doc::Label>("", "session-rules")->Set(rules);
+        ++row;
+    }
+    const bool hasMore = nextWorlds_ && !nextWorlds_->empty();
+    if (hasMore && !moreWorlds_) {
+        moreWorlds_ = list.AddNew<doc::Button>(Language::GetTranslation({"mp_more_worlds", "Load more worlds…"}));
+        moreWorlds_->clicked
+            .Add([this] {
+                if (askingForWorlds_.Done()) askingForWorlds_ = AskForWorlds(this);
+            })
+            .Forget();
+    }
+    if (moreWorlds_ && (!hasMore || moreWorlds_->Index() + 1 < std::ssize(list.Children()))) {
+        moreWorlds_->Remove();
+        moreWorlds_ = nullptr;
+    }
+}
+
+void SessionList::EnterWorld(const std::string& id) const {
+    const auto world = std::ranges::find(worlds_, id, &BuildWorldInfo::objectId);
+    if (ScreenIsFree() && world != worlds_.end()) FreeroamWorldsMenu::Enter(*world);
 }
 
 }  // namespace game

@@ -2,17 +2,20 @@
 
 #include <functional>
 #include <list>
+#include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/core/task.h"
 #include "game/multiplayer/finding/session_directory.h"
-#include "game/screens/levels/level_views.h"
+#include "game/online/worlds/build_world_client.h"
+#include "game/screens/rooms/level_picture.h"
 
 namespace game {
 
-// The hosted sessions that a player can join, nearest first. Those of his own region come from its relay, those of others from
-// the backend's directory.
+// The hosted sessions that a player can join, nearest first, and the worlds of free roam below them. Sessions of his own region
+// come from its relay, those of others from the backend's directory.
 class SessionList {
 public:
     using Join = std::function<void(const std::string& session, const std::string& region)>;
@@ -24,21 +27,26 @@ private:
     using Listing = SessionDirectory::Listing;
     struct Row {
         std::string session, text, rules;
-        std::string level;  // whose picture it shows
-        doc::Ptr<doc::Button> button = {};
-        ShownPicture picture = {};
-        engine::Task<> loading = {};
+        doc::Ptr<doc::Button> button;
+        LevelPicture level;
+        ShownPicture picture;  // of a world
     };
 
-    static engine::Task<> AskDirectory(SessionList*);  // ends with it
+    static engine::Task<> AskDirectory(SessionList*);  // these two end with it
+    static engine::Task<> AskForWorlds(SessionList*);  // the next page
+    void ShowWorlds(doc::Element& list);
+    void EnterWorld(const std::string& id) const;
     std::vector<Listing> Sessions() const;
-    static void ShowLevel(Row&, const Listing&);
 
     std::vector<Listing> elsewhere_;
-    std::list<Row> rows_;
+    std::map<std::string, std::pair<int, std::string>> inWorlds_;  // players and region, by the world
+    std::vector<BuildWorldInfo> worlds_;
+    std::list<Row> rows_, worldRows_;
+    doc::Ptr<doc::Button> moreWorlds_;
+    std::optional<std::string> nextWorlds_ = "";  // nothing: that was all
     bool answered_ = false, failed_ = false;
     double nextQuestion_ = 0;
-    engine::Task<> asking_;
+    engine::Task<> asking_, askingForWorlds_;
 };
 
 }  // namespace game

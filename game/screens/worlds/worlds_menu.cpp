@@ -23,9 +23,11 @@ namespace game {
 
 static constexpr int kMostPlayers = 16;
 
+// Without a word from the backend everybody may.
+bool FreeroamWorldsMenu::IsUnlocked() { return GameConfig::IsFeatureEnabled("freeroam_v2", true); }
+
 void FreeroamWorldsMenu::Open() {
-    // Without a word from the backend everybody may.
-    if (!GameConfig::IsFeatureEnabled("freeroam_v2", true))
+    if (!IsUnlocked())
         return DialogUtil::ShowInfoDialog(
             {"menu_multiplayer_freeroam_locked", "Free Roam isn't available on your account right now."});
     Spawn<FreeroamWorldsMenu>();
@@ -78,13 +80,15 @@ void FreeroamWorldsMenu::DriveInArena() {
 }
 
 void FreeroamWorldsMenu::Choose(const Content& content) {
-    const auto* const row = dynamic_cast<const BuildWorldContent*>(content.get());
-    if (!row) return;
-    const std::string id = row->ContentObjectID();
-    if (!row->world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(id).Forget();
-    DialogUtil::ShowTextInputDialog(
-        {"menu_multiplayer_freeroam_enter_password", "Enter world password"},
-        [id](std::string password) { BuildSessionCoordinator::JoinWorldAsync(id, std::move(password)).Forget(); });
+    if (const auto* const row = dynamic_cast<const BuildWorldContent*>(content.get())) Enter(row->world);
+}
+
+void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
+    if (!world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(world.objectId).Forget();
+    DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_enter_password", "Enter world password"},
+                                    [id = world.objectId](std::string password) {
+                                        BuildSessionCoordinator::JoinWorldAsync(id, std::move(password)).Forget();
+                                    });
 }
 
 // ---- Worlds of one's own

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "game/levels/files/roam_places.h"
+#include "game/online/worlds/build_world_client.h"
 #include "game/screens/levels/content_grid.h"
 #include "game/screens/levels/store_dialog.h"
 
@@ -10,6 +11,8 @@ namespace game {
 class FreeroamWorldsMenu final : public StoreDialog {
 public:
     static void Open();  // unless free roam is locked
+    static bool IsUnlocked();
+    static void Enter(const BuildWorldInfo&);  // it may ask for a password
 
     void OnUpdate() override;
     static void Describe(engine::Type<FreeroamWorldsMenu>&);
