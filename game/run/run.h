@@ -63,6 +63,8 @@ public:
     virtual void OnNewTruck(Run&) {}                                         // after a repair
     virtual std::optional<RunPlace::Pose> RespawnPlace(Run&) { return {}; }  // none: where the truck is
     virtual void OnRespawned(Run&) {}
+    virtual bool CanRepairInPlace() const { return false; }  // the truck stays the same, and the run goes on
+    virtual void RepairInPlace(Run&) {}
     virtual double Now() const;  // seconds of game time. Online: the session's, so that all clocks agree
 
 protected:
@@ -111,6 +113,8 @@ public:
     bool CanReloadTruck() const override { return rules_.repair && Running() && !held_; }
     void OnTruckWillReload(TruckRoot& old) override;
     void OnTruckReloaded(TruckRoot& fresh) override;
+    bool CanRepairInPlace() const override { return Running() && !held_ && mode_.CanRepairInPlace(); }
+    void RepairInPlace() override { mode_.RepairInPlace(*this); }
 
 private:
     void CreateControls();

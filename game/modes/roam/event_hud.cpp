@@ -26,8 +26,9 @@ static constexpr double kRefresh = 0.1;
 
 void Runner::RefreshHud() {
     if (!hud_ || !hud_->IsReady()) return;
-    RefreshCompass();
-    if (Time::Unscaled() < nextRefresh_) return;
+    const bool isDue = Time::Unscaled() >= nextRefresh_;
+    RefreshCompass(isDue);
+    if (!isDue) return;
     nextRefresh_ = Time::Unscaled() + kRefresh;
     hud_->Show(Look());
     RefreshWidget();
@@ -88,24 +89,38 @@ void Runner::RefreshWidget() {
     mode->UpdateWidget(*widget_, *events_, self ? &*self : nullptr);
 }
 
-// Each frame: it turns with the camera.
-void Runner::RefreshCompass() {
+// Each frame: it turns with the camera. What it says is looked up less often.
+void Runner::RefreshCompass(bool texts) {
     const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
     const NetworkTruck* const own = NetworkTruck::local.Get();
     if (!camera || !own || !run_) return hud_->Compass().Hide();
-    CompassView view{.origin = own->GetTransform().Position(), .heading = camera->GetTransform().Forward()};
+    CompassView& view = compass_;
+    view.origin = own->GetTransform().Position();
+    view.heading = camera->GetTransform().Forward();
     if (std::abs(view.heading.y) > 0.99f) view.heading = own->GetTransform().Forward();
-    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-        if (truck != own)
-            view.drivers.push_back(
-                {.id = truck->Network()->Id().raw,
-                 .position = truck->GetTransform().Position(),
-                 .name = NetworkEntity::DisplayNameOr(NetworkEntity::GetEntity(truck->ownerEntityId), truck->truckName)});
+    std::size_t drivers = 0;
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
+        if (truck == own) continue;
+        if (drivers == view.drivers.size()) view.drivers.emplace_back();
+        CompassView::Driver& driver = view.drivers[drivers++];
+        const uint32_t id = truck->Network()->Id().raw;
+        if (std::exchange(driver.id, id) != id || texts)
+            driver.name = NetworkEntity::DisplayNameOr(NetworkEntity::GetEntity(truck->ownerEntityId), truck->truckName);
+        driver.position = truck->GetTransform().Position();
+    }
+    view.drivers.resize(drivers);
+    if (texts) LookUpGoal(view);
+    hud_->Compass().Show(view);
+}
 
+void Runner::LookUpGoal(CompassView& view) {
     constexpr float kStrays = 20;  // metres beyond the event's area
     FreeroamEvents& events = *events_;
     const EventModeBase* const mode = events.CurrentMode();
     const auto self = events.TryGetLocalParticipant();
+    view.objective = view.event = {};
+    view.warns = false;
+    view.caption.clear();
     if (mode && self && events.IsActive() && events.LocalIsParticipant()) {
         const auto goal = mode->HasNavObjective() ? mode->NavPoint(events, *self) : std::nullopt;
         view.warns = EventModeBase::DistXZ(view.origin, events.EventCenter()) > events.EventRadius() + kStrays;
@@ -116,7 +131,6 @@ void Runner::RefreshCompass() {
         view.event = events.EventCenter();
         view.eventKind = FreeroamEventCatalog::MemberName(events.EventType());
     }
-    hud_->Compass().Show(view);
 }
 
 // While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.

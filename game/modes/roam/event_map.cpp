@@ -17,6 +17,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/world_entry.h"
 
 using namespace engine;
 
@@ -78,9 +79,12 @@ void Runner::MakeMap() {
         const auto ground = Ground::Below(above, 0, 1000);
         if (!ground) return;
         // Who starts near another one, starts beside him.
+        const NetworkTruck* nearest = nullptr;
+        float distance = kNearEnough;
         for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-            if (!run_ && Length(Flat(truck->GetTransform().Position() - ground->point)) < kNearEnough)
-                return GoBeside(truck->Network()->Id().raw);
+            if (const float away = Length(Flat(truck->GetTransform().Position() - ground->point)); !run_ && away < distance)
+                nearest = truck, distance = away;
+        if (nearest) return GoBeside(nearest->Network()->Id().raw);
         GoTo(ground->point);
     };
     map_->onStart = [this](int index, std::vector<Vec3> points) {
@@ -113,7 +117,9 @@ void Runner::RefreshMap() {
     static constexpr const char* kFormations[] = {"CIRCLE", "LINE", "GRID"};
     const FreeroamEvents& events = *events_;
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
-                         .joinCode = MultiplayerRoomManager::SessionText("JoinCode"),
+                         .joinCode = BuildServerSession::TryGetWorldId(&Network()->Session())
+                                         ? ""  // one comes in by the list, where a world may ask for its password
+                                         : MultiplayerRoomManager::SessionText("JoinCode"),
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
                          .autoRotation = events.AutoRotationEnabled(),

@@ -1,7 +1,5 @@
 #include "game/modes/roam/event_overhead.h"
 
-#include <set>
-
 #include "engine/assets/assets.h"
 #include "engine/physics/collider.h"
 #include "engine/render/camera.h"
@@ -47,14 +45,14 @@ void EventOverheadIndicators::Frame(float seconds) {
 void EventOverheadIndicators::ShowMarkers() {
     const Phase phase = events_.Phase();
     const EventModeBase* const mode = events_.CurrentMode();
-    std::set<std::pair<PlayerRef, NetworkId>> seen;
+    for (auto& [who, marked] : markers_) marked.isWanted = false;
     if (mode && phase >= Phase::Countdown && phase <= Phase::Results)
         for (const int slot : events_.JoinedSlots(true)) {
             const EventParticipant one = *events_.TryGetParticipant(slot);
             const EventRole role = mode->RoleOf(events_, one);
             const Transform* const truck = kit_.TruckOf(one);
             if (role == EventRole::Neutral || role == EventRole::You || events_.IsLocal(one) || !truck) continue;
-            auto& [marker, badge] = markers_[{one.player, one.entity}];
+            auto& [marker, badge, isWanted] = markers_[{one.player, one.entity}];
             if (!marker) {
                 marker = &kit_.Marker(truck->Position(), role, kMarker);
                 badge = &kit_.Label(truck->Position(), "", role, kBadge);
@@ -68,10 +66,10 @@ void EventOverheadIndicators::ShowMarkers() {
             badge->Follow(truck, Vec3::Up() * (kOverTruck + kOverMarker * std::max(away, kNearest)));
             if (untilTexts_ <= 0) badge->SetText(mode->BadgeOf(events_, one));
             badge->SetRole(role);
-            seen.emplace(one.player, one.entity);
+            isWanted = true;
         }
     std::erase_if(markers_, [&](const auto& known) {
-        if (seen.contains(known.first)) return false;
+        if (known.second.isWanted) return false;
         return known.second.marker->Destroy(), known.second.badge->Destroy(), true;
     });
 }

@@ -27,6 +27,7 @@ private:
     struct Marked {
         EventMarker* marker = nullptr;
         EventLabel* badge = nullptr;
+        bool isWanted = false;  // in this frame
     };
     std::map<std::pair<engine::PlayerRef, engine::NetworkId>, Marked> markers_;
     float untilTexts_ = 0;

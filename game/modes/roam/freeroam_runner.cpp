@@ -12,6 +12,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/factory/cameras.h"
+#include "game/driving/hud/failure_feed.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
@@ -22,12 +23,15 @@
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/run/player_truck.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -42,6 +46,7 @@ void Runner::OnUpdate() {
     if (Network() && IsMine() && !IsBegun() && FusionSessionInfo::Current()) State_PreInit();
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!Network() || !IsReady()) return;
+    if (awaitsWorld_) LetChooseStart();
     if (run_) run_->Update();
     if (events_->EventTeleportLocked()) FlyDrone(false);
     RemoveLeft();
@@ -51,17 +56,38 @@ void Runner::OnUpdate() {
 
 void Runner::Begin() {
     events_ = Get<FreeroamEvents>();
-    events_->holdLocal = [this](bool held) { heldByEvent_ = held, HoldTruck(); };
+    events_->holdLocal = [this](bool held) {
+        heldByEvent_ = held, HoldTruck();
+        if (!held) return;
+        map_->Close();
+        if (auto* const trucks = UXMLDialog::FindOpen<TruckCollection>()) trucks->Close();
+    };
     FusionSessionInfo::Current()->MarkMatchPlaying();
     MakeHud();
     MakeMap();
     ShowBackdrop(true);
-    map_->Open(true);
+    LetChooseStart();
     // The world goes on while somebody looks at the menu: only his truck has no driver then.
     pause_ = UIPause::onPause.Add([this](bool paused) {
         if (paused) GameModeMachine::Pause(false);
         inMenu_ = paused, HoldTruck();
     });
+    playerLeft_ = FusionLauncher::onPlayerLeftAction.Add([](PlayerRef) {
+        if (MultiplayerTextChat::current)
+            MultiplayerTextChat::current->DisplaySystemMessage(
+                Language::GetTranslation({"menu_multiplayer_freeroam_player_left", "A player left."}));
+    });
+}
+
+// What was built in a world belongs to the place: until it stands, nobody chooses where to start.
+void Runner::LetChooseStart() {
+    const BuildDirector* const world = BuildDirector::instance.Get();
+    const bool comes = world && world->CurrentStage() <= BuildDirector::Stage::Loading;
+    if (std::exchange(awaitsWorld_, comes) != comes) {
+        if (comes) MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_world_opening", "Opening world..."});
+        else MultiplayerSpinner::CloseSpinner();
+    }
+    if (!comes) map_->Open(true);
 }
 
 // Those of players who were thrown out, or whose games are gone, come into the host's hands. Who comes back gets new ones.
@@ -87,10 +113,11 @@ void Runner::HoldTruck() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
+    playerLeft_.End();
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);
-    widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false;
+    widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false, awaitsWorld_ = false;
     if (events_) events_->holdLocal = nullptr;
     if (hud_) Destroy(&hud_->GetObject());
     if (map_) Destroy(&map_->GetObject());
@@ -139,7 +166,7 @@ void Runner::Drive(const RunPlace::Pose& place) {
     HoldTruck();
 }
 
-// For another of his, which comes in its place. An event may begin while he looks for one.
+// For another of his, which comes in its place.
 void Runner::ChangeTruck() {
     inMenu_ = true, HoldTruck();
     const auto take = [self = Ref(this)](const TruckAsset& truck) {
@@ -196,6 +223,13 @@ void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {
 }
 
 void Runner::OnGo(Run&) { NetworkTruck::local->ToggleSetTrickStats(true); }
+
+void Runner::RepairInPlace(Run&) {
+    if (!NetworkTruck::local) return;
+    NetworkTruck::local->rpcRepairTruck();
+    TruckFailureFeed::NotifyRepaired();
+    SoundManager::Play("UPGRADE");
+}
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart)

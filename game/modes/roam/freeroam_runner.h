@@ -27,6 +27,8 @@ public:
     void OnGo(Run&) override;
     void OnOver(Run&, End) override {}
     void OnMenu(Run&, PauseMenuAction) override;
+    bool CanRepairInPlace() const override { return true; }
+    void RepairInPlace(Run&) override;
     double Now() const override { return SessionTime(); }
 
 private:
@@ -36,6 +38,7 @@ private:
     bool HasRoom() const override { return false; }
 
     void Begin();
+    void LetChooseStart();
     void MakeHud();
     void ShowBackdrop(bool);
     void Drive(const RunPlace::Pose&);  // the truck that he has now
@@ -55,7 +58,8 @@ private:
     void RefreshHud();
     FreeroamHudView Look();
     void RefreshWidget();
-    void RefreshCompass();
+    void RefreshCompass(bool texts);
+    void LookUpGoal(CompassView&);
     void WatchWinner();
 
     engine::Ref<Level> arena_;  // none: a level that a player has built
@@ -65,12 +69,13 @@ private:
     engine::Ref<engine::SceneObject> backdrop_;  // a camera, until there is a truck
     engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;
-    engine::Subscription pause_;
+    CompassView compass_;
+    engine::Subscription pause_, playerLeft_;
     double nextRefresh_ = 0, nextSweep_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
     engine::Ref<CameraRotate> winnerCamera_;
-    bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false;
+    bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false, awaitsWorld_ = false;
 };
 
 }  // namespace game

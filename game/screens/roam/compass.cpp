@@ -5,7 +5,6 @@
 
 #include "engine/assets/assets.h"
 #include "engine/render/texture.h"
-#include "engine/ui/doc/controls.h"
 
 using namespace engine;
 
@@ -65,11 +64,7 @@ void MultiplayerCompass::Show(const CompassView& view) {
 
 // Of names that would lie over each other, only the nearer one shows.
 void MultiplayerCompass::ShowDrivers(const CompassView& view) {
-    struct Placed {
-        doc::Label* label;
-        float x, distance;
-    };
-    std::vector<Placed> placed;
+    placed_.clear();
     for (const auto& driver : view.drivers) {
         doc::Ptr<doc::Label>& label = drivers_[driver.id];
         if (!label) {
@@ -82,14 +77,14 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
         Place(*label, offset, 1);
         const float half = strip_->ContentRect().width / 2;
         if (!label->Has("hidden"))
-            placed.push_back({label.get(), half + half * Bearing(heading_, offset) / kHalfRange, Length(offset)});
+            placed_.push_back({label.get(), half + half * Bearing(heading_, offset) / kHalfRange, Length(offset)});
     }
-    std::ranges::sort(placed, {}, &Placed::distance);
-    for (std::size_t i = 0; i < placed.size(); i++) {
-        const bool covered = std::any_of(placed.begin(), placed.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
-            return std::abs(nearer.x - placed[i].x) < kNameRoom && !nearer.label->Has("covered");
+    std::ranges::sort(placed_, {}, &Placed::distance);
+    for (std::size_t i = 0; i < placed_.size(); i++) {
+        const bool covered = std::any_of(placed_.begin(), placed_.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
+            return std::abs(nearer.x - placed_[i].x) < kNameRoom && !nearer.label->Has("covered");
         });
-        placed[i].label->Class("covered", covered);
+        placed_[i].label->Class("covered", covered);
     }
     std::erase_if(drivers_, [&](const auto& known) {
         const bool gone = std::ranges::count(view.drivers, known.first, &CompassView::Driver::id) == 0;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/core/maths.h"
+#include "engine/ui/doc/controls.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
@@ -41,6 +42,11 @@ private:
     void ShowDrivers(const CompassView&);
     void ShowObjective(const CompassView&);
 
+    struct Placed {
+        doc::Label* label;
+        float x, distance;
+    };
+    std::vector<Placed> placed_;  // names that show
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
     std::map<uint32_t, doc::Ptr<doc::Label>> drivers_;
     engine::Vec3 heading_;

@@ -7,6 +7,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
+#include "game/screens/collection/truck_icons.h"
 #include "game/screens/levels/level_views.h"
 
 using namespace engine;
@@ -68,10 +69,11 @@ void FreeroamBoards::ShowBoard(const std::string& key) {
                    Say((one.wins == 1 ? LanguageKey("menu_multiplayer_freeroam_hud_win", "{0} win")
                                       : LanguageKey("menu_multiplayer_freeroam_hud_wins", "{0} wins"))
                            .With(one.wins)),
-                   nullptr);
+                   one.liveryIconUrl, nullptr);
     const auto board = std::ranges::find(records_, key, &EventRecordBoard::eventType);
     if (board == records_.end()) return;
-    for (const EventRecordRow& row : board->rows) AddRow(row.rank, row.username, Worth(key, row.bestScore), &row);
+    for (const EventRecordRow& row : board->rows)
+        AddRow(row.rank, row.username, Worth(key, row.bestScore), row.liveryIconUrl, &row);
 }
 
 static Task<> Reload(Ref<FreeroamBoards> self, Task<bool> change, std::function<void()> load) {
@@ -79,9 +81,19 @@ static Task<> Reload(Ref<FreeroamBoards> self, Task<bool> change, std::function<
     if (changed && self) load();
 }
 
-void FreeroamBoards::AddRow(int rank, std::string_view name, std::string_view worth, const EventRecordRow* record) {
+static Task<> ShowTruck(doc::Ptr<doc::Element> box, std::string url) {
+    const std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconByUrlAsync(std::move(url));
+    if (!icon || !icon->texture) co_return;
+    box->data = icon;
+    box->Inline().BackgroundImage(doc::Picture(icon->texture.Get()));
+}
+
+void FreeroamBoards::AddRow(int rank, std::string_view name, std::string_view worth, const std::string& picture,
+                            const EventRecordRow* record) {
     doc::Element& row = AddBox(Part("list"), "row entry");
     AddLabel(row, "#" + std::to_string(rank), "number");
+    doc::Element& truck = AddBox(row, "truck");
+    if (!picture.empty()) StartRoutine(ShowTruck(truck.shared_from_this(), picture));
     AddLabel(row, name.empty() ? Say({"menu_multiplayer_freeroam_event_player", "Player"}) : name, "grow line");
     AddLabel(row, worth, "accent");
     if (!record || !ParseAccountAPI::UserHasAdminPrivileges()) return;

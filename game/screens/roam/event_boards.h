@@ -19,7 +19,8 @@ private:
     engine::Task<> Load();
     void AddTab(std::string key, std::string title);
     void ShowBoard(const std::string& key);
-    void AddRow(int rank, std::string_view name, std::string_view worth, const EventRecordRow* record);
+    void AddRow(int rank, std::string_view name, std::string_view worth, const std::string& picture,
+                const EventRecordRow* record);
     std::string Worth(std::string_view type, int score) const;
 
     std::vector<EventRecordBoard> records_;

@@ -185,6 +185,9 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
               Say(LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(int(view.trucks.size()))));
     ShowElement(root, "map-ping", view.ping >= 0);
     WriteText(root, "map-ping", fmt::format("{} ms", view.ping));
+    constexpr int kGood = 100, kPassable = 250;  // milliseconds
+    root.Find("map-ping")->Class("passable", view.ping > kGood && view.ping <= kPassable);
+    root.Find("map-ping")->Class("bad", view.ping > kPassable);
     if (route_ != view.route) route_ = view.route, root.Find("map-route")->Repaint();
 }
 

@@ -393,10 +393,18 @@ void BuildAdminPanel::PopulateHelp() {
           "In BUILD mode open the prop palette → Misc → \"Build Plot\". Drop it where they may build, size it in the "
           "inspector "
           "(Width / Height / Depth), then pick the player in its Assigned Player dropdown."}},
+        {{"menu_multiplayer_freeroam_admin_help_limits_title", "Plot limits"},
+         {"menu_multiplayer_freeroam_admin_help_limits_body",
+          "Each plot has a Max Objects cap (set in its inspector). A plot over its cap stops saving until objects are "
+          "removed."}},
         {{"menu_multiplayer_freeroam_admin_help_moderate_title", "Moderate"},
          {"menu_multiplayer_freeroam_admin_help_moderate_body",
           "Players tab — halt building (one player or everyone), kick, or ban (timed or permanent). Reports tab shows what "
           "players have flagged."}},
+        {{"menu_multiplayer_freeroam_admin_help_settings_title", "Server settings"},
+         {"menu_multiplayer_freeroam_admin_help_settings_body",
+          "Settings tab — rename the world, set or remove a join password, change max players. Below: flip the world "
+          "public/private or close it (players keep nothing pending — the build stays saved)."}},
         {{"menu_multiplayer_freeroam_admin_help_events_title", "Spawn events"},
          {"menu_multiplayer_freeroam_admin_help_events_body",
           "The Spawn Event button (or the map's START EVENT) opens the event list — races and games run right inside your "

@@ -33,7 +33,9 @@ std::string BuildWorldContent::Description() const {
         world.baseLevelName.empty()
             ? Say({"menu_multiplayer_freeroam_world_default_desc", "Free Roam world"})
             : Say(LanguageKey("menu_multiplayer_freeroam_world_base_map", "Base map: {0}").With(world.baseLevelName));
-    if (world.destroyAt)
+    if (world.destroyAt && world.destroyAt->SecondsSince(DateTime::Now()) <= 0)
+        text += "  ·  " + Say({"menu_multiplayer_freeroam_world_closing_now", "Closing now"});
+    else if (world.destroyAt)
         text += "  ·  " + Say(LanguageKey("menu_multiplayer_freeroam_world_closing_in", "Closing in {0}")
                                   .With(WorldCountdown(*world.destroyAt)));
     return text;
