@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/core/cancel.h"
@@ -42,6 +43,7 @@ public:
     virtual bool IsTimed() const { return false; }
     virtual bool UsesAiTextureMips() const { return IsGameplayMode(); }
     virtual MechanicalFailureScope FailureScope() const { return MechanicalFailureScope::SinglePlayer; }
+    virtual std::optional<bool> FailureRule() const { return {}; }  // what a match or a league has decided for all who play
 
     virtual void Session() {}
     virtual void ManualUpdate(GameModeMachine&) {}

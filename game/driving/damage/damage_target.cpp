@@ -125,7 +125,10 @@ bool DamageTarget::DeformMesh(const Hit& asked, DentMode how) {
     mesh_.deformSeq++;
     const bool dented = mesh_.Dent(hit, how);
     ground_.Press(hit);
-    const bool tore = usePieces && (!suppressStructuralDamage || replayClock >= 0) && tears_.Tear(hit, how, replayClock);
+    const bool tore = usePieces && tears_.Tear(hit, how, replayClock);
+    for (const Ref<DamageTarget>& neighbour : neighbours)
+        if (tore && neighbour && neighbour->brittle && neighbour->Prepare())
+            neighbour->tears_.LoseFooting(mesh_, hit, how, replayClock);
     hanging_.UpdateSeamAnchors(tore);
     FallAwayWhenDue();
 

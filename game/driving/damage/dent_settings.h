@@ -28,6 +28,7 @@ struct DentSettings {
     float collideMultiplier = 1;
     float collisionRate = 0.3f;  // seconds between two hits that count
     bool ignoreSelf = true;
+    // What happens to it is decided elsewhere, by a peer or a recording: it dents, tears and breaks only when it is told.
     bool suppressStructuralDamage = false;
     bool stopAtLowestPoint = false;
     float stopAtLowestPointOffset = 0.2f, lowestPoint = 0;

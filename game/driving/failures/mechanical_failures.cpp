@@ -39,11 +39,18 @@ void MechanicalFailures::SetEnabled(MechanicalFailureScope scope, bool value) {
     Database::SetSystemProperty(PropertyFor(scope), value);
 }
 
-MechanicalFailureScope MechanicalFailures::CurrentScope() {
+static const GameModeBase* Mode() {
     const GameModeMachine* machine = GameModeMachine::Instance();
-    return machine && machine->mode ? machine->mode->FailureScope() : MechanicalFailureScope::SinglePlayer;
+    return machine ? machine->mode.get() : nullptr;
 }
 
-bool MechanicalFailures::ActiveForLocalPlayer() { return rule ? *rule : Enabled(CurrentScope()); }
+MechanicalFailureScope MechanicalFailures::CurrentScope() {
+    return Mode() ? Mode()->FailureScope() : MechanicalFailureScope::SinglePlayer;
+}
+
+bool MechanicalFailures::ActiveForLocalPlayer() {
+    const auto rule = Mode() ? Mode()->FailureRule() : std::nullopt;
+    return rule ? *rule : Enabled(CurrentScope());
+}
 
 }  // namespace game

@@ -1,17 +1,14 @@
 #pragma once
 
-#include <optional>
-
 #include "game/shell/game_mode_base.h"
 
-// Whether mechanical failures happen to the player's truck: he chooses for each way to play. They are off at first.
+// Whether mechanical failures happen to the player's truck: he chooses for each way to play. They are off at first. In a match
+// its host has chosen for all, and in a league its maker.
 namespace game::MechanicalFailures {
-
-inline std::optional<bool> rule;  // of the league that is played: it decides in place of the player
 
 bool Enabled(MechanicalFailureScope);
 void SetEnabled(MechanicalFailureScope, bool);
 MechanicalFailureScope CurrentScope();  // of what is played now
-bool ActiveForLocalPlayer();            // in that scope
+bool ActiveForLocalPlayer();
 
 }  // namespace game::MechanicalFailures

@@ -1,6 +1,5 @@
 #include "game/modes/levels/game_mode_community_league.h"
 
-#include "game/driving/failures/mechanical_failures.h"
 #include "game/replay/session/replay_session.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
@@ -25,15 +24,17 @@ GameModeCommunityLeague::GameModeCommunityLeague(std::shared_ptr<const LeagueRun
                             run->Current().revision->Id().empty() ? nullptr : run->Current().revision),
       run_(std::move(run)) {}
 
+std::optional<bool> GameModeCommunityLeague::FailureRule() const {
+    return run_->league ? std::optional(run_->league->mechanicalFailuresEnabled) : std::nullopt;
+}
+
 Task<> GameModeCommunityLeague::Open(GameModeMachine& machine) {
     if (!run_->isTest) ReplaySession::league = run_->league;
-    MechanicalFailures::rule = run_->league->mechanicalFailuresEnabled;
     co_await GameModeCommunityPlay::Open(machine);
 }
 
 Task<> GameModeCommunityLeague::Close(GameModeMachine& machine, std::shared_ptr<GameModeBase> next) {
     ReplaySession::league.reset();
-    MechanicalFailures::rule.reset();
     co_await GameModeCommunityPlay::Close(machine, std::move(next));
 }
 

@@ -16,6 +16,7 @@ public:
 
     explicit GameModeCommunityLeague(std::shared_ptr<const LeagueRun>);
     MechanicalFailureScope FailureScope() const override { return MechanicalFailureScope::Leagues; }
+    std::optional<bool> FailureRule() const override;
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 

@@ -6,6 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
@@ -21,6 +22,10 @@ using namespace engine;
 namespace game {
 
 static const GoTo::Leads kMultiplayer{GoTo::Multiplayer, [] { return std::make_shared<GameModeMultiplayerMainMenu>(); }};
+
+std::optional<bool> GameModeMultiplayerMainMenu::FailureRule() const {
+    return MatchRunner::current ? std::optional(MatchRunner::current->MechanicalFailuresEnabled()) : std::nullopt;
+}
 
 Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);

@@ -14,6 +14,7 @@ public:
 
     bool HasInterstitial() const override { return false; }
     MechanicalFailureScope FailureScope() const override { return MechanicalFailureScope::Multiplayer; }
+    std::optional<bool> FailureRule() const override;
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 

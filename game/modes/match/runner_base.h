@@ -24,6 +24,7 @@ public:
     bool LevelStands() const final { return ready_; }
     bool MayCancel() const final { return HasRoom() && IsReady() && IsMine(); }
     void State_Cancel() final;
+    bool MechanicalFailuresEnabled() const final { return netMechanicalFailures_; }
     void State_GoToLobby(bool failed, std::string message);  // `failed`: the players read that the match did not start
 
     void OnSpawned() override;

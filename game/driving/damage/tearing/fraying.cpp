@@ -1,11 +1,11 @@
-// Triangles break out along straight lines. Holes in the paint mask make both sides of a tear ragged.
+// Triangles break out along straight lines. Holes in the paint mask make both sides of a tear ragged. They eat into the body,
+// and what hung on by nothing else must fall.
 #include <algorithm>
 #include <cmath>
 
 #include "engine/scene/transform.h"
 #include "game/driving/damage/scrapes/scraped_paint.h"
 #include "game/driving/damage/tearing/damage_piece.h"
-#include "game/driving/damage/tearing/seam_line.h"
 #include "game/driving/damage/tearing/tears.h"
 
 using namespace engine;
@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kMostBorderBlobs = 96, kInnerBlobs = 20;
 constexpr float kBorderBlob = 0.09f, kBorderAmount = 0.95f;  // metres; strength
+constexpr float kSeamKept = 0.18f, kEaten = 0.16f;           // metres: into a hanging piece; beside a tear
 
 // Where a panel hangs on, nothing is eaten away.
 class Spared {
@@ -49,6 +50,21 @@ std::vector<Blob> AlongTheTear(const TornPiece& piece, const Spared& spared) {
 
 }  // namespace
 
+// The paint is not asked: it is painted later, or never where nobody sees it, and all peers must lose the same metal.
+std::vector<uint32_t> Tears::Fray(const PendingTear& tear) {
+    const float reach = kEaten * mesh_.toLocal;
+    std::vector<uint8_t> eaten(mesh_.destroyed.size());
+    const Spared spared(tear.seam, tear.piece.mesh.box.centre);
+    for (const TornPiece::Edge& edge : tear.piece.border) {
+        if (tear.shape == TornPiece::Shape::Shard || !edge.onBody || spared.Holds(edge.a, kSeamKept)) continue;
+        const Vec3 at = mesh_.oldVertices[edge.from];
+        mesh_.EachNear(at, reach, [&](std::size_t i) {
+            if (Distance(mesh_.oldVertices[i], at) <= reach && !spared.Holds(mesh_.vertices[i], kSeamKept)) eaten[i] = true;
+        });
+    }
+    return mesh_.torn.Fray(eaten, mesh_.destroyed);
+}
+
 void Tears::FrayHole(const TornPiece& piece, const std::optional<SeamLine>& seam) {
     if (!paint_.Mask() || piece.mesh.normals.empty()) return;
     const Transform& place = mesh_.Place();
@@ -58,7 +74,7 @@ void Tears::FrayHole(const TornPiece& piece, const std::optional<SeamLine>& seam
     const MeshData& shape = piece.mesh;
     const Spared spared(seam, shape.box.centre);
     for (std::size_t i = 0; i < shape.points.size(); i += std::max<std::size_t>(shape.points.size() / kInnerBlobs, 1))
-        if (!spared.Holds(shape.points[i], 0.18f))
+        if (!spared.Holds(shape.points[i], kSeamKept))
             eat(shape.points[i], shape.normals[i], shape.uv2[i].x < 0.25f ? 0.22f : 0.26f, 1.3f);
     const std::vector<Blob> blobs = AlongTheTear(piece, spared);
     for (std::size_t i = 0; i < blobs.size(); i += 2) eat(blobs[i].point, blobs[i].normal, kBorderBlob, kBorderAmount);

@@ -12,7 +12,6 @@
 #include "game/driving/damage/mesh_state.h"
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/damage/tearing/hanging_pieces.h"
-#include "game/driving/damage/tearing/seam_line.h"
 
 using namespace engine;
 
@@ -60,13 +59,39 @@ bool Tears::Tear(const Hit& hit, DentMode how, float replayClock) {
     tearRate_ = std::max(1.8f, kFreshRate / (1 + 0.2f * float(++panelTears_)));
     mesh_.trianglesChanged = true;
     const MeshData now = mesh_.Shape();
-    const bool longAgo = how.bypassAnimation && replayClock >= 0;
-    pendingTears_.push_back({TornPiece::Cut(now, gone.piece, mesh_.torn), hit, how.destroyPieces, false, longAgo});
-    if (!gone.detached.empty() && !how.destroyPieces)
-        pendingTears_.push_back({TornPiece::Cut(now, gone.detached, mesh_.torn), hit, false, true, longAgo});
+    PendingTear tear = Cut(now, gone.piece, hit, how, replayClock, false);
+    std::vector<uint32_t> loose = std::move(gone.detached);
+    if (!mesh_.settings.brittle) {
+        tear.shape = tear.piece.Classify();
+        if (tear.shape != TornPiece::Shape::Shard && mesh_.body &&
+            std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody))
+            tear.seam = FindSeam(tear.piece.border, FactoryTrim());
+        const std::vector<uint32_t> frayed = Fray(tear);
+        loose.insert(loose.end(), frayed.begin(), frayed.end());
+        std::ranges::sort(loose);
+    }
+    pendingTears_.push_back(std::move(tear));
+    if (!loose.empty() && !how.destroyPieces) pendingTears_.push_back(Cut(now, loose, hit, how, replayClock, true));
     MarkRim();
     while (!how.destroyPieces && pendingTears_.size() > MaxPendingTears) BuildOldest();
     return true;
+}
+
+Tears::PendingTear Tears::Cut(const MeshData& now, std::span<const uint32_t> triangles, const Hit& hit, DentMode how,
+                              float replayClock, bool island) {
+    return {TornPiece::Cut(now, triangles, mesh_.torn), hit, how.destroyPieces, island,
+            how.bypassAnimation && replayClock >= 0};
+}
+
+void Tears::LoseFooting(const DentedMesh& body, const Hit& hit, DentMode how, float replayClock) {
+    if (!footing_) footing_.emplace(mesh_, body);
+    const std::vector<uint8_t> lost = footing_->Lost(body.destroyed);
+    if (!std::ranges::count(lost, true)) return;
+    const std::vector<uint32_t> gone = mesh_.torn.Drop(lost, mesh_.destroyed);
+    if (gone.empty()) return;
+    mesh_.trianglesChanged = mesh_.animating = true;
+    if (!how.destroyPieces) pendingTears_.push_back(Cut(mesh_.Shape(), gone, hit, how, replayClock, true));
+    mesh_.Wake();
 }
 
 // The material shows bare metal where the corners' alpha is 0.
@@ -112,20 +137,22 @@ void Tears::BuildOldest() {
     pendingTears_.pop_front();
     using enum TornPiece::Shape;
     const bool brittle = mesh_.settings.brittle;
-    const TornPiece::Shape shape = tear.island || brittle ? Shard : tear.piece.Classify();
-    const bool hangs =
-        shape != Shard && hanging_.PiecesCanHang() && std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody);
+    const TornPiece::Shape shape = tear.shape;
+    const auto& seam = tear.seam;
+    const bool hangs = seam && hanging_.PiecesCanHang();
     if (hangs) tear.piece.Subdivide(shape == Panel);
     if (!brittle) tear.piece.MarkBorder();
-    const auto seam = hangs ? FindSeam(tear.piece.border, FactoryTrim()) : std::nullopt;  // a flap is seen to hang on, too
     if (shape != Shard && !tear.destroyPieces) FrayHole(tear.piece, seam);
     if (!hangs && (tear.destroyPieces || tear.longAgo)) return;
 
     DamagePiece& piece =
         DamagePiece::Create(tear.island ? "DetachedIsland" : "DamagePiece", std::move(tear.piece.mesh), mesh_, paint_);
     if (hangs) FrayPiece(piece, tear.piece, seam);
-    if (seam && shape == Panel) return hanging_.HangPanel(piece, *seam);
-    if (hangs) return hanging_.HangFlap(piece, std::move(tear.piece.border));
+    if (hangs && shape == Panel) return hanging_.HangPanel(piece, *seam);
+    const std::vector<uint8_t> held = mesh_.torn.Held();  // less than when it was torn: the edge has frayed
+    for (TornPiece::Edge& edge : tear.piece.border) edge.onBody &= held[edge.from] && held[edge.to];
+    if (hangs && std::ranges::any_of(tear.piece.border, &TornPiece::Edge::onBody))
+        return hanging_.HangFlap(piece, std::move(tear.piece.border));
     if (Material* frayed = Frayed()) piece.materials = {frayed};
     piece.LaunchBreakaway(tear.hit.velocity);
 }

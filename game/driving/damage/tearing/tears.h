@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "game/driving/damage/dented_mesh.h"
+#include "game/driving/damage/tearing/footing.h"
+#include "game/driving/damage/tearing/seam_line.h"
 #include "game/driving/damage/tearing/torn_piece.h"
 
 namespace game {
@@ -12,7 +14,6 @@ namespace game {
 class DamagePiece;
 class HangingPieces;
 class ScrapedPaint;
-struct SeamLine;
 
 // Metal that has had too much breaks out. What becomes of the piece depends on its shape.
 class Tears {
@@ -24,6 +25,7 @@ public:
 
     // True: something broke out. The clock is that of a replay which repeats its hits, else -1.
     bool Tear(const Hit&, DentMode, float replayClock);
+    void LoseFooting(const DentedMesh& body, const Hit&, DentMode, float replayClock);  // it tore, and this sits on it
     bool Waits() const { return !pendingTears_.empty(); }
     void BuildWaiting();  // what broke out becomes objects, about one a frame
     void Mend();
@@ -42,13 +44,18 @@ private:
         bool destroyPieces;
         bool island;   // it was not hit, but has lost its hold
         bool longAgo;  // a replay has skipped over it: what flew off is gone
+        TornPiece::Shape shape = TornPiece::Shape::Shard;
+        std::optional<SeamLine> seam = {};  // by which it can hang on
     };
+    PendingTear Cut(const engine::MeshData& now, std::span<const uint32_t> triangles, const Hit&, DentMode,
+                    float replayClock, bool island);
     float Strength(const Hit&, DentMode, float replayClock);
     void MarkRim();
     void BuildOldest();
     std::vector<Vec3> FactoryTrim();
     engine::Material* Frayed();
-    void FrayHole(const TornPiece&, const std::optional<SeamLine>&);  // fraying.cpp, as the next
+    std::vector<uint32_t> Fray(const PendingTear&);  // fraying.cpp, as the next two: what falls after it
+    void FrayHole(const TornPiece&, const std::optional<SeamLine>&);
     void FrayPiece(DamagePiece&, const TornPiece&, const std::optional<SeamLine>&);
 
     DentedMesh& mesh_;
@@ -57,6 +64,7 @@ private:
     std::deque<PendingTear> pendingTears_;
     std::vector<uint8_t> nearBlow_;               // of each corner
     engine::Ref<engine::Material> tornPieceMat_;  // of pieces that fell off
+    std::optional<Footing> footing_;
     int panelTears_ = 0;
     float tearRate_ = 3.5f, bashFatigue_ = 0;
     double lastBashTime_ = -1000;

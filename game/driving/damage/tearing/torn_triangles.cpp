@@ -54,13 +54,36 @@ TornTriangles::Torn TornTriangles::Tear(std::span<uint8_t> near, std::span<uint8
     if (torn.piece.empty()) return torn;
 
     const std::size_t hit = torn.piece.size();
-    AbsorbOrphanIslands(torn);
-    for (const std::span<const uint32_t> orphans : {std::span(torn.piece).subspan(hit), std::span(torn.detached)})
-        for (uint32_t triangle : orphans)
-            for (uint32_t corner : Corners(&whole_[triangle], 3)) destroyed[corner] = true;
-    if (!brittle) TakeSkeletonOrphans(torn, destroyed);
+    AbsorbOrphanIslands(torn, destroyed);
+    Destroy(std::span(torn.piece).subspan(hit), destroyed);
+    Destroy(torn.detached, destroyed);
     for (auto* triangles : {&torn.piece, &torn.detached}) std::ranges::sort(*triangles);
     return torn;
+}
+
+std::vector<uint32_t> TornTriangles::Fray(std::span<const uint8_t> eaten, std::span<uint8_t> destroyed) {
+    for (std::size_t i = 0; i < eaten.size(); i++) destroyed[i] |= eaten[i];
+    std::vector<uint32_t> nothingLeft;
+    TakeWhere(nothingLeft, [&](Corners c) {
+        return destroyed[c[0]] && destroyed[c[1]] && destroyed[c[2]] && (eaten[c[0]] || eaten[c[1]] || eaten[c[2]]);
+    });
+    Torn torn;
+    AbsorbOrphanIslands(torn, destroyed);
+    Destroy(torn.detached, destroyed);
+    TakeSkeletonOrphans(torn, destroyed);
+    return std::move(torn.detached);
+}
+
+std::vector<uint32_t> TornTriangles::Drop(std::span<const uint8_t> lost, std::span<uint8_t> destroyed) {
+    std::vector<uint32_t> gone;
+    TakeWhere(gone, [&](Corners c) { return lost[c[0]] || lost[c[1]] || lost[c[2]]; });
+    Destroy(gone, destroyed);
+    return gone;
+}
+
+void TornTriangles::Destroy(std::span<const uint32_t> triangles, std::span<uint8_t> destroyed) const {
+    for (uint32_t triangle : triangles)
+        for (uint32_t corner : Corners(&whole_[triangle], 3)) destroyed[corner] = true;
 }
 
 // A lamp or a pane goes as a whole once a third of it is broken, and stays whole until then.
@@ -76,33 +99,40 @@ void TornTriangles::BreakWholeFragments(std::span<uint8_t> near, std::span<uint8
     }
 }
 
-// Of all that hung together, the largest island stays. The others go with the piece if they touch it.
-void TornTriangles::AbsorbOrphanIslands(Torn& torn) {
+// Of all that hung together, the largest island stays. The others go with the piece if they touch it. Destroyed corners hold
+// nothing: what is left between them is a thread, or eaten away.
+void TornTriangles::AbsorbOrphanIslands(Torn& torn, std::span<const uint8_t> destroyed) {
     const MeshTopology& mesh = *topology_;
     const std::size_t corners = mesh.canonical.size();
     Islands islands(corners);
-    const auto islandOf = [&](uint32_t corner) { return islands.Find(mesh.canonical[corner]); };
+    const auto alive = [&](Corners c) { return c[!destroyed[c[0]] ? 0 : !destroyed[c[1]] ? 1 : 2]; };
+    const auto islandOf = [&](Corners c) { return islands.Find(mesh.canonical[alive(c)]); };
     for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        if (IsThere(i))
-            for (std::size_t k : {i + 1, i + 2}) islands.Union(mesh.canonical[left_[i]], mesh.canonical[left_[k]]);
+        for (uint32_t corner : Corners(&left_[i], 3))
+            if (IsThere(i) && !destroyed[corner])
+                islands.Union(mesh.canonical[alive(Corners(&left_[i], 3))], mesh.canonical[corner]);
     const std::vector<uint8_t> held = Held();
     for (const auto [a, b] : mesh.bridges)
-        if (held[mesh.canonical[a]] && held[mesh.canonical[b]]) islands.Union(mesh.canonical[a], mesh.canonical[b]);
+        if (held[mesh.canonical[a]] && held[mesh.canonical[b]] && !destroyed[a] && !destroyed[b])
+            islands.Union(mesh.canonical[a], mesh.canonical[b]);
 
+    std::vector<uint8_t> inPiece(corners), attached(corners);
+    for (uint32_t triangle : torn.piece)
+        for (uint32_t corner : Corners(&whole_[triangle], 3)) inPiece[mesh.canonical[corner]] = true;
     std::vector<int> triangles(corners);
-    for (std::size_t i = 0; i + 2 < left_.size(); i += 3)
-        if (IsThere(i)) triangles[islandOf(left_[i])]++;
+    for (std::size_t i = 0; i + 2 < left_.size(); i += 3) {
+        if (!IsThere(i)) continue;
+        const Corners c(&left_[i], 3);
+        triangles[islandOf(c)]++;
+        attached[islandOf(c)] |= std::ranges::any_of(c, [&](uint32_t corner) { return inPiece[mesh.canonical[corner]]; });
+    }
     std::vector<uint32_t> core(corners, MeshTopology::kNone);  // by component
     for (uint32_t island = 0; island < corners; island++) {
         uint32_t& best = core[mesh.origComponent[island]];
         if (triangles[island] && (best == MeshTopology::kNone || triangles[island] > triangles[best])) best = island;
     }
-    std::vector<uint8_t> attached(corners);
-    for (uint32_t triangle : torn.piece)
-        for (uint32_t corner : Corners(&whole_[triangle], 3)) attached[islandOf(corner)] = true;
-
-    const auto orphan = [&](Corners c) { return islandOf(c[0]) != core[mesh.origComponent[c[0]]]; };
-    TakeWhere(torn.piece, [&](Corners c) { return orphan(c) && attached[islandOf(c[0])]; });
+    const auto orphan = [&](Corners c) { return islandOf(c) != core[mesh.origComponent[c[0]]]; };
+    TakeWhere(torn.piece, [&](Corners c) { return orphan(c) && attached[islandOf(c)]; });
     TakeWhere(torn.detached, orphan);
 }
 

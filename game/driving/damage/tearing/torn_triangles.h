@@ -31,13 +31,19 @@ public:
     // Takes out the triangles between the corners that are `near` a blow, around those of them that are `destroyed`; then
     // all that hangs on nothing any more, whose corners are destroyed too. What is brittle loses small things whole.
     Torn Tear(std::span<uint8_t> near, std::span<uint8_t> destroyed, bool brittle);
+    // A torn edge frays: metal that lies wholly in what was `eaten` leaves no piece. Takes out what hung on that, or hangs on by
+    // a thread.
+    std::vector<uint32_t> Fray(std::span<const uint8_t> eaten, std::span<uint8_t> destroyed);
+    // Takes out all triangles at the corners that are `lost`. Their corners are destroyed too.
+    std::vector<uint32_t> Drop(std::span<const uint8_t> lost, std::span<uint8_t> destroyed);
     void TakeOut(std::span<const int32_t> triangles);  // skips what is not in the list
 
 private:
     bool IsThere(std::size_t triangle) const { return left_[triangle] != left_[triangle + 1]; }
     void TakeWhere(std::vector<uint32_t>& into, const auto& wanted);
     void BreakWholeFragments(std::span<uint8_t> near, std::span<uint8_t> destroyed) const;
-    void AbsorbOrphanIslands(Torn&);
+    void AbsorbOrphanIslands(Torn&, std::span<const uint8_t> destroyed);
+    void Destroy(std::span<const uint32_t> triangles, std::span<uint8_t> destroyed) const;
     void TakeSkeletonOrphans(Torn&, std::span<uint8_t> destroyed);
 
     std::vector<uint32_t> whole_, left_;

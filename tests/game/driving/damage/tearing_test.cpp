@@ -61,6 +61,18 @@ TEST(TearingTest, AMirrorStaysUntilItsHolderGoes) {
     }
 }
 
+TEST(TearingTest, WhatHangsOnFrayedMetalAloneFalls) {
+    Sheets door;
+    AddSheet(door.mesh, {}, 30, 30);
+    door.body.Prepare(door.mesh);
+    door.body.Topology();
+    std::vector<uint8_t> eaten, destroyed(door.mesh.points.size());
+    for (const Vec3 point : door.mesh.points) eaten.push_back(point.x > 0.49f && point.x < 0.61f);
+    EXPECT_EQ(door.body.Fray(eaten, destroyed).size(), 2 * 10 * 30) << "the narrow side, with its ragged edge";
+    for (std::size_t i = 0; i < door.body.Left().size(); i += 3)
+        if (!door.body.IsTorn(i)) EXPECT_GT(door.mesh.points[door.body.Left()[i]].x, 0.59f);
+}
+
 TEST(TearingTest, APaneBreaksOutWholeOrNotAtAll) {
     for (const auto [reach, triangles] : {std::pair{0.06f, 0u}, {0.26f, 200u}}) {
         Sheets pane;
@@ -143,6 +155,16 @@ TEST_F(PanelTest, SurvivesItsFirstSecondAndThenAHardBlowTakesItOff) {
     EXPECT_FALSE(Find::ByName("SwingBone"));
 }
 
+TEST_F(PanelTest, AnotherPlayersTruckTearsTooButBreaksOnlyWhenItIsTold) {
+    shell_.suppressStructuralDamage = true;
+    PanelHinge& panel = TearAPanel();
+    Run(1);
+    panel.Hit(500);
+    EXPECT_FALSE(panel.Detached());
+    shell_.BreakPieceRemote(0);
+    EXPECT_TRUE(panel.Detached());
+}
+
 TEST_F(PanelTest, ABreakThatArrivesEarlyWaitsForItsPiece) {
     shell_.BreakPieceRemote(0);
     EXPECT_TRUE(TearAPanel().Detached());
@@ -185,6 +207,27 @@ TEST_F(DamageTest, ANarrowStripPeelsAndFlutters) {
     flap.Hit(100);
     EXPECT_TRUE(flap.Detached());
     EXPECT_TRUE(flap.Get<Body>());
+}
+
+TEST_F(DamageTest, ALampFallsWithTheMetalThatItSitsOn) {
+    const auto add = [&](const char* name, Vec3 from, int size) -> DamageTarget& {
+        MeshData sheet;
+        AddSheet(sheet, from, size, size);
+        SceneObject& object = SceneObject::Create(name, &truck_.GetTransform());
+        object.Add<MeshFilter>().SetSharedMesh(&Mesh::Create(name, sheet));
+        object.Add<BoxCollider>().SetEnabled(false);
+        return object.Add<DamageTarget>();
+    };
+    DamageTarget &roof = add("Roof", {}, 40), &lamps = add("Lamps", {0.3f, 0.05f, 0.3f}, 2);
+    lamps.brittle = true;
+    roof.neighbours = {&lamps};
+    const auto isThere = [&] { return std::ranges::count(lamps.Get<MeshFilter>()->SharedMesh()->Data().indices, 0u) < 24; };
+    roof.DeformMesh(Blow({1.6f, 0, 1.6f}, {0, -0.01f, 0}));
+    Run(0.1);
+    EXPECT_TRUE(isThere()) << "the hole is elsewhere";
+    roof.DeformMesh(Blow({0.35f, 0, 0.35f}, {0, -0.01f, 0}));
+    Run(0.1);
+    EXPECT_FALSE(isThere());
 }
 
 // Thin plates tremble on the ground for ever, and each of them would cost a body.

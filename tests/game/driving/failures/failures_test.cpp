@@ -5,9 +5,11 @@
 #include "game/driving/failures/failure_kinds.h"
 #include "game/driving/failures/failure_module.h"
 #include "game/driving/failures/long_ago.h"
+#include "game/driving/failures/mechanical_failures.h"
 #include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/framework/scene/layers.h"
+#include "game/shell/game_mode_machine.h"
 #include "tests/game/driving/damage/damage_fixture.h"
 
 namespace game {
@@ -375,6 +377,20 @@ TEST_F(StrainTest, TheLimiterIsHarmlessAtFirstAndThenCooksTheEngine) {
     Rev(1, 0.5f);
     EXPECT_NEAR(damage_.engineHealth, 800 - 5 * 17.5f * 2.5f + 40, 5);
     EXPECT_TRUE(raised_ && Id(raised_->id) == Id::Engine && raised_->param == 0);
+}
+
+TEST_F(DamageTest, WhereAMatchOrALeagueHasDecidedThePlayersOwnSettingIsNotAsked) {
+    struct Match final : GameModeBase {
+        Match() : GameModeBase("Match") {}
+        bool HasInterstitial() const override { return false; }
+        std::optional<bool> FailureRule() const override { return rule; }
+        std::optional<bool> rule;
+    };
+    const auto match = std::make_shared<Match>();
+    SceneObject::Create("Machine").Add<GameModeMachine>().mode = match;
+    EXPECT_FALSE(MechanicalFailures::ActiveForLocalPlayer()) << "off at first";
+    match->rule = true;
+    EXPECT_TRUE(MechanicalFailures::ActiveForLocalPlayer());
 }
 
 }  // namespace
