@@ -216,9 +216,10 @@ Task<> Move(std::vector<std::string> words) {
 Task<> LetGo(std::vector<std::string>) { co_await MoveMouse(Input::MousePosition(), Key::None, {}); }
 
 Task<> Roll(std::vector<std::string> words) {
-    const std::optional<float> notches = words.size() == 1 ? Number(words[0]) : std::nullopt;
-    if (!notches) throw ArgumentError("Say how many notches; up is positive");
-    co_await MoveMouse(Input::MousePosition(), Key::None, {0, *notches});
+    const std::optional<float> up = words.size() == 1 || words.size() == 2 ? Number(words[0]) : std::nullopt,
+                               right = words.size() == 2 ? Number(words[1]) : 0;
+    if (!up || !right) throw ArgumentError("Say how many notches: up, and perhaps to the right");
+    co_await MoveMouse(Input::MousePosition(), Key::None, {*right, *up});
 }
 
 // ---- Fingers: swipe left, swipe both left (with two), pinch 2 (spreads; below 1 it closes), twist 90. A name or two numbers

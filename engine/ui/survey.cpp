@@ -40,14 +40,6 @@ template <class F> void EachShown(doc::Element& element, const F& call) {
     for (const auto& part : state.parts) EachShown(*part, call);
 }
 
-// Who listens on the way down only watches, as a list does that can be dragged.
-bool TakesPress(const doc::Element& element) {
-    return element.Enabled() && std::ranges::any_of(doc::StateOf(element).hooks, [](const auto& hook) {
-               return hook.phase == doc::Phase::Up &&
-                      (hook.kind == &doc::kEventKind<doc::PointerUp> || hook.kind == &doc::kEventKind<doc::Click>);
-           });
-}
-
 std::string TextOn(doc::Element& element) {
     std::string found;
     EachShown(element, [&](doc::Element& part) {
@@ -67,7 +59,7 @@ std::string PathOf(const Transform& object) {
 
 void AddPressables(doc::Panel& panel, std::vector<Pressable>& all) {
     EachShown(panel.Top(), [&](doc::Element& element) {
-        if (!TakesPress(element)) return;
+        if (!IsPressable(element)) return;
         const Vec2 middle = element.World().Centre();
         const doc::Ptr<doc::Element> under = panel.Pick(middle);
         const Vec2 place = panel.ToScreen(middle);
@@ -97,7 +89,7 @@ bool SticksOut(const doc::Element& element) {
 
 void AddCut(doc::Panel& panel, std::vector<std::string>& all) {
     EachShown(panel.Top(), [&](doc::Element& element) {
-        if (TakesPress(element) && SticksOut(element)) all.push_back(TextOn(element));
+        if (IsPressable(element) && SticksOut(element)) all.push_back(TextOn(element));
         const auto* text = dynamic_cast<const doc::Text*>(&element);
         if (!text || text->Get().empty()) return;
         const doc::Element* box = &element;
@@ -152,7 +144,7 @@ void AddCut(canvas::Canvas& canvas, std::vector<std::string>& all) {
 // ---- From what lies under a pointer, upwards
 
 std::optional<Pressable> PressableFrom(doc::Element* element, Vec2 place) {
-    while (element && !TakesPress(*element)) element = element->Parent();
+    while (element && !IsPressable(*element)) element = element->Parent();
     if (!element) return {};
     const std::string text = TextOn(*element);
     return Pressable{element->Name().empty() ? text : element->Name(), place, PathOf(*element), text};
@@ -205,23 +197,36 @@ template <class F> void EachSurface(const F& call) {
 
 }  // namespace
 
+// Who listens on the way down only watches, as a list does that can be dragged.
+bool IsPressable(const doc::Element& element) {
+    return element.Enabled() && std::ranges::any_of(doc::StateOf(element).hooks, [](const auto& hook) {
+               return hook.phase == doc::Phase::Up &&
+                      (hook.kind == &doc::kEventKind<doc::PointerUp> || hook.kind == &doc::kEventKind<doc::Click>);
+           });
+}
+
 std::vector<Pressable> FindPressables() {
     std::vector<Pressable> all;
     EachSurface([&](auto& surface) { AddPressables(surface, all); });
     return all;
 }
 
-std::optional<Pressable> PressableAt(Vec2 place) {
+Topmost TopmostAt(Vec2 place) {
     std::vector<PointerHit> hits;
     for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront())) {
         if (!entry.surface) continue;
         entry.surface->Hits(place, hits);
         if (hits.empty()) continue;
-        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface))
-            return PressableFrom(panel->Pick(panel->FromScreen(place)).get(), place);
-        return hits[0].object ? PressableFrom(hits[0].object->GetTransform(), place) : std::nullopt;
+        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface)) return {panel->Pick(panel->FromScreen(place))};
+        return {nullptr, hits[0].object.Get()};
     }
     return {};
+}
+
+std::optional<Pressable> PressableAt(Vec2 place) {
+    const Topmost top = TopmostAt(place);
+    if (top.element) return PressableFrom(top.element.get(), place);
+    return top.object ? PressableFrom(top.object->GetTransform(), place) : std::nullopt;
 }
 
 std::vector<std::string> FindCutTexts() {

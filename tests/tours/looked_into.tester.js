@@ -120,6 +120,6 @@ look(async game => {
 
     // The game begins anew.
     await game.ask('/test/reload-scene', {name: 'Start'})
-    await game.ask('/action', {action: 'waitfor', path: '/', seconds: 25})
+    await game.ask('/action', {action: 'waitfor', type: 'Button', seconds: 25})
     await game.picture('/capture?scale=1', '5_reloaded.jpg')
 })

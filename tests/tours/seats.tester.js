@@ -1,4 +1,5 @@
 const {execFileSync} = require('node:child_process')
+const fs = require('node:fs')
 const path = require('node:path')
 const {look, open, until, expect} = require('./tester')
 
@@ -33,6 +34,15 @@ look(async host => {
     play('guest', 'expect truck speed 0 3', 'wait 5', 'press throttle')
     await until('a truck that drives', async () => call('guest', 'truck').kmh > 10)
     await guest.picture('/capture?scale=1', 'guest.jpg')
+
+    // Each plays a tour of its own; they tell each other what they know.
+    const tour = (seat, ...lines) => {
+        fs.writeFileSync(`${folder}/${seat}.tour`, lines.join('\n'))
+        return `${seat}=${folder}/${seat}.tour`
+    }
+    const report = run('party', tour('host', 'step Meet', 'share word "the \\"red\\" one"', 'hear answer', 'barrier met'),
+        tour('guest', 'hear word', 'share answer "${word}, yes"', 'barrier met'))
+    expect(report.includes('share answer "the \\"red\\" one, yes"') && report.match(/: passed/g).length === 3, report)
 
     const wrong = ask('host', '/tools/call', {name: 'play', args: {step: 'wait 1'}})
     expect(wrong.message === 'unknown arg "step"; play takes {steps}', JSON.stringify(wrong))

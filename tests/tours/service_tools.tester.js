@@ -5,7 +5,9 @@ look(async game => {
     expect(variables.colour === 'blue' && variables.speed === '2', 'an override wins')
 
     const tools = (await game.ask('/debug-tools')).filter(tool => tool.category === 'From afar').map(tool => tool.name)
-    expect(tools.join() === 'Give 1000,Give 50000,Note,Slow', `two buttons, a text and a slider, not ${tools}`)
+    expect(tools.join() === 'Give 1000,Give 50000,More,Note,Slow', `two buttons, a number, a text and a slider, not ${tools}`)
+    await game.ask('/debug-tools', {name: 'More', value: 2500})
+    expect((await game.ask('/debug-tools')).find(tool => tool.name === 'More').value === '2500', 'a number has no limits')
     const cash = async () => (await game.ask('/databases/parse?type=Profile')).records[0]._cash
     const before = await cash()
     await game.ask('/debug-tools', {name: 'Give 50000'})
@@ -24,8 +26,8 @@ look(async game => {
     await game.ask('/memory/delete', {name: kept.name})
     expect((await game.ask('/memory/list')).length === 0, 'it is gone')
     await game.ask('/run-test', 'expect text "Nobody" 1')
-    const failed = await until('a failure', async () => (await game.ask('/run-test/status')).steps[0])
-    expect(failed.ui.selectables.length > 0 && failed.error.includes('There is'), 'a failed step says what was there')
+    const {stuck, lines} = await until('a failure', async () => { const run = await game.ask('/run-test/status'); return run.stuck && run })
+    expect(stuck.ui.selectables.length > 0 && stuck.locators.length > 0 && lines[0].error.includes('There is'), 'a failed line says what was there')
     await until('a picture that stands still', async () => (await game.ask('/run-test/status')).screen_static_ms >= 0)
-    await game.ask('/run-test/resolve?directive=stop', '')
+    await game.ask('/run-test/resolve?directive=abort', '')
 })

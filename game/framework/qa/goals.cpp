@@ -88,10 +88,19 @@ std::string RecentException() {
 
 // ---- One declaration, as it is passed
 
+std::string SessionTagLog() {
+    const auto& [id, seat, run] = GoalReporter::session;
+    return (seat.empty() ? "" : " session=" + id + " seat=" + seat) + (run.empty() ? "" : " run=" + run);
+}
+
 void EmitObserved(const Assertion& goal) {
     MarkSeen(goal.id);
-    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={}", goal.id, goal.text, goal.actual));
-    Snagwire::LogDesign("goal.observed", {{"id", goal.id}, {"text", goal.text}, {"value", goal.actual}});
+    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={}{}", goal.id, goal.text, goal.actual, SessionTagLog()));
+    Snagwire::Properties properties{{"id", goal.id}, {"text", goal.text}, {"value", goal.actual}};
+    const auto& [id, seat, run] = GoalReporter::session;
+    if (!seat.empty()) properties.insert(properties.end(), {{"session", id}, {"seat", seat}});
+    if (!run.empty()) properties.emplace_back("run", run);
+    Snagwire::LogDesign("goal.observed", properties);
     GoalReporter::Reached.Raise(goal.id, false);
 }
 
@@ -131,7 +140,8 @@ void Assert(Assertion given, std::string actual, bool hit, std::string whenMisse
     }
     if (!hit || Time::Real() - goal.repeatedAt < kRepeats) return;
     goal.repeatedAt = Time::Real();
-    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={} repeat=true", goal.id, goal.text, goal.actual));
+    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={} repeat=true{}", goal.id, goal.text, goal.actual,
+                    SessionTagLog()));
     GoalReporter::Reached.Raise(std::string(goal.id), true);
 }
 
@@ -202,7 +212,8 @@ std::vector<GoalHudItem> ReadCatalog() {
 }  // namespace
 
 GoalBuilder& GoalBuilder::Category(std::string_view group) {
-    std::string name(group);
+    const std::size_t first = std::min(group.find_first_not_of(' '), group.size());
+    std::string name(group.substr(first, group.find_last_not_of(' ') + 1 - first));
     std::ranges::transform(name, name.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
     if (std::ranges::find(kImportant, name) != kImportant.end()) priority_ = game::Priority::Important;
     return *this;

@@ -48,6 +48,12 @@ struct GoalReportState {
 // Main thread only; a declaration may stand anywhere.
 namespace GoalReporter {
 
+// The test that is on, if any: its session and seat, and the run of a tour. They go with what is reached.
+struct Session {
+    std::string id, seat, run;
+};
+inline Session session;
+
 inline engine::Event<const std::string& /*id*/, bool /*repeat*/> Reached;
 inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;       // as news for people
 inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;  // likewise

@@ -9,7 +9,7 @@
 #include "game/framework/qa/tool_registry.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/qa/driving/player_truck.h"
-#include "game/qa/remote/test_run.h"
+#include "game/qa/runs/test_run.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 

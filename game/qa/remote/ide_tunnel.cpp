@@ -22,7 +22,7 @@
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
-#include "game/qa/remote/test_run.h"
+#include "game/qa/runs/test_run.h"
 
 using namespace engine;
 

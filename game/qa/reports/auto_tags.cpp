@@ -111,8 +111,11 @@ void SnagwireAutoTags::Tick() {
 
 // What a player pressed last tells more about a failure than most of the log.
 void SnagwireAutoTags::NotePresses() {
-    if (Time::Unscaled() < nextPress_ || !Input::Pressed(Key::MouseLeft)) return;
-    const std::optional<ui::Pressable> pressed = ui::PressableAt(Input::MousePosition());
+    if (Time::Unscaled() < nextPress_) return;
+    std::optional<ui::Pressable> pressed;
+    for (const Touch& touch : Input::Touches())
+        if (touch.phase == TouchPhase::Began && !pressed) pressed = ui::PressableAt(touch.position);
+    if (!pressed && Input::Pressed(Key::MouseLeft)) pressed = ui::PressableAt(Input::MousePosition());
     if (!pressed) return;
     nextPress_ = Time::Unscaled() + kBetweenPresses;
     Snagwire::SetTag("qz.lastUi", pressed->name);

@@ -1,6 +1,9 @@
 #include "game/qa/reports/report_metadata.h"
 
+#include <sys/utsname.h>
+
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
 #include <set>
 
@@ -11,6 +14,7 @@
 #include "game/framework/core/version.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/client/snagwire_http.h"
+#include "game/qa/reports/data_usage.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/reports/system_info.h"
 
@@ -41,16 +45,36 @@ void PutTexts(Json::Map& metadata, const SnagwireReport& report) {
     Put(metadata, "description", report.description);
 }
 
+// "DE", of "de_DE.UTF-8"
+std::string RegionName() {
+    for (const char* setting : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const char* const value = std::getenv(setting); value && *value) {
+            const std::string_view locale(value);
+            const std::size_t at = locale.find('_');
+            return at == locale.npos ? "" : std::string(locale.substr(at + 1, 2));
+        }
+    return "";
+}
+
 Json::Map AppBlock(const Json::Map& notes) {
     const AppInfo& app = Application::Info();
     Json::Map block{{"version", notes.GetString("version", app.version)},
                     {"bundleId", app.identifier},
+                    {"sdkVersion", "0.8.271"},
+                    {"engineVersion", Version::Application().Full()},
                     {"build", notes.GetString("build", Version::Application().Full())},
                     {"scene", notes.GetString("scene")}};
     std::error_code failure;
     const std::filesystem::space_info disk = std::filesystem::space(app.persistent, failure);
     if (!failure) block.Set("diskFreeMB", disk.available >> 20).Set("diskTotalMB", disk.capacity >> 20);
-    return block.Set("uptime", notes["uptime"]).Set("developmentBuild", app.development);
+    const DataUsage usage = DataUsage::Now();
+    if (usage.all >= 0) block.Set("appDataMB", usage.all).Set("sdkDataMB", usage.testers);
+    utsname system{};
+    uname(&system);
+    block.Set("uptime", notes["uptime"]).Set("abi", system.machine).Set("scriptingBackend", "native");
+    block.Set("developmentBuild", app.development);
+    Put(block, "region", RegionName());
+    return block;
 }
 
 // So that support can call him by his name.
@@ -100,9 +124,14 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
                                      {"deviceId", SnagwireHttp::DeviceId()}});
     metadata.Set("app", AppBlock(notes));
     metadata.Set("deviceId", SnagwireHttp::DeviceId());
+    Put(metadata, "deviceName", machine.model);
+    Put(metadata, "osVersion", machine.system);
     for (const char* key : {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts"})
         Put(metadata, key, notes[key]);
-    metadata.Set("reporter", ReporterBlock(notes));
+    const Json::Map reporter = ReporterBlock(notes);
+    Put(metadata, "reporterEmail", reporter["email"]);
+    Put(metadata, "reporterName", reporter["name"]);
+    metadata.Set("reporter", reporter);
     metadata.Set("clientTimestampMs",
                  notes.Has("crashedAt") ? notes["crashedAt"] : Json(int64_t(DateTime::Now().UnixSeconds() * 1000)));
     Put(metadata, "systemInfo", CaptureSystemInfo());

@@ -1,9 +1,11 @@
 // Presses whatever can be pressed, as somebody who doesn't know the game:
-//     explore 60 [7] [but EXIT]        for 60 s, by the dice of seed 7
-//     explore until stuck              until three times nothing could be pressed
+//     explore 60 seed=7 but EXIT       for 60 s, by the dice of seed 7; without a seed, another way each time
+//     explore 20 times pause=1         so many presses, with a second between them
+//     explore until stuck stay         until three times nothing could be pressed; "stay": Escape leads nowhere back
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <limits>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -20,32 +22,58 @@ using Words = std::vector<std::string>;
 
 Task<> Step(const char* name, Words words) { return TourStep::Find(name)->run(std::move(words)); }
 
-Task<> Explore(Words words) {
-    const auto but = std::ranges::find(words, "but");
-    const Words spared(but == words.end() ? but : but + 1, words.end());
-    words.erase(but, words.end());
-    const bool untilStuck = words == Words{"until", "stuck"};
-    if (!untilStuck && (words.empty() || words.size() > 2)) throw ArgumentError("Say how many seconds, or: until stuck");
-    constexpr double kLongest = 600;
-    const double until = Time::Real() + (untilStuck ? kLongest : std::min(std::stod(words[0]), kLongest));
-    Random dice(!untilStuck && words.size() == 2 ? std::stoi(words[1]) : 1);
+struct Plan {
+    double seconds = 600;
+    int presses = std::numeric_limits<int>::max();
+    bool untilStuck = false, goesBack = true;
+    double pause = 0.5;
+    int seed = int(Time::Real() * 1000);  // another way each time
+    Words spared;
 
-    int pressed = 0;
-    for (int stuck = 0; Time::Real() < until && !(untilStuck && stuck == 3);) {
+    explicit Plan(Words words) {
+        const auto but = std::ranges::find(words, "but");
+        if (but != words.end()) spared.assign(but + 1, words.end());
+        words.erase(but, words.end());
+        std::erase_if(words, [this](const std::string& word) {
+            if (word == "stay") return goesBack = false, true;
+            if (word.starts_with("seed=")) return seed = std::stoi(word.substr(5)), true;
+            if (word.starts_with("pause=")) return pause = std::clamp(std::stod(word.substr(6)), 0.0, 60.0), true;
+            return false;
+        });
+        if (words == Words{"until", "stuck"}) untilStuck = true;
+        else if (words.size() == 2 && words[1] == "times") presses = std::stoi(words[0]);
+        else if (words.size() == 1) seconds = std::min(std::stod(words[0]), seconds);
+        else throw ArgumentError("Say how many seconds, or how many times, or: until stuck");
+    }
+};
+
+Task<> Explore(Words words) {
+    const Plan plan(std::move(words));
+    Log::Info(fmt::format("[UIAutomation] RandomSeed set to {}", plan.seed));
+    Random dice(plan.seed);
+    const double begun = Time::Real();
+    int pressed = 0, stuck = 0;
+    const auto isOver = [&]() -> const char* {
+        if (Time::Real() - begun >= plan.seconds) return "time limit";
+        if (pressed >= plan.presses) return "action count";
+        return plan.untilStuck && stuck >= 3 ? "dead end" : nullptr;
+    };
+    while (!isOver()) {
         std::vector<ui::Pressable> all = ui::FindPressables();
-        std::erase_if(all, [&](const ui::Pressable& one) { return std::ranges::find(spared, one.name) != spared.end(); });
+        std::erase_if(
+            all, [&](const ui::Pressable& one) { return std::ranges::find(plan.spared, one.name) != plan.spared.end(); });
         if (all.empty()) {
             stuck++;
-            co_await Step("keys", {"Escape"});
+            if (plan.goesBack) co_await Step("keys", {"Escape"});
         } else {
             stuck = 0;
             const ui::Pressable& next = all[std::size_t(dice.Range(0, int(all.size())))];
             Log::Info(fmt::format("[explore] {}: {}", ++pressed, next.name));
             co_await Step("click", {std::to_string(next.place.x), std::to_string(next.place.y)});
         }
-        co_await RealSeconds(0.5);
+        co_await RealSeconds(plan.pause);
     }
-    Log::Info(fmt::format("[explore] pressed {} times", pressed));
+    Log::Info(fmt::format("[explore] {} reached, {} actions in {:.1f}s", isOver(), pressed, Time::Real() - begun));
 }
 
 const TourStep explore{"explore", &Explore};

@@ -1,9 +1,15 @@
-// Lists and sliders, in documents and on canvases:
+// Lists, sliders and choices, in documents and on canvases. Each is named, or described as search.h has it:
 //     scroll to "Big Kicker"           brings an element into view; a list that makes its rows as they are needed is searched
 //     scroll to "Big Kicker" levels    only in the list of that name
 //     slide music 0.5                  a slider to the middle of its range
+//     slide music 0.5 from=0.1         over all that lies between
+//     pick quality High                opens a dropdown, and takes what is called so
+//     pick quality #2                  or the third
+#include <fmt/format.h>
+
 #include <cmath>
 
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/input/on_screen.h"
 #include "engine/scene/find.h"
@@ -13,6 +19,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "game/qa/automation/search.h"
 
 using namespace engine;
 
@@ -20,32 +27,54 @@ namespace game {
 namespace {
 
 namespace doc = ui::doc;
+namespace canvas = ui::canvas;
 
 using Words = std::vector<std::string>;
 
-// By its name, or by the text on it. Null: there is none.
-doc::Ptr<doc::Element> FindIn(doc::Element& root, const std::string& name) {
-    if (auto named = root.Find(name)) return named;
-    for (const auto& text : root.FindAll<doc::Text>())
-        if (text->Get() == name) return text;
-    return {};
+// Also what is scrolled away.
+std::vector<Sight> FindAll(const std::string& word) {
+    std::optional<Search> search = Search::Read(word);
+    const bool isPlain = !search;
+    if (isPlain) search = Search::Read("name=" + word);
+    search->includeOffScreen = true;
+    std::vector<Sight> found = search->FindAll();
+    if (!isPlain || !found.empty()) return found;
+    search = Search::Read("text=" + word);
+    search->includeOffScreen = true;
+    return search->FindAll();
 }
 
-doc::Ptr<doc::Element> FindElement(const std::string& name) {
-    for (const doc::Document* const document : doc::Document::All())
-        if (const auto root = document->Root())
-            if (auto found = FindIn(*root, name)) return found;
+// What the description fits, or what lies in that.
+template <class T> std::shared_ptr<T> ElementIn(const std::vector<Sight>& all) {
+    for (const Sight& one : all)
+        if (doc::Element* const element = one.Element())
+            if (const auto found = element->FindAll<T>(); !found.empty()) return found.front();
     return {};
 }
+template <class T> T* PartIn(const std::vector<Sight>& all) {
+    for (const Sight& one : all)
+        if (const SceneObject* const object = one.GetObject())
+            if (T* const found = object->Get<T>(Where::Below)) return found;
+    return nullptr;
+}
 
-bool Reveal(const doc::Ptr<doc::Element>& item) {
-    for (doc::Element* above = item ? item->Parent() : nullptr; above; above = above->Parent())
-        if (auto* const view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(*item);
-    return item != nullptr;
+// ---- Lists
+
+// In this list, or in any.
+bool Reveal(const std::string& item, const doc::ScrollView* only = nullptr) {
+    for (const Sight& one : FindAll(item)) {
+        doc::Element* const element = one.Element();
+        if (!element || (only && !element->IsUnder(*only))) continue;
+        for (doc::Element* above = element->Parent(); above; above = above->Parent())
+            if (auto* const view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(*element);
+        return true;
+    }
+    return false;
 }
 
 // From its top to its end. What is not there leaves the list where it was.
-Task<bool> Search(doc::Ptr<doc::ScrollView> view, std::string name) {
+Task<bool> SearchIn(doc::Ptr<doc::ScrollView> view, std::string item) {
+    if (Reveal(item, view.get())) co_return true;
     const Vec2 before = view->Offset();
     const bool isAcross = view->GetMode() == doc::ScrollMode::Across;
     const doc::Scroller& scroller = isAcross ? view->Across() : view->Down();
@@ -54,78 +83,143 @@ Task<bool> Search(doc::Ptr<doc::ScrollView> view, std::string name) {
     for (float at = 0;; at += page) {
         view->ScrollTo(isAcross ? Vec2(at, before.y) : Vec2(before.x, at));
         co_await Frames(2);
-        if (Reveal(FindIn(*view, name))) co_return true;
+        if (Reveal(item, view.get())) co_return true;
         if (at >= scroller.High()) break;
     }
     view->ScrollTo(before);
     co_return false;
 }
 
-Task<bool> Search(Ref<ui::canvas::ScrollView> view, std::string name) {
+Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item) {
     const Vec2 before = view->Position();
     for (int page = 0; page <= 20 && view; page++) {
         const float share = float(page) / 20;
         view->SetPosition({view->horizontal ? share : before.x, view->vertical ? 1 - share : before.y});
         co_await Frames(2);
-        if (Input::findOnScreen(name)) co_return true;
+        if (Input::findOnScreen(item)) co_return true;
     }
     if (view) view->SetPosition(before);
     co_return false;
 }
 
-// The list itself may have the name, or what it lies in.
-Task<bool> SearchOnly(std::string list, std::string name) {
-    if (const auto named = FindElement(list)) {
-        auto view = std::dynamic_pointer_cast<doc::ScrollView>(named);
-        if (const auto inside = named->FindAll<doc::ScrollView>(); !view && !inside.empty()) view = inside.front();
-        if (view) co_return Reveal(FindIn(*view, name)) || co_await Search(view, name);
-    }
-    SceneObject* const object = Find::ByName(list);
-    ui::canvas::ScrollView* const view = object ? object->Get<ui::canvas::ScrollView>(Where::Below) : nullptr;
-    if (!view) throw ArgumentError("There is no list named " + list);
-    co_return co_await Search(Ref(view), name);
+Task<bool> SearchOnly(std::string list, std::string item) {
+    const std::vector<Sight> named = FindAll(list);
+    if (const auto view = ElementIn<doc::ScrollView>(named)) co_return co_await SearchIn(view, item);
+    if (auto* const view = PartIn<canvas::ScrollView>(named)) co_return co_await SearchIn(Ref(view), item);
+    throw ArgumentError("There is no list named " + list);
+}
+
+Task<bool> SearchEverywhere(std::string item) {
+    if (Reveal(item) || Input::findOnScreen(item)) co_return true;
+    std::vector<doc::Ptr<doc::ScrollView>> views;
+    for (const doc::Document* const document : doc::Document::All())
+        if (const auto root = document->Root())
+            for (const auto& view : root->FindAll<doc::ScrollView>()) views.push_back(view);
+    for (std::size_t i = 0; i < views.size(); i++)
+        if (co_await SearchIn(views[i], item)) co_return true;
+    std::vector<Ref<canvas::ScrollView>> others;
+    for (canvas::ScrollView* const view : Find::All<canvas::ScrollView>()) others.push_back(view);
+    for (std::size_t i = 0; i < others.size(); i++)
+        if (others[i] && co_await SearchIn(others[i], item)) co_return true;
+    co_return false;
 }
 
 Task<> ScrollTo(Words words) {
     if (words.empty() || words.size() > 2) throw ArgumentError("Say what to bring into view, and perhaps in which list");
     if (words.size() == 2) {
         if (!co_await SearchOnly(words[1], words[0])) throw Error("The list doesn't have it");
-        co_return co_await Frames(2);
-    }
-    bool found = Reveal(FindElement(words[0])) || Input::findOnScreen(words[0]);
-    std::vector<doc::Ptr<doc::ScrollView>> views;
-    for (const doc::Document* const document : doc::Document::All())
-        if (const auto root = document->Root(); root && !found)
-            for (const auto& view : root->FindAll<doc::ScrollView>()) views.push_back(view);
-    for (std::size_t i = 0; i < views.size() && !found; i++) found = co_await Search(views[i], words[0]);
-    if (!found) {
-        std::vector<Ref<ui::canvas::ScrollView>> others;
-        for (ui::canvas::ScrollView* const view : Find::All<ui::canvas::ScrollView>()) others.push_back(view);
-        for (std::size_t i = 0; i < others.size() && !found; i++)
-            if (others[i]) found = co_await Search(others[i], words[0]);
-    }
-    if (!found) throw Error("No list has it");
+    } else if (!co_await SearchEverywhere(words[0])) throw Error("No list has it");
     co_await Frames(2);
 }
 
-Task<> Slide(Words words) {
-    if (words.size() != 2) throw ArgumentError("Say the slider, and where to: from 0 to 1");
-    const float share = std::stof(words[1]);
+// ---- Sliders
+
+float ShareOf(const std::string& word) {
+    const float share = std::stof(word);
     if (!(share >= 0 && share <= 1)) throw ArgumentError("A slider goes from 0 to 1");
-    const auto found = FindElement(words[0]);
-    SceneObject* const object = found ? nullptr : Find::ByName(words[0]);
-    if (auto* const slider = dynamic_cast<doc::Slider*>(found.get()))
-        slider->Set(Lerp(slider->Low(), slider->High(), share));
-    else if (auto* const steps = dynamic_cast<doc::IntegerSlider*>(found.get()))
+    return share;
+}
+
+void SlideTo(const std::string& name, float share) {
+    const std::vector<Sight> named = FindAll(name);
+    if (const auto slider = ElementIn<doc::Slider>(named)) slider->Set(Lerp(slider->Low(), slider->High(), share));
+    else if (const auto steps = ElementIn<doc::IntegerSlider>(named))
         steps->Set(steps->Low() + int(std::lround(share * float(steps->High() - steps->Low()))));
-    else if (auto* const plain = object ? object->Get<ui::canvas::Slider>() : nullptr)
-        plain->Set(Lerp(plain->Low(), plain->High(), share));
-    else if (auto* const bar = object ? object->Get<ui::canvas::Scrollbar>() : nullptr) bar->Set(share);
-    else throw Error(found || object ? "It is no slider" : "There is no slider of this name");
+    else if (auto* const plain = PartIn<canvas::Slider>(named)) plain->Set(Lerp(plain->Low(), plain->High(), share));
+    else if (auto* const bar = PartIn<canvas::Scrollbar>(named)) bar->Set(share);
+    else throw Error(named.empty() ? "There is no slider of this name" : "It is no slider");
+}
+
+Task<> Slide(Words words) {
+    const bool isDrag = words.size() == 3 && words[2].starts_with("from=");
+    if (words.size() != 2 && !isDrag) throw ArgumentError("Say the slider, and where to: from 0 to 1");
+    const float to = ShareOf(words[1]), from = isDrag ? ShareOf(words[2].substr(5)) : to;
+    constexpr int kSteps = 10;
+    for (int i = 0; isDrag && i < kSteps; i++) {
+        SlideTo(words[0], Lerp(from, to, float(i) / kSteps));
+        co_await NextFrame();
+    }
+    SlideTo(words[0], to);
     co_await NextFrame();
 }
 
-const TourStep scrollTo{"scroll to", &ScrollTo}, slide{"slide", &Slide};
+// ---- Choices
+
+struct Choice {
+    Sight dropdown;
+    std::string text;
+};
+
+// The first that has it. It counts from 0.
+std::optional<Choice> FindChoice(const std::string& name, const std::string& option) {
+    const int index = option.starts_with('#') ? std::stoi(option.substr(1)) : -1;
+    const auto choose = [&](const Sight& one, const auto& options, auto textOf) -> std::optional<Choice> {
+        for (int i = 0; i < int(options.size()); i++)
+            if (i == index || (index < 0 && textOf(options[std::size_t(i)]) == option))
+                return Choice{one, textOf(options[std::size_t(i)])};
+        return {};
+    };
+    for (const Sight& one : FindAll(name)) {
+        std::optional<Choice> found;
+        if (const auto* const field = dynamic_cast<const doc::Dropdown*>(one.Element()))
+            found = choose(one, field->Choices(), [](const std::string& text) { return text; });
+        else if (const auto* const plain = one.GetObject() ? one.GetObject()->Get<canvas::Dropdown>() : nullptr)
+            found = choose(one, plain->Options(), [](const canvas::Dropdown::Option& each) { return each.text; });
+        if (found) return found;
+    }
+    return {};
+}
+
+Task<> Tap(const Sight& one) {
+    const Vec2 at = one.Middle();
+    return TourStep::Find("tap")->run({fmt::format("{:.0f}", at.x), fmt::format("{:.0f}", at.y)});
+}
+
+// The same text may stand elsewhere, and on the closed dropdown: what is meant was not there before.
+Task<> Pick(Words words) {
+    if (words.size() != 2) throw ArgumentError("Say the dropdown, and what to choose there: a text, or #2 for the third");
+    std::optional<Choice> choice;
+    constexpr double kPatience = 10;
+    for (const double latest = Time::Real() + kPatience; !(choice = FindChoice(words[0], words[1])); co_await NextFrame())
+        if (Time::Real() > latest)
+            throw Error(fmt::format("Dropdown or option '{}' not found within {}s", words[1], kPatience));
+    std::optional<Search> item = Search::Read("text=" + choice->text);
+    item->includeOffScreen = true;  // a long list scrolls
+    const std::vector<Sight> before = item->FindAll();
+    co_await Tap(choice->dropdown);
+    constexpr double kOpening = 2;
+    for (const double latest = Time::Real() + kOpening; Time::Real() < latest; co_await NextFrame())
+        for (const Sight& one : item->FindAll()) {
+            if (std::ranges::find(before, one) != before.end()) continue;
+            for (doc::Element* above = one.Element(); above; above = above->Parent())
+                if (auto* const view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(*one.Element());
+            co_await Frames(2);
+            co_return co_await Tap(one);
+        }
+    throw Error(fmt::format("'{}' is not in the open list", choice->text));
+}
+
+const TourStep scrollTo{"scroll to", &ScrollTo}, slide{"slide", &Slide}, pick{"pick", &Pick};
 
 }  // namespace
 }  // namespace game

@@ -1,5 +1,6 @@
 // Objects of the scene, and values of the program:
 //     object disable NAME              or enable, freeze, unclip, clip; and: object teleport NAME 0 5 0
+//     object freeze NAME alone         without what belongs to it
 //     get value Time.scale             a static member, and what lies in it, into the log
 #include <fmt/format.h>
 
@@ -14,6 +15,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/path.h"
 #include "engine/types/type.h"
+#include "game/qa/automation/search.h"
 #include "game/qa/remote/value_json.h"
 
 using namespace engine;
@@ -23,42 +25,73 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-void Freeze(SceneObject& object) {
-    for (Body* const body : object.GetAll<Body>(Where::Below, Inactive::Include)) {
+// Each gives what the log says of it.
+std::string Disable(SceneObject& object, Where) { return object.SetActive(false), ""; }
+std::string Enable(SceneObject& object, Where) { return object.SetActive(true), ""; }
+
+std::string Freeze(SceneObject& object, Where where) {
+    const List<Body*> bodies = object.GetAll<Body>(where, Inactive::Include);
+    for (Body* const body : bodies) {
         if (!body->Kinematic()) body->SetVelocity({});
         body->SetKinematic(true);
     }
+    return fmt::format(" - affected {} rigidbodies", bodies.size());
 }
 
-void SetClips(SceneObject& object, bool on) {
-    for (Collider* const collider : object.GetAll<Collider>(Where::Below, Inactive::Include)) collider->SetEnabled(on);
+std::size_t SetClips(SceneObject& object, Where where, bool on) {
+    const List<Collider*> colliders = object.GetAll<Collider>(where, Inactive::Include);
+    for (Collider* const collider : colliders) collider->SetEnabled(on);
+    return colliders.size();
+}
+std::string Clip(SceneObject& object, Where where) {
+    return fmt::format(" - enabled {} colliders", SetClips(object, where, true));
+}
+std::string Unclip(SceneObject& object, Where where) {
+    return fmt::format(" - disabled {} colliders", SetClips(object, where, false));
 }
 
-constexpr std::pair<std::string_view, void (*)(SceneObject&)> kTricks[] = {
-    {"disable", [](SceneObject& object) { object.SetActive(false); }},
-    {"enable", [](SceneObject& object) { object.SetActive(true); }},
-    {"freeze", &Freeze},
-    {"unclip", [](SceneObject& object) { SetClips(object, false); }},
-    {"clip", [](SceneObject& object) { SetClips(object, true); }},
-};
+constexpr struct {
+    std::string_view name, logged;
+    std::string (*play)(SceneObject&, Where);
+} kTricks[] = {{"disable", "Disable", &Disable},
+               {"enable", "Enable", &Enable},
+               {"freeze", "Freeze", &Freeze},
+               {"unclip", "NoClip", &Unclip},
+               {"clip", "Clip", &Clip}};
 
-SceneObject& FindObject(const std::string& name) {
-    if (SceneObject* const active = Find::ByName(name)) return *active;
-    for (Transform* const place : Find::All<Transform>(Inactive::Include))
-        if (place->GetObject().Name() == name) return place->GetObject();
-    throw Error("There is no object of this name");
+// By its name or path, or as search.h describes it. It may be out of sight, and also inactive for who switches it on.
+Task<SceneObject*> FindObject(std::string name, bool isInactive) {
+    std::optional<Search> search = Search::Read(name);
+    if (!search) {
+        if (SceneObject* const active = Find::ByName(name)) co_return active;
+        for (Transform* const place : Find::All<Transform>(Inactive::Include))
+            if (place->GetObject().Name() == name) co_return &place->GetObject();
+        throw Error("There is no object of this name");
+    }
+    constexpr double kPatience = 10;
+    search->includeOffScreen = true;
+    search->includeInactive = isInactive;
+    const std::optional<Sight> found = co_await game::Find(*search, kPatience);
+    if (!found) throw Error(fmt::format("'{}' was not found within {}s", search->ToString(), kPatience));
+    if (!found->GetObject()) throw Error(found->Name() + " is drawn by a document, and no object");
+    co_return found->GetObject();
 }
 
 Task<> Trick(Words words) {
     if (words.size() == 5 && words[0] == "teleport") {
-        FindObject(words[1]).GetTransform().SetPosition({std::stof(words[2]), std::stof(words[3]), std::stof(words[4])});
+        const Vec3 to(std::stof(words[2]), std::stof(words[3]), std::stof(words[4]));
+        SceneObject& object = *co_await FindObject(words[1], false);
+        object.GetTransform().SetPosition(to);
+        Log::Info(fmt::format("[UIAutomation] Teleport '{}' to ({}, {}, {})", object.Name(), to.x, to.y, to.z));
         co_return;
     }
-    const auto trick =
-        std::ranges::find(kTricks, words.empty() ? "" : words[0], [](const auto& each) { return each.first; });
-    if (words.size() != 2 || trick == std::end(kTricks))
+    const bool isAlone = words.size() == 3 && words[2] == "alone";
+    const auto trick = std::ranges::find(kTricks, words.empty() ? "" : words[0], [](const auto& each) { return each.name; });
+    if ((words.size() != 2 && !isAlone) || trick == std::end(kTricks))
         throw ArgumentError("Say disable, enable, freeze, unclip, clip or teleport, and the name of an object");
-    trick->second(FindObject(words[1]));
+    SceneObject& object = *co_await FindObject(words[1], words[0] == "enable");
+    const std::string outcome = trick->play(object, isAlone ? Where::Here : Where::Below);
+    Log::Info(fmt::format("[UIAutomation] {} '{}'{}", trick->logged, object.Name(), outcome));
 }
 
 Task<> GetValue(Words words) {

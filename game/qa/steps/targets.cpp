@@ -1,55 +1,67 @@
-//     expect target "text=NO" "path=Dialog/" index=0 for=10        something to press that fits is there within so many seconds
-//     expect target at=0.5,0.1                                     the same, at a place in shares of the screen
-//     expect no target "text=NO"                                   it goes away
+//     expect target "type=Button; near=Sound" for=10    what fits is there within so many seconds: see search.h
+//     expect target "name=price" "says=250 $"           and says exactly that
+//     expect target at=0.5,0.1                          something to press, at a place in shares of the screen
+//     expect no target "text=NO"                        it goes away
 #include "game/qa/steps/targets.h"
+
+#include <fmt/format.h>
 
 #include <algorithm>
 #include <vector>
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
-#include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
 #include "engine/ui/survey.h"
-#include "game/framework/util/words.h"
+#include "game/qa/automation/search.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-bool Same(const std::string& a, const std::string& b) { return a == b || InCapitals(a) == InCapitals(b); }
-
 struct Sought {
-    Target target;
+    std::optional<Search> target;
     std::optional<Vec2> at;
+    std::optional<std::string> says;
     double seconds = 10;
 
     explicit Sought(const std::vector<std::string>& words) {
+        std::string described;
         for (const std::string& word : words) {
             const std::size_t middle = std::min(word.find('='), word.size());
             const std::string key = word.substr(0, middle), value = word.substr(std::min(middle + 1, word.size()));
-            if (key == "text") target.text = value;
-            else if (key == "path") target.path = value;
-            else if (key == "index") target.index = std::stoi(value);
-            else if (key == "for") seconds = std::stod(value);
+            if (key == "for") seconds = std::stod(value);
+            else if (key == "says") says = value;
             else if (key == "at" && value.contains(','))
                 at = Vec2(std::stof(value), std::stof(value.substr(value.find(',') + 1)));
-            else throw ArgumentError("Say text=, path=, index=, at=X,Y or for=SECONDS");
+            else described += (described.empty() ? "" : "; ") + word;
         }
+        target = Search::Read(described);
+        if (!target && !at)
+            throw ArgumentError("Say text=, name=, type=, path= and so on, or at=X,Y; and perhaps for=SECONDS");
     }
 
     bool IsThere() const {
         if (at) return ui::PressableAt({at->x * float(Screen::Width()), at->y * float(Screen::Height())}).has_value();
-        if (Find(target)) return true;
-        return target.path.empty() && target.index == 0 && !target.text.empty() && ui::IsShown(target.text);
+        const std::vector<Sight> found = target->FindAll();
+        if (target->index < 0 || std::size_t(target->index) >= found.size()) return false;
+        if (!says) return true;
+        const std::vector<std::string> texts = found[std::size_t(target->index)].Texts();
+        return std::ranges::find(texts, *says) != texts.end();
     }
 };
 
+// What goes may come back at once, as when one screen follows another: half a second must pass.
 Task<> Expect(std::vector<std::string> words, bool isThere) {
     const Sought sought(words);
-    for (const double latest = Time::Real() + sought.seconds; sought.IsThere() != isThere; co_await NextFrame())
-        if (Time::Real() > latest) throw Error(isThere ? "Nothing to press fits" : "It is still there");
+    const double steady = isThere ? 0 : 0.5, latest = Time::Real() + sought.seconds + steady;
+    for (double since = Time::Real();; co_await NextFrame()) {
+        const double now = Time::Real();
+        if (sought.IsThere() != isThere) since = now;
+        else if (now - since >= steady) break;
+        if (now > latest) throw Error(fmt::format("timed out after {}s", sought.seconds));
+    }
 }
 Task<> ExpectTarget(std::vector<std::string> words) { return Expect(std::move(words), true); }
 Task<> ExpectNoTarget(std::vector<std::string> words) { return Expect(std::move(words), false); }
@@ -57,15 +69,6 @@ Task<> ExpectNoTarget(std::vector<std::string> words) { return Expect(std::move(
 const TourStep target{"expect target", &ExpectTarget}, noTarget{"expect no target", &ExpectNoTarget};
 
 }  // namespace
-
-std::optional<Vec2> Find(const Target& target) {
-    int index = target.index;
-    for (const ui::Pressable& one : ui::FindPressables())
-        if ((target.text.empty() || Same(one.text, target.text) || Same(one.name, target.text)) &&
-            one.path.contains(target.path) && index-- == 0)
-            return one.place;
-    return {};
-}
 
 std::string WhatIsThere() {
     std::vector<std::string> all;
@@ -76,15 +79,6 @@ std::string WhatIsThere() {
     std::string list;
     for (const std::string& name : all) list += (list.empty() ? "" : ", ") + name;
     return list.empty() ? "nothing to press" : list;
-}
-
-std::string AsWritten(const std::string& text) {
-    if (Input::findOnScreen && Input::findOnScreen(text)) return text;
-    for (const ui::Pressable& one : ui::FindPressables()) {
-        if (Same(one.text, text)) return one.text;
-        if (Same(one.name, text)) return one.name;
-    }
-    return text;
 }
 
 }  // namespace game

@@ -3,8 +3,8 @@
 //     expect scene change 30
 //     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
 //     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
-//     fast forward 4 ["A goal" [60]]   four times as fast, until the goal ("": any) is reached or the scene changes; for 60 s
-//                                      at most
+//     fast forward 4 "A goal" for=60   four times as fast, until the goal ("": any new one) is reached or the scene changes; for
+//                                      60 s at most. With "on" at the end, another scene does not end it
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -37,14 +37,19 @@ Task<> ExpectNoText(Words words) {
 
 Task<> ExpectSceneChange(Words words) {
     const Scene before = Scenes::Active();
-    const double latest = Time::Real() + (words.empty() ? 30 : std::stod(words[0]));
+    const double seconds = words.empty() ? 30 : std::stod(words[0]), latest = Time::Real() + seconds;
     for (; Scenes::Active() == before; co_await NextFrame())
-        if (Time::Real() > latest) throw Error("The scene is still the same");
+        if (Time::Real() > latest) throw Error(fmt::format("scene did not change within {}s", seconds));
 }
 
 Task<> FastForward(Words words) {
-    if (words.empty() || words.size() > 3)
-        throw ArgumentError("Say how many times as fast, and if you like a goal, and the longest time");
+    const bool goesOn = std::erase(words, "on") > 0;
+    double seconds = 120;
+    if (!words.empty() && words.back().starts_with("for=")) {
+        seconds = std::stod(words.back().substr(4));
+        words.pop_back();
+    }
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say how many times as fast, and if you like a goal");
     const auto reached = std::make_shared<bool>();
     Subscription listening;
     if (words.size() > 1)
@@ -52,10 +57,13 @@ Task<> FastForward(Words words) {
             *reached |= goal.empty() ? !repeat : id == goal;
         });
     const Scene before = Scenes::Active();
-    const double seconds = words.size() == 3 ? std::stod(words[2]) : 120, latest = Time::Real() + seconds;
-    const auto faster = Timescale::Set(std::clamp(std::stof(words[0]), 0.1f, 100.0f));
-    while (!*reached && Scenes::Active() == before && Time::Real() < latest) co_await NextFrame();
-    if (!*reached && Scenes::Active() == before) throw Error(fmt::format("Nothing of it came within {} s", seconds));
+    const double latest = Time::Real() + seconds;
+    const float scale = std::clamp(std::stof(words[0]), 1.0f, 100.0f);
+    const auto faster = Timescale::Set(scale);
+    while (!*reached && (goesOn || Scenes::Active() == before)) {
+        if (Time::Real() >= latest) throw Error(fmt::format("no scene change or goal within {}s at {}×", seconds, scale));
+        co_await NextFrame();
+    }
 }
 
 // The nth word as a number.
@@ -65,10 +73,11 @@ double NumberAt(const Words& words, std::size_t n, double otherwise) {
 
 Task<> ExpectFrameRate(Words words) {
     if (words.empty()) throw ArgumentError("Say how many frames a second, and how long to wait for them");
-    const double wanted = NumberAt(words, 0, 30), latest = Time::Real() + NumberAt(words, 1, 60),
+    const double wanted = NumberAt(words, 0, 30), timeout = NumberAt(words, 1, 60), latest = Time::Real() + timeout,
                  sample = std::clamp(NumberAt(words, 2, 2), 0.1, 60.0);
     for (double rate = 0; rate < wanted;) {
-        if (Time::Real() >= latest) throw Error(fmt::format("There are {:.1f} frames a second", rate));
+        if (Time::Real() >= latest)
+            throw Error(fmt::format("did not reach target within {}s, but {:.1f} frames a second", timeout, rate));
         const double begun = Time::Real();
         int frames = 0;
         for (; Time::Real() < begun + sample; frames++) co_await NextFrame();

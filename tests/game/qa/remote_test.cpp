@@ -27,8 +27,8 @@
 #include "game/framework/util/base64.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
-#include "game/qa/remote/test_run.h"
 #include "game/qa/remote/value_json.h"
+#include "game/qa/runs/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
 #include "tests/game/qa/remote_test.h"
 
@@ -109,7 +109,7 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
 
 TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
     const auto stateAfter = [&](const std::string& tour) {
-        EXPECT_EQ(Ask("POST", "/run-test?timeout=60", tour).AsMap()->GetString("state"), "running");
+        EXPECT_TRUE(Ask("POST", "/run-test?timeout=60", tour).AsMap()->GetBool("ok"));
         std::string state = "running";
         while (state == "running") {
             Frame();
@@ -130,13 +130,13 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
     for (const char* record : {"report.md", "session.json", "log.txt", "snapshot_"})
         for (int i = 0; i < 1000 && !holds(record); i++) Frame();
     EXPECT_TRUE(holds("session.json") && holds("log.txt") && holds("snapshot_"));
-    EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "failed");
+    EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "stuck");
     EXPECT_TRUE(Input::Held(Key::W));
-    EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->GetBool("ok"));
+    EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=abort").AsMap()->GetBool("ok"));
     Run(0.1);
     EXPECT_FALSE(Input::Held(Key::W)) << "whoever plays next begins with nothing pressed";
     EXPECT_TRUE(AskForText("GET", "/run-test/report").contains("expect text"));
-    EXPECT_TRUE(Ask("POST", "/run-test/resolve?directive=stop").AsMap()->Has("error")) << "nothing has stopped";
+    EXPECT_EQ(Ask("POST", "/run-test/resolve?directive=abort").AsMap()->GetString("error"), "not_stuck");
 }
 
 TEST_F(RemoteTest, ARunThatStandsStillEndsAndSaysWhere) {
@@ -197,10 +197,10 @@ TEST_F(RemoteTest, ATesterNamesWhatHeReads) {
     const auto act = [&](const char* action) { return Ask("POST", "/action", action).AsMap()->GetString("error", "done"); };
     bool denied = false;
     ConfirmDialogBuilder::CreateYesNo(LanguageKey::Raw("Sell?")).WithDenyCallback([&] { denied = true; }).Build();
-    EXPECT_EQ(act(R"({"action":"waitfor","path":"/","text":"yes"})"), "done");
+    EXPECT_EQ(act(R"({"action":"waitfor","path":"*","text":"yes"})"), "done");
     EXPECT_EQ(act(R"({"action":"waitfor","at":[0.5,0.01],"seconds":0.1})"),
-              "expect target at=0.5,0.01 for=0.1: Nothing to press fits. There is No, Yes");
-    EXPECT_EQ(act(R"({"action":"click","text":"MAYBE","index":0})"), "Nothing to press fits. There is No, Yes");
+              "expect target at=0.5,0.01 for=0.1: timed out after 0.1s. There is No, Yes");
+    EXPECT_EQ(act(R"({"action":"click","text":"MAYBE","index":0})"), "Element not found within 10s. There is No, Yes");
     Run(0.4);  // a dialog takes no clicks while it comes
     EXPECT_EQ(act(R"({"action":"click","text":"NO"})"), "done");
     Run(0.4);

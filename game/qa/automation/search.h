@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/core/task.h"
+#include "game/framework/io/json.h"
+#include "game/qa/automation/sight.h"
+
+namespace game {
+
+// Finds what a tester describes, by all conditions together. Every step of a tour takes one in place of a name:
+//     tap "type=Button; near=Volume; direction=right; index=1"
+// Letter case doesn't count. In patterns * stands for anything, and | parts several: "Yes | O*".
+class Search {
+public:
+    enum class Side { None, Right, Below, Left, Above };
+
+    static std::optional<Search> Of(const Json::Map& target);   // {"text":"PLAY","index":1}; none: it names nothing
+    static std::optional<Search> Read(std::string_view words);  // the form above; none: it is a plain text
+    std::string Words() const;
+    std::string ToString() const;  // Text("PLAY").Near("Volume", Right)
+
+    int index = 0;  // which of those that fit, the nearest to the eye first
+    bool includeInactive = false, includeOffScreen = false;
+
+    std::vector<Sight> FindAll() const;  // as things are now
+
+    // For who has found nothing: what is there, and which things fit in part.
+    std::string Explain(double seconds) const;
+
+    static std::string WordsFor(const Sight&);  // a description that fits only this; empty: there is none
+
+private:
+    friend struct Matcher;
+    struct Condition {
+        std::string_view key;  // one of kKeys
+        std::string pattern;
+        Side side = Side::None;
+    };
+    static const std::string_view kKeys[];
+    static std::string TextOf(const Condition&);
+
+    template <class Value> static std::optional<Search> Make(const Value& valueOf);
+
+    std::vector<Condition> conditions_;
+};
+
+// Waits for it, until it has been the same for three frames. None: the time was over.
+engine::Task<std::optional<Sight>> Find(Search, double seconds);
+
+bool MatchesPattern(std::string_view text, std::string_view pattern);
+
+}  // namespace game

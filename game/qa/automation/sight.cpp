@@ -1,0 +1,259 @@
+#include "game/qa/automation/sight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/input/screen.h"
+#include "engine/physics/collider.h"
+#include "engine/render/camera.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/render/texture.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/shared.h"
+#include "engine/types/type.h"
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/selectable.h"
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
+#include "engine/ui/doc/scroll_view.h"
+#include "engine/ui/survey.h"
+
+using namespace engine;
+
+namespace game {
+
+namespace doc = ui::doc;
+namespace canvas = ui::canvas;
+
+namespace {
+
+// ---- Documents
+
+void AddShown(const doc::Ptr<doc::Element>& element, float opacity, std::vector<Sight>& all) {
+    const doc::ResolvedStyle& style = element->Resolved();
+    opacity *= style.Opacity();
+    if (style.Display() == doc::Display::None || opacity <= 0.01f || !element->EnabledSelf()) return;
+    if (style.Visibility() == doc::Visibility::Visible) all.emplace_back(element, int(all.size()));
+    for (const auto& part : element->Parts()) AddShown(part, opacity, all);
+}
+
+// Calls with each text on a button that has none itself. Another button on it has its own.
+template <class F> void EachOn(const doc::Element& button, const F& call) {
+    for (const auto& part : button.Parts()) {
+        if (dynamic_cast<const doc::Button*>(part.get())) continue;
+        call(*part);
+        EachOn(*part, call);
+    }
+}
+
+bool HasNoText(const doc::Element& element) {
+    const auto* const button = dynamic_cast<const doc::Button*>(&element);
+    return button && button->Get().empty();
+}
+
+// What lies on such a button is the button, for who reads it.
+bool BelongsToButton(const doc::Element& element) {
+    if (dynamic_cast<const doc::Button*>(&element)) return false;
+    const doc::Element* above = element.Parent();
+    while (above && !dynamic_cast<const doc::Button*>(above)) above = above->Parent();
+    return above && HasNoText(*above);
+}
+
+void AddText(const doc::Element& element, std::vector<std::string>& all) {
+    if (const auto* const text = dynamic_cast<const doc::Text*>(&element); text && !text->Get().empty())
+        all.push_back(text->Get());
+}
+
+void AddPicture(const doc::Picture& picture, std::vector<std::string>& all) {
+    if (picture.texture) all.push_back(picture.texture->Name());
+    if (picture.sprite) all.push_back(picture.sprite->Name());
+}
+void AddPictures(const doc::Element& element, std::vector<std::string>& all) {
+    AddPicture(element.Resolved().BackgroundImage(), all);
+    if (const auto* const image = dynamic_cast<const doc::Image*>(&element)) AddPicture(image->Get(), all);
+}
+
+Rect Cut(Rect a, Rect b) {
+    const Vec2 low(std::max(a.x, b.x), std::max(a.y, b.y));
+    const Vec2 high(std::min(a.x + a.width, b.x + b.width), std::min(a.y + a.height, b.y + b.height));
+    return low.x < high.x && low.y < high.y ? Rect{low.x, low.y, high.x - low.x, high.y - low.y} : Rect();
+}
+
+Rect Between(Vec2 a, Vec2 b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)}; }
+
+Rect PlaceOf(const doc::Element& element) {
+    const doc::Panel* const panel = element.OnPanel();
+    Rect box = element.World();
+    if (!panel || panel->Settings().target || !std::isfinite(box.width + box.height + box.x + box.y)) return {};
+    for (const doc::Element* inner = &element; const doc::Element* above = inner->Parent(); inner = above)
+        if (auto* const view = dynamic_cast<const doc::ScrollView*>(above))
+            if (auto& room = const_cast<doc::ScrollView*>(view)->Viewport(); &room == inner) box = Cut(box, room.World());
+    return box.width > 0 && box.height > 0 ? Between(panel->ToScreen(box.Min()), panel->ToScreen(box.Max())) : Rect();
+}
+
+// ---- Objects
+
+Rect PlaceOf(std::span<const Vec3> points, const engine::Camera* camera) {
+    std::vector<Vec3> seen;
+    for (const Vec3 point : points) {
+        seen.push_back(camera ? camera->ToScreen(point) : point);
+        if (camera && seen.back().z <= 0) return {};  // behind it
+    }
+    const Bounds box = Bounds::Around(seen);
+    return {box.Min().x, box.Min().y, 2 * box.half.x, 2 * box.half.y};
+}
+
+Rect PlaceOf(const SceneObject& object) {
+    if (const auto* const rect = object.Get<canvas::RectTransform>()) {
+        const canvas::Canvas* const on = object.Get<canvas::Canvas>(Where::Above);
+        return PlaceOf(rect->Corners(), on ? on->EventCamera() : nullptr);
+    }
+    const engine::Camera* const camera = engine::Camera::Main();
+    const auto* const renderer = camera ? object.Get<Renderer>() : nullptr;
+    const auto* const collider = camera && !renderer ? object.Get<Collider>() : nullptr;
+    if (!renderer && !collider) return {};
+    const Bounds box = renderer ? renderer->WorldBounds() : collider->WorldBounds();
+    const Vec3 corners[] = {box.Min(), box.Max()};
+    return PlaceOf(corners, camera);
+}
+
+template <class T> void AddTypes(const T* record, std::vector<std::string>& all) {
+    for (; record; record = record->Base()) all.emplace_back(record->ShortName());
+}
+
+}  // namespace
+
+Sight::Sight(std::shared_ptr<doc::Element> element, int order) : element_(std::move(element)), order_(order) {}
+Sight::Sight(SceneObject& object) : object_(&object) {}
+
+SceneObject* Sight::GetObject() const { return object_.Get(); }
+
+std::vector<Sight> Sight::All(bool withInactive) {
+    std::vector<Sight> all;
+    std::vector<doc::Panel*> panels;
+    for (const doc::Document* const document : doc::Document::All()) {
+        const auto root = document->Root();
+        doc::Panel* const panel = root ? root->OnPanel() : nullptr;
+        if (!panel || std::ranges::find(panels, panel) != panels.end()) continue;
+        panels.push_back(panel);
+        AddShown(panel->Top().shared_from_this(), 1, all);
+    }
+    for (Transform* const place : Find::All<Transform>(withInactive ? Inactive::Include : Inactive::Skip))
+        all.emplace_back(place->GetObject());
+    return all;
+}
+
+const std::string& Sight::Name() const {
+    static const std::string none;
+    if (element_) return element_->Name();
+    return object_ ? object_->Name() : none;
+}
+
+std::string Sight::Path() const {
+    std::string path;
+    const auto add = [&](const std::string& name) {
+        if (!name.empty()) path = "/" + name + path;
+    };
+    if (element_ && element_->Name().empty()) path = "/";  // a nameless part is not what it lies in
+    for (const doc::Element* at = element_.get(); at; at = at->Parent()) add(at->Name());
+    for (const Transform* at = object_ ? &object_->GetTransform() : nullptr; at; at = at->Parent())
+        add(at->GetObject().Name());
+    return path;
+}
+
+std::vector<std::string> Sight::Texts() const {
+    std::vector<std::string> all;
+    if (!element_) {
+        const auto* const label = object_ ? object_->Get<canvas::Label>() : nullptr;
+        if (label && !label->text.empty()) all.push_back(label->text);
+    } else if (HasNoText(*element_)) EachOn(*element_, [&](const doc::Element& part) { AddText(part, all); });
+    else if (!BelongsToButton(*element_)) AddText(*element_, all);
+    return all;
+}
+
+std::vector<std::string> Sight::Pictures() const {
+    std::vector<std::string> all;
+    if (element_) {
+        if (!BelongsToButton(*element_)) AddPictures(*element_, all);
+        if (HasNoText(*element_)) EachOn(*element_, [&](const doc::Element& part) { AddPictures(part, all); });
+    } else if (object_) {
+        if (const auto* const image = object_->Get<canvas::Image>(Where::Below); image && image->sprite)
+            all.push_back(image->sprite->Name());
+        if (const auto* const image = object_->Get<canvas::RawImage>(Where::Below); image && image->texture)
+            all.push_back(image->texture->Name());
+    }
+    return all;
+}
+
+std::vector<std::string> Sight::Types() const {
+    std::vector<std::string> all;
+    if (element_) AddTypes(ValueOf(element_).Type(), all);
+    else if (object_)
+        for (const Component* part : object_->GetAll<Component>()) all.emplace_back(RecordOf(*part).ShortName());
+    return all;
+}
+
+std::vector<std::string> Sight::Classes() const {
+    std::vector<std::string> all;
+    if (element_)
+        for (const doc::Word one : element_->Classes()) all.push_back(one.Text());
+    return all;
+}
+
+bool Sight::Has(std::string_view tag) const {
+    if (element_) return element_->Has(tag);
+    return object_ && object_->Tag() == tag;
+}
+
+Rect Sight::Place() const {
+    if (element_) return PlaceOf(*element_);
+    return object_ ? PlaceOf(*object_) : Rect();
+}
+
+bool Sight::IsOnScreen() const {
+    const Rect place = Place();
+    return place.width > 0 && place.height > 0 && place.Overlaps({0, 0, float(Screen::Width()), float(Screen::Height())});
+}
+
+bool Sight::IsControl() const {
+    if (element_)
+        return element_->Enabled() && element_->picks &&
+               (ui::IsPressable(*element_) || dynamic_cast<const doc::AnyField*>(element_.get()));
+    const auto* const control = object_ ? object_->Get<canvas::Selectable>() : nullptr;
+    return control && control->IsInteractable();
+}
+
+bool Sight::IsCovered() const {
+    const ui::Topmost top = ui::TopmostAt(Middle());
+    if (top.element) return !element_ || !(top.element->IsUnder(*element_) || element_->IsUnder(*top.element));
+    if (!top.object) return false;
+    if (!object_) return true;
+    const Transform &above = top.object->GetTransform(), &own = object_->GetTransform();
+    return object_->Get<canvas::RectTransform>() && !above.IsUnder(own) && !own.IsUnder(above);
+}
+
+bool Sight::IsUnder(const Sight& other) const {
+    if (element_ && other.element_) return element_->IsUnder(*other.element_);
+    return object_ && other.object_ && object_->GetTransform().IsUnder(other.object_->GetTransform());
+}
+
+Sight::Depth Sight::GetDepth() const {
+    const auto on = [](const ui::Surface& surface, int order) {
+        const ui::Place place = surface.Where();
+        return Depth(false, -place.plane, -place.layer, -place.order, -order);
+    };
+    const auto far = [](float metres) { return Depth(true, 0, 0, 0, metres); };
+    if (element_) return element_->OnPanel() ? on(*element_->OnPanel(), order_) : far(kInfinity);
+    if (!object_) return far(kInfinity);
+    const Transform& place = object_->GetTransform();
+    if (canvas::Canvas* const its = object_->Get<canvas::Canvas>(Where::Above)) return on(its->Root(), place.SiblingIndex());
+    const engine::Camera* const camera = engine::Camera::Main();
+    return far(camera ? Distance(place.Position(), camera->GetTransform().Position()) : kInfinity);
+}
+
+}  // namespace game

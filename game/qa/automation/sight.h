@@ -1,0 +1,59 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <tuple>
+#include <vector>
+
+#include "engine/core/object.h"
+#include "engine/core/shapes.h"
+
+namespace engine {
+class SceneObject;
+}
+namespace engine::ui::doc {
+class Element;
+}
+
+namespace game {
+
+// What a tester can name: an element of a document, or an object of the scenes, on a canvas or in the world.
+class Sight {
+public:
+    explicit Sight(std::shared_ptr<engine::ui::doc::Element>, int order = 0);
+    explicit Sight(engine::SceneObject&);
+
+    // Elements that are shown and enabled, and all objects that are active, or else all.
+    static std::vector<Sight> All(bool withInactive = false);
+
+    engine::ui::doc::Element* Element() const { return element_.get(); }  // nullptr: it is an object
+    engine::SceneObject* GetObject() const;                               // nullptr: it is an element, or gone
+
+    const std::string& Name() const;
+    std::string Path() const;                   // "/menu/levels/PlayButton"
+    std::vector<std::string> Texts() const;     // its own; of a button without one, those that lie on it
+    std::vector<std::string> Pictures() const;  // the names of what it shows
+    std::vector<std::string> Types() const;  // of an element its kind and all that this is based on, of an object its parts
+    std::vector<std::string> Classes() const;  // of an element
+    bool Has(std::string_view tag) const;      // of an element: a class of exactly that name
+
+    engine::Rect Place() const;  // pixels from the lower left, without what is scrolled away; without width it can't be seen
+    engine::Vec2 Middle() const { return Place().Centre(); }
+    bool IsOnScreen() const;
+    bool IsControl() const;            // something to press, slide or write in, and free to be
+    bool IsCovered() const;            // a press on its middle would come to something else
+    bool IsUnder(const Sight&) const;  // or the same
+
+    // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface.
+    using Depth = std::tuple<bool, int, int, float, float>;
+    Depth GetDepth() const;
+
+    bool operator==(const Sight& other) const { return element_ == other.element_ && object_ == other.object_; }
+
+private:
+    std::shared_ptr<engine::ui::doc::Element> element_;
+    int order_ = 0;  // of drawing, among the elements
+    engine::Ref<engine::SceneObject> object_;
+};
+
+}  // namespace game

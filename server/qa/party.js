@@ -1,0 +1,57 @@
+// See ./party. The games don't know each other: each says in its status what it offers and waits for.
+const fs = require('node:fs');
+const path = require('node:path');
+
+const PAUSE = 200;
+
+const [folder, ...seats] = process.argv.slice(2);
+const [, service, key] = fs.readFileSync(path.join(folder, 'ask.curl'), 'utf8').match(/^# (\S+)\nheader = "X-Api-Key: (\w+)"/);
+
+async function ask(seat, path, body) {
+  const answer = await fetch(`${service}/api/devices/${encodeURIComponent(seat)}/ask${path}`, {method: body === undefined ? 'GET' : 'POST', body, headers: {'X-Api-Key': key}});
+  const text = await answer.text();
+  if (!answer.ok) throw new Error(`${seat}: ${text}`);
+  return text;
+}
+
+async function run(seat, path, body) {
+  const answer = JSON.parse(await ask(seat, path, body));
+  if (!answer.ok) throw new Error(`${seat}: ${answer.errors?.[0].message ?? answer.error}`);
+  return answer;
+}
+
+const isOver = ({status}) => !['running', 'stuck'].includes(status.state);
+
+// What a game offers is kept here, and given to whoever waits for it.
+async function connect(games, shared) {
+  for (const {status} of games) Object.assign(shared, status.party?.share);
+  const barrier = games[0].status.party?.barrier;
+  const passed = barrier !== undefined && games.every(({status}) => status.party?.barrier === barrier) ? [barrier] : [];
+  await Promise.all(games.map(async ({seat, status: {runId, party}}) => {
+    if (!party) return;
+    const acked = Object.keys(party.share), values = Object.fromEntries(party.wait.filter(name => name in shared).map(name => [name, shared[name]]));
+    if (acked.length || passed.length || Object.keys(values).length)
+      await run(seat, `/run-test/resolve?id=${runId}&directive=party`, JSON.stringify({acked, values, barriers: passed}));
+  }));
+}
+
+async function main() {
+  const games = seats.map(each => ({seat: each.slice(0, each.indexOf('=')), tour: fs.readFileSync(each.slice(each.indexOf('=') + 1), 'utf8')}));
+  await Promise.all(games.map(async game => { game.status = {...await run(game.seat, '/run-test', game.tour), state: 'running'}; }));
+  for (const shared = {}; !games.every(isOver); await new Promise(resolve => setTimeout(resolve, PAUSE))) {
+    for (const game of games) {
+      const before = game.status.state;
+      game.status = await run(game.seat, `/run-test/status?id=${game.status.runId}`);
+      const {state, stuck} = game.status;
+      if (state === 'stuck' && before !== state) console.error(`${game.seat} is stuck in line ${stuck.line}: ${stuck.reason}`);
+    }
+    await connect(games, shared);
+  }
+  for (const {seat, status} of games) console.log(`${seat}: ${await ask(seat, `/run-test/report?id=${status.runId}`)}`);
+  return games.every(({status}) => status.state === 'passed') ? 0 : 1;
+}
+
+main().then(code => process.exit(code), error => {
+  console.error(error.message);
+  process.exit(1);
+});

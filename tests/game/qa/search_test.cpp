@@ -1,0 +1,173 @@
+#include "game/qa/automation/search.h"
+
+#include "engine/input/input.h"
+#include "engine/scene/scene_object.h"
+#include "engine/ui/canvas/canvas.h"
+#include "engine/ui/canvas/controls.h"
+#include "engine/ui/canvas/graphic.h"
+#include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/document.h"
+#include "engine/ui/doc/fields.h"
+#include "tests/game/qa/remote_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+namespace doc = ui::doc;
+namespace canvas = ui::canvas;
+
+TEST(PatternTest, FitsAsTestersWriteIt) {
+    const struct {
+        std::string_view text, pattern;
+        bool fits;
+    } cases[] = {{"Play now", "play*", true}, {"Replay", "Play*", false}, {"Replay", "*play", true},
+                 {"Settings", "*set*", true}, {"OK", "Yes | OK", true},   {"a", "a*a", false},
+                 {"Any", "Yes|", true},       {"", "*", false},           {"Play", "", false},
+                 {"ÄRGER", "ärger", true},    {"a-b-c", "a*b*c", true}};
+    for (const auto& [text, pattern, fits] : cases) EXPECT_EQ(MatchesPattern(text, pattern), fits) << text << " " << pattern;
+}
+
+// Options with two sliders and their names, buttons, a choice; and a canvas over them.
+class SearchTest : public RemoteTest {
+protected:
+    SearchTest() {
+        auto& document = SceneObject::Create("Options").Add<doc::Document>();
+        document.settings = &settings_;
+        Run(0.1);
+        root_ = document.Root();
+        root_->SetName("options");
+        for (const char* name : {"Music", "Engine"}) {
+            const auto row = root_->AddNew();
+            row->SetName("row");
+            row->Inline().FlexDirection(doc::FlexDirection::Row).Height(60);
+            row->AddNew<doc::Label>(name)->Inline().Width(200);
+            const auto slider = row->AddNew<doc::Slider>();
+            slider->SetName(std::string(name) + "-volume");
+            slider->SetRange(0, 1);
+            slider->Inline().Width(300);
+        }
+        for (const char* name : {"first", "second"}) {
+            const auto button = root_->AddNew<doc::Button>();
+            button->SetName(name);
+            button->Class("wide");
+            button->Inline().Height(60);
+            button->AddNew<doc::Label>("Save");
+            button->clicked.Add([this, name] { pressed_ = name; }).Forget();
+        }
+        const auto quality = root_->AddNew<doc::Dropdown>();
+        quality->SetName("quality");
+        quality->SetChoices({"Low", "High", "Best"});
+        quality->Inline().Height(60);
+        Run(0.1);
+    }
+    ~SearchTest() override {
+        root_.reset();
+        DestroyNow(&settings_);
+    }
+
+    std::string Found(std::string_view target) {
+        const std::optional<Search> search = Search::Of(Json::ParseObject(target));
+        const std::vector<Sight> all = search ? search->FindAll() : std::vector<Sight>();
+        return std::size_t(search->index) < all.size() ? all[std::size_t(search->index)].Name() : "nothing";
+    }
+    std::string Act(std::string action) {
+        return Ask("POST", "/action", std::move(action)).AsMap()->GetString("error", "done");
+    }
+
+    doc::PanelSettings& settings_ = doc::PanelSettings::Create("Options");
+    doc::Ptr<doc::Element> root_;
+    std::string pressed_;
+};
+
+TEST_F(SearchTest, EachConditionNarrowsIt) {
+    const std::pair<const char*, const char*> cases[] = {
+        {R"({"name":"second"})", "second"},
+        {R"({"type":"Slider","near":"engine"})", "Engine-volume"},
+        {R"({"adjacent":"Music"})", "Music-volume"},
+        {R"({"adjacent":"Music","direction":"below"})", "Engine-volume"},
+        {R"({"near":"Engine","direction":"above","type":"Slider"})", "Music-volume"},
+        {R"({"class":"wi*","index":1})", "first"},  // what is drawn later is nearer
+        {R"({"tag":"wide","text":"save","name":"first"})", "first"},
+        {R"({"tag":"WIDE"})", "nothing"},
+        {R"({"path":"*/row/Engine-volume"})", "Engine-volume"},
+        {R"({"any":"*volume","type":"Slider","name":"m*"})", "Music-volume"},
+        {R"({"text":"Sold out"})", "nothing"},
+    };
+    for (const auto& [target, name] : cases) EXPECT_EQ(Found(target), name) << target;
+    root_->Find("second")->Enable(false);
+    EXPECT_EQ(Found(R"({"text":"Save"})"), "first") << "nobody can press the other one";
+}
+
+TEST_F(SearchTest, AStepOfATourSaysTheSame) {
+    const auto search = Search::Of(Json::ParseObject(R"({"near":"Yes; no","name":"a*","direction":"UP","index":2})"));
+    EXPECT_EQ(search->ToString(), R"(Name("a*").Near("Yes; no", Above))");
+    const auto again = Search::Read(search->Words());
+    ASSERT_TRUE(again) << search->Words();
+    EXPECT_EQ(again->Words(), search->Words());
+    EXPECT_EQ(again->ToString(), search->ToString());
+    for (const char* plain : {"Play; or text=this", "text", "a=b", ""}) EXPECT_FALSE(Search::Read(plain)) << plain;
+}
+
+TEST_F(SearchTest, ActionsReachWhatIsDescribed) {
+    EXPECT_EQ(Act(R"({"action":"click","text":"SAVE","index":1})"), "done");
+    EXPECT_EQ(pressed_, "first");
+    EXPECT_EQ(Act(R"({"action":"slider","adjacent":"Engine","value":0.25,"from":0.9})"), "done");
+    EXPECT_EQ(root_->Find<doc::Slider>("Engine-volume")->Value(), 0.25f);
+    const auto quality = root_->Find<doc::Dropdown>("quality");
+    EXPECT_EQ(Act(R"({"action":"dropdown","name":"quality","option":2})"), "done");
+    EXPECT_EQ(quality->Value(), "Best");
+    EXPECT_EQ(Act(R"({"action":"dropdown","name":"quality","option":"High"})"), "done");
+    EXPECT_EQ(quality->Value(), "High");
+    EXPECT_EQ(
+        Act(R"({"action":"waitfor","adjacent":"Engine","direction":"left","expected":"x","seconds":0.1})"),
+        R"(expect target "adjacent=Engine; direction=left" "says=x" for=0.1: timed out after 0.1s. There is Save, High)");
+}
+
+TEST_F(SearchTest, CanvasesAndTheWorldAreSearchedToo) {
+    SceneObject& screen = SceneObject::Create("Screen");
+    screen.Add<canvas::Canvas>();
+    SceneObject& button = SceneObject::Create("Go", &screen.GetTransform());
+    button.Add<canvas::Image>();
+    button.Add<canvas::Button>();
+    SceneObject::Create("Label", &button.GetTransform()).Add<canvas::Label>().text = "Start engine";
+    Run(0.1);
+    EXPECT_EQ(Found(R"({"type":"Button","near":"start*"})"), "second") << "not what the text lies on";
+    EXPECT_EQ(Found(R"({"text":"start*"})"), "Label");
+    EXPECT_EQ(Found(R"({"type":"Image","path":"/Screen/*"})"), "Go");
+
+    SceneObject& crate = SceneObject::Create("Crate");
+    EXPECT_EQ(Act(R"({"action":"disable","name":"crat?|Crate"})"), "done");
+    EXPECT_FALSE(crate.ActiveSelf());
+    EXPECT_EQ(Act(R"({"action":"enable","path":"/Crate"})"), "done");
+    EXPECT_TRUE(crate.ActiveSelf());
+    EXPECT_EQ(Act(R"({"action":"teleport","name":"Crate","position":[1,2,3,4]})"), "done");
+    EXPECT_EQ(crate.GetTransform().Position(), Vec3(1, 2, 3));
+}
+
+TEST_F(SearchTest, ActionsSayWhatIsWrong) {
+    constexpr const char* kNoTarget =
+        "No target specified. Use one or more of: text, name, type, near, adjacent, tag, path, class, any, at";
+    const std::pair<const char*, std::string> cases[] = {
+        {"", "Empty action"},
+        {R"({"text":"Save"})", "Missing 'action' field"},
+        {R"({"action":"CLICK"})", kNoTarget},
+        {R"({"action":"slider","at":[0.5,0.5]})", kNoTarget},
+        {R"({"action":"slider","name":"quality"})", "slider requires 'value' (0-1 normalized)"},
+        {R"({"action":"click","at":[1.5,0.5]})", "normalizedPosition.x must be between 0 and 1, got 1.5"},
+        {R"({"action":"swipe","direction":"Sideways"})",
+         "Unknown swipe direction: 'Sideways'. Valid: left, right, up, down"},
+        {R"({"action":"holdkeys","keys":[]})", "holdkeys requires at least one key"},
+        {R"({"action":"autoexplore","mode":"Fast"})", "Unknown autoexplore mode: 'fast'. Valid: time, actions, deadend"},
+        {R"({"action":"exists","text":"Nobody","seconds":0.1})", "done"},
+        {R"({"action":"exists","text":"Nobody","seconds":0.1,"required":true})",
+         "exists: element not found — Text(\"Nobody\")"},
+    };
+    for (const auto& [action, answer] : cases) EXPECT_EQ(Act(action), answer) << action;
+    EXPECT_TRUE(Act(R"({"action":"holdkeys","keys":["w","Foo"]})").starts_with("unknown key 'Foo'."));
+    EXPECT_FALSE(Input::Held(Key::W)) << "nothing is held";
+}
+
+}  // namespace
+}  // namespace game
