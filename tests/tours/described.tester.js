@@ -12,9 +12,9 @@ look(async game => {
 
     // Documents tell in a line what has changed.
     await gives('volume: 10', {action: 'slider', name: 'volume', value: 1})
-    await gives('volume: 2', {action: 'clickslider', type: 'Slider', near: 'Volume', value: 0.2})
+    await gives('volume: 2', {action: 'clickslider', name: 'vol*', value: 0.2})
     await gives('gears: 5', {action: 'slider', name: 'gears', value: 1, from: 0})
-    await gives('track: Beach', {action: 'dropdown', near: 'Track', type: 'Dropdown', option: 2})
+    await gives('track: Beach', {action: 'dropdown', type: 'Dropdown*', near: 'GARAGE', option: 2})
     await gives('track: Arena', {action: 'dropdown', name: 'track', option: 'Arena'})
     await gives('name: Rust "Bucket"', {action: 'type', name: 'name', value: 'Rust "Bucket"', enter: true})
     await gives('name: Rust "Bucket" II', {action: 'type', name: 'name', value: ' II', clear: false, enter: true})
@@ -40,7 +40,7 @@ look(async game => {
     await does({action: 'dropdown', name: 'track', option: 'Beach'}, {action: 'waitfor', text: 'Beach', near: 'GRAVELMAW'}, {action: 'dropdown', name: 'track', option: 0},
         {action: 'slider', adjacent: 'Damage', direction: 'below', value: 0.1}, {action: 'click', text: 'High'}, {action: 'type', name: 'name', value: 'Rival'},
         {action: 'drag', from: {text: 'ROCKSTAR'}, to: {text: 'GREAT WHITE'}, duration: 0.3}, {action: 'scrolltoandclick', name: 'list', target: {text: 'COYOTE'}},
-        {action: 'disable', path: '*/middle/grid'}, {action: 'waitfornot', text: '3'})
+        {action: 'waitfornot', text: 'GRAVELMAW'}, {action: 'disable', path: '*/middle/grid'}, {action: 'waitfornot', text: '3'})
     await game.picture('/capture?scale=1', '3_canvas.jpg')
     await does({action: 'enable', path: '*/middle/grid'}, {action: 'waitfor', text: '3'})
     await does({action: 'teleport', name: 'Camera', position: [0, 1, 2]}, {action: 'freeze', name: 'Camera'}, {action: 'noclip', name: 'Camera'}, {action: 'clip', name: 'Camera', includeChildren: false})

@@ -86,13 +86,16 @@ Rect Cut(Rect a, Rect b) {
 
 Rect Between(Vec2 a, Vec2 b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::abs(a.x - b.x), std::abs(a.y - b.y)}; }
 
-Rect PlaceOf(const doc::Element& element) {
+enum class Cuts { Yes, No };  // whether what is scrolled away belongs to it
+
+Rect PlaceOf(const doc::Element& element, Cuts cuts) {
     const doc::Panel* const panel = element.OnPanel();
     Rect box = element.World();
     if (!panel || panel->Settings().target || !std::isfinite(box.width + box.height + box.x + box.y)) return {};
     for (const doc::Element* inner = &element; const doc::Element* above = inner->Parent(); inner = above)
         if (auto* const view = dynamic_cast<const doc::ScrollView*>(above))
-            if (auto& room = const_cast<doc::ScrollView*>(view)->Viewport(); &room == inner) box = Cut(box, room.World());
+            if (auto& room = const_cast<doc::ScrollView*>(view)->Viewport(); &room == inner && cuts == Cuts::Yes)
+                box = Cut(box, room.World());
     return box.width > 0 && box.height > 0 ? Between(panel->ToScreen(box.Min()), panel->ToScreen(box.Max())) : Rect();
 }
 
@@ -108,10 +111,16 @@ Rect PlaceOf(std::span<const Vec3> points, const engine::Camera* camera) {
     return {box.Min().x, box.Min().y, 2 * box.half.x, 2 * box.half.y};
 }
 
-Rect PlaceOf(const SceneObject& object) {
+Rect PlaceOf(const SceneObject& object, Cuts cuts) {
     if (const auto* const rect = object.Get<canvas::RectTransform>()) {
         const canvas::Canvas* const on = object.Get<canvas::Canvas>(Where::Above);
-        return PlaceOf(rect->Corners(), on ? on->EventCamera() : nullptr);
+        const engine::Camera* const camera = on ? on->EventCamera() : nullptr;
+        Rect box = PlaceOf(rect->Corners(), camera);
+        for (const canvas::Mask* const mask : object.GetAll<canvas::Mask>(Where::Above))
+            if (cuts == Cuts::No) break;
+            else if (const auto* const window = mask->Get<canvas::RectTransform>(); window && window != rect)
+                box = Cut(box, PlaceOf(window->Corners(), camera));
+        return box;
     }
     const engine::Camera* const camera = engine::Camera::Main();
     const auto* const renderer = camera ? object.Get<Renderer>() : nullptr;
@@ -211,8 +220,15 @@ bool Sight::Has(std::string_view tag) const {
 }
 
 Rect Sight::Place() const {
-    if (element_) return PlaceOf(*element_);
-    return object_ ? PlaceOf(*object_) : Rect();
+    if (element_) return PlaceOf(*element_, Cuts::Yes);
+    return object_ ? PlaceOf(*object_, Cuts::Yes) : Rect();
+}
+
+bool Sight::IsWhole() const {
+    const Rect seen = Place(), all = element_  ? PlaceOf(*element_, Cuts::No)
+                                     : object_ ? PlaceOf(*object_, Cuts::No)
+                                               : Rect();
+    return seen.width > 0 && seen.width > all.width - 1 && seen.height > all.height - 1;
 }
 
 bool Sight::IsOnScreen() const {

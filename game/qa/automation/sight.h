@@ -40,6 +40,7 @@ public:
     engine::Rect Place() const;  // pixels from the lower left, without what is scrolled away; without width it can't be seen
     engine::Vec2 Middle() const { return Place().Centre(); }
     bool IsOnScreen() const;
+    bool IsWhole() const;              // nothing of it is scrolled away
     bool IsControl() const;            // something to press, slide or write in, and free to be
     bool IsCovered() const;            // a press on its middle would come to something else
     bool IsUnder(const Sight&) const;  // or the same

@@ -96,7 +96,10 @@ Task<bool> SearchIn(Ref<canvas::ScrollView> view, std::string item) {
         const float share = float(page) / 20;
         view->SetPosition({view->horizontal ? share : before.x, view->vertical ? 1 - share : before.y});
         co_await Frames(2);
-        if (Input::findOnScreen(item)) co_return true;
+        const std::vector<Sight> found = view ? FindAll(item) : std::vector<Sight>();
+        if (std::ranges::any_of(found,
+                                [&](const Sight& one) { return one.IsUnder(Sight(view->GetObject())) && one.IsWhole(); }))
+            co_return true;
     }
     if (view) view->SetPosition(before);
     co_return false;
