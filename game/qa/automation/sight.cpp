@@ -21,6 +21,8 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "engine/ui/sprite/kit_pointers.h"
+#include "engine/ui/sprite/label.h"
 #include "engine/ui/survey.h"
 
 using namespace engine;
@@ -122,7 +124,9 @@ Rect PlaceOf(const SceneObject& object, Cuts cuts) {
                 box = Cut(box, PlaceOf(window->Corners(), camera));
         return box;
     }
-    const engine::Camera* const camera = engine::Camera::Main();
+    // Menus that stand in the scene have a camera of their own.
+    const bool isFigure = object.Get<ui::sprite::Figure>() != nullptr;
+    const engine::Camera* const camera = isFigure ? ui::sprite::KitPointers::CameraOf(object) : engine::Camera::Main();
     const auto* const renderer = camera ? object.Get<Renderer>() : nullptr;
     const auto* const collider = camera && !renderer ? object.Get<Collider>() : nullptr;
     if (!renderer && !collider) return {};
@@ -180,6 +184,8 @@ std::vector<std::string> Sight::Texts() const {
     if (!element_) {
         const auto* const label = object_ ? object_->Get<canvas::Label>() : nullptr;
         if (label && !label->text.empty()) all.push_back(label->text);
+        const auto* const sign = object_ ? object_->Get<ui::sprite::Label>() : nullptr;
+        if (sign && !sign->Text().empty()) all.push_back(sign->Text());
     } else if (HasNoText(*element_)) EachOn(*element_, [&](const doc::Element& part) { AddText(part, all); });
     else if (!BelongsToButton(*element_)) AddText(*element_, all);
     return all;
