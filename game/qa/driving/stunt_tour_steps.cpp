@@ -25,7 +25,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kTries = 20;
+constexpr int kTries = 40;
 
 std::vector<std::string> practised;  // a program plays one tour
 
