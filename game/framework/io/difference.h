@@ -1,6 +1,6 @@
 #pragma once
 
-#include <optional>
+#include <span>
 
 #include "engine/core/bytes.h"
 
@@ -8,7 +8,7 @@
 namespace game {
 
 engine::Bytes PackDifference(engine::Span, engine::Span before);
-// With the same bytes before. Nothing: damaged, or of another size.
-std::optional<engine::Bytes> UnpackDifference(engine::Span packed, engine::Span before, std::size_t size);
+// With the same bytes before. False: damaged, or of another size.
+bool UnpackDifference(engine::Span packed, engine::Span before, std::span<std::byte> into);
 
 }  // namespace game

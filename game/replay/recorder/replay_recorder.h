@@ -23,7 +23,7 @@ class ReplayRecorder {
 public:
     // Seconds.
     static constexpr float SampleInterval = 0.04f, SampleTolerance = 0.001f;
-    static constexpr float KeyframeInterval = 5, BusyKeyframeInterval = 1, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
+    static constexpr float KeyframeInterval = 5, BusyKeyframeInterval = 2, ScrapeInterval = 0.25f, DamageInterval = 0.5f;
     static constexpr float MaxDuration = 900, TrimSlack = 60;
 
     // A timed run is a race: it has positions, and its tricks don't count.

@@ -1,5 +1,6 @@
 #include "game/replay/recording/state_layer.h"
 
+#include <array>
 #include <utility>
 
 #include "game/framework/io/difference.h"
@@ -11,21 +12,42 @@ namespace game {
 StateLayer::StateLayer(Shared below, std::size_t size, Bytes difference)
     : below_(std::move(below)), depth_(below_ ? below_->depth_ + 1 : 0), size_(size), difference_(std::move(difference)) {}
 
+// The fourth one after another lies on the first of them, the sixteenth on the first of all, and after 64 a row begins anew. So
+// each has 9 below it at most, and few are whole.
+static int StepBack(int number) { return number % 4 ? 1 : number % 16 ? 4 : 16; }
+
 StateLayer::Shared StateLayer::Of(Span state, const Shared& before) {
+    constexpr int kRow = 64;
     if (state.size() > kMostBytes) return {};
-    const Shared below = before && before->depth_ < kMostBelow ? before : nullptr;
+    const int number = before ? (before->number_ + 1) % kRow : 0;
+    Shared below = number ? before : nullptr;
+    while (below && below->number_ > number - StepBack(number)) below = below->below_;
     const std::optional<Bytes> like = below ? below->State() : std::nullopt;
-    return Shared(new StateLayer(like ? below : nullptr, state.size(), PackDifference(state, like.value_or(Bytes()))));
+    const std::shared_ptr<StateLayer> layer(
+        new StateLayer(like ? below : nullptr, state.size(), PackDifference(state, like.value_or(Bytes()))));
+    layer->number_ = like ? number : 0;
+    return layer;
 }
 
 StateLayer::Shared StateLayer::From(Shared below, std::size_t size, Bytes difference) {
-    if (size > kMostBytes || (below && below->depth_ >= kMostBelowStored)) return {};
+    if (size > kMostBytes || (below && below->depth_ >= kMostBelow)) return {};
     return Shared(new StateLayer(std::move(below), size, std::move(difference)));
 }
 
+// Keeps its memory: with fresh pages for each layer, a seek through wrecks takes an eighth longer.
 std::optional<Bytes> StateLayer::State() const {
-    const std::optional<Bytes> below = below_ ? below_->State() : Bytes();
-    return below ? UnpackDifference(difference_, *below, size_) : std::nullopt;
+    thread_local Bytes state, below;
+    std::array<const StateLayer*, kMostBelow + 1> layers;
+    std::size_t count = 0;
+    for (const StateLayer* layer = this; layer; layer = layer->below_.get()) layers[count++] = layer;
+    below.clear();
+    while (count > 0) {
+        const StateLayer& layer = *layers[--count];
+        state.resize(layer.size_);
+        if (!UnpackDifference(layer.difference_, below, state)) return {};
+        std::swap(state, below);
+    }
+    return below;
 }
 
 }  // namespace game

@@ -12,8 +12,7 @@ namespace game {
 class StateLayer {
 public:
     using Shared = std::shared_ptr<const StateLayer>;
-    static constexpr int kMostBelow = 8;                // all of them are unpacked for the topmost
-    static constexpr int kMostBelowStored = 12;         // in older files
+    static constexpr int kMostBelow = 12;               // all of them are unpacked for the topmost
     static constexpr std::size_t kMostBytes = 8 << 20;  // of one state: a wrecked truck has less than one of them
 
     static Shared Of(engine::Span state, const Shared& before);
@@ -31,6 +30,7 @@ private:
 
     Shared below_;
     int depth_;
+    int number_ = 0;  // in its row
     std::size_t size_;
     engine::Bytes difference_;
 };
