@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A state of a thing that has changed little since the one before. It holds that difference, and the layers below it: a truck
+// A state of a thing that has changed little since an earlier one. It holds that difference, and the layers below it: a truck
 // in wrecks, saved every few seconds, takes a tenth of the room.
 class StateLayer {
 public:
