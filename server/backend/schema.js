@@ -75,12 +75,13 @@ const classes = {
   BuildWorld: {
     Owner: '_User', name: 'String', baseLevelId: 'String', baseLevelName: 'String', maxPlayers: 'Number', listed: 'Boolean',
     passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', plotAssignments: 'Object', screenshot: 'File',
-    destroyAt: 'Date', presence: 'Array', trusted: 'Array',
+    destroyAt: 'Date', presence: 'Array', trusted: 'Array', admitted: 'Array',
   },
   BuildPlot: {
     worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',
-    state: 'File', deletedAt: 'Date',
+    state: 'File', savedAt: 'Number', deletedAt: 'Date',
   },
+  BuildPlotState: {plot: 'BuildPlot', state: 'File', revision: 'Number', objectCount: 'Number', since: 'Number'},  // an older one
   BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File'},
   BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
   SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number'},

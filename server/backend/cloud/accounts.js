@@ -1,5 +1,6 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, text} = require('./checks');
+const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
 const {checkFields} = require('./guards');
 const {Tries} = require('./tries');
 
@@ -47,12 +48,12 @@ async function withPassword(request, enter) {
   }
 }
 
-Parse.Cloud.define('LogInAsyncCaseInsensitive', request => withPassword(request, async (user, password) => {
+define('LogInAsyncCaseInsensitive', anybody, perMinute(60), request => withPassword(request, async (user, password) => {
   const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
   return session.getSessionToken();
 }));
 
-Parse.Cloud.define('ValidateAndUpdateUserVersion', async request => {
+define('ValidateAndUpdateUserVersion', account, perMinute(60), async request => {
   const user = signedIn(request);
   user.set('currentVersion', Number(request.params.currentVersion) || 0);
   user.set('utcOffsetMinutes', Number(request.params.utcOffsetMinutes) || 0);
@@ -60,14 +61,14 @@ Parse.Cloud.define('ValidateAndUpdateUserVersion', async request => {
   return user.save(null, MASTER);
 });
 
-Parse.Cloud.define('ChangeUsername', async request => {
+define('ChangeUsername', account, perHour(30), async request => {
   const username = text(request, 'username');
   if ([...username].length < 3 || [...username].length > 20) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'A username has 3 to 20 characters.');
   await signedIn(request).save({username}, MASTER);
   return {username};
 });
 
-Parse.Cloud.define('MarkUserForDeletion', request => withPassword(request, async (user, password) => {
+define('MarkUserForDeletion', account, perMinute(30), request => withPassword(request, async (user, password) => {
   if (signedIn(request).id !== user.id) throw wrongLogin();
   await Parse.User.verifyPassword(user.get('username'), password);
   await user.save({deletionMarkedAt: new Date()}, MASTER);
@@ -79,7 +80,7 @@ Parse.Cloud.define('MarkUserForDeletion', request => withPassword(request, async
 const resetCodes = new Map();  // by the user's id
 
 // It answers the same whether there is such a user or not. A new code brings new tries, so there is one a minute at most.
-Parse.Cloud.define('RequestPasswordResetCode', async request => {
+define('RequestPasswordResetCode', anybody, perHour(60), async request => {
   const user = await findUser(text(request, 'emailOrUsername'));
   if (!user || Date.now() < resetCodes.get(user.id)?.made + CODE_PAUSE) return true;
   const code = String(randomInt(1e6)).padStart(6, '0');
@@ -88,7 +89,7 @@ Parse.Cloud.define('RequestPasswordResetCode', async request => {
   return true;
 });
 
-Parse.Cloud.define('ResetPasswordWithCode', async request => {
+define('ResetPasswordWithCode', anybody, perHour(60), async request => {
   const user = await findUser(text(request, 'emailOrUsername'));
   const sent = resetCodes.get(user?.id), password = text(request, 'newPassword', LONGEST_PASSWORD);
   if (!sent || ++sent.tries > CODE_TRIES || wrongCodes.isOver(user.id) || Date.now() > sent.made + CODE_LIFE || sent.code !== text(request, 'code')) {
@@ -102,21 +103,14 @@ Parse.Cloud.define('ResetPasswordWithCode', async request => {
 
 // ---- Administrators
 
-function administrator(request) {
-  if (!signedIn(request).get('isAdmin')) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'Only for administrators.');
-  return request.user;
-}
-
-Parse.Cloud.define('AdminImpersonatePlayer', async request => {
-  const admin = administrator(request);
+define('AdminImpersonatePlayer', administrator, perMinute(30), async (request, admin) => {
   const player = await findUser(text(request, 'email' in request.params ? 'email' : 'username'));
   if (!player) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
   console.log('impersonation', admin.id, player.id, JSON.stringify(text(request, 'reason')));
   return {sessionToken: (await Parse.User.loginAs(player.id)).getSessionToken()};
 });
 
-Parse.Cloud.define('AdminEndImpersonation', async request => {
-  administrator(request);
+define('AdminEndImpersonation', administrator, perMinute(30), async request => {
   const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', text(request, 'sessionToken')).first(MASTER);
   await session?.destroy(MASTER);
   return true;

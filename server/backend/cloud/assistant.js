@@ -1,7 +1,8 @@
 // The assistant that writes scripts: a job is one request of a player, and takes a few turns of the language model. A turn is
 // begun, and asked for until it is done. The words in brackets are the game's. Nothing of it is stored.
 const {randomBytes} = require('node:crypto');
-const {signedIn, wrong, text, optionalText, refuse} = require('./checks');
+const {wrong, text, optionalText, refuse} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
@@ -38,8 +39,8 @@ function end(jobId) {
   for (const turnId of job.turns) turns.delete(turnId);
 }
 
-Parse.Cloud.define('ScriptAI_Start', request => {
-  const player = signedIn(request).id, op = text(request, 'op', 20);
+define('ScriptAI_Start', account, perMinute(30), request => {
+  const player = request.user.id, op = text(request, 'op', 20);
   if (!OPS.includes(op)) wrong('There is no such operation.');
   if (model.isOffline()) refuse('[UNAVAILABLE] This server has no language model.');
   if ([...jobs.values()].filter(job => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
@@ -59,8 +60,8 @@ function plain(request) {
   };
 }
 
-Parse.Cloud.define('ScriptAI_Turn', request => {
-  const player = signedIn(request).id, job = jobs.get(text(request, 'jobId', 40));
+define('ScriptAI_Turn', account, perMinute(60), request => {
+  const player = request.user.id, job = jobs.get(text(request, 'jobId', 40));
   if (job?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
   if (job.turns.length >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
   if (usedBy(player) >= TOKENS_A_DAY) refuse('[BUDGET] That was all for today.');
@@ -77,13 +78,13 @@ Parse.Cloud.define('ScriptAI_Turn', request => {
   return {turnId};
 });
 
-Parse.Cloud.define('ScriptAI_TurnResult', request => {
-  const player = signedIn(request).id, turn = turns.get(text(request, 'turnId', 40));
+define('ScriptAI_TurnResult', account, perMinute(600), request => {
+  const player = request.user.id, turn = turns.get(text(request, 'turnId', 40));
   return turn?.player === player ? turn.answer : {done: true, ok: false, error: 'failed'};  // or the game would ask for ever
 });
 
-Parse.Cloud.define('ScriptAI_Finish', request => {
-  const player = signedIn(request).id, jobId = optionalText(request, 'jobId', 40);
+define('ScriptAI_Finish', account, perMinute(60), request => {
+  const player = request.user.id, jobId = optionalText(request, 'jobId', 40);
   if (jobs.get(jobId)?.player === player) end(jobId);
   return {};
 });

@@ -1,5 +1,6 @@
 // Who may not enter a player's sessions, or a world.
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 const {findAll} = require('./records');
 
 const MINUTE = 60 * 1000, MOST_MINUTES = 366 * 24 * 60;
@@ -12,7 +13,7 @@ async function ban(scope, request) {
   const user = await new Parse.Query(Parse.User).get(userId, MASTER);
   await lift(scope, userId);
   await new Parse.Object('Ban').save({
-    scope, user, by: signedIn(request), reason: optionalText(request, 'reason', 500),
+    scope, user, by: request.user, reason: optionalText(request, 'reason', 500),
     ...(minutes && {until: new Date(Date.now() + minutes * MINUTE)}),  // none: for good
   }, MASTER);
 }
@@ -21,14 +22,14 @@ const lift = async (scope, userId) => Parse.Object.destroyAll((await findAll('Ba
 const isBanned = async (scope, user) => (await living(scope)).some(one => one.get('user')?.id === user.id);
 
 // A player bans from his own sessions, an administrator from anybody's.
-function sessionsOf(request) {
+function sessionsOwner(request) {
   const owner = text(request, 'ownerObjectId', 40);
   return owner === signedIn(request).id || isAdmin(request) ? `sessions ${owner}` : refuse('These are not your sessions.');
 }
 
-Parse.Cloud.define('mp_ban', request => ban(sessionsOf(request), request));
-Parse.Cloud.define('mp_unban', async request => { await lift(sessionsOf(request), text(request, 'userObjectId', 40)); });
-Parse.Cloud.define('mp_listBans', async request => (await living(`sessions ${text(request, 'ownerObjectId', 40)}`)).filter(one => one.get('user')).map(one => ({
+define('mp_ban', sessionsOwner, perMinute(60), (request, scope) => ban(scope, request));
+define('mp_unban', sessionsOwner, perMinute(60), async (request, scope) => { await lift(scope, text(request, 'userObjectId', 40)); });
+define('mp_listBans', account, perMinute(60), async request => (await living(`sessions ${text(request, 'ownerObjectId', 40)}`)).filter(one => one.get('user')).map(one => ({
   userObjectId: one.get('user').id, username: one.get('user').get('username'), reason: one.get('reason'), bannedBy: one.get('by')?.get('username') ?? '',
   expiresInMinutes: one.get('until') ? Math.max(1, Math.ceil((one.get('until') - Date.now()) / MINUTE)) : 0,
 })));

@@ -1,5 +1,6 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
+const {MASTER, wrong, text, optionalText, texts, whole} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
@@ -28,8 +29,8 @@ function slice(request, rows) {
   return rows.slice(skip, skip + whole(request, 'limit', 1, LARGEST_PAGE));
 }
 
-Parse.Cloud.define('PostCommunityLevelScore_v8', async request => {
-  const user = signedIn(request), level = await visibleLevel(request), mode = text(request, 'gamemode');
+define('PostCommunityLevelScore_v8', account, perMinute(60), async request => {
+  const user = request.user, level = await visibleLevel(request), mode = text(request, 'gamemode');
   const score = whole(request, 'levelScore'), season = seasonOf(level);
   await level.increment('HighestPlayCount').save(null, MASTER);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
@@ -50,8 +51,8 @@ Parse.Cloud.define('PostCommunityLevelScore_v8', async request => {
 });
 
 // Sent after the score, for the boards that the answer named.
-Parse.Cloud.define('AttachLeaderboardReplay_v1', async request => {
-  const user = signedIn(request), level = await visibleLevel(request);
+define('AttachLeaderboardReplay_v1', account, perMinute(60), async request => {
+  const user = request.user, level = await visibleLevel(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
   const row = await findOne('Leaderboards', {levelId: level.id, GameMode: text(request, 'gamemode'), period: periodOf(level), user});
   if (!texts(request, 'boards').includes(REPLAY_BOARD) || row?.get('LevelScore') !== whole(request, 'levelScore')) return {attached: []};
@@ -59,12 +60,12 @@ Parse.Cloud.define('AttachLeaderboardReplay_v1', async request => {
   return {attached: [REPLAY_BOARD]};
 });
 
-Parse.Cloud.define('GetLevelAllLeaderboardsData_v3', async request => addLiveries(slice(request, await askedBoard(request))));
-Parse.Cloud.define('GetLevelUserLeaderboardData_v2', async request => (await addLiveries([ownRow(request, await askedBoard(request))]))[0]);
+define('GetLevelAllLeaderboardsData_v3', anybody, perMinute(300), async request => addLiveries(slice(request, await askedBoard(request))));
+define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), async request => (await addLiveries([ownRow(request, await askedBoard(request))]))[0]);
 
 // The name tells how the scores run down the board, which the mode tells as well.
 for (const way of ['Ascending', 'Descending']) {
-  Parse.Cloud.define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, async request => {
+  define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), async request => {
     const rows = await askedBoard(request), range = whole(request, 'range', 1, LARGEST_PAGE);
     const better = rows.filter(row => lead(row.GameMode, row.LevelScore, whole(request, 'score')) > 0).length;
     const first = Math.max(Math.min(better - Math.floor(range / 2), rows.length - range), 0);
@@ -72,7 +73,7 @@ for (const way of ['Ascending', 'Descending']) {
   });
 }
 
-Parse.Cloud.define('GetLevelScoreDistribution_v1', async request => {
+define('GetLevelScoreDistribution_v1', anybody, perMinute(300), async request => {
   const rows = await askedBoard(request), every = Math.ceil(rows.length / MOST_SAMPLES);
   const samples = rows.filter((row, index) => index % every === 0 || index === rows.length - 1);
   return {points: samples.map(row => ({rank: row.Rank, score: row.LevelScore, name: row.user?.username}))};
@@ -80,10 +81,11 @@ Parse.Cloud.define('GetLevelScoreDistribution_v1', async request => {
 
 // ---- Seasons
 
-Parse.Cloud.define('SetLevelLeaderboardSeasons', async request => {
+const ownerOfLevels = request => Promise.all(texts(request, 'levelIds', 100).map(id => owned(request, 'PublishedLevel', id)));
+
+define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), async (request, levels) => {
   const cadence = text(request, 'cadence');
   if (!CADENCES.includes(cadence)) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'There is no such cadence.');
-  const levels = await Promise.all(texts(request, 'levelIds', 100).map(id => owned(request, 'PublishedLevel', id)));
   for (const level of levels) {
     const start = new Date(periodOf(level) || Date.now());
     await level.save({SeasonalLeaderboard: true, LeaderboardRollover: cadence, LeaderboardPeriodStart: start}, MASTER);
@@ -103,12 +105,12 @@ async function pastPeriods(level) {
   });
 }
 
-Parse.Cloud.define('GetLevelLeaderboardPeriods', async request => {
+define('GetLevelLeaderboardPeriods', anybody, perMinute(300), async request => {
   const level = await visibleLevel(request, 'levelId');
   return {current: seasonOf(level), periods: slice(request, await pastPeriods(level))};
 });
 
-Parse.Cloud.define('GetLevelPeriodLeaderboardData_v2', async request => {
+define('GetLevelPeriodLeaderboardData_v2', anybody, perMinute(300), async request => {
   const level = await visibleLevel(request, 'levelId');
   const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : 0;
   const modes = [...new Set((await findAll('Leaderboards', {levelId: level.id, period})).map(row => row.get('GameMode')))].sort();

@@ -37,7 +37,7 @@ function whole(request, name, least = 0, most = 2 ** 31 - 1) {
 }
 
 const isAdmin = request => request.user?.get('isAdmin') === true;
-const isOwner = (request, record) => Boolean(request.user) && record.get('Owner')?.id === request.user.id;
+const isOwner = (request, record) => Boolean(request.user) && (record.get('Owner') ?? record.get('user'))?.id === request.user.id;
 
 function refuse(why) {
   throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, why);

@@ -1,4 +1,5 @@
-const {MASTER, signedIn, wrong, text, texts} = require('./checks');
+const {MASTER, wrong, text, texts} = require('./checks');
+const {define, account, perMinute, perHour} = require('./rights');
 
 const FAVOURITES = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups'];
 const MOST_FAVOURITES = 1000;
@@ -10,8 +11,8 @@ function column(request) {
   return key;
 }
 
-Parse.Cloud.define('VGCC_SetIsUserFavorite_v2', async request => {
-  const user = signedIn(request), key = column(request), id = text(request, 'objectId');
+define('VGCC_SetIsUserFavorite_v2', account, perMinute(120), async request => {
+  const user = request.user, key = column(request), id = text(request, 'objectId');
   if (request.params.value && user.get(key)?.length >= MOST_FAVOURITES) wrong('You have too many favourites.');
   if (request.params.value) user.addUnique(key, id);
   else user.remove(key, id);
@@ -19,16 +20,16 @@ Parse.Cloud.define('VGCC_SetIsUserFavorite_v2', async request => {
   return true;
 });
 
-Parse.Cloud.define('VGCC_GetIsUserFavorite', async request => {
-  const user = await signedIn(request).fetch(MASTER);
+define('VGCC_GetIsUserFavorite', account, perMinute(300), async request => {
+  const user = await request.user.fetch(MASTER);
   return (user.get(column(request)) ?? []).includes(text(request, 'objectId'));
 });
 
-Parse.Cloud.define('VGCC_ReportContent', async request => {
+define('VGCC_ReportContent', account, perHour(30), async request => {
   const reasons = texts(request, 'reportList');
   if (!reasons.length) wrong('A report needs a reason.');
   await new Parse.Object('ContentReport').save({
-    reporter: signedIn(request),
+    reporter: request.user,
     contentClassName: text(request, 'contentClassName'),
     contentId: text(request, 'objectId'),
     reasons,

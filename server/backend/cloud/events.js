@@ -1,5 +1,6 @@
 // Events of free roam: each player's best in each kind, and who wins most.
-const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, refuse} = require('./checks');
+const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 
@@ -12,11 +13,11 @@ function eventType(request) {
 }
 
 async function player(request) {
-  const user = await signedIn(request).fetch(MASTER);
+  const user = await request.user.fetch(MASTER);
   return user.get('isBannedFromEvents') ? refuse('You are banned from events.') : user;
 }
 
-Parse.Cloud.define('PostEventRecord_v2', async request => {
+define('PostEventRecord_v2', account, perMinute(60), async request => {
   const user = await player(request), key = {user, EventType: eventType(request)}, score = whole(request, 'score');
   if (score < 1 || score > MOST_SCORE) wrong('No event gives that.');
   await inTurn(`event ${user.id}`, async () => {
@@ -26,7 +27,7 @@ Parse.Cloud.define('PostEventRecord_v2', async request => {
   });
 });
 
-Parse.Cloud.define('PostEventWin_v2', async request => {
+define('PostEventWin_v2', account, perMinute(30), async request => {
   const user = await player(request), EventType = eventType(request);
   const [last] = sortedBy(await findAll('EventWin', {user}), one => one.createdAt);
   if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
@@ -35,7 +36,7 @@ Parse.Cloud.define('PostEventWin_v2', async request => {
 
 const isShown = record => record.get('user') && !record.get('user').get('isBannedFromEvents');
 
-Parse.Cloud.define('GetEventLeaderboards', async request => {
+define('GetEventLeaderboards', anybody, perMinute(60), async request => {
   const most = whole(request, 'limit', 1, MOST), boards = {};
   for (const record of sortedBy((await findAll('EventRecord', {}, 'user')).filter(isShown), one => one.get('BestScore'))) {
     const board = boards[record.get('EventType')] ??= [];
@@ -46,7 +47,7 @@ Parse.Cloud.define('GetEventLeaderboards', async request => {
   return boards;
 });
 
-Parse.Cloud.define('GetEventChampions', async request => {
+define('GetEventChampions', anybody, perMinute(60), async request => {
   const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
   for (const win of (await findAll('EventWin', {}, 'user')).filter(one => isShown(one) && one.createdAt > since)) {
     const name = win.get('user').get('username');
@@ -56,10 +57,8 @@ Parse.Cloud.define('GetEventChampions', async request => {
   return {champions: await addLiveries(champions.map(([Username, {count, liveryId}], index) => ({Username, Wins: count, liveryId, Rank: index + 1})))};
 });
 
-const forAdmins = (name, work) => Parse.Cloud.define(name, request => isAdmin(request) ? work(request) : refuse('Only an administrator may do that.'));
-
-forAdmins('AdminDeleteEventScore', async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
-forAdmins('AdminSetUserBanned', async request => {
+define('AdminDeleteEventScore', administrator, perMinute(60), async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
+define('AdminSetUserBanned', administrator, perMinute(60), async request => {
   const user = await new Parse.Query(Parse.User).get(text(request, 'userId'), MASTER);
   await user.save({isBannedFromEvents: request.params.banned === true}, MASTER);
   console.log('event-ban', request.user.id, user.id, request.params.banned === true, JSON.stringify(optionalText(request, 'reason', 200)));

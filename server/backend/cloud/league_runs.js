@@ -1,5 +1,6 @@
 // Runs in a league, and the prizes for its first three.
 const {MASTER, signedIn, wrong, text, optionalText, whole} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {findAll, findByIds, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
@@ -15,7 +16,7 @@ const MOST_PLACES = 100;
 
 // ---- Standings
 
-Parse.Cloud.define('GetLevelGroupStandings', async request => {
+define('GetLevelGroupStandings', anybody, perMinute(300), async request => {
   const league = await askedLeague(request), boards = await boardsOf(league, rotationAt(league).start), totals = totalsOf(boards);
   const isOwn = user => Boolean(request.user) && user.id === request.user.id;
   const own = totals.find(entry => isOwn(entry.user)), levels = {};
@@ -34,7 +35,7 @@ Parse.Cloud.define('GetLevelGroupStandings', async request => {
   };
 });
 
-Parse.Cloud.define('GetLevelGroupLeader_v1', async request => {
+define('GetLevelGroupLeader_v1', anybody, perMinute(300), async request => {
   const league = await askedLeague(request), level = text(request, 'level'), mode = text(request, 'gamemode');
   const boards = [...await boardsOf(league, rotationAt(league).start)].filter(([place]) => place.startsWith(`${level}#`)).map(([, runs]) => runs[0]);
   const [leader] = boards.filter(run => run.get('GameMode') === mode);
@@ -65,7 +66,7 @@ function reach(progress, request, place) {
   return {newlyCleared: newly, totalCleared: Object.values(objectives).filter(Boolean).length, bestTime, unlockedNext: !before};
 }
 
-Parse.Cloud.define('GetLevelGroupProgress', async request => {
+define('GetLevelGroupProgress', account, perMinute(300), async request => {
   const league = await askedLeague(request), progress = await progressNow(signedIn(request), league);
   return {rotationStart: progress.get('rotationStart'), metadata: progress.get('places')};
 });
@@ -76,8 +77,8 @@ const advance = levelKey => request => inTurn(`league ${signedIn(request).id}`, 
   await progress.save(null, MASTER);
   return result;
 });
-Parse.Cloud.define('IncrementLevelGroupProgress', advance('levelId'));
-Parse.Cloud.define('PostLevelCompletion_v2', advance('levelId'));
+define('IncrementLevelGroupProgress', account, perMinute(60), advance('levelId'));
+define('PostLevelCompletion_v2', account, perMinute(60), advance('levelId'));
 
 // ---- Runs
 
@@ -122,12 +123,12 @@ async function submit(request) {
   };
 }
 
-Parse.Cloud.define('SubmitLevelGroupRun_v3', request => {
+define('SubmitLevelGroupRun_v3', account, perMinute(60), request => {
   const run = optionalText(request, 'runId', 32) || Math.random();
   return once(`${signedIn(request).id} ${run}`, () => inTurn(`league ${request.user.id}`, () => submit(request)));
 });
 
-Parse.Cloud.define('AttachLevelGroupReplay_v1', async request => {
+define('AttachLevelGroupReplay_v1', account, perMinute(60), async request => {
   const league = await askedLeague(request), level = text(request, 'level'), user = signedIn(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
   const runs = await findAll('LevelGroupLeaderboards', {leagueId: league.id, rotationStart: rotationAt(league).start, user, GameMode: text(request, 'gamemode')});
@@ -138,7 +139,7 @@ Parse.Cloud.define('AttachLevelGroupReplay_v1', async request => {
 
 // ---- Prizes
 
-Parse.Cloud.define('GetUnclaimedLeaguePodiums', async request => {
+define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
   const rewards = [];
   for (const progress of request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : []) {
     const [league] = await findByIds('LevelGroup', [progress.get('leagueId')], 'Owner'), rotationStart = progress.get('rotationStart');
@@ -153,7 +154,7 @@ Parse.Cloud.define('GetUnclaimedLeaguePodiums', async request => {
 });
 
 // The game pays by the answer, so there is one for each player, league and rotation.
-Parse.Cloud.define('ClaimLevelGroupReward', request => inTurn(`league ${signedIn(request).id}`, async () => {
+define('ClaimLevelGroupReward', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request);
   const open = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id, claimed: false});
   const isOver = one => rotationAt(league, one.get('rotationStart')).end <= Date.now();

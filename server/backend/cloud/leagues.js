@@ -1,6 +1,7 @@
 // Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
 const {manages, askedLeague, existing, progressOf, reached} = require('./league_records');
@@ -53,7 +54,7 @@ const newLeague = async owner => new Parse.Object('LevelGroup', {
   excludeFromRotation: false, rotationPeriodDays: 7, rotationAnchor: new Date(), inviteCode: await freeCode(),
 });
 
-Parse.Cloud.define('SaveLevelGroup', request => inTurn(`save ${signedIn(request).id}`, async () => {
+define('SaveLevelGroup', account, perMinute(30), request => inTurn(`save ${signedIn(request).id}`, async () => {
   const league = request.params.levelGroupId ? await owned(request, 'LevelGroup', text(request, 'levelGroupId')) : await newLeague(request.user);
   await takeLevels(league, request);
   await describe(league, request);
@@ -61,7 +62,7 @@ Parse.Cloud.define('SaveLevelGroup', request => inTurn(`save ${signedIn(request)
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 }));
 
-Parse.Cloud.define('SetFeaturedLevelGroup', async request => {
+define('SetFeaturedLevelGroup', administrator, perMinute(60), async request => {
   if (!isAdmin(request)) refuse('Only an administrator may do that.');
   await (await byId('LevelGroup', text(request, 'levelGroupId'))).save({IsFeatured: request.params.featured === true}, MASTER);
 });
@@ -80,9 +81,9 @@ async function eventsOf(request, league) {
     .map(({id, ...event}) => ({...event, revision: wire(newest.get(id), {level: present(request, levels.get(id))})}));
 }
 
-Parse.Cloud.define('GetLevelGroup_v2', async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
+define('GetLevelGroup_v2', anybody, perMinute(300), async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
 
-Parse.Cloud.define('GetLevelGroup_v3', async request => {
+define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
   const code = optionalText(request, 'inviteCode').toUpperCase();
   const league = code ? await findOne('LevelGroup', {inviteCode: code}, 'Owner') : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
@@ -134,7 +135,7 @@ async function fitting(request, leagues) {
 // How fast it is played: what is new has a chance.
 const rising = league => (1 + league.get('plays')) / (Date.now() - league.createdAt + 3600 * 1000);
 
-Parse.Cloud.define('GetLevelGroups', async request => {
+define('GetLevelGroups', anybody, perMinute(300), async request => {
   let leagues = await fitting(request, await findAll('LevelGroup', {}, 'Owner'));
   if (request.params.excludeInProgress && request.user) {
     const begun = new Set((await findAll('LevelGroupProgress', {user: request.user})).map(one => `${one.get('leagueId')} ${one.get('rotationStart')}`));
@@ -146,7 +147,7 @@ Parse.Cloud.define('GetLevelGroups', async request => {
 
 // Those that the player races in, also after their last event, since others can still pass him; or of each the last rotation
 // that is over.
-Parse.Cloud.define('GetMyLevelGroups', async request => {
+define('GetMyLevelGroups', account, perMinute(300), async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
   const leagues = new Map((await findByIds('LevelGroup', [...new Set(all.map(one => one.get('leagueId')))], 'Owner')).map(league => [league.id, league]));
   const completed = request.params.bucket === 'completed', latest = new Map();

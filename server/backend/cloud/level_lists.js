@@ -1,4 +1,5 @@
-const {MASTER, signedIn, optionalText, texts, isOwner} = require('./checks');
+const {MASTER, optionalText, texts, isOwner} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {findAll, page, sortedBy, mentions} = require('./records');
 const {manages, present} = require('./levels');
 
@@ -38,32 +39,32 @@ function fits(request, level) {
 }
 
 // `arrange` takes the levels that fit the request's filters, and gives those to show in their order.
-function defineList(name, arrange, fixedParams = {}) {
-  Parse.Cloud.define(name, async asked => {
+function defineList(name, right, arrange, fixedParams = {}) {
+  define(name, right, perMinute(120), async asked => {
     const request = {user: asked.user, params: {...asked.params, ...fixedParams}};
     const levels = (await findAll('PublishedLevel', {}, 'Owner')).filter(level => fits(request, level));
     return page(request, await arrange(levels, request), 'levels', level => present(request, level));
   });
 }
 
-defineList('GetLevels_v7', (levels, {params: {sortColumnName}}) =>
+defineList('GetLevels_v7', anybody, (levels, {params: {sortColumnName}}) =>
   sortedBy(levels, Object.hasOwn(WORTH, sortColumnName) ? WORTH[sortColumnName] : publishedAt));
 
-defineList('GetLevelsFromUserFavorites_v5', async (levels, request) => {
-  const favourites = (await signedIn(request).fetch(MASTER)).get('favoriteLevels') ?? [];
+defineList('GetLevelsFromUserFavorites_v5', account, async (levels, request) => {
+  const favourites = (await request.user.fetch(MASTER)).get('favoriteLevels') ?? [];
   return sortedBy(levels.filter(level => favourites.includes(level.id)), level => favourites.indexOf(level.id));
 });
 
-defineList('GetRisingLevels', levels =>
+defineList('GetRisingLevels', anybody, levels =>
   sortedBy(levels, level => (1 + level.get('HighestPlayCount')) / Math.ceil((Date.now() - publishedAt(level) + 1) / HOUR)), {publishedOnly: 1});
 
-defineList('GetTopCreatorLevels', levels => {
+defineList('GetTopCreatorLevels', anybody, levels => {
   const plays = new Map();
   for (const level of levels) plays.set(level.get('Owner')?.id, (plays.get(level.get('Owner')?.id) ?? 0) + level.get('HighestPlayCount'));
   return sortedBy(levels, level => plays.get(level.get('Owner')?.id));
 }, {publishedOnly: 1});
 
-defineList('GetRandomLevels', (levels, {params}) => {
+defineList('GetRandomLevels', anybody, (levels, {params}) => {
   const lots = new Map(levels.map(level => [level, Math.random()]));
   return sortedBy(levels.filter(level => !(level.get('AverageRating') < params.minRating)), level => lots.get(level)).slice(0, params.returnCount);
 }, {publishedOnly: 1});

@@ -1,6 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
-const {LARGEST_PAGE, findAll, findByIds, byId, owned, inTurn, wire, sortedBy, upload} = require('./records');
+const {MASTER, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
+const {LARGEST_PAGE, findAll, findByIds, byId, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
@@ -79,8 +80,8 @@ async function addRevision(level, request, files) {
 }
 
 // A level counts as published only once its revision is there.
-Parse.Cloud.define('SaveLevel_v6', request => inTurn(`save ${signedIn(request).id}`, async () => {
-  const level = request.params.level ? await owned(request, 'PublishedLevel', text(request, 'level')) : newLevel(request.user);
+define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), (request, known) => inTurn(`save ${request.user.id}`, async () => {
+  const level = await known?.fetchWithInclude('Owner', MASTER) ?? newLevel(request.user);
   await describe(level, request);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
   if (!files.levelFile || !files.binaryFile) wrong('The level has no data.');
@@ -97,9 +98,9 @@ Parse.Cloud.define('SaveLevel_v6', request => inTurn(`save ${signedIn(request).i
 
 // ---- Reading
 
-Parse.Cloud.define('GetLevel_v3', async request => present(request, await visibleLevel(request)));
+define('GetLevel_v3', anybody, perMinute(300), async request => present(request, await visibleLevel(request)));
 
-Parse.Cloud.define('GetLevelFromName_v3', async request => {
+define('GetLevelFromName_v3', anybody, perMinute(300), async request => {
   const named = await findAll('PublishedLevel', {Name: text(request, 'name')}, 'Owner');
   const [level] = sortedBy(named.filter(one => maySee(request, one)), one => one.get('HighestPlayCount'));
   return level ? present(request, level) : null;
@@ -113,30 +114,30 @@ async function revisionsOf(request, publishedOnly) {
   return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
 }
 
-Parse.Cloud.define('GetRevisions', async request =>
+define('GetRevisions', anybody, perMinute(300), async request =>
   (await revisionsOf(request, request.params.publishedOnly === true)).slice(0, whole(request, 'limit', 1, LARGEST_PAGE)));
-Parse.Cloud.define('GetLastPublishedLevelRevision', async request => (await revisionsOf(request, true))[0] ?? null);
+define('GetLastPublishedLevelRevision', anybody, perMinute(300), async request => (await revisionsOf(request, true))[0] ?? null);
 
 // ---- Managing
 
-Parse.Cloud.define('DeleteLevel_v3', async request => {
-  const level = await owned(request, 'PublishedLevel', text(request, 'level'));
+const ownerOfLevel = ownerOf('PublishedLevel', 'level');
+
+define('DeleteLevel_v3', ownerOfLevel, perMinute(60), async (request, level) => {
   if (level.get('IsPublished') && level.get('HighestPlayCount') > MOST_PLAYS_TO_DELETE && !isAdmin(request)) refuse('This level was played too often to be deleted. Hide it instead.');
   for (const className of ['Revision', 'Rating', 'Leaderboards']) await Parse.Object.destroyAll(await findAll(className, {levelId: level.id}), MASTER);
   await level.destroy(MASTER);
   return true;
 });
 
-function defineSwitch(name, field, valueOf, forAdmins) {
-  Parse.Cloud.define(name, async request => {
-    const level = await owned(request, 'PublishedLevel', text(request, 'level'));
-    if (forAdmins && !isAdmin(request)) refuse('Only an administrator may do that.');
+const featuringLevel = request => administrator(request) && ownerOfLevel(request);
+function defineSwitch(name, right, field, valueOf) {
+  define(name, right, perMinute(60), async (request, level) => {
     await level.save({[field]: valueOf(request.params)}, MASTER);
     return level.get(field);
   });
 }
-defineSwitch('SetLevelHidden_v3', 'IsHidden', params => params.isHidden === true, false);
-defineSwitch('SetFeaturedLevel_v3', 'IsFeatured', params => params.isFeatured === true, true);
-defineSwitch('SetFeaturedTemplate', 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED, true);
+defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', params => params.isHidden === true);
+defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', params => params.isFeatured === true);
+defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
 module.exports = {manages, present, visibleLevel};

@@ -1,12 +1,13 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
-const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
+const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
+const {define, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, inTurn, sortedBy} = require('./records');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 200_000, PAGE = 50;
 
 // ---- A player's livery trucks. His device deletes those that have no row here.
 
-Parse.Cloud.define('UploadUserLiveryTruck_v2', request => inTurn(`livery ${signedIn(request).id}`, async () => {
+define('UploadUserLiveryTruck_v2', account, perMinute(60), request => inTurn(`livery ${signedIn(request).id}`, async () => {
   const id = optionalText(request, 'userLiveryTruckId', 40), user = request.user;
   const known = id && await findOne('UserLiveryTruck', {objectId: id, user});
   if (!known && (await findAll('UserLiveryTruck', {user})).length >= MOST_TRUCKS) refuse('You have too many livery trucks.');
@@ -19,7 +20,7 @@ Parse.Cloud.define('UploadUserLiveryTruck_v2', request => inTurn(`livery ${signe
 
 const ROW = ['templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
 
-Parse.Cloud.define('RestoreLiveryTrucks_v2', async request => {
+define('RestoreLiveryTrucks_v2', account, perMinute(60), async request => {
   const all = sortedBy(await findAll('UserLiveryTruck', {user: signedIn(request)}), one => one.createdAt);
   const first = all.findIndex(one => one.id === request.params.afterObjectId) + 1, rows = all.slice(first, first + PAGE);
   return {
@@ -40,18 +41,17 @@ Parse.Cloud.afterSave('ZOZizizaEvent', async ({object, original}) => {
     await new Parse.Object('ModerationNotice').save({user: one.get('user'), eventId: object.id, truckName: one.get('truckName') ?? '', moderationReason, acknowledged: false}, MASTER);
 });
 
-Parse.Cloud.define('AI_GetUnacknowledgedModerations', async request => ({
+define('AI_GetUnacknowledgedModerations', account, perMinute(60), async request => ({
   items: (await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false}))
     .map(one => ({noticeId: one.id, ...Object.fromEntries(['eventId', 'truckName', 'moderationReason'].map(key => [key, one.get(key)]))})),
 }));
-Parse.Cloud.define('AI_AcknowledgeModeration', async request => {
+define('AI_AcknowledgeModeration', account, perMinute(60), async request => {
   const {noticeId, eventId} = request.params, all = await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false});
   for (const one of all) if (one.id === noticeId || (!noticeId && one.get('eventId') === eventId)) await one.save({acknowledged: true}, MASTER);
 });
 
 // ---- For administrators
 
-const forAdmins = (name, work) => Parse.Cloud.define(name, request => isAdmin(request) ? work(request) : refuse('Only an administrator may do that.'));
 const pageOf = (request, all, present) => {
   const first = whole(request, 'skip'), end = first + whole(request, 'limit', 1, 200);
   return {items: all.slice(first, end).map(present), hasMore: end < all.length};
@@ -61,10 +61,10 @@ const row = event => ({
   prefabName: event.get('prefabName'), thumbUrl: (event.get('iconFile') ?? event.get('resultFileThumb'))?.url() ?? '',
 });
 
-forAdmins('AdminGetLiveryReward', async request =>
+define('AdminGetLiveryReward', administrator, perMinute(60), async request =>
   ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
 
-forAdmins('AI_ModerationSearch', async request => {
+define('AI_ModerationSearch', administrator, perMinute(60), async request => {
   const status = optionalText(request, 'status') || 'all', userId = optionalText(request, 'userId'), query = optionalText(request, 'query').toLowerCase();
   const all = sortedBy(await findAll('ZOZizizaEvent', {status: 'complete'}, 'user'), one => one.createdAt).filter(one =>
     (['all', 'complete'].includes(status) || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
@@ -73,7 +73,7 @@ forAdmins('AI_ModerationSearch', async request => {
 });
 
 // Those that players drive: the most worn first, or any of them.
-forAdmins('AdminBrowseUsedLiveries', async request => {
+define('AdminBrowseUsedLiveries', administrator, perMinute(60), async request => {
   const trucks = new Map();
   for (const truck of await findAll('UserLiveryTruck')) trucks.set(truck.get('eventObjectId'), [...trucks.get(truck.get('eventObjectId')) ?? [], truck]);
   const events = (await findByIds('ZOZizizaEvent', [...trucks.keys()], 'user')).filter(one => !(request.params.excludeEdits === true && one.get('parentEvent')));

@@ -24,8 +24,9 @@ require('./worlds');
 require('./world_sessions');
 require('./world_states');
 const relays = require('./relays');
+const {define, anybody, perMinute} = require('./rights');
 
-Parse.Cloud.define('GetGameConfig_v2', () => ({
+define('GetGameConfig_v2', anybody, perMinute(300), () => ({
   success: true,
   config: relays.config(),
   features: {replays: true, freeroam_v2: true, communityGameModes: true},

@@ -1,6 +1,7 @@
 // Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
 // The words in brackets are the game's.
-const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {findAll, findOne} = require('./records');
 const files = require('../files');
 const pictures = require('../pictures');
@@ -22,7 +23,7 @@ function enter(user) {
 // A call that is sent again gets the answer of the first.
 const answers = new Map();
 function once(request, work) {
-  const key = `${signedIn(request).id} ${request.functionName} ${JSON.stringify(request.params)}`;
+  const key = `${request.user.id} ${request.functionName} ${JSON.stringify(request.params)}`;
   if (!answers.has(key)) {
     const answer = work();
     answers.set(key, answer);
@@ -51,7 +52,7 @@ async function save(record, {png, ktx2, thumb}, names) {
 // The record is there at once, and complete before the address answers.
 async function order(request, record, job, example, names) {
   if (pictures.isOffline()) refuse(OFFLINE);
-  const user = signedIn(request), leave = enter(user);
+  const user = request.user, leave = enter(user);
   try {
     await record.save({user, status: 'running'}, MASTER);
   } catch (error) {
@@ -76,13 +77,8 @@ async function eventOf(id, className = 'ZOZizizaEvent') {
   return await findOne(className, {objectId: id}) ?? wrong('There is no such picture.');
 }
 const standing = event => event.get('moderationStatus') === 'deleted' ? refuse('This picture was taken down.') : event;
-async function ownEvent(request) {
-  const event = await eventOf(text(request, 'eventId', 40));
-  if (event.get('user')?.id !== signedIn(request).id) refuse('This belongs to somebody else.');
-  return event;
-}
 
-Parse.Cloud.define('AI_CreateLivery', request => once(request, async () => {
+define('AI_CreateLivery', account, perMinute(30), request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
@@ -98,7 +94,7 @@ async function pictureToEdit(source, address) {
   return pictureOf(standing(edits.find(edit => pictureOf(edit)?.name() === name) ?? source));
 }
 
-Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
+define('AI_EditLivery', account, perMinute(30), request => once(request, async () => {
   const source = standing(await eventOf(text(request, 'sourceEventId', 40))), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
   const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
@@ -117,18 +113,16 @@ Parse.Cloud.define('AI_EditLivery', request => once(request, async () => {
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
 
-Parse.Cloud.define('AI_RenameLivery', async request => { await (await ownEvent(request)).save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
-Parse.Cloud.define('AI_ArchiveLivery', async request => { await (await ownEvent(request)).save({archivedAt: new Date()}, MASTER); });
+define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), async (request, event) => { await event.save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
+define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), async (request, event) => { await event.save({archivedAt: new Date()}, MASTER); });
 
-Parse.Cloud.define('AI_AttachLiveryIcon', async request => {
-  const event = await eventOf(text(request, 'eventObjectId', 40));
-  if (event.get('user')?.id !== signedIn(request).id) refuse('This belongs to somebody else.');
+define('AI_AttachLiveryIcon', ownerOf('ZOZizizaEvent', 'eventObjectId'), perMinute(60), async (request, event) => {
   const iconFile = await files.given(request.params.iconFile) ?? wrong('The icon must be uploaded first.');
   const iconFileAdmin = await files.given(request.params.iconFileAdmin);
   await event.save({iconFile, truckSnapshotHash: optionalText(request, 'truckSnapshotHash', 200), ...(iconFileAdmin && {iconFileAdmin})}, MASTER);
 });
 
-const ensure = (name, className, names) => Parse.Cloud.define(name, async request => {
+const ensure = (name, className, names) => define(name, anybody, perMinute(300), async request => {
   const event = standing(await eventOf(text(request, 'eventId', 40), className));
   return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
 });
@@ -141,7 +135,7 @@ const KINDS = ['flag', 'logo', 'poster', 'tyres'];
 const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
 const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
-Parse.Cloud.define('AI_Generate', request => once(request, async () => {
+define('AI_Generate', account, perMinute(30), request => once(request, async () => {
   const kind = text(request, 'targetKey', 20), context = request.params.context ?? {}, selectedPills = request.params.selectedPills ?? {};
   const fail = message => ({success: false, message});
   if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
@@ -175,7 +169,7 @@ ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 
 const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'}, STICKER_SIDE = 512;
 
-Parse.Cloud.define('ReplayAI_Generate_v1', request => once(request, async () => {
+define('ReplayAI_Generate_v1', account, perMinute(30), request => once(request, async () => {
   if (text(request, 'kind', 20) !== 'sticker') refuse('This server makes no sounds.');
   const prompt = text(request, 'prompt', 200), event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
   const job = {kind: 'logo', prompt, width: STICKER_SIDE, height: STICKER_SIDE, seed: Math.floor(Math.random() * 1e6)};
@@ -183,7 +177,7 @@ Parse.Cloud.define('ReplayAI_Generate_v1', request => once(request, async () => 
   return {eventId: event.id, waitUrl: ktx2WaitUrl};
 }));
 
-Parse.Cloud.define('ReplayAI_Resolve_v1', async request => {
+define('ReplayAI_Resolve_v1', anybody, perMinute(300), async request => {
   const id = String(request.params.ids?.[0] ?? '').slice(0, 40), event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
   const sticker = event?.get('resultSticker');
   return {assets: sticker ? {[id]: {url: sticker.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: 0}} : {}};
@@ -191,7 +185,7 @@ Parse.Cloud.define('ReplayAI_Resolve_v1', async request => {
 
 // ---- Textures: the answer waits for the picture
 
-Parse.Cloud.define('AI_CreateTexture', request => once(request, async () => {
+define('AI_CreateTexture', account, perMinute(30), request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
   const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
@@ -207,5 +201,5 @@ Parse.Cloud.define('AI_CreateTexture', request => once(request, async () => {
 
 // ---- What can be chosen
 
-Parse.Cloud.define('AI_GetGenerationConfig', () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
-Parse.Cloud.define('AI_GetPills', request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));
+define('AI_GetGenerationConfig', anybody, perMinute(60), () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
+define('AI_GetPills', anybody, perMinute(60), request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));

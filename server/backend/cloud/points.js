@@ -1,6 +1,7 @@
 // Social points, which open parts for trucks. What a player did elsewhere nobody can check, but he cannot claim it all day.
 // What he did here we have seen: it waits for him in `unclaimedSocialPoints`.
-const {MASTER, signedIn, wrong, whole, refuse} = require('./checks');
+const {MASTER, wrong, whole, refuse} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 const {inTurn} = require('./records');
 
 const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5;
@@ -18,8 +19,8 @@ const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => 
 const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
 
 const lastClaims = new Map();  // by the user's id
-Parse.Cloud.define('IncreaseClaimedSocialPoints', request => {
-  const user = signedIn(request), points = whole(request, 'claimedSocialPointsToAdd');
+define('IncreaseClaimedSocialPoints', account, perMinute(30), request => {
+  const user = request.user, points = whole(request, 'claimedSocialPointsToAdd');
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
   if (Date.now() - (lastClaims.get(user.id) ?? 0) < PAUSE) refuse('That was claimed just now.');
   lastClaims.set(user.id, Date.now());
@@ -27,14 +28,14 @@ Parse.Cloud.define('IncreaseClaimedSocialPoints', request => {
 });
 
 function defineOnce(name, field) {
-  Parse.Cloud.define(name, async request =>
-    await changeAccount(signedIn(request), now => now.get(field) ? undefined : {...plus(now, ONE_TIME_POINTS), [field]: true}) ?? -1);
+  define(name, account, perMinute(30), async request =>
+    await changeAccount(request.user, now => now.get(field) ? undefined : {...plus(now, ONE_TIME_POINTS), [field]: true}) ?? -1);
 }
 defineOnce('ClaimJoinGroupReward', 'hasClaimedJoinGroupReward');
 defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
 
-Parse.Cloud.define('ClaimUnclaimedSocialPoints', request =>
-  changeAccount(signedIn(request), now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
+define('ClaimUnclaimedSocialPoints', account, perMinute(30), request =>
+  changeAccount(request.user, now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
 
 // For what the player has just done. It never fails that.
 async function grant(user, deed) {

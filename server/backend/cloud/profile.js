@@ -1,23 +1,24 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
-const {MASTER, signedIn, wrong, text, whole, texts} = require('./checks');
+const {MASTER, wrong, whole, texts} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 const {findAll, sortedBy, upload} = require('./records');
 
 const MOST_POSTERS = 50;
 
-Parse.Cloud.define('UploadScreenshot', async request => {
+define('UploadScreenshot', account, perMinute(30), async request => {
   const image = await upload(request, 'imageBytes', 'photo.jpg') ?? wrong('There is no photo.');
-  const photo = await new Parse.Object('FacebookScreenshot').save({user: signedIn(request), image}, MASTER);
+  const photo = await new Parse.Object('FacebookScreenshot').save({user: request.user, image}, MASTER);
   return {__type: 'Object', className: 'FacebookScreenshot', objectId: photo.id, image};
 });
 
 // ---- Posters in the garage, by slot. The whole map comes each time.
 
-Parse.Cloud.define('SetPosterAssignments', async request => {
+define('SetPosterAssignments', account, perMinute(60), async request => {
   const slots = Object.entries(request.params.assignments ?? {}).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
   const ours = url => typeof url === 'string' && url.startsWith(Parse.serverURL) ? url.slice(0, 500) : '';  // not a stranger's
   const posterAssignments = Object.fromEntries(slots.map(([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}]));
-  await signedIn(request).save({posterAssignments}, MASTER);
+  await request.user.save({posterAssignments}, MASTER);
 });
 
 // ---- Messages. The operator writes them: to one player, or to all.
@@ -36,20 +37,20 @@ async function messagesFor(user) {
   return sortedBy(all.filter(one => isGlobal(one) ? one.createdAt > user.createdAt : one.get('to').id === user.id), one => one.createdAt);
 }
 
-Parse.Cloud.define('CheckMessages', async request => {
-  const user = signedIn(request), unread = (await messagesFor(user)).map(one => row(user, one)).filter(one => !one.read);
+define('CheckMessages', account, perMinute(60), async request => {
+  const user = request.user, unread = (await messagesFor(user)).map(one => row(user, one)).filter(one => !one.read);
   const count = type => unread.filter(one => one.type === type).length;
   return {messages: unread.slice(0, 100), counts: {global: count('global'), player: count('player'), system: count('system')}};
 });
 
-Parse.Cloud.define('GetMessages', async request => {
-  const user = signedIn(request), {type, before} = request.params;
+define('GetMessages', account, perMinute(60), async request => {
+  const user = request.user, {type, before} = request.params;
   const rows = (await messagesFor(user)).map(one => row(user, one));
   return {messages: rows.filter(one => (type ? one.type === type : one.type !== 'global') && !(one.at >= before)).slice(0, whole(request, 'limit', 1, 100))};
 });
 
-Parse.Cloud.define('MarkRead', async request => {
-  const user = signedIn(request), ids = texts(request, 'ids', 100), until = whole(request, 'globalBefore');
+define('MarkRead', account, perMinute(60), async request => {
+  const user = request.user, ids = texts(request, 'ids', 100), until = whole(request, 'globalBefore');
   const own = (await messagesFor(user)).filter(one => ids.includes(one.id) && !isGlobal(one));
   for (const message of own) await message.save({read: true}, MASTER);
   if (until > (user.get('messagesReadUntil') ?? 0)) await user.save({messagesReadUntil: until}, MASTER);

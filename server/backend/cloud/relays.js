@@ -3,7 +3,7 @@
 //   GRAVELMAW_TICKET_KEY=/keys/ticket.pem   a private Ed25519 key, by its whole path. The relays get the public one, and then let nobody in without a ticket
 const crypto = require('crypto');
 const fs = require('fs');
-const {signedIn} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 
 const LASTS = 600;  // seconds, to get in with. Whoever is in stays
 const keyFile = process.env.GRAVELMAW_TICKET_KEY;
@@ -15,8 +15,8 @@ exports.config = () => ({
   ...(key && {MultiplayerTickets: 1}),
 });
 
-Parse.Cloud.define('GetRelayTicket', request => {
-  const user = signedIn(request);
+define('GetRelayTicket', account, perMinute(60), request => {
+  const user = request.user;
   if (!key) return {ticket: ''};
   const payload = Buffer.from(JSON.stringify({
     id: user.id, name: user.get('username') ?? '', role: user.get('isAdmin') ? 'admin' : '',

@@ -1,6 +1,7 @@
 // Replays that players keep here, and those they show around: by a code, and for a month.
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {discard, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
@@ -22,7 +23,7 @@ const filesOf = replay => [replay.get('replayFile'), replay.get('thumbnail')];
 const isFull = (others, {pinned, wantsPublic}) =>
   (pinned && others.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && others.filter(isPublic).length >= MOST_PUBLIC);
 
-async function own(request) {
+async function ownReplay(request) {
   const replay = await findOne('Replay', {objectId: text(request, 'replayId'), user: signedIn(request)});
   if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return replay;
@@ -48,7 +49,7 @@ function describe(request) {
   };
 }
 
-Parse.Cloud.define('SaveReplay_v1', request => inTurn(`replay ${signedIn(request).id}`, async () => {
+define('SaveReplay_v1', account, perMinute(30), request => inTurn(`replay ${request.user.id}`, async () => {
   const user = request.user, wantsPublic = request.params.public === true, pinned = request.params.pinned === true;
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
@@ -63,8 +64,8 @@ Parse.Cloud.define('SaveReplay_v1', request => inTurn(`replay ${signedIn(request
 }));
 
 // One that finds no room to be pinned still gets its edits.
-Parse.Cloud.define('UpdateReplay_v1', request => inTurn(`replay ${signedIn(request).id}`, async () => {
-  const replay = await own(request), {pinned, replayFile, public: wanted} = request.params;
+define('UpdateReplay_v1', ownReplay, perMinute(60), (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
+  const {pinned, replayFile, public: wanted} = request.params;
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
   const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id), old = replay.get('replayFile');
   const full = isFull(others, {pinned: pinned === true, wantsPublic: wanted === true});
@@ -76,13 +77,12 @@ Parse.Cloud.define('UpdateReplay_v1', request => inTurn(`replay ${signedIn(reque
   return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
 }));
 
-Parse.Cloud.define('DeleteReplay_v1', async request => {
-  const replay = await own(request);
+define('DeleteReplay_v1', ownReplay, perMinute(60), async (request, replay) => {
   await replay.destroy(MASTER);
   await discard(filesOf(replay));
 });
-Parse.Cloud.define('SetReplayExported_v1', async request => { await (await own(request)).save({exported: true}, MASTER); });
-Parse.Cloud.define('RecordTosAcceptance_v1', async request => { await signedIn(request).save({replayTerms: text(request, 'version', 10)}, MASTER); });
+define('SetReplayExported_v1', ownReplay, perMinute(60), async (request, replay) => { await replay.save({exported: true}, MASTER); });
+define('RecordTosAcceptance_v1', account, perMinute(60), async request => { await request.user.save({replayTerms: text(request, 'version', 10)}, MASTER); });
 
 const common = replay => ({
   objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
@@ -94,19 +94,19 @@ async function byCode(code) {
   return replay && isPublic(replay) ? replay : undefined;
 }
 
-Parse.Cloud.define('GetReplayByCode_v1', async request => {
+define('GetReplayByCode_v1', anybody, perMinute(60), async request => {
   const replay = await byCode(text(request, 'code', 20));
   if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
 // The pinned ones first: a new machine asks for some only, and fetches those.
-Parse.Cloud.define('GetMyReplays_v1', async request => ({
-  replays: sortedBy(await ofPlayer(signedIn(request)), one => Number(one.get('pinned') === true)).slice(0, whole(request, 'limit', 1, 100))
+define('GetMyReplays_v1', account, perMinute(60), async request => ({
+  replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, whole(request, 'limit', 1, 100))
     .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));
 
-Parse.Cloud.define('ExploreReplays_v1', async request => {
+define('ExploreReplays_v1', anybody, perMinute(60), async request => {
   const sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - whole(request, 'days', 1, 30) * DAY;
   const all = (await findAll('Replay', {}, 'user')).filter(one => isPublic(one) && one.get('sharedAt') > since);
   const first = whole(request, 'skip');
@@ -120,15 +120,15 @@ Parse.Cloud.define('ExploreReplays_v1', async request => {
 });
 
 // Once for each player and day at most would need a record; the number only says what is liked.
-Parse.Cloud.define('LogReplayView_v1', async request => {
+define('LogReplayView_v1', anybody, perMinute(60), async request => {
   const replay = await findOne('Replay', {objectId: text(request, 'replayId')});
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
 });
 
-Parse.Cloud.define('GetReplayAssets_v1', () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
+define('GetReplayAssets_v1', anybody, perMinute(60), () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
 
 // Those of other services this server does not have.
-Parse.Cloud.define('GetGiphyThemes_v1', () => ({themes: []}));
-Parse.Cloud.define('SearchGiphy_v1', () => ({stickers: [], next: 0, more: false}));
+define('GetGiphyThemes_v1', anybody, perMinute(60), () => ({themes: []}));
+define('SearchGiphy_v1', anybody, perMinute(60), () => ({stickers: [], next: 0, more: false}));
 
 module.exports = {byCode};

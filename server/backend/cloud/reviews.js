@@ -1,12 +1,13 @@
 // One for each player and level.
-const {MASTER, signedIn, optionalText, whole} = require('./checks');
+const {MASTER, optionalText, whole} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
 
-const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: signedIn(request)}, 'User');
+const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: request.user}, 'User');
 
-Parse.Cloud.define('ReviewLevel_v3', async request => {
+define('ReviewLevel_v3', account, perMinute(30), async request => {
   const level = await visibleLevel(request);
   return inTurn(`review ${level.id}`, async () => {
     const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
@@ -18,7 +19,7 @@ Parse.Cloud.define('ReviewLevel_v3', async request => {
   });
 });
 
-Parse.Cloud.define('GetLevelReviewByUser', async request => wire(await ownReview(request, await visibleLevel(request))));
+define('GetLevelReviewByUser', account, perMinute(300), async request => wire(await ownReview(request, await visibleLevel(request))));
 
 async function reviewsOf(request) {
   const level = await visibleLevel(request);
@@ -27,6 +28,6 @@ async function reviewsOf(request) {
   return {results: all.slice(first, first + count).map(one => wire(one)), count: all.length};
 }
 
-Parse.Cloud.define('GetAndCountLevelReviews_v2', reviewsOf);
-Parse.Cloud.define('GetLevelReviews_v2', async request => (await reviewsOf(request)).results);
-Parse.Cloud.define('CountLevelReviews_v2', async request => (await reviewsOf(request)).count);
+define('GetAndCountLevelReviews_v2', anybody, perMinute(300), reviewsOf);
+define('GetLevelReviews_v2', anybody, perMinute(300), async request => (await reviewsOf(request)).results);
+define('CountLevelReviews_v2', anybody, perMinute(300), async request => (await reviewsOf(request)).count);

@@ -1,6 +1,7 @@
 // Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its
 // own, so that a new one cannot replace what another keeps.
 const {MASTER, signedIn, wrong, text, refuse} = require('./checks');
+const {define, account, perMinute} = require('./rights');
 const {findAll, findOne, inTurn, upload} = require('./records');
 const files = require('../files');
 
@@ -11,7 +12,7 @@ function nameOf(request) {
   return /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
 }
 
-async function own(request) {
+async function ownSave(request) {
   const save = await findOne('SavedGame', {user: signedIn(request), name: nameOf(request)});
   if (!save) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such saved game.');
   return save;
@@ -23,8 +24,8 @@ async function discard(old) {  // a file that stays behind is no reason to fail
 }
 
 // The old one is there until the new one is whole.
-Parse.Cloud.define('SaveGame', request => {
-  const user = signedIn(request), name = nameOf(request);
+define('SaveGame', account, perMinute(30), request => {
+  const user = request.user, name = nameOf(request);
   return inTurn(`saves ${user.id}`, async () => {
     const all = await findAll('SavedGame', {user}), known = all.find(one => one.get('name') === name);
     if (!known && all.length >= MOST_SAVES) refuse('There are too many saved games. Delete one.');
@@ -38,18 +39,17 @@ Parse.Cloud.define('SaveGame', request => {
   });
 });
 
-Parse.Cloud.define('ListSavedGames', async request => ({
-  saves: (await findAll('SavedGame', {user: signedIn(request)})).map(one => ({name: one.get('name'), savedAt: one.get('savedAt'), picture: one.get('picture') ?? null}))
+define('ListSavedGames', account, perMinute(60), async request => ({
+  saves: (await findAll('SavedGame', {user: request.user})).map(one => ({name: one.get('name'), savedAt: one.get('savedAt'), picture: one.get('picture') ?? null}))
     .toSorted((a, b) => b.savedAt - a.savedAt),
 }));
 
-Parse.Cloud.define('LoadSavedGame', async request => {
-  const data = await files.adapter.getFileData((await own(request)).get('data').name());
+define('LoadSavedGame', ownSave, perMinute(120), async (request, save) => {
+  const data = await files.adapter.getFileData(save.get('data').name());
   return {data: {__type: 'Bytes', base64: data.toString('base64')}};
 });
 
-Parse.Cloud.define('DeleteSavedGame', async request => {
-  const save = await own(request);
+define('DeleteSavedGame', ownSave, perMinute(120), async (request, save) => {
   await save.destroy(MASTER);
   await discard(filesOf(save));
 });

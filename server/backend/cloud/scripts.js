@@ -1,6 +1,7 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isOwner} = require('./checks');
-const {queryOf, findByIds, byId, owned, wire, page, sortedBy, mentions} = require('./records');
+const {MASTER, wrong, text, optionalText, texts, whole, isOwner} = require('./checks');
+const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
+const {queryOf, findByIds, byId, wire, page, sortedBy, mentions} = require('./records');
 
 const SCRIPT = 'CommunityGameMode';
 const MOST_FILES = 100, MOST_PROPERTIES = 100, LONGEST_TEXT = 500_000;  // of one script, with all its files
@@ -27,10 +28,9 @@ function propertiesIn({propertySchema}) {
   return list.map(entry => ({key: short(entry, 'key'), label: short(entry, 'label'), type: short(entry, 'type'), required: entry?.required === true}));
 }
 
-Parse.Cloud.define('SaveCommunityGameMode', async request => {
-  const {objectId, kind, isPublished} = request.params;
-  const script = objectId ? await owned(request, SCRIPT, text(request, 'objectId'))
-    : new Parse.Object(SCRIPT, {Owner: signedIn(request), Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
+define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), async (request, known) => {
+  const {kind, isPublished} = request.params;
+  const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: text(request, 'name').slice(0, 100),
     Description: optionalText(request, 'description'),
@@ -47,9 +47,9 @@ Parse.Cloud.define('SaveCommunityGameMode', async request => {
   return {objectId: script.id, version: script.get('Version')};
 });
 
-Parse.Cloud.define('GetCommunityGameMode', async request => wire(await visibleScript(request)));
+define('GetCommunityGameMode', anybody, perMinute(300), async request => wire(await visibleScript(request)));
 
-Parse.Cloud.define('GetCommunityGameModes', async request => {
+define('GetCommunityGameModes', anybody, perMinute(120), async request => {
   const owner = optionalText(request, 'filterOwner');
   const all = await queryOf(SCRIPT, {Kind: text(request, 'kind')}).include('Owner').exclude('Source', 'Files').findAll(MASTER);
   const scripts = all.filter(script =>
@@ -61,19 +61,17 @@ Parse.Cloud.define('GetCommunityGameModes', async request => {
   return {...shown, modes: shown.modes.map(({id}) => wire(complete.find(script => script.id === id))).filter(Boolean)};
 });
 
-Parse.Cloud.define('GetCommunityGameModeLatestVersions', async request => {
+define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), async request => {
   const scripts = (await findByIds(SCRIPT, texts(request, 'objectIds', 100))).filter(script => maySee(request, script));
   return {versions: Object.fromEntries(scripts.map(script => [script.id, {version: script.get('Version')}]))};
 });
 
-Parse.Cloud.define('SetCommunityGameModePublic', async request => {
-  const script = await owned(request, SCRIPT, text(request, 'objectId'));
+define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60), async (request, script) => {
   await script.save({IsPublished: request.params.isPublic === true}, MASTER);
   return {isPublic: script.get('IsPublished')};
 });
 
-Parse.Cloud.define('IncrementGameModeUsed', async request => {
-  signedIn(request);
+define('IncrementGameModeUsed', account, perMinute(60), async request => {
   const script = await (await visibleScript(request)).increment('UseCount').save(null, MASTER);
   return {useCount: script.get('UseCount')};
 });

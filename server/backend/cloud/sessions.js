@@ -1,5 +1,6 @@
 // The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
-const {signedIn, text, optionalText, whole, refuse} = require('./checks');
+const {text, optionalText, whole, refuse} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
 const {playersInWorlds} = require('./world_sessions');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
@@ -14,8 +15,8 @@ function living() {
 }
 const ofVersion = request => living().filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
 
-Parse.Cloud.define('PostSessionHeartbeat_v2', request => {
-  const speaker = signedIn(request).id, sessionKey = text(request, 'sessionKey').slice(0, 64);
+define('PostSessionHeartbeat_v2', account, perMinute(120), request => {
+  const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
   const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < TAKEN_OVER_AFTER) refuse('Another player speaks for it.');
   if (!known && own.length >= MOST_EACH) sessions.delete(own[0].listing.sessionKey);
@@ -33,7 +34,7 @@ Parse.Cloud.define('PostSessionHeartbeat_v2', request => {
   return {};
 });
 
-Parse.Cloud.define('ListSessions_v2', request => {
+define('ListSessions_v2', anybody, perMinute(120), request => {
   const others = ofVersion(request).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);
   const players = new Map();
   for (const {listing} of others) players.set(listing.region, (players.get(listing.region) ?? 0) + listing.players);
@@ -45,13 +46,13 @@ Parse.Cloud.define('ListSessions_v2', request => {
 });
 
 // A machine always has the same code, so it means the session that was heard of last.
-Parse.Cloud.define('FindSessionByJoinCode_v2', request => {
+define('FindSessionByJoinCode_v2', anybody, perMinute(60), request => {
   const code = text(request, 'joinCode').toUpperCase();
   const listing = ofVersion(request).findLast(session => session.joinCode === code)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
 });
 
-Parse.Cloud.define('GetOnlineCounts_v2', request => {
+define('GetOnlineCounts_v2', anybody, perMinute(120), request => {
   const playing = kind => ofVersion(request).filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
   return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: playersInWorlds()};
 });

@@ -1,7 +1,8 @@
 // Which session of a world runs, and who is in it. In memory: all of it is told again within a minute.
-const {MASTER, signedIn, text, optionalText, whole} = require('./checks');
+const {MASTER, text, optionalText, whole} = require('./checks');
+const {define, anybody, perMinute} = require('./rights');
 const {findAll, page, sortedBy} = require('./records');
-const {worldOf, enter, roleIn, writes, lives, describe, settings} = require('./worlds');
+const {anyWorld, guestOf, roleIn, writes, lives, describe, settings} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Whoever finds his session gone says so earlier
@@ -20,8 +21,8 @@ function claimOf(world) {
 }
 const hosts = (request, world) => claimOf(world)?.host === request.user.id;
 
-Parse.Cloud.define('buildworld_acquireSession_v2', async request => {
-  const world = await enter(request, 'objectId'), version = text(request, 'networkVersion', 64);
+define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), async (request, world) => {
+  const version = text(request, 'networkVersion', 64);
   let claim = claimOf(world);
   if (claim?.ready && request.params.roomGone === true && Date.now() - claim.heard > SURELY_DEAD) claims.delete(world.id), claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
@@ -34,16 +35,14 @@ Parse.Cloud.define('buildworld_acquireSession_v2', async request => {
 
 // A session that nobody here remembers, after a restart or a bad line, is taken up again: else the next player would open a
 // second one.
-async function takeUp(request, world, key) {
-  if (claimOf(world) || !key.startsWith(`world_${world.id}`)) return;
-  await enter(request, 'objectId');
-  if (!claimOf(world)) claims.set(world.id, {host: request.user.id, key});
+function takeUp(request, world, key) {
+  if (!claimOf(world) && key.startsWith(`world_${world.id}`)) claims.set(world.id, {host: request.user.id, key});
 }
 
 // A host who leaves has a successor, who then speaks for the session.
-Parse.Cloud.define('buildworld_markSessionReady_v2', async request => {
-  const world = await worldOf(request, 'objectId'), key = optionalText(request, 'sessionKey', 80);
-  await takeUp(request, world, key);
+define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), async (request, world) => {
+  const key = optionalText(request, 'sessionKey', 80);
+  takeUp(request, world, key);
   const claim = claimOf(world);
   if (!claim || (key && key !== claim.key)) return {ok: false};
   if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SURELY_DEAD)) return {ok: false};
@@ -51,8 +50,7 @@ Parse.Cloud.define('buildworld_markSessionReady_v2', async request => {
   return {ok: true};
 });
 
-Parse.Cloud.define('buildworld_releaseSession', async request => {
-  const world = await worldOf(request, 'objectId');
+define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), (request, world) => {
   if (hosts(request, world)) claims.delete(world.id);
 });
 
@@ -76,20 +74,20 @@ async function countPresence(world, last) {
   return hour;
 }
 
-Parse.Cloud.define('buildworld_announce_v2', async request => {
-  const world = await worldOf(request), user = signedIn(request), role = roleIn(request, world), roster = inside(world), last = roster.get(user.id);
+define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), async (request, world) => {
+  const {user} = request, role = roleIn(request, world), roster = inside(world), last = roster.get(user.id);
   roster.set(user.id, {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, heard: Date.now(), hour: last?.hour});
   rosters.set(world.id, roster);
   if (writes(request, world)) roster.get(user.id).hour = await countPresence(world, last);
   return {role};
 });
 
-Parse.Cloud.define('buildworld_roster_v2', async request =>
-  [...inside(await worldOf(request))].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
-Parse.Cloud.define('buildworld_leaveRoster', async request => { inside(await worldOf(request)).delete(request.user.id); });
-Parse.Cloud.define('buildworld_trustedSchedule', async request => ({presence: (await worldOf(request)).get('presence')}));
+define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), (request, world) =>
+  [...inside(world)].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
+define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), (request, world) => { inside(world).delete(request.user.id); });
+define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), (request, world) => ({presence: world.get('presence')}));
 
-Parse.Cloud.define('buildworld_list_v2', async request => {
+define('buildworld_list_v2', anybody, perMinute(120), async request => {
   const worlds = (await findAll('BuildWorld', {listed: true}, 'Owner')).filter(lives), players = new Map(worlds.map(world => [world, inside(world).size]));
   const sorted = sortedBy(worlds, world => world.updatedAt).sort((a, b) => players.get(b) - players.get(a));  // those with players first
   return page(request, sorted, 'worlds', world => ({
@@ -100,4 +98,4 @@ Parse.Cloud.define('buildworld_list_v2', async request => {
 
 const playersInWorlds = () => [...rosters.keys()].reduce((sum, id) => sum + inside({id}).size, 0);
 
-module.exports = {hosts, playersInWorlds};
+module.exports = {playersInWorlds};

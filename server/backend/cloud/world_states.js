@@ -1,28 +1,25 @@
 // What stands in a world: the frame, which its host saves, and the plots, which are saved one by one. Every state has a number,
 // and the next one replaces it only if it follows: of two who save at the same time, one is told what is there now.
-const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, wrong, text, whole, refuse} = require('./checks');
+const {define, perMinute} = require('./rights');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
-const {worldOf, managed, enter, writes} = require('./worlds');
-const {hosts} = require('./world_sessions');
+const {guestOf, builderOf, managerOf, writes} = require('./worlds');
 const files = require('../files');
 
-const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;
+const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // of the frame, and of each plot
 const MOST_OBJECTS = 200, MOST_ALLOWED = 5000, MOST_PLOTS = 200;
 const LARGEST_FRAME = 64 << 20, LARGEST_PLOT = 16 << 20;  // characters of base64
 
 const stored = async (request, name, most) => files.save(name, Buffer.from(text(request, 'dataBytes', most), 'base64'));
-const mayBuild = (request, world) => writes(request, world) || hosts(request, world);
-const saves = (request, work) => inTurn(`world ${text(request, 'worldId' in request.params ? 'worldId' : 'objectId', 40)}`, work);
+// One after the other, each with the record as it is then.
+const change = (record, work) => inTurn(`world ${record.get('worldId') ?? record.id}`, async () => work(await record.fetch(MASTER)));
 
 // ---- The frame
 
-Parse.Cloud.define('buildworld_loadState_v2', async request => {
-  const world = await enter(request, 'objectId');
-  return {
-    revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '',
-    ...(world.get('plotAssignments') && {plotAssignments: world.get('plotAssignments')}),
-  };
-});
+define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), (request, world) => ({
+  revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '',
+  ...(world.get('plotAssignments') && {plotAssignments: world.get('plotAssignments')}),
+}));
 
 async function keepCheckpoint(world, kind, label) {
   if (!world.get('state')) return;
@@ -34,9 +31,8 @@ async function keepCheckpoint(world, kind, label) {
   await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
 }
 
-Parse.Cloud.define('buildworld_saveState_v2', request => saves(request, async () => {
-  const world = await worldOf(request, 'objectId'), last = world.get('revision'), {plotAssignments} = request.params;
-  if (!mayBuild(request, world)) refuse('Only the host and those who build everywhere save a world.');
+define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), (request, asked) => change(asked, async world => {
+  const last = world.get('revision'), {plotAssignments} = request.params;
   if (whole(request, 'revision') !== last + 1) return {ok: false, revision: last};
   const state = await stored(request, 'world.bin', LARGEST_FRAME);
   await keepCheckpoint(world, 'auto', new Date().toISOString());
@@ -44,19 +40,17 @@ Parse.Cloud.define('buildworld_saveState_v2', request => saves(request, async ()
   return {ok: true, revision: last + 1};
 }));
 
-Parse.Cloud.define('buildworld_history', async request => {
-  const world = await managed(request, 'worldId');
-  return sortedBy(await findAll('BuildCheckpoint', {worldId: world.id}), one => one.createdAt).map(one => ({
+define('buildworld_history', managerOf('worldId'), perMinute(60), async (request, world) =>
+  sortedBy(await findAll('BuildCheckpoint', {worldId: world.id}), one => one.createdAt).map(one => ({
     checkpointId: one.id, label: one.get('label'), kind: one.get('kind'), frameRevision: one.get('frameRevision'), plotCount: one.get('plotCount'),
-  }));
-});
+  })));
 
-// The plots keep what stands on them.
-Parse.Cloud.define('buildworld_restore_v2', request => saves(request, async () => {
-  const world = await managed(request, 'worldId');
+// With `frameOnly`, as the game asks for it, the plots keep what stands on them.
+define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), (request, asked) => change(asked, async world => {
   const checkpoint = await findOne('BuildCheckpoint', {objectId: text(request, 'checkpointId', 40), worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
   await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1}, MASTER);
+  if (request.params.frameOnly !== true) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
 }));
 
 // ---- Plots
@@ -65,9 +59,25 @@ const allPlots = world => findAll('BuildPlot', {worldId: world.id}, 'assigned');
 const plotsOf = async world => (await allPlots(world)).filter(plot => !plot.get('deletedAt'));
 const notDefined = () => { throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such plot.'); };
 
-async function plotIn(request, world) {
-  const plotId = text(request, 'plotId', 60);
-  return (await allPlots(world)).find(plot => plot.get('plotId') === plotId);
+const plotIn = (request, world) => findOne('BuildPlot', {worldId: world.id, plotId: text(request, 'plotId', 60)});
+
+// What stood there, at most once an hour, and whenever the plot goes.
+const olderStates = async plot => sortedBy(await findAll('BuildPlotState', {plot}), one => one.get('since'));
+async function keepState(plot, always) {
+  if (!plot.get('state')) return;
+  const all = await olderStates(plot);
+  if (!always && Date.now() - all[0]?.createdAt < HOUR) return;
+  const {state, revision, objectCount} = plot.attributes;
+  await new Parse.Object('BuildPlotState').save({plot, state, revision, objectCount, since: plot.get('savedAt') ?? 0}, MASTER);
+  await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
+}
+
+async function putBack(plot, time) {
+  await keepState(plot, true);
+  const then = (await olderStates(plot)).find(one => one.get('since') <= time);
+  if (!then) return;
+  if (plot.get('deletedAt') > time) plot.unset('deletedAt');
+  await plot.save({state: then.get('state'), objectCount: then.get('objectCount'), revision: plot.get('revision') + 1, savedAt: Date.now()}, MASTER);
 }
 
 function boundsIn({bounds}) {
@@ -75,9 +85,8 @@ function boundsIn({bounds}) {
   return bounds && sides.every(side => Number.isFinite(bounds[side])) ? {bounds: Object.fromEntries(sides.map(side => [side, bounds[side]]))} : {};
 }
 
-Parse.Cloud.define('buildplot_define_v2', request => saves(request, async () => {
-  const world = await worldOf(request), plotId = text(request, 'plotId', 60), {assignedUserObjectId} = request.params;
-  if (!mayBuild(request, world)) refuse('Only those who build everywhere mark out plots.');
+define('buildplot_define_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+  const plotId = text(request, 'plotId', 60), {assignedUserObjectId} = request.params;
   const known = await plotIn(request, world);
   if (!known && (await plotsOf(world)).length >= MOST_PLOTS) wrong('This world has no room for more plots.');
   const plot = known ?? new Parse.Object('BuildPlot', {worldId: world.id, plotId, revision: 0, objectCount: 0, maxObjects: MOST_OBJECTS});
@@ -88,35 +97,41 @@ Parse.Cloud.define('buildplot_define_v2', request => saves(request, async () => 
   await plot.save(boundsIn(request.params), MASTER);
 }));
 
-Parse.Cloud.define('buildplot_save_v2', request => saves(request, async () => {
-  const world = await worldOf(request), plot = await plotIn(request, world), objectCount = whole(request, 'objectCount');
+async function builderOnPlot(request) {
+  const world = await guestOf('worldId')(request), plot = await plotIn(request, world);
   if (!plot || plot.get('deletedAt')) notDefined();
-  if (!mayBuild(request, world) && plot.get('assigned')?.id !== request.user.id) refuse('This plot belongs to somebody else.');
+  return writes(request, world) || plot.get('assigned')?.id === request.user.id ? plot : refuse('This plot belongs to somebody else.');
+}
+
+define('buildplot_save_v2', builderOnPlot, perMinute(120), (request, asked) => change(asked, async plot => {
+  const objectCount = whole(request, 'objectCount');
   if (objectCount > plot.get('maxObjects')) return {ok: false, overLimit: true};
   if (whole(request, 'revision') !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};
-  await plot.save({state: await stored(request, 'plot.bin', LARGEST_PLOT), revision: plot.get('revision') + 1, objectCount}, MASTER);
+  const state = await stored(request, 'plot.bin', LARGEST_PLOT);
+  await keepState(plot);
+  await plot.save({state, revision: plot.get('revision') + 1, objectCount, savedAt: Date.now()}, MASTER);
   return {ok: true, revision: plot.get('revision')};
 }));
 
-function defineMark(name, mark) {
-  Parse.Cloud.define(name, request => saves(request, async () => {
-    const world = await worldOf(request), plot = await plotIn(request, world) ?? notDefined();
-    if (!mayBuild(request, world)) refuse('Only those who build everywhere take plots away.');
-    mark(plot);
-    await plot.save(null, MASTER);
-  }));
-}
-defineMark('buildplot_delete_v2', plot => plot.set('deletedAt', new Date()));
-defineMark('buildplot_recover_v2', plot => plot.unset('deletedAt'));
+define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+  const plot = await plotIn(request, world) ?? notDefined();
+  await keepState(plot, true);
+  await plot.save({deletedAt: new Date()}, MASTER);
+}));
+define('buildplot_recover_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+  const plot = await plotIn(request, world) ?? notDefined();
+  plot.unset('deletedAt');
+  await plot.save(null, MASTER);
+}));
 
-Parse.Cloud.define('buildplot_load_v2', async request => (await plotsOf(await enter(request, 'worldId'))).map(plot => ({
+define('buildplot_load_v2', guestOf('worldId'), perMinute(60), async (request, world) => (await plotsOf(world)).map(plot => ({
   plotId: plot.get('plotId'), assignedUserObjectId: plot.get('assigned')?.id ?? '', assignedUserName: plot.get('assigned')?.get('username') ?? '',
   bounds: plot.get('bounds') ?? {}, revision: plot.get('revision'), stateUrl: plot.get('state')?.url() ?? '',
 })));
 
 // How much each has built. Who added or removed what, nobody tells.
-Parse.Cloud.define('buildactivity_list', async request => {
-  const since = Date.now() - whole(request, 'sinceHours', 1, 24 * 365) * HOUR, world = await worldOf(request), perUser = new Map();
+define('buildactivity_list', builderOf('worldId'), perMinute(60), async (request, world) => {
+  const since = Date.now() - whole(request, 'sinceHours', 1, 24 * 365) * HOUR, perUser = new Map();
   for (const plot of (await plotsOf(world)).filter(one => one.get('assigned') && one.updatedAt > since)) {
     const {id} = plot.get('assigned'), one = perUser.get(id) ?? {userObjectId: id, username: plot.get('assigned').get('username'), added: 0, removed: 0};
     perUser.set(id, {...one, added: one.added + plot.get('objectCount')});

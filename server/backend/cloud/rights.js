@@ -1,0 +1,35 @@
+// Who may call a function of the game, and how often. Both stand beside its name, and are asked for here before it runs:
+//   define('GetLevel_v3', anybody, perMinute(300), async request => …);
+//   define('DeleteCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), async (request, pack) => …);
+// A right is a function of the request: it throws, or gives what it has found, which the function gets as well. Rights in
+// worlds are in worlds.js.
+const {signedIn, text, isAdmin, refuse} = require('./checks');
+const {owned} = require('./records');
+const {Tries} = require('./tries');
+
+const anybody = () => undefined;
+const account = signedIn;  // gives the user
+const administrator = request => isAdmin(request) ? request.user : refuse('Only an administrator may do that.');
+// Gives the record that the parameter names. Administrators may do what its owner may.
+const ownerOf = (className, key) => request => owned(request, className, text(request, key));
+// The same, for functions that make a new record where the parameter names none.
+const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, text(request, key)) : void signedIn(request);
+
+// Of each account, or of each address where nobody is signed in.
+const perMinute = most => new Tries(most, 60 * 1000);
+const perHour = most => new Tries(most, 3600 * 1000);
+
+const defineFunction = Parse.Cloud.define;
+Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, and how often: see cloud/rights.js`); };
+
+function define(name, right, rate, work) {
+  if (typeof right !== 'function' || !(rate instanceof Tries) || typeof work !== 'function') Parse.Cloud.define(name);
+  defineFunction(name, async request => {
+    const caller = request.user?.id ?? request.ip;
+    if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
+    rate.add(caller);
+    return work(request, await right(request));
+  });
+}
+
+module.exports = {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, perHour};
