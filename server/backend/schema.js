@@ -33,13 +33,16 @@ const classes = {
   LevelGroup: {
     Owner: '_User', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
-    excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',
+    schedule: 'Array', next: 'Object',
+    excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },
   LevelGroupLeaderboards: {
     leagueId: 'String', place: 'String', rotationStart: 'Number', GameMode: 'String', user: '_User',
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
-  LevelGroupProgress: {leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', claimed: 'Boolean'},
+  LevelGroupProgress: {
+    leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', runs: 'Array', claimed: 'Boolean', claimId: 'String', rank: 'Number',
+  },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object'},
   CommunityLevelProp: {
     Owner: '_User', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',

@@ -1,21 +1,55 @@
 // What all that concerns a league begins with.
 const {text, isAdmin, isOwner} = require('./checks');
-const {findByIds, findOne, byId} = require('./records');
+const {findAll, findByIds, findOne, byId} = require('./records');
+const {boardOf} = require('./scores');
 const {rotationAt} = require('./rotations');
 
 const manages = (request, league) => isOwner(request, league) || isAdmin(request);
-const askedLeague = request => byId('LevelGroup', text(request, 'levelGroupId'));
-// The same level may stand at two places of a league. Deleted ones keep theirs, or the runs in those behind them lost them.
-const places = league => league.get('levelIds').map((id, index) => `${id}#${index}`);
 
-// These without the deleted ones.
+// ---- Leagues as they stand
+
+// A public league's season is a promise: what its owner changes meanwhile waits in `next` until that is over. Call this for each
+// league that comes from the database. What it sets is saved with the owner's next changes.
+function upToDate(league) {
+  const next = league?.get('next');
+  if (next?.from <= Date.now()) league.set({...next.settings, next: null});
+  return league;
+}
+// For its owner, who goes on with what he has saved. Who sees it is no matter of what he edits.
+function asEdited(league) {
+  const {published, ...settings} = league.get('next')?.settings ?? {};
+  league.set(settings);
+  return league;
+}
+
+const allLeagues = async () => (await findAll('LevelGroup', {}, 'Owner')).map(upToDate);
+const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).map(upToDate);
+const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
+const askedLeague = async request => upToDate(await byId('LevelGroup', text(request, 'levelGroupId')));
+
+// ---- Events
+
+// An event is a level in a mode: a league has each once. Its owner may move it, so results are kept by this, not by its place.
+const eventOf = (level, mode) => `${level} ${boardOf(mode)}`;
+const eventsIn = league => league.get('levelIds').map((level, index) => ({level, index, place: `${level}#${index}`, event: eventOf(level, league.get('gameModes')[index])}));
+
+// The ids without those of deleted levels.
 async function existing(levelIds) {
   const known = new Set((await findByIds('PublishedLevel', levelIds)).map(level => level.id));
   return levelIds.filter(id => known.has(id));
 }
 
-// A player's way through the rotation that runs: an entry for each place that he has reached.
-const progressOf = (user, league) => user && findOne('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start});
-const reached = async progress => (await existing(Object.keys(progress?.get('places') ?? {}).map(place => place.split('#')[0]))).length;
+// ---- A player's way through a season
 
-module.exports = {manages, askedLeague, places, existing, progressOf, reached};
+const progressOf = (user, league, rotationStart = rotationAt(league).start) => user && findOne('LevelGroupProgress', {leagueId: league.id, user, rotationStart});
+
+// The events that he has reached, as [event, how far]. Some seasons began when they were kept by place.
+function reachedIn(league, progress) {
+  const events = eventsIn(league), kept = progress?.get('places') ?? {};
+  return events.map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
+}
+const reached = async (league, progress) => (await existing(reachedIn(league, progress).map(([one]) => one.level))).length;
+
+module.exports = {
+  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, existing, progressOf, reachedIn, reached,
+};

@@ -1,13 +1,13 @@
 // Runs in a league, and the prizes for its first three.
 const {MASTER, signedIn, wrong, text, optionalText, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
-const {findAll, findByIds, inTurn, wire} = require('./records');
+const {findAll, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
-const {places, askedLeague, progressOf, reached} = require('./league_records');
-const {pointsFor, boardsOf, totalsOf, standingsOf} = require('./league_standings');
-const {cardsOf} = require('./leagues');
+const {leaguesByIds, askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached} = require('./league_records');
+const {levelOf, pointsFor, boardsOf, totalsOf, standingsOf} = require('./league_standings');
+const {cardsOf, presentLeague} = require('./leagues');
 const {rotationAt} = require('./rotations');
 
 const PODIUM = 3;
@@ -20,8 +20,8 @@ define('GetLevelGroupStandings', anybody, perMinute(300), async request => {
   const league = await askedLeague(request), boards = await boardsOf(league, rotationAt(league).start), totals = totalsOf(boards);
   const isOwn = user => Boolean(request.user) && user.id === request.user.id;
   const own = totals.find(entry => isOwn(entry.user)), levels = {};
-  for (const [place, runs] of boards) {
-    const index = runs.findIndex(run => isOwn(run.get('user')));
+  for (const {event, place} of eventsIn(league)) {
+    const runs = boards.get(event) ?? [], index = runs.findIndex(run => isOwn(run.get('user')));
     if (index >= 0) levels[place] = {rank: index + 1, total: runs.length, levelScore: runs[index].get('LevelScore')};
   }
   return {
@@ -36,25 +36,27 @@ define('GetLevelGroupStandings', anybody, perMinute(300), async request => {
 });
 
 define('GetLevelGroupLeader_v1', anybody, perMinute(300), async request => {
-  const league = await askedLeague(request), level = text(request, 'level'), mode = text(request, 'gamemode');
-  const boards = [...await boardsOf(league, rotationAt(league).start)].filter(([place]) => place.startsWith(`${level}#`)).map(([, runs]) => runs[0]);
-  const [leader] = boards.filter(run => run.get('GameMode') === mode);
+  const league = await askedLeague(request), event = eventOf(text(request, 'level'), text(request, 'gamemode'));
+  const [leader] = (await boardsOf(league, rotationAt(league).start)).get(event) ?? [];
   return {leader: leader ? wire(leader, {Rank: 1, Points: pointsFor(1)}) : null};
 });
 
 // ---- Progress
 
 const progressNow = async (user, league) => await progressOf(user, league) ??
-  new Parse.Object('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start, places: {}, claimed: false});
+  new Parse.Object('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start, places: {}, runs: [], claimed: false});
 
-function placeIn(request, league, levelKey) {
-  const place = `${text(request, levelKey)}#${whole(request, 'levelIndex')}`;
-  return places(league).includes(place) ? place : wrong('The league has changed. Open it again.');
+// Its owner may have moved the event since the player opened the league.
+function askedEvent(request, league, levelKey) {
+  const level = text(request, levelKey), index = whole(request, 'levelIndex'), mode = optionalText(request, 'gamemode', 200);
+  const fits = eventsIn(league).filter(one => one.level === level && (!mode || one.event === eventOf(level, mode)));
+  return fits.find(one => one.index === index) ?? fits[0] ?? wrong('This event is no longer part of the league.');
 }
 
 // Objectives that were cleared stay so. What is new is told.
-function reach(progress, request, place) {
-  const before = progress.get('places')[place], objectives = {...before?.objectives}, newly = {};
+function reach(progress, request, {event, place, index}) {
+  const {[event]: known, [place]: knownByPlace, ...others} = progress.get('places'), before = known ?? knownByPlace;
+  const objectives = {...before?.objectives}, newly = {};
   for (const [name, isCleared] of Object.entries(request.params.objectives ?? {}).slice(0, 20)) {
     if (!/^\w{1,30}$/.test(name)) continue;
     if (isCleared === true && !objectives[name]) newly[name] = true;
@@ -62,18 +64,20 @@ function reach(progress, request, place) {
   }
   const times = [before?.bestTime, whole(request, 'bestTime')].filter(Boolean);
   const bestTime = times.length ? Math.min(...times) : 0;
-  progress.set('places', {...progress.get('places'), [place]: {levelIndex: whole(request, 'levelIndex'), bestTime, objectives}});
+  progress.set('places', {...others, [event]: {levelIndex: index, bestTime, objectives}});
   return {newlyCleared: newly, totalCleared: Object.values(objectives).filter(Boolean).length, bestTime, unlockedNext: !before};
 }
 
+// An entry for each event that the player has reached, by "level#index".
 define('GetLevelGroupProgress', account, perMinute(300), async request => {
-  const league = await askedLeague(request), progress = await progressNow(signedIn(request), league);
-  return {rotationStart: progress.get('rotationStart'), metadata: progress.get('places')};
+  const league = await askedLeague(request), progress = await progressOf(signedIn(request), league), {start, days} = rotationAt(league);
+  const metadata = Object.fromEntries(reachedIn(league, progress).map(([{place, index}, how]) => [place, {...how, levelIndex: index}]));
+  return {rotationStart: days ? start : 0, metadata};
 });
 
 const advance = levelKey => request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request), progress = await progressNow(request.user, league);
-  const result = reach(progress, request, placeIn(request, league, levelKey));
+  const result = reach(progress, request, askedEvent(request, league, levelKey));
   await progress.save(null, MASTER);
   return result;
 });
@@ -82,57 +86,72 @@ define('PostLevelCompletion_v2', account, perMinute(60), advance('levelId'));
 
 // ---- Runs
 
-// The game sends a run again when no answer came: the same id gets the same answer.
-const answers = new Map(), MOST_ANSWERS = 1000;
-function once(key, work) {
-  if (answers.has(key)) return answers.get(key);
-  const answer = work();
-  answers.set(key, answer);
-  answer.catch(() => answers.delete(key));
-  if (answers.size > MOST_ANSWERS) answers.delete(answers.keys().next().value);
-  return answer;
+const MOST_RUNS_KNOWN = 50;  // of a player in a season
+
+// The game sends a run again, with its id, until it has an answer: perhaps days later, when the season is over.
+async function knownRun(request, league, runId) {
+  const seasons = runId ? await findAll('LevelGroupProgress', {leagueId: league.id, user: request.user}) : [];
+  for (const progress of seasons) {
+    const run = progress.get('runs')?.find(one => one.id === runId);
+    if (run) return {progress, run};
+  }
+}
+
+// What the run is worth, before anything is stored.
+function judge(runs, {user, event, mode, score, id}) {
+  const own = runs.findIndex(run => run.get('user').id === user.id), others = runs.filter((run, index) => index !== own);
+  const isBest = own < 0 || lead(mode, score, runs[own].get('LevelScore')) > 0;
+  const rank = others.filter(run => lead(mode, run.get('LevelScore'), score) >= 0).length + 1;
+  return {id, event, score, isPersonalBest: isBest, firstRun: own < 0, placesMovedUp: isBest && own >= 0 ? Math.max(own + 1 - rank, 0) : 0};
+}
+
+async function newRun(request, league, id) {
+  const {user} = request, mode = text(request, 'gamemode'), score = whole(request, 'levelScore'), {start} = rotationAt(league);
+  if (Number.isFinite(request.params.rotationStart) && request.params.rotationStart !== start) wrong('The season of this run is over.');
+  const asked = askedEvent(request, league, 'level'), progress = await progressNow(user, league);
+  if (request.params.forfeited === true || (isTimed(mode) && score === 0))
+    return {progress, run: {event: asked.event, isPersonalBest: false, firstRun: false, placesMovedUp: 0}, isForfeited: true};
+  if (!isPossible(mode, score)) wrong('No run can reach that.');
+
+  const run = judge((await boardsOf(league, start)).get(asked.event) ?? [], {user, event: asked.event, mode, score, id});
+  reach(progress, request, asked);
+  await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN)}, MASTER);
+  await Parse.Object.fromJSON({className: 'LevelGroup', objectId: league.id}).increment('plays').save(null, MASTER);
+  return {progress, run};
+}
+
+// The judgement is stored first. Should the server end before the score is, the same run finds it so when it comes again.
+async function storeScore(request, league, progress, {event, score}) {
+  const {user} = request, rotationStart = progress.get('rotationStart'), [, level, mode] = event.match(/^(\S+) (.*)$/);
+  const best = ((await boardsOf(league, rotationStart)).get(event) ?? []).find(run => run.get('user').id === user.id);
+  if (best && lead(mode, score, best.get('LevelScore')) <= 0) return;
+  await (best ?? new Parse.Object('LevelGroupLeaderboards', {leagueId: league.id, place: level, rotationStart, user})).save({
+    GameMode: mode, LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
+    liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '',
+  }, MASTER);
 }
 
 async function submit(request) {
-  const league = await askedLeague(request), place = placeIn(request, league, 'level');
-  const user = request.user, mode = text(request, 'gamemode'), score = whole(request, 'levelScore');
-  const {start} = rotationAt(league), forfeited = request.params.forfeited === true || (isTimed(mode) && score === 0);
-  if (mode !== boardOf(league.get('gameModes')[whole(request, 'levelIndex')])) wrong('The league has changed. Open it again.');
-  if (!forfeited && !isPossible(mode, score)) wrong('No run can reach that.');
-
-  const progress = await progressNow(user, league);
-  const rankIn = runs => runs.findIndex(run => run.get('user').id === user.id) + 1;
-  const before = (await boardsOf(league, start)).get(place) ?? [], oldRank = rankIn(before), best = before[oldRank - 1];
-  const isBest = !forfeited && (!best || lead(mode, score, best.get('LevelScore')) > 0);
-  if (isBest)
-    await (best ?? new Parse.Object('LevelGroupLeaderboards', {leagueId: league.id, place, rotationStart: start, user})).save({
-      GameMode: mode, LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
-      liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '',
-    }, MASTER);
-  if (!forfeited) {
-    reach(progress, request, place);
-    await progress.save(null, MASTER);
-    await league.increment('plays').save(null, MASTER);
-  }
-  const now = (await boardsOf(league, start)).get(place) ?? [], rank = rankIn(now), first = whole(request, 'skip');
+  const league = await askedLeague(request), {user} = request, runId = optionalText(request, 'runId', 32);
+  const {progress, run, isForfeited} = await knownRun(request, league, runId) ?? await newRun(request, league, runId);
+  if (!isForfeited) await storeScore(request, league, progress, run);
+  const {event, isPersonalBest, firstRun, placesMovedUp} = run;
+  const board = (await boardsOf(league, progress.get('rotationStart'))).get(event) ?? [], rank = board.findIndex(one => one.get('user').id === user.id) + 1;
+  const first = whole(request, 'skip');
   return {
-    isPersonalBest: isBest, firstRun: !best && !forfeited, placesMovedUp: oldRank ? Math.max(oldRank - rank, 0) : 0,
-    stageRank: rank, stageTotal: now.length, currentLevelIndex: await reached(progress),
-    levelLeaderboard: now.slice(first, first + whole(request, 'limit', 1, MOST_PLACES)).map((run, index) => wire(run, {Rank: first + index + 1, Points: pointsFor(first + index + 1)})),
-    replayBoards: isBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
+    isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: board.length, currentLevelIndex: await reached(league, progress),
+    levelLeaderboard: board.slice(first, first + whole(request, 'limit', 1, MOST_PLACES)).map((one, index) => wire(one, {Rank: first + index + 1, Points: pointsFor(first + index + 1)})),
+    replayBoards: isPersonalBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
   };
 }
 
-define('SubmitLevelGroupRun_v3', account, perMinute(60), request => {
-  const run = optionalText(request, 'runId', 32) || Math.random();
-  return once(`${signedIn(request).id} ${run}`, () => inTurn(`league ${request.user.id}`, () => submit(request)));
-});
+define('SubmitLevelGroupRun_v3', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, () => submit(request)));
 
 define('AttachLevelGroupReplay_v1', account, perMinute(60), async request => {
   const league = await askedLeague(request), level = text(request, 'level'), user = signedIn(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
   const runs = await findAll('LevelGroupLeaderboards', {leagueId: league.id, rotationStart: rotationAt(league).start, user, GameMode: text(request, 'gamemode')});
-  const run = runs.find(one => one.get('place').startsWith(`${level}#`) && one.get('LevelScore') === whole(request, 'levelScore'));
+  const run = runs.find(one => levelOf(one) === level && one.get('LevelScore') === whole(request, 'levelScore'));
   await run?.save({replayUrl: file.url()}, MASTER);
   return {attached: Boolean(run)};
 });
@@ -142,7 +161,7 @@ define('AttachLevelGroupReplay_v1', account, perMinute(60), async request => {
 define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
   const rewards = [];
   for (const progress of request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : []) {
-    const [league] = await findByIds('LevelGroup', [progress.get('leagueId')], 'Owner'), rotationStart = progress.get('rotationStart');
+    const [league] = await leaguesByIds([progress.get('leagueId')]), rotationStart = progress.get('rotationStart');
     const {end, days} = league ? rotationAt(league, rotationStart) : {};
     if (league && !(end <= Date.now())) continue;
     const rank = league ? (await standingsOf(league, rotationStart)).find(entry => entry.user.id === request.user.id)?.rank : undefined;
@@ -150,18 +169,21 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
     else await progress.save({claimed: true}, MASTER);  // nothing to ask for again
   }
   const cards = request.params.withCardInfo === true ? await cardsOf(request, rewards.map(one => one.league)) : {};
-  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: wire(league, {without: ['inviteCode']}), ...reward})), cards};
+  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
 });
 
-// The game pays by the answer, so there is one for each player, league and rotation.
+// The game pays by the answer, so there is one for each player, league and season. Who asks again with the id of his claim, since
+// the answer was lost, gets the same one.
 define('ClaimLevelGroupReward', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, async () => {
-  const league = await askedLeague(request);
-  const open = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id, claimed: false});
-  const isOver = one => rotationAt(league, one.get('rotationStart')).end <= Date.now();
-  const asked = request.params.rotationStart;
-  const progress = open.filter(isOver).find(one => !Number.isFinite(asked) || one.get('rotationStart') === asked);
+  const league = await askedLeague(request), asked = request.params.rotationStart, claimId = optionalText(request, 'claimId', 32);
+  const seasons = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id});
+  const answered = claimId && seasons.find(one => one.get('claimId') === claimId);
+  if (answered) return {granted: true, rank: answered.get('rank')};
+  const isOpen = one => !one.get('claimed') && rotationAt(league, one.get('rotationStart')).end <= Date.now();
+  const progress = seasons.find(one => isOpen(one) && (!Number.isFinite(asked) || one.get('rotationStart') === asked));
   if (!progress) return {granted: false, rank: 0};
   const rank = (await standingsOf(league, progress.get('rotationStart'))).find(entry => entry.user.id === request.user.id)?.rank ?? 0;
-  await progress.save({claimed: true}, MASTER);
-  return {granted: rank >= 1 && rank <= PODIUM, rank};
+  const granted = rank >= 1 && rank <= PODIUM;
+  await progress.save({claimed: true, rank, ...(granted && {claimId})}, MASTER);
+  return {granted, rank};
 }));

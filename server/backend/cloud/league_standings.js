@@ -1,14 +1,22 @@
 // What the runs of a rotation add up to: points for the place on each level's board.
 const {findAll} = require('./records');
+const {eventOf} = require('./league_records');
 const {lead} = require('./scores');
 
 const pointsFor = rank => Math.max(11 - rank, 0);  // as the game reckons: ten for the first
 
-// Of each place the runs, best first; of equal ones the earlier leads.
+// What was stored before now has the level's place behind it.
+const levelOf = run => run.get('place').split('#')[0];
+
+// Of each event the runs, best first; of equal ones the earlier leads. Also of events that the league has no more: whoever won
+// points there keeps them until the season ends.
 async function boardsOf(league, rotationStart) {
   const boards = new Map();
   for (const run of await findAll('LevelGroupLeaderboards', {leagueId: league.id, rotationStart}, 'user'))
-    if (run.get('user')) boards.set(run.get('place'), [...boards.get(run.get('place')) ?? [], run]);
+    if (run.get('user')) {
+      const event = eventOf(levelOf(run), run.get('GameMode'));
+      boards.set(event, [...boards.get(event) ?? [], run]);
+    }
   for (const runs of boards.values())
     runs.sort((a, b) => lead(b.get('GameMode'), b.get('LevelScore'), a.get('LevelScore')) || a.updatedAt - b.updatedAt);
   return boards;
@@ -27,4 +35,4 @@ function totalsOf(boards) {
 
 const standingsOf = async (league, rotationStart) => totalsOf(await boardsOf(league, rotationStart));
 
-module.exports = {pointsFor, boardsOf, totalsOf, standingsOf};
+module.exports = {levelOf, pointsFor, boardsOf, totalsOf, standingsOf};

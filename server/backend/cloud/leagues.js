@@ -4,10 +4,10 @@ const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwn
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
-const {manages, askedLeague, existing, progressOf, reached} = require('./league_records');
+const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, existing, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {standingsOf} = require('./league_standings');
-const {rotationAt} = require('./rotations');
+const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
 const files = require('../files');
 
 const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4;
@@ -23,41 +23,47 @@ async function freeCode() {
   }
 }
 
-async function takeLevels(league, request) {
+async function eventsFrom(request) {
   const levelIds = texts(request, 'levelIds', MOST_LEVELS), gameModes = texts(request, 'gameModes', MOST_LEVELS);
   if (!levelIds.length) wrong('A league needs at least one level.');
   if (gameModes.length !== levelIds.length) wrong('Every level of a league needs a game mode.');
   const known = new Map((await findByIds('PublishedLevel', levelIds, 'Owner')).map(level => [level.id, level]));
   const missing = levelIds.find(id => !known.get(id)?.get('IsPublished'));
-  if (missing) wrong(`${known.get(missing)?.get('Name') ?? 'One of the levels'} is not published any more.`);
-  league.set({levelIds, gameModes});
+  if (missing !== undefined) wrong(`${known.get(missing)?.get('Name') ?? 'One of the levels'} is not published.`);
+  if (new Set(levelIds.map((id, index) => eventOf(id, gameModes[index]))).size < levelIds.length) wrong('A league has each level once in each mode.');
+  return {levelIds, gameModes};
 }
 
 // What is not sent stays as it is: a league's play mode sends the levels alone.
-async function describe(league, request) {
-  const {params} = request;
-  for (const key of ['groupName', 'displayName', 'description']) if (typeof params[key] === 'string') league.set(key, optionalText(request, key));
-  for (const key of ['published', 'mechanicalFailures']) if (typeof params[key] === 'boolean') league.set(key, params[key]);
-  if (Array.isArray(params.collage)) league.set('collage', texts(request, 'collage').slice(0, MOST_IN_COLLAGE));
-  if (Array.isArray(params.tags)) league.set('tags', texts(request, 'tags'));
-  if (params.logoUrl) league.set('logo', await files.byAddress(text(request, 'logoUrl', 500)) ?? wrong('The logo must be uploaded first.'));
-  if (!('resetPeriodDays' in params)) return;
-  const days = whole(request, 'resetPeriodDays');
-  if (!PERIODS.includes(days)) wrong('A season lasts 1, 7, 14 or 30 days.');
-  const {rotationAnchorMs} = params;
-  league.set({excludeFromRotation: days === 0, rotationPeriodDays: days});
-  if (Number.isFinite(rotationAnchorMs)) league.set('rotationAnchor', new Date(Math.min(Math.max(rotationAnchorMs, 0), 4e12)));
+async function settingsFrom(request) {
+  const {params} = request, settings = await eventsFrom(request);
+  for (const key of ['groupName', 'displayName', 'description']) if (typeof params[key] === 'string') settings[key] = optionalText(request, key);
+  for (const key of ['published', 'mechanicalFailures']) if (typeof params[key] === 'boolean') settings[key] = params[key];
+  if (Array.isArray(params.collage)) settings.collage = texts(request, 'collage').slice(0, MOST_IN_COLLAGE);
+  if (Array.isArray(params.tags)) settings.tags = texts(request, 'tags');
+  if (params.logoUrl) settings.logo = await files.byAddress(text(request, 'logoUrl', 500)) ?? wrong('The logo must be uploaded first.');
+  return settings;
 }
 
-const newLeague = async owner => new Parse.Object('LevelGroup', {
+// Days, or undefined. The game also sends from when they are to be counted, which is the server's to say: see rotations.js.
+function periodFrom(request) {
+  if (!('resetPeriodDays' in request.params)) return undefined;
+  const days = whole(request, 'resetPeriodDays');
+  return PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
+}
+
+const newLeague = async (owner, days = 7) => new Parse.Object('LevelGroup', {
   Owner: owner, published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
-  excludeFromRotation: false, rotationPeriodDays: 7, rotationAnchor: new Date(), inviteCode: await freeCode(),
+  schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
 define('SaveLevelGroup', account, perMinute(30), request => inTurn(`save ${signedIn(request).id}`, async () => {
-  const league = request.params.levelGroupId ? await owned(request, 'LevelGroup', text(request, 'levelGroupId')) : await newLeague(request.user);
-  await takeLevels(league, request);
-  await describe(league, request);
+  const id = request.params.levelGroupId, settings = await settingsFrom(request), days = periodFrom(request);
+  const league = id ? upToDate(await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days);
+  const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
+  if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});
+  else league.set(settings);
+  if (id && days !== undefined) league.set('schedule', rescheduled(league, days, !isPromised));
   await league.save(null, MASTER);
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 }));
@@ -85,17 +91,20 @@ define('GetLevelGroup_v2', anybody, perMinute(300), async request => ({revisions
 
 define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
   const code = optionalText(request, 'inviteCode').toUpperCase();
-  const league = code ? await findOne('LevelGroup', {inviteCode: code}, 'Owner') : await askedLeague(request);
+  const league = code ? await leagueByCode(code) : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
+  const season = rotationAt(league), edits = request.params.forEdit === true && manages(request, league), next = league.get('next');
+  const {excludeFromRotation, rotationPeriodDays, rotationAnchor} = periodOf(edits && season.end ? rotationAt(league, season.end) : season);
+  if (edits) asEdited(league);
   const get = key => league.get(key), events = await eventsOf(request, league);
   return {
     levelGroupId: league.id, inviteCode: get('inviteCode'), ownerName: get('Owner')?.get('username') ?? '',
     groupName: get('groupName') ?? '', displayName: get('displayName') ?? '', description: get('description') ?? '',
     tags: get('tags'), collage: get('collage'), ...(get('logo') && {logo: get('logo')}),
-    published: get('published'), pendingPrivate: false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
+    published: get('published'), pendingPrivate: get('published') && next?.settings.published === false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
     revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index),
-    excludeFromRotation: get('excludeFromRotation'), resetPeriodDays: get('rotationPeriodDays'), rotationAnchor: get('rotationAnchor')?.getTime() ?? 0,
-    currentLevelIndex: await reached(await progressOf(request.user, league)),
+    excludeFromRotation, resetPeriodDays: rotationPeriodDays, rotationAnchor: rotationAnchor.getTime(), rotationStart: season.start,
+    currentLevelIndex: await reached(league, await progressOf(request.user, league)),
     ...await newsOf(request, league),
   };
 });
@@ -105,7 +114,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
 async function cardOf(request, league) {
   const levels = await existing(league.get('levelIds')), shown = league.get('collage').length ? league.get('collage') : levels.slice(0, MOST_IN_COLLAGE);
   return {
-    eventCount: levels.length, currentLevelIndex: await reached(await progressOf(request.user, league)),
+    eventCount: levels.length, currentLevelIndex: await reached(league, await progressOf(request.user, league)),
     ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',
     ...(league.get('logo') && {logo: league.get('logo')}),
     thumbs: (await findByIds('PublishedLevel', shown, 'Owner')).map(level => present(request, level)),
@@ -116,11 +125,17 @@ async function cardsOf(request, leagues) {
   return Object.fromEntries(await Promise.all(leagues.map(async league => [league.id, await cardOf(request, league)])));
 }
 
+// Invitations are for those whom the owner gave them.
+const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next'], ...periodOf(rotationAt(league))});
+
 async function listed(request, leagues) {
   const answer = page(request, leagues, 'levelGroups', league => league);
   const cards = request.params.withCardInfo === true ? await cardsOf(request, answer.levelGroups) : {};
-  return {...answer, levelGroups: answer.levelGroups.map(league => wire(league, {without: ['inviteCode']})), cards, shown: answer.levelGroups};
+  return {...answer, levelGroups: answer.levelGroups.map(presentLeague), cards, shown: answer.levelGroups};
 }
+
+const isSearched = (request, league) =>
+  mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
 
 async function fitting(request, leagues) {
   const {published, featured, ownedByUser, favoritesOnly} = request.params;
@@ -128,15 +143,14 @@ async function fitting(request, leagues) {
   return leagues.filter(league =>
     (ownedByUser ? isOwner(request, league) : league.get('published') || manages(request, league)) &&
     (typeof published !== 'boolean' || league.get('published') === published) && (!featured || league.get('IsFeatured')) &&
-    (!favoritesOnly || favourites.includes(league.id)) &&
-    mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags')));
+    (!favoritesOnly || favourites.includes(league.id)) && isSearched(request, league));
 }
 
 // How fast it is played: what is new has a chance.
 const rising = league => (1 + league.get('plays')) / (Date.now() - league.createdAt + 3600 * 1000);
 
 define('GetLevelGroups', anybody, perMinute(300), async request => {
-  let leagues = await fitting(request, await findAll('LevelGroup', {}, 'Owner'));
+  let leagues = await fitting(request, await allLeagues());
   if (request.params.excludeInProgress && request.user) {
     const begun = new Set((await findAll('LevelGroupProgress', {user: request.user})).map(one => `${one.get('leagueId')} ${one.get('rotationStart')}`));
     leagues = leagues.filter(league => !begun.has(`${league.id} ${rotationAt(league).start}`));
@@ -146,17 +160,17 @@ define('GetLevelGroups', anybody, perMinute(300), async request => {
 });
 
 // Those that the player races in, also after their last event, since others can still pass him; or of each the last rotation
-// that is over.
+// that is over. Private ones too: he was let in.
 define('GetMyLevelGroups', account, perMinute(300), async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
-  const leagues = new Map((await findByIds('LevelGroup', [...new Set(all.map(one => one.get('leagueId')))], 'Owner')).map(league => [league.id, league]));
+  const leagues = new Map((await leaguesByIds([...new Set(all.map(one => one.get('leagueId')))])).map(league => [league.id, league]));
   const completed = request.params.bucket === 'completed', latest = new Map();
   for (const one of all) {
     const league = leagues.get(one.get('leagueId'));
     if (!league || latest.has(league)) continue;
     if (completed === (one.get('rotationStart') !== rotationAt(league).start)) latest.set(league, one);
   }
-  const {shown, ...answer} = await listed(request, await fitting(request, [...latest.keys()]));
+  const {shown, ...answer} = await listed(request, [...latest.keys()].filter(league => isSearched(request, league)));
   if (!completed) return answer;
   const results = await Promise.all(shown.map(async league => {
     const rotationStart = latest.get(league).get('rotationStart'), {end = 0, days} = rotationAt(league, rotationStart);
@@ -166,4 +180,4 @@ define('GetMyLevelGroups', account, perMinute(300), async request => {
   return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
 });
 
-module.exports = {cardsOf};
+module.exports = {cardsOf, presentLeague};

@@ -1,26 +1,41 @@
 // A backend with an empty database, and what a client sends to it.
 const {spawn} = require('node:child_process');
+const {once} = require('node:events');
 const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
+const {setTimeout: sleep} = require('node:timers/promises');
 
 class Backend {
   static async start() {
     const backend = new Backend();
     backend.folder = path.join(os.tmpdir(), `backend_${process.pid}`);
-    backend.process = spawn('setpriv', ['--pdeathsig=KILL', path.join(__dirname, '../../../server/backend/start'), backend.folder, '0'],
-                            {stdio: ['ignore', 'pipe', 'inherit']});
-    backend.said = '';
+    await backend.run();
+    return backend;
+  }
+
+  async run() {
+    this.process = spawn('setpriv', ['--pdeathsig=KILL', path.join(__dirname, '../../../server/backend/start'), this.folder, '0'],
+                         {stdio: ['ignore', 'pipe', 'inherit', 'ipc'], env: {...process.env, NODE_OPTIONS: `--require ${path.join(__dirname, 'clock.js')}`}});
+    this.said = '';
     await new Promise((resolve, reject) => {
-      backend.process.on('exit', () => reject(new Error('The backend has ended')));
-      backend.process.stdout.on('data', text => {
-        backend.said += text;
-        if (/^ready .*\n/m.test(backend.said)) resolve();
+      this.process.on('exit', () => reject(new Error('The backend has ended')));
+      this.process.stdout.on('data', text => {
+        this.said += text;
+        if (/^ready .*\n/m.test(this.said)) resolve();
       });
     });
-    [, backend.url, backend.id, backend.key] = backend.said.match(/^ready (\S+) (\S+) (\S+)/m);
-    backend.masterKey = JSON.parse(fs.readFileSync(path.join(backend.folder, 'keys.json'))).masterKey;
-    return backend;
+    [, this.url, this.id, this.key] = this.said.match(/^ready (\S+) (\S+) (\S+)/m);
+    this.masterKey = JSON.parse(fs.readFileSync(path.join(this.folder, 'keys.json'))).masterKey;
+  }
+
+  // Without a warning, as when the power fails. It has another address then.
+  async restart() {
+    this.process.kill('SIGKILL');
+    await once(this.process, 'exit');
+    while (fs.existsSync(path.join(this.folder, 'database/data/postmaster.pid'))) await sleep(50);
+    await this.run();
+    await this.setClock(this.now());
   }
 
   stop() {
@@ -40,13 +55,14 @@ class Backend {
   call(name, parameters = {}, session = undefined) {
     return this.send('POST', `functions/${name}`, parameters, session);
   }
-  // As if the records had been made so many days ago: moves the time in this field back.
-  async passDays(days, classNames, field) {
-    for (const className of classNames) {
-      const {results} = await this.send('GET', `classes/${className}`, undefined, 'master');
-      for (const {objectId, [field]: time} of results)
-        await this.send('PUT', `classes/${className}/${objectId}`, {[field]: time - days * 24 * 3600 * 1000}, 'master');
-    }
+  // Milliseconds since 1970, by the server's clock.
+  now() {
+    return Date.now() + (this.ahead ?? 0);
+  }
+  async setClock(time) {
+    this.ahead = time - Date.now();
+    this.process.send(this.ahead);
+    await once(this.process, 'message');
   }
   async join(username) {
     const {sessionToken} = await this.send('POST', 'users', {username, password: 'hunter2', email: `${username}@example.org`});

@@ -25,7 +25,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   const levels = [await publish(anna, 'Canyon'), await publish(anna, 'Quarry')];
   assert.equal(await refused(anna, 'SaveLevelGroup', {levelIds: levels, gameModes: ['Freestyle']}), 142);
   const {levelGroupId, inviteCode} = await call(anna, 'SaveLevelGroup',
-    {levelIds: [...levels, levels[0]], gameModes: ['FREESTYLE', 'DRAGRACE', 'FREESTYLE'], displayName: 'Dusty', published: true, resetPeriodDays: 1, rotationAnchorMs: Date.now() - DAY / 2});
+    {levelIds: [...levels, levels[0]], gameModes: ['FREESTYLE', 'DRAGRACE', 'DRAGRACE'], displayName: 'Dusty', published: true, resetPeriodDays: 1});
   assert.match(inviteCode, /^[A-Z0-9]{4}$/);
   assert.equal(await refused(ben, 'SaveLevelGroup', {levelGroupId, levelIds: levels, gameModes: ['Freestyle', 'Drag']}), 119);
 
@@ -51,9 +51,9 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(standings.levels[`${levels[0]}#0`], {rank: 1, total: 2, levelScore: 900});
   assert.equal((await call(ben, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20, withCardInfo: true})).cards[levelGroupId].currentLevelIndex, 1);
 
-  // The day goes by: what was played lies in the rotation before.
+  // The day goes by: what was played lies in the season before.
   assert.deepEqual((await call(cleo, 'GetUnclaimedLeaguePodiums', {})).rewards, []);
-  await backend.passDays(1, ['LevelGroupLeaderboards', 'LevelGroupProgress'], 'rotationStart');
+  await backend.setClock(backend.now() + DAY);
   assert.deepEqual((await call(ben, 'GetLevelGroupStandings', {levelGroupId})).leaderboard, []);
   const [podium] = (await call(cleo, 'GetUnclaimedLeaguePodiums', {withCardInfo: true})).rewards;
   assert.deepEqual([podium.rank, podium.rotationDays, podium.levelGroup.displayName], [1, 1, 'Dusty']);
@@ -79,7 +79,7 @@ test('a league outlives a deleted level, and places stay', async () => {
   assert.equal((await run(2, 'Freestyle', 700)).currentLevelIndex, 2);
   assert.equal((await mine('completed')).levelGroups.length, 0, 'others can still pass him');
   assert.equal((await mine('active')).cards[levelGroupId].currentLevelIndex, 2);
-  await backend.passDays(7, ['LevelGroupLeaderboards', 'LevelGroupProgress'], 'rotationStart');
+  await backend.setClock(backend.now() + 7 * DAY);
   assert.deepEqual([(await mine('active')).levelGroups.length, (await mine('completed')).ranks], [0, [1]]);
 });
 
@@ -93,4 +93,101 @@ test('only owners announce; each player has one reaction', async () => {
   await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'thumb'});
   assert.deepEqual(await call(emil, 'SetLevelGroupAnnouncementReaction', {announcementId: post.id, reaction: 'flame'}), {thumbCount: 0, flameCount: 1, myReaction: 'flame'});
   assert.equal((await call(dora, 'GetLevelGroup_v3', {levelGroupId})).announcements[0].flameCount, 1);
+});
+
+const MODES = {FREESTYLE: 'Freestyle', DRAGRACE: 'Drag'};
+const pointsIn = async (as, levelGroupId) => Object.fromEntries((await call(as, 'GetLevelGroupStandings', {levelGroupId})).leaderboard.map(row => [row.user.username, row.Points]));
+
+// By the pencil: ten points for an event's first, nine for its second. Nothing that the owner does changes the season that runs.
+test('a public season is a promise', async () => {
+  const [hana, ivan, june] = await Promise.all(['Hana', 'Ivan', 'June'].map(name => backend.join(name)));
+  const [a, b, c] = [await publish(hana, 'A'), await publish(hana, 'B'), await publish(hana, 'C')];
+  const {levelGroupId} = await call(hana, 'SaveLevelGroup',
+    {levelIds: [a, b], gameModes: ['FREESTYLE', 'DRAGRACE'], displayName: 'Kept', published: true, resetPeriodDays: 7});
+  const look = (as, forEdit = false) => call(as, 'GetLevelGroup_v3', {levelGroupId, forEdit});
+  const run = (as, level, levelIndex, mode, levelScore, more) =>
+    call(as, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex, levelScore, gamemode: MODES[mode], limit: 10, ...more});
+  const {rotationStart} = await look(ivan), sevenDays = rotationStart + 7 * DAY;
+  await run(ivan, a, 0, 'FREESTYLE', 900, {rotationStart, runId: 'first'});
+  await run(june, a, 0, 'FREESTYLE', 800);
+
+  const changes = [
+    {levelIds: [b, a], gameModes: ['DRAGRACE', 'FREESTYLE'], resetPeriodDays: 1, rotationAnchorMs: 0},
+    {levelIds: [c], gameModes: ['FREESTYLE'], resetPeriodDays: 30, rotationAnchorMs: backend.now() - 30 * DAY + 1000},
+    {levelIds: [b], gameModes: ['FREESTYLE'], published: false, mechanicalFailures: true, displayName: 'Gone', resetPeriodDays: 0},
+    {levelIds: [c, b], gameModes: ['FREESTYLE', 'FREESTYLE'], published: false, resetPeriodDays: 14},
+  ];
+  for (const change of changes) {
+    await backend.setClock(backend.now() + DAY);
+    await call(hana, 'SaveLevelGroup', {levelGroupId, ...change});
+    const league = await look(ivan);
+    assert.deepEqual([league.displayName, league.published, league.resetPeriodDays, league.rotationStart, league.mechanicalFailures, league.revisions.map(one => one.level.Name)],
+                     ['Kept', true, 7, rotationStart, false, ['A', 'B']]);
+    assert.deepEqual((await call(ivan, 'GetUnclaimedLeaguePodiums', {})).rewards, []);
+  }
+  const edited = await look(hana, true);
+  assert.deepEqual([edited.displayName, edited.published, edited.pendingPrivate, edited.resetPeriodDays, edited.revisions.map(one => one.level.Name)],
+                   ['Gone', true, true, 14, ['C', 'B']], 'she goes on where she was');
+  await run(june, b, 1, 'DRAGRACE', 20_000);
+  assert.deepEqual(await pointsIn(ivan, levelGroupId), {June: 19, Ivan: 10});
+
+  await backend.setClock(sevenDays + 1000);
+  const after = await look(ivan);
+  assert.deepEqual([after.displayName, after.published, after.resetPeriodDays, after.rotationStart, after.revisions.length], ['Gone', false, 14, sevenDays, 2]);
+  assert.deepEqual(await pointsIn(ivan, levelGroupId), {});
+  const [podium] = (await call(june, 'GetUnclaimedLeaguePodiums', {})).rewards;
+  assert.deepEqual([podium.rank, podium.rotationStart, podium.rotationEnd, podium.rotationDays], [1, rotationStart, sevenDays, 7]);
+  const mine = await call(ivan, 'GetMyLevelGroups', {bucket: 'completed', returnCount: 20});
+  assert.deepEqual([mine.levelGroups.map(one => one.displayName), mine.ranks, mine.rotationDays], [['Gone'], [2], [7]], 'though it is private now');
+
+  // What was sent in time is answered after the end, too; what was not comes too late.
+  assert.equal((await run(ivan, a, 0, 'FREESTYLE', 900, {rotationStart, runId: 'first'})).firstRun, true);
+  assert.equal((await backend.call('SubmitLevelGroupRun_v3', {levelGroupId, level: a, levelIndex: 0, levelScore: 999, gamemode: 'Freestyle', rotationStart, runId: 'late'}, ivan)).error,
+               'The season of this run is over.');
+});
+
+test('in a private league changes hold at once, and take nothing from anybody', async () => {
+  const [kim, lars, mona] = await Promise.all(['Kim', 'Lars', 'Mona'].map(name => backend.join(name)));
+  const [a, b, c] = [await publish(kim, 'A'), await publish(kim, 'B'), await publish(kim, 'C')];
+  const {levelGroupId} = await call(kim, 'SaveLevelGroup', {levelIds: [a, b], gameModes: ['FREESTYLE', 'FREESTYLE'], resetPeriodDays: 1});
+  const run = (as, level, levelIndex, levelScore) => call(as, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex, levelScore, gamemode: 'Freestyle', limit: 10});
+  await run(lars, a, 0, 900), await run(lars, b, 1, 900), await run(mona, a, 0, 800);
+  await call(kim, 'SaveLevelGroup', {levelGroupId, levelIds: [c, b, a], gameModes: ['FREESTYLE', 'FREESTYLE', 'FREESTYLE']});
+  const standings = await call(lars, 'GetLevelGroupStandings', {levelGroupId});
+  assert.deepEqual(Object.keys(standings.levels).sort(), [`${a}#2`, `${b}#1`].sort(), 'his results have moved with their events');
+  assert.equal((await run(lars, a, 0, 950)).firstRun, false, 'he began before they were moved');
+  await call(kim, 'SaveLevelGroup', {levelGroupId, levelIds: [c], gameModes: ['FREESTYLE']});
+  assert.deepEqual(await pointsIn(lars, levelGroupId), {Lars: 20, Mona: 9});
+  assert.equal(await refused(mona, 'SubmitLevelGroupRun_v3', {levelGroupId, level: b, levelIndex: 1, levelScore: 5, gamemode: 'Freestyle'}), 142);
+  assert.equal((await call(lars, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20})).levelGroups.length, 1, 'he finds it without its code');
+
+  // However often she changes the seasons, none ends before its time.
+  const today = Math.floor(backend.now() / DAY) * DAY;
+  for (const resetPeriodDays of [30, 1, 0, 14, 7, 0, 30]) {
+    await call(kim, 'SaveLevelGroup', {levelGroupId, levelIds: [c], gameModes: ['FREESTYLE'], resetPeriodDays, rotationAnchorMs: backend.now() - resetPeriodDays * DAY + 1});
+    assert.deepEqual(await pointsIn(lars, levelGroupId), {Lars: 20, Mona: 9});
+  }
+  await backend.setClock(today + 30 * DAY - 1000);
+  assert.deepEqual((await call(lars, 'GetUnclaimedLeaguePodiums', {})).rewards, []);
+  await backend.setClock(today + 30 * DAY + 1000);
+  assert.deepEqual((await call(lars, 'GetUnclaimedLeaguePodiums', {})).rewards.map(one => [one.rank, one.rotationDays]), [[1, 30]]);
+});
+
+test('a run or a claim whose answer was lost gets the same one from a server that was started anew', async () => {
+  const [nora, omar] = await Promise.all(['Nora', 'Omar'].map(name => backend.join(name)));
+  const level = await publish(nora, 'Pit'), draft = (await call(nora, 'SaveLevel_v6', {name: 'Draft', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)})).level.objectId;
+  for (const id of ['', draft]) assert.equal(await refused(nora, 'SaveLevelGroup', {levelIds: [level, id], gameModes: ['FREESTYLE', 'FREESTYLE']}), 142, 'nobody else could drive that');
+  const {levelGroupId} = await call(nora, 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 1});
+  const run = {levelGroupId, level, levelIndex: 0, levelScore: 700, gamemode: 'Freestyle', limit: 10, runId: 'b'.repeat(32)};
+  const first = await call(omar, 'SubmitLevelGroupRun_v3', run);
+  await backend.restart();
+  assert.deepEqual(await call(omar, 'SubmitLevelGroupRun_v3', run), first);
+  assert.equal((await call(omar, 'SubmitLevelGroupRun_v3', {...run, levelScore: 40_000_000})).levelLeaderboard[0].LevelScore, 700, 'one id, one score');
+
+  await backend.setClock(backend.now() + DAY);
+  const claim = claimId => call(omar, 'ClaimLevelGroupReward', {levelGroupId, claimId});
+  assert.deepEqual(await claim('mine'), {granted: true, rank: 1});
+  await backend.restart();
+  assert.deepEqual(await claim('mine'), {granted: true, rank: 1});
+  assert.deepEqual(await claim('another'), {granted: false, rank: 0});
 });
