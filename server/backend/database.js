@@ -24,7 +24,7 @@ exports.startDatabase = async function (folder) {
     if (asRoot) execFileSync('chown', ['postgres:', folder]);
     execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
   }
-  const settings = ['log_min_messages=panic', `statement_timeout=${kLongestStatement}`].flatMap(setting => ['-c', setting]);
+  const settings = ['log_min_messages=panic', `statement_timeout=${kLongestStatement}`, 'min_wal_size=32MB', 'max_wal_size=96MB'].flatMap(setting => ['-c', setting]);
   const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, ...settings),
                        {cwd: folder, stdio: ['ignore', 'ignore', 'inherit']});
   server.on('exit', () => {

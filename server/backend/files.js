@@ -8,13 +8,13 @@ const RESERVE = 256 << 20;  // bytes of the disk that uploads leave to the datab
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
-async function hasRoom(bytes) {
+async function room() {
   const disk = await fs.statfs('.');
-  return disk.bavail * disk.bsize >= bytes;
+  return disk.bavail * disk.bsize;
 }
 
 async function write(name, bytes) {
-  if (!await hasRoom(RESERVE + bytes.length)) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
+  if (await room() < RESERVE + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
   await fs.mkdir(FOLDER, {recursive: true});
   try {
     await fs.writeFile(placeOf(name), bytes);
@@ -40,10 +40,26 @@ async function given(value) {
   const isThere = typeof name === 'string' && !adapter.validateFilename(name) && await fs.access(placeOf(name)).then(() => true, () => false);
   return isThere ? Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)}) : undefined;
 }
-const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: decodeURIComponent(url.slice(url.lastIndexOf('/') + 1)), url}));
+function nameIn(url) {
+  try {
+    return decodeURIComponent(url.slice(url.lastIndexOf('/') + 1));
+  } catch {
+    return '';
+  }
+}
+const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: nameIn(url), url}));
 
 // Where it lies, for programs of our own.
 const pathOf = file => path.resolve(placeOf(file.name()));
+
+async function olderThan(age) {
+  const names = await fs.readdir(FOLDER).catch(() => []), old = [];
+  for (const name of names) {
+    const file = await fs.stat(path.join(FOLDER, name)).catch(() => undefined);
+    if (file && Date.now() - file.mtimeMs > age) old.push(nameIn(name));
+  }
+  return old;
+}
 
 // For the server.
 const adapter = {
@@ -56,4 +72,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, hasRoom, save, given, byAddress, pathOf};
+module.exports = {adapter, RESERVE, room, save, given, nameIn, byAddress, pathOf, olderThan};

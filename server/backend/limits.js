@@ -1,10 +1,12 @@
-// How much a request may bring, before anybody reads it.
+// How much a request may bring, and an account in a day. Asked before anybody reads it; how often each function may be called
+// stands beside its name.
 const express = require('express');
-const {hasRoom} = require('./files');
+const {RESERVE, room} = require('./files');
+const {Tries} = require('./cloud/tries');
 
-const LARGEST = '256kb';
-const MOST_PIECES = 50_000;  // values of one body: reading a million of them stops everybody for half a second
-const LEAST_ROOM = 64 << 20;  // bytes of the disk
+const LARGEST = 256 << 10;
+// Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
+const MOST_VALUES = 50_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -12,46 +14,119 @@ const LARGE = {
   AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '1mb', ScriptAI_Turn: '2mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
+const LARGEST_FILE = '64mb';
+const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account. Large ones may take a third of the room that is left
+const MOST_AT_ONCE = 2, MOST_WAITING = 20;  // such bodies of one account: each takes several times its size while it is read
 
-async function isAccount(request) {
+// ---- What a body holds
+
+// Throws when it would take long to read. Signs inside texts count for nothing.
+function checkValues(request, response, body) {
+  const QUOTE = 0x22, BACKSLASH = 0x5c, COMMA = 0x2c, OPEN = [0x5b, 0x7b], CLOSE = [0x5d, 0x7d];
+  let values = 0, depth = 0, signs = 0;
+  for (let at = 0; at < body.length; at++, signs++) {
+    const sign = body[at];
+    if (sign === QUOTE) {
+      do {
+        at = body.indexOf(QUOTE, at + 1);
+        if (at < 0 || signs++ > MOST_SIGNS) throw new Error('No end of a text');
+      } while (isEscaped(at));
+    } else if (sign === COMMA) values++;
+    else if (OPEN.includes(sign)) values++, depth++;
+    else if (CLOSE.includes(sign)) depth--;
+    if (values > MOST_VALUES || depth > MOST_DEPTH || signs > MOST_SIGNS) throw new Error('Too many values');
+  }
+
+  function isEscaped(at) {
+    let before = at;
+    while (body[before - 1] === BACKSLASH) before--;
+    return (at - before) % 2 === 1;
+  }
+}
+
+const json = limit => express.json({limit, type: () => true, verify: checkValues});
+
+// ---- Large bodies
+
+async function accountOf(request) {
   const sessionToken = request.get('X-Parse-Session-Token');
-  if (!sessionToken) return false;
+  if (!sessionToken) return undefined;
   const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', sessionToken).first({useMasterKey: true});
-  return session !== undefined && !(session.get('expiresAt') < new Date());
+  return session && !(session.get('expiresAt') < new Date()) ? session.get('user')?.id : undefined;
 }
 
-function countPieces(request, response, body) {
-  let pieces = 0;
-  for (let at = body.indexOf(','); at >= 0 && pieces <= MOST_PIECES; at = body.indexOf(',', at + 1)) pieces++;
-  if (pieces > MOST_PIECES) throw new Error('Too many values');
+const sent = new Tries(MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account
+
+async function mayBring(account, bytes) {
+  const share = bytes > LARGEST ? Math.max(await room() - RESERVE, 0) / 3 : MOST_A_DAY;
+  return sent.count(account) + bytes <= Math.min(share, MOST_A_DAY);
 }
 
-const json = limit => express.json({limit, type: () => true, verify: countPieces});
+const turns = new Map();  // by account: {running, waiting}
 
-// What it has read, the server does not read again. What it leaves alone must keep to LARGEST.
-function largeBodies() {
+// Resolves when it is this one's turn, which ends with the response.
+function turnOf(account, response) {
+  const own = turns.get(account) ?? {running: 0, waiting: []};
+  turns.set(account, own);
+  response.on('close', () => {
+    own.waiting = own.waiting.filter(one => one.response !== response);
+    if (response.hasTurn) own.running--;
+    begin();
+    if (!own.running && !own.waiting.length && turns.get(account) === own) turns.delete(account);
+  });
+  const begin = () => {
+    while (own.running < MOST_AT_ONCE && own.waiting.length) {
+      const next = own.waiting.shift();
+      next.response.hasTurn = true;
+      own.running++;
+      next.resolve();
+    }
+  };
+  return new Promise(resolve => {
+    own.waiting.push({response, resolve});
+    begin();
+  });
+}
+
+const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
+
+const forAccounts = read => async (request, response, next) => {
+  const account = await accountOf(request), bytes = Number(request.get('Content-Length'));
+  if (!account) return next();
+  if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
+  if (turns.get(account)?.waiting.length >= MOST_WAITING) return refuse(response, 429, 'That was too much at once.');
+  if (!await mayBring(account, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
+  sent.add(account, bytes);
+  await turnOf(account, response);
+  read(request, response, next);
+};
+
+// What it has read, the server does not read again.
+function bodies() {
   const router = express.Router();
-  const forAccounts = (route, read) => router.post(route, async (request, response, next) => await isAccount(request) ? read(request, response, next) : next());
-  for (const [name, limit] of Object.entries(LARGE)) forAccounts(`/functions/${name}`, json(limit));
-  forAccounts('/files/:name', express.raw({limit: '64mb', type: () => true}));
+  for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
+  router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
+  router.use(['/functions', '/users', '/classes', '/logout'], json(LARGEST));
+  router.use(['/users', '/classes'], wholeFiles);
   return router;
 }
+
+// ---- Files in records
 
 const isBareFile = value => value?.__type === 'File' && typeof value.url !== 'string';
 const holdsBareFile = value => typeof value === 'object' && value !== null && (isBareFile(value) || Object.values(value).some(holdsBareFile));
 
 // A file without an address would end the server when it tells of the record.
-function wholeFiles() {
-  const router = express.Router();
-  router.use(['/users', '/classes'], json(LARGEST), (request, response, next) =>
-    holdsBareFile(request.body) ? response.status(400).json({code: 142, error: 'A file has no address.'}) : next());
-  return router;
-}
+const wholeFiles = (request, response, next) =>
+  holdsBareFile(request.body) ? response.status(400).json({code: 142, error: 'A file has no address.'}) : next();
 
-// A database that finds no room ends, and does not start again.
+// ---- The disk
+
+// A database that finds no room ends, and does not start again. Uploads stop first, then records; logging in needs little.
+const FOR_LOGINS = 24 << 20;
 async function needRoom(request, response, next) {
-  if (request.method === 'GET' || await hasRoom(LEAST_ROOM)) next();
+  if (request.method === 'GET' || await room() >= FOR_LOGINS) next();
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, largeBodies, wholeFiles, needRoom};
+module.exports = {LARGEST, bodies, needRoom};

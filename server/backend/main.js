@@ -10,7 +10,7 @@ const {ParseServer} = require('parse-server');
 const assets = require('./assets');
 const {startDatabase} = require('./database');
 const files = require('./files');
-const {LARGEST, largeBodies, wholeFiles, needRoom} = require('./limits');
+const {LARGEST, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
 const replayPage = require('./replay_page');
 const schema = require('./schema');
@@ -56,7 +56,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   app.get('/assets/:file', assets.serve);
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
-  app.use('/parse', needRoom, largeBodies(), wholeFiles(), server.app);
+  app.use('/parse', needRoom, bodies(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }

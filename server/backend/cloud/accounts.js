@@ -1,7 +1,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, text} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
-const {checkFields} = require('./guards');
+const {checkFields, needRoom} = require('./guards');
 const {Tries} = require('./tries');
 
 const DAY = 24 * 3600 * 1000;
@@ -12,7 +12,8 @@ const wrongHere = new Tries(10, 15 * 60 * 1000), wrongAnywhere = new Tries(200, 
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
 const LONGEST_NAME = 100, LONGEST_PASSWORD = 200;
 
-Parse.Cloud.beforeSave(Parse.User, ({object, master}) => {
+Parse.Cloud.beforeSave(Parse.User, async ({object, master}) => {
+  if (object.isNew()) await needRoom();
   const changed = object.dirtyKeys();
   if (!master && !changed.every(key => PLAYERS_OWN.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
   if (master) checkFields(object);

@@ -1,5 +1,6 @@
 // What holds for every class, whoever writes or asks.
 const {refuse} = require('./checks');
+const {room} = require('../files');
 const {classes, open} = require('../schema');
 
 const SERVERS_PATTERN = /^\\Q((?!\\E)[^])*\\E$/;  // a plain text, as the game asks for it; others may take for ever
@@ -12,7 +13,16 @@ function checkFields(object) {
   if (unknown) refuse(`${object.className} has no field ${unknown}. See schema.js.`);
 }
 
-for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => checkFields(object));
+// Uploads stop earlier, logging in goes on.
+const FOR_RECORDS = 96 << 20;  // bytes of the disk
+async function needRoom() {
+  if (await room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
+}
+
+for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => {
+  checkFields(object);
+  return needRoom();
+});
 
 function checkPatterns(condition) {
   if (typeof condition !== 'object' || condition === null) return;
@@ -24,4 +34,4 @@ function checkPatterns(condition) {
 
 for (const name of open) Parse.Cloud.beforeFind(name, ({query, master}) => master || checkPatterns(query.toJSON().where));
 
-module.exports = {checkFields};
+module.exports = {checkFields, needRoom};

@@ -2,6 +2,7 @@
 const {MASTER, wrong, whole, texts} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {findAll, sortedBy, upload} = require('./records');
+const files = require('../files');
 
 const MOST_POSTERS = 50;
 
@@ -18,7 +19,8 @@ define('SetPosterAssignments', account, perMinute(60), async request => {
   const ours = url => typeof url === 'string' && url.startsWith(Parse.serverURL) ? url.slice(0, 500) : '';  // not a stranger's
   const posterAssignments = Object.fromEntries(slots.map(([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}]));
-  await request.user.save({posterAssignments}, MASTER);
+  const posterFiles = Object.values(posterAssignments).filter(one => one.url).map(one => files.nameIn(one.url));
+  await request.user.save({posterAssignments, posterFiles}, MASTER);
 });
 
 // ---- Messages. The operator writes them: to one player, or to all.

@@ -2,7 +2,6 @@
 // serves a few machines.
 const {MASTER, signedIn, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
 const files = require('../files');
-const {classes} = require('../schema');
 
 const LARGEST_PAGE = 100;
 
@@ -70,18 +69,4 @@ function upload(request, name, fileName) {
   return typeof base64 === 'string' && base64 ? files.save(fileName, Buffer.from(base64, 'base64')) : undefined;
 }
 
-// Where a record can name a file.
-const fileFields = Object.entries(classes).flatMap(([className, fields]) =>
-  Object.entries(fields).filter(([field, type]) => type === 'File' || field === 'replayUrl').map(([field, type]) => ({className, field, type})));
-
-// Deletes files that their record has let go of, unless another one names them: players say themselves which uploads they
-// mean. A file that stays behind is no reason to fail.
-async function discard(old) {
-  for (const file of old.filter(Boolean)) {
-    const isNamed = ({className, field, type}) => findOne(className, {[field]: type === 'File' ? file.name() : file.url()});
-    const named = await Promise.all(fileFields.map(isNamed)).catch(() => [true]);
-    if (!named.some(Boolean)) await files.adapter.deleteFile(file.name()).catch(() => {});
-  }
-}
-
-module.exports = {LARGEST_PAGE, discard, queryOf, findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};
+module.exports = {LARGEST_PAGE, queryOf, findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};

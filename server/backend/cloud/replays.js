@@ -2,8 +2,9 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
-const {discard, findAll, findOne, inTurn, sortedBy} = require('./records');
+const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
+const {discard} = require('./unnamed_files');
 const {given} = require('../files');
 const assets = require('../assets');
 

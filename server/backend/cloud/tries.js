@@ -6,12 +6,15 @@ class Tries {
     Object.assign(this, {most, period, counts: new Map()});
   }
 
-  isOver(key) {
+  count(key) {
     for (const [old, {until}] of this.counts) {
       if (until > Date.now()) break;  // the oldest come first
       this.counts.delete(old);
     }
-    return this.counts.get(key)?.count >= this.most;
+    return this.counts.get(key)?.count ?? 0;
+  }
+  isOver(key) {
+    return this.count(key) >= this.most;
   }
 
   add(key, count = 1) {

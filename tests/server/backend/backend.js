@@ -7,9 +7,9 @@ const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 
 class Backend {
-  static async start() {
+  static async start(folder = path.join(os.tmpdir(), `backend_${process.pid}`)) {
     const backend = new Backend();
-    backend.folder = path.join(os.tmpdir(), `backend_${process.pid}`);
+    backend.folder = folder;
     await backend.run();
     return backend;
   }

@@ -40,12 +40,26 @@ test('only plain texts are looked for', async () => {
   assert.equal((await query('\\Qspe\\E')).status, 200);
 });
 
-test('large bodies are for accounts that save levels', async () => {
-  const flood = `{"a":[${'1,'.repeat(4e6)}1]}`;
-  for (const [name, session] of [['GetGameConfig_v2', anna], ['SaveLevel_v6', undefined], ['SaveLevel_v6', 'r:guessed'], ['SaveLevel_v6', anna]]) {
+// Of another player, in milliseconds, while this goes on.
+async function longestWaitUntil(done) {
+  let isDone = false, longest = 0;
+  done.finally(() => { isDone = true; });
+  while (!isDone) {
     const began = Date.now();
-    assert.notEqual((await backend.call(name, flood, session).catch(() => ({status: 0}))).status, 200);
-    assert.ok(Date.now() - began < 1500, name);
+    await backend.call('GetOnlineCounts_v2');
+    longest = Math.max(longest, Date.now() - began);
+  }
+  return longest;
+}
+
+test('large bodies are for accounts that save levels', async () => {
+  const filled = (sign, size = 60e6, before = '') => Buffer.concat([Buffer.from(before), Buffer.alloc(size, sign)]);
+  const flood = filled('1,', 8e6, '{"a":['), deep = filled('['), quotes = filled('\\"', 60e6, '{"a":"'), blanks = filled(' ');
+  for (const [name, session, body] of [['GetGameConfig_v2', anna, flood], ['SaveLevel_v6', undefined, flood], ['SaveLevel_v6', 'r:guessed', flood],
+    ['SaveLevel_v6', anna, flood], ['SaveLevel_v6', anna, deep], ['SaveLevel_v6', anna, quotes], ['SaveLevel_v6', anna, blanks], ['GetGameConfig_v2', undefined, deep.subarray(0, 2e5)]]) {
+    const flooding = backend.call(name, body, session).catch(() => ({status: 0}));
+    assert.ok(await longestWaitUntil(flooding) < 3000, `${name} ${body.subarray(0, 8)}`);
+    assert.notEqual((await flooding).status, 200);
   }
   const saved = await backend.call('SaveLevel_v6', level({levelDataBytes: bytes(5 << 20)}), anna);
   assert.equal((await fetch(saved.result.revision.levelFile.url)).headers.get('content-length'), String(5 << 20));

@@ -1,0 +1,66 @@
+// What becomes of a disk that fills up. It needs one of its own, so only root can run it.
+const assert = require('node:assert/strict');
+const {execFileSync} = require('node:child_process');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+const UPLOADS = 'files', MB = 1 << 20;
+const disk = path.join(os.tmpdir(), `disk_${process.pid}`);
+const options = {skip: process.getuid() !== 0 && 'only root can make a small disk'};
+let backend, anna;
+
+before(async () => {
+  if (options.skip) return;
+  fs.mkdirSync(disk);
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=700m', 'none', disk]);
+  backend = await Backend.start(path.join(disk, 'b'));
+  anna = await backend.join('Anna');
+});
+after(() => {
+  backend?.process.kill('SIGKILL');
+  if (!options.skip) execFileSync('umount', ['-l', disk]), fs.rmdirSync(disk);
+});
+
+const upload = (name, size) => backend.send('POST', `files/${name}`, new Uint8Array(size), anna);
+function leave(room) {
+  fs.rmSync(path.join(disk, 'filler'), {force: true});
+  const {bavail, bsize} = fs.statfsSync(disk);
+  execFileSync('fallocate', ['-l', String(bavail * bsize - room), path.join(disk, 'filler')]);
+}
+
+test('one account cannot fill the disk', options, async () => {
+  let sent = 0;
+  while (sent < 30 && (await upload('a.bin', 20 * MB).catch(() => ({}))).status === 201) sent++;
+  const {bavail, bsize} = fs.statfsSync(disk);
+  assert.ok(sent > 1 && bavail * bsize > 300 * MB, `${sent} files, ${bavail * bsize / MB} MB are left`);
+  const ben = await backend.join('Ben');
+  assert.equal((await backend.send('POST', 'files/b.bin', new Uint8Array(5 * MB), ben)).status, 201);
+});
+
+test('on a full disk uploads end first, then records, and players still come in and read', options, async () => {
+  const script = {name: 'Tag', source: 'class Tag {}', kind: 'mode', isPublished: true};
+  leave(200 * MB);
+  assert.match((await upload('a.bin', 100)).error, /full|room/);
+  assert.ok((await backend.call('SaveCommunityGameMode', script, anna)).result);
+  leave(60 * MB);
+  assert.match((await backend.call('SaveCommunityGameMode', script, anna)).error, /full/);
+  assert.equal(await backend.join('Carl'), undefined);
+  const {result: session} = await backend.call('LogInAsyncCaseInsensitive', {emailOrUsername: 'Anna', password: 'hunter2'});
+  assert.equal((await backend.call('GetCommunityGameModes', {kind: 'mode', returnCount: 9, apiVersion: 1}, session)).result.modes.length, 1);
+  leave(450 * MB);
+  assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(9)}, anna)).status, 200);
+});
+
+test('files that no record names go after an hour', options, async () => {
+  const [used, unused, fresh] = await Promise.all(['kept replay.bin', 'b.bin', 'c.bin'].map(name => upload(name, 100)));
+  await backend.call('SaveReplay_v1', {replayFile: {__type: 'File', name: used.name, url: used.url}}, anna);
+  const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS);
+  for (const name of fs.readdirSync(folder)) if (name !== fresh.name) fs.utimesSync(path.join(folder, name), hoursAgo, hoursAgo);
+  await backend.restart();
+  await new Promise(resolve => setTimeout(resolve, 2500));
+  const left = fs.readdirSync(folder);
+  assert.ok(!left.includes(unused.name) && left.includes(fresh.name) && left.includes(encodeURIComponent(used.name)), left.join());
+});
