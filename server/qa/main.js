@@ -6,12 +6,11 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, wholeRequest} = require('./limits');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
 const {support} = require('./support');
 const {Talks} = require('./talks');
-
-const LARGEST_FILE = 64 << 20, MOST_FILES = 100, LARGEST_TEXT = 8 << 20;
 
 // Random, from the first start.
 function keyIn(folder) {
@@ -57,7 +56,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const key = keyIn(folder);
   const talks = new Talks(path.join(folder, 'talks'));
   const reports = new Reports(path.join(folder, 'reports'), talks);
-  const form = multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any();
+  const form = [wholeRequest, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
 
   const app = express();
   let devices;
@@ -67,9 +66,9 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   app.get('/api/v1/config', (request, response) => response.json(ownIn(folder, 'config.json') ?? {}));
   app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));
   app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
-  app.post('/api/issues/ingest', form, (request, response) => response.json(reports.take(JSON.parse(request.body.metadata), request.files)));
-  app.post('/api/issues/events/:id/enrich', form, (request, response) => response.json(reports.add(request.params.id, request.files)));
-  app.use(support(talks, form, () => reports.needRoom(), ownIn(folder, 'tags.json')));
+  app.post('/api/issues/ingest', form, async (request, response) => response.json(await reports.take(JSON.parse(request.body.metadata), request.files, request.ip)));
+  app.post('/api/issues/events/:id/enrich', form, async (request, response) => response.json(await reports.add(request.params.id, request.files, request.ip)));
+  app.use(support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

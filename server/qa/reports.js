@@ -2,22 +2,15 @@
 const {createHash} = require('node:crypto');
 const fs = require('node:fs');
 const path = require('node:path');
+const {promisify} = require('node:util');
 const zlib = require('node:zlib');
+const {LARGEST_UNPACKED, needRoom, takeShare} = require('./limits');
 const {clock, plain} = require('./names');
-
-const LARGEST_UNPACKED = 256 << 20;
-const LEAST_ROOM = 512 << 20;  // bytes of the disk
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
-// null for what cannot be unpacked: it is kept as it came, and the rest of its report with it.
-function unpack(bytes) {
-  try {
-    return zlib.gunzipSync(bytes, {maxOutputLength: LARGEST_UNPACKED});
-  } catch {
-    return null;
-  }
-}
+// null for what cannot be unpacked, or takes more than `room`: it is kept as it came, and the rest of its report with it.
+const unpack = (bytes, room) => promisify(zlib.gunzip)(bytes, {maxOutputLength: Math.max(room, 1)}).catch(() => null);
 
 class Reports {
   constructor(folder, talks) {
@@ -26,9 +19,22 @@ class Reports {
     fs.mkdirSync(folder, {recursive: true});
   }
 
-  take(metadata, files) {
+  // One after the other, since files are unpacked in memory. `sender`: his address.
+  take(metadata, files, sender) {
+    return this.inTurn(() => this.takeNow(metadata, files, sender));
+  }
+  add(id, files, sender) {
+    return this.inTurn(() => this.addNow(id, files, sender));
+  }
+  inTurn(work) {
+    const result = (this.last ?? Promise.resolve()).then(work);
+    this.last = result.catch(() => {});
+    return result;
+  }
+
+  async takeNow(metadata, files, sender) {
     if (typeof metadata !== 'object' || metadata === null || Array.isArray(metadata)) throw new TypeError('The metadata is no object.');
-    this.needRoom();
+    needRoom(this.folder);
     const id = digest(JSON.stringify(metadata));
     const known = this.find(id);  // a game that did not hear our answer sends its report again
     const name = known ? [known] : [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
@@ -36,17 +42,16 @@ class Reports {
     fs.mkdirSync(folder, {recursive: true});
     fs.writeFileSync(path.join(folder, 'metadata.json'), JSON.stringify(metadata, null, 2));
     fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
-    this.keep(folder, files);
+    await this.keep(folder, files, sender);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});
     return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 
-  add(id, files) {
+  async addNow(id, files, sender) {
     const name = /^[0-9a-f]{12}$/.test(id) && this.find(id);
     if (!name) throw Object.assign(new Error('There is no such report.'), {status: 404});
-    this.needRoom();
-    this.keep(path.join(this.folder, name), files);
+    await this.keep(path.join(this.folder, name), files, sender);
     return {};
   }
 
@@ -54,9 +59,13 @@ class Reports {
     return fs.readdirSync(this.folder).find(name => name.endsWith(` ${id}`));
   }
 
-  keep(folder, files = []) {
+  async keep(folder, files = [], sender) {
+    let room = LARGEST_UNPACKED;
     for (const {fieldname, originalname, buffer} of files) {
-      const unpacked = originalname.endsWith('.qzgz') && unpack(buffer);
+      const unpacked = originalname.endsWith('.qzgz') && await unpack(buffer, room), {length} = unpacked || buffer;
+      room -= length;
+      takeShare(this.folder, sender, length);
+      needRoom(this.folder, length);
       const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';  // a disk takes 255 bytes
       const known = ['screenshot', 'logs', 'hierarchy'].includes(fieldname);
       fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
@@ -67,11 +76,6 @@ class Reports {
   pictures(files = []) {
     const file = files.find(({fieldname}) => fieldname === 'screenshot');
     try { return file ? [this.talks.keepPicture(file.buffer)] : []; } catch { return []; }
-  }
-
-  needRoom() {
-    const {bavail, bsize} = fs.statfsSync(this.folder);
-    if (bavail * bsize < LEAST_ROOM) throw Object.assign(new Error('The disk is full.'), {status: 507});
   }
 }
 

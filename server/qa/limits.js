@@ -1,0 +1,38 @@
+// How much may be sent to the service, before anybody reads it. Every tester's game has the key, so one of them may be a stranger's.
+const fs = require('node:fs');
+
+const MB = 1 << 20;
+const LARGEST_FILE = 64 * MB, MOST_FILES = 100, LARGEST_TEXT = 8 * MB;
+const LARGEST_REQUEST = 256 * MB;    // with all its files
+const LARGEST_UNPACKED = 256 * MB;   // of one request, all files together
+const LEAST_ROOM = 512 * MB;         // of the disk
+const DAY = 24 * 3600 * 1000;
+
+const tooMuch = (status, error) => Object.assign(new Error(error), {status});
+
+// What is free for more, in the disk that holds the folder.
+function roomIn(folder) {
+  const {bavail, bsize} = fs.statfsSync(folder);
+  return bavail * bsize - LEAST_ROOM;
+}
+function needRoom(folder, bytes = 0) {
+  if (roomIn(folder) < bytes) throw tooMuch(507, 'The disk is full.');
+}
+
+// An address may take a third of the room that is left each day, so that none shuts out the others.
+const taken = new Map();  // {bytes, until}, by address
+function takeShare(folder, address, bytes) {
+  const known = taken.get(address), own = known?.until > Date.now() ? known : {bytes: 0, until: Date.now() + DAY};
+  if (own.bytes + bytes > roomIn(folder) / 3) throw tooMuch(507, 'The disk has no room for more from you today.');
+  own.bytes += bytes;
+  taken.set(address, own);
+}
+
+// Before a form is read, which takes memory.
+function wholeRequest(request, response, next) {
+  const bytes = Number(request.get('Content-Length'));
+  if (!(bytes >= 0)) return next(tooMuch(411, 'Say how long it is.'));
+  next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);
+}
+
+module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, wholeRequest};
