@@ -22,7 +22,7 @@ async function read(reply) {
   return JSON.parse(Buffer.concat(parts));
 }
 
-// A chat-completion request, and its response. A model that the settings name goes before that of the request.
+// A chat-completion request, and its response. Which model answers is for the settings to say.
 async function ask(request, signal) {
   const [address, key, model] = settings();
   try {

@@ -6,26 +6,41 @@ const fs = require('node:fs');
 const fsp = require('node:fs/promises');
 const os = require('node:os');
 const path = require('node:path');
+const {Tries} = require('./cloud/tries');
 
 const PAINTER = process.env.GRAVELMAW_PAINTER ?? path.join(__dirname, '../../build/release/painter');
 const AT_ONCE = Math.max(1, Math.min(3, os.cpus().length >> 1));
 const PAINTS_FOR = 120 * 1000, HOLDS_FOR = 100 * 1000, KEEPS_FOR = 10 * 60 * 1000;
 const LARGEST = 32 << 20;  // bytes of a model's picture
+const fromModel = new Tries(2000, 24 * 3600 * 1000);  // pictures of all players: somebody pays for them. After that our painter works alone
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
-// ---- One after another
+// ---- One after another, and the players in turn: who orders much holds up himself
 
 let running = 0;
-const waiting = [];
-async function inQueue(work) {
-  if (running >= AT_ONCE) await new Promise(resolve => waiting.push(resolve));
+const waiting = new Map();  // by player, whoever had the last turn last
+const ahead = player => [...waiting].reduce((sum, [other, orders]) => sum + (other === player ? orders.length : 1), 0);
+
+function letNextIn() {
+  if (running >= AT_ONCE || !waiting.size) return;
+  const [player, orders] = waiting.entries().next().value;
+  waiting.delete(player);
+  if (orders.length > 1) waiting.set(player, orders.slice(1));
   running++;
+  orders[0]();
+}
+
+async function inQueue(player, work) {
+  await new Promise(resolve => {
+    waiting.set(player, [...waiting.get(player) ?? [], resolve]);
+    letNextIn();
+  });
   try {
     return await work();
   } finally {
     running--;
-    waiting.shift()?.();
+    letNextIn();
   }
 }
 
@@ -44,6 +59,7 @@ function paint(job) {
 // ---- A model's picture
 
 async function askModel(prompt, file) {
+  fromModel.add('');
   const [address, key, model] = process.env.GRAVELMAW_PICTURE_MODEL.split(' ');
   const reply = await fetch(address, {
     method: 'POST', headers: {'Content-Type': 'application/json', Authorization: `Bearer ${key}`}, signal: AbortSignal.timeout(PAINTS_FOR),
@@ -61,7 +77,8 @@ let lastSeconds = 6;
 const made = new Map();  // by token: what the address answers, once it is known
 
 // Not for what the painter makes without an example, nor where the player gave his own.
-const asksModel = ({kind, from, reference}) => process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference;
+const asksModel = ({kind, from, reference}) =>
+  process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('');
 
 // Gives the files of the picture to `keep`, which stores them. `example`: bytes of a picture that the player gave.
 async function make(order, example, keep) {
@@ -82,12 +99,12 @@ async function make(order, example, keep) {
   }
 }
 
-const makeNow = (job, example, keep) => inQueue(() => make(job, example, keep));
+const makeNow = (job, example, keep, player) => inQueue(player, () => make(job, example, keep));
 
-// Begins at once. The address answers when the picture is there.
-function order(job, example, keep) {
-  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + waiting.length) / AT_ONCE));
-  const result = makeNow(job, example, keep).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
+// The address answers when the picture is there.
+function order(job, example, keep, player) {
+  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(player)) / AT_ONCE));
+  const result = makeNow(job, example, keep, player).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
   made.set(token, result);
   result.then(() => setTimeout(() => made.delete(token), KEEPS_FOR).unref());
   return {done: result, ktx2WaitUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`, estimatedSeconds: seconds};

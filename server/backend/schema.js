@@ -6,7 +6,7 @@ const TYPES = ['String', 'Number', 'Boolean', 'Date', 'Object', 'Array', 'File']
 
 const classes = {
   _User: {
-    isAdmin: 'Boolean', isAlpha: 'Boolean', loginName: 'String', loginEmail: 'String', currentVersion: 'Number', utcOffsetMinutes: 'Number',
+    isAdmin: 'Boolean', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date', deletionExtendedTo: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object',

@@ -1,28 +1,44 @@
 const {randomInt} = require('node:crypto');
-const {MASTER, signedIn, text} = require('./checks');
+const {MASTER, signedIn, wrong, text} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
 const {checkFields, needRoom} = require('./guards');
-const {Tries} = require('./tries');
+const {checkName} = require('./names');
+const {Tries, Guesses, addressOf} = require('./tries');
 
 const DAY = 24 * 3600 * 1000;
 const GRACE = 7 * DAY;  // from the mark to the deletion
 const CODE_LIFE = 15 * 60 * 1000, CODE_PAUSE = 60 * 1000, CODE_TRIES = 5;
-// A stranger can lock a player out by guessing, but only from the stranger's own address, unless he has many of them.
-const wrongHere = new Tries(10, 15 * 60 * 1000), wrongAnywhere = new Tries(200, DAY), wrongCodes = new Tries(50, DAY);
+const wrongCodes = new Tries(50, DAY);
+const passwords = new Guesses(200), registrations = new Tries(30, 3600 * 1000);  // of an address
+const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
-const LONGEST_NAME = 100, LONGEST_PASSWORD = 200;
+const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 
-Parse.Cloud.beforeSave(Parse.User, async ({object, master}) => {
-  if (object.isNew()) await needRoom();
-  const changed = object.dirtyKeys();
+Parse.Cloud.beforeSave(Parse.User, async request => {
+  const {object, master} = request, changed = object.dirtyKeys();
   if (!master && !changed.every(key => PLAYERS_OWN.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
   if (master) checkFields(object);
-  for (const key of ['username', 'email'])
-    if (object.get(key)?.length > LONGEST_NAME) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, `That ${key} is too long.`);
+  if (object.isNew()) await register(request);
+  if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
   // The keys in small letters let them log in without minding the case.
-  if (object.get('username')) object.set('loginName', object.get('username').toLowerCase());
+  if (changed.includes('username')) object.set(await checkName(object));
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
 });
+
+async function register(request) {
+  await needRoom();
+  const address = addressOf(request);
+  if (!request.master && registrations.isOver(address)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'Too many new accounts. Try again in an hour.');
+  registrations.add(address);
+  request.object.set('places', placesOf(request));
+}
+
+// By these a player is known again: then nobody shuts him out by guessing his password.
+const placesOf = request => [request.installationId, addressOf(request)].filter(Boolean);
+async function remember(user, request) {
+  const known = user.get('places') ?? [], places = placesOf(request);
+  if (!places.every(place => known.includes(place))) await user.save({places: [...new Set([...places, ...known])].slice(0, MOST_PLACES)}, MASTER);
+}
 
 // Addresses come first: a name that looks like another's address must not get that one's codes.
 async function findUser(emailOrUsername) {
@@ -37,20 +53,17 @@ function wrongLogin(why = 'Invalid username/password.') {
 // Runs `enter` for the user whose password the request holds.
 async function withPassword(request, enter) {
   const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'password', LONGEST_PASSWORD);
-  const here = `${request.ip} ${user?.id}`;
-  if (wrongHere.isOver(here) || wrongAnywhere.isOver(user?.id)) throw wrongLogin('Too many wrong passwords. Try again later.');
-  try {
+  const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request), secret = user?.id ?? 'nobody';
+  if (passwords.isOver(secret, who, place !== undefined || !user)) throw wrongLogin('Too many wrong passwords. Try again later.');
+  return passwords.count(secret, who, () => {
     if (!user) throw wrongLogin();
-    return await enter(user, password);
-  } catch (error) {
-    wrongHere.add(here);
-    if (user) wrongAnywhere.add(user.id);
-    throw error;
-  }
+    return enter(user, password);
+  });
 }
 
 define('LogInAsyncCaseInsensitive', anybody, perMinute(60), request => withPassword(request, async (user, password) => {
   const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
+  await remember(user, request);
   return session.getSessionToken();
 }));
 
@@ -64,7 +77,6 @@ define('ValidateAndUpdateUserVersion', account, perMinute(60), async request => 
 
 define('ChangeUsername', account, perHour(30), async request => {
   const username = text(request, 'username');
-  if ([...username].length < 3 || [...username].length > 20) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'A username has 3 to 20 characters.');
   await signedIn(request).save({username}, MASTER);
   return {username};
 });

@@ -3,30 +3,28 @@
 const {randomBytes} = require('node:crypto');
 const {wrong, text, optionalText, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
+const {Tries} = require('./tries');
 const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
 const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
-const MOST_TOKENS = 16_000, TOKENS_A_DAY = 2_000_000;  // of an answer; of a player, with what he sends
+const MOST_TOKENS = 16_000;  // of an answer
+const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
 
 const jobs = new Map(), turns = new Map();
 const id = () => randomBytes(16).toString('hex');
 
-// ---- What a player has used today
+// ---- What players have used in a day
 
-let day = '';
-const used = new Map();
-function usedBy(player) {
-  const today = new Date().toISOString().slice(0, 10);
-  if (today !== day) {
-    used.clear();
-    day = today;
-  }
-  return used.get(player) ?? 0;
+const used = new Tries(TOKENS_A_DAY, DAY), usedByAll = new Tries(TOKENS_OF_ALL, DAY);
+function count(player, tokens) {
+  used.add(player, tokens);
+  usedByAll.add('', tokens);
 }
-const count = (player, tokens) => used.set(player, Math.max(usedBy(player) + tokens, 0));
 const tokensOf = usage => Math.max(Number(usage?.total_tokens) || 0, (Number(usage?.prompt_tokens) || 0) + (Number(usage?.completion_tokens) || 0));
-const guess = request => Math.ceil(JSON.stringify(request).length / 4);  // of what is sent: who gives up has had it read, too
+
+// The most that it can cost: whoever gives up may have to pay for all of it.
+const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request.max_completion_tokens;
 
 // ---- Jobs
 
@@ -51,30 +49,34 @@ define('ScriptAI_Start', account, perMinute(30), request => {
 
 // No more of a request than the assistant needs.
 function plain(request) {
-  const {model: name, messages, tools, response_format: format, max_completion_tokens: most} = request ?? {};
+  const {messages, tools, response_format: format, max_completion_tokens: most} = request ?? {};
   if (!Array.isArray(messages) || !messages.length || messages.length > 200) wrong('There is nothing to say.');
   return {
-    ...(typeof name === 'string' && {model: name.slice(0, 100)}), messages,
+    messages,
     max_completion_tokens: Math.min(Math.max(Math.round(Number(most)) || 256, 1), MOST_TOKENS),
     ...(Array.isArray(tools) && tools.length && {tools: tools.slice(0, 20)}), ...(format?.type === 'json_object' && {response_format: {type: 'json_object'}}),
   };
 }
 
+// One after the other. The same question, sent again, is the same turn.
 define('ScriptAI_Turn', account, perMinute(60), request => {
   const player = request.user.id, job = jobs.get(text(request, 'jobId', 40));
   if (job?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
+  const question = plain(request.params.request), asked = JSON.stringify(question), last = turns.get(job.turns.at(-1));
+  if (last?.answer.done === false) return last.asked === asked ? {turnId: job.turns.at(-1)} : refuse('[COOLDOWN] Wait for the last answer.');
   if (job.turns.length >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
-  if (usedBy(player) >= TOKENS_A_DAY) refuse('[BUDGET] That was all for today.');
-  const turnId = id(), turn = {player, answer: {done: false}};
-  const question = plain(request.params.request), sent = guess(question);
-  count(player, sent);
-  const asked = model.ask(question, job.abort.signal);
+  if (used.isOver(player) || usedByAll.isOver('')) refuse('[BUDGET] That was all for today.');
+  const turnId = id(), turn = {player, asked, answer: {done: false}}, cost = worst(question);
+  count(player, cost);
   job.turns.push(turnId);
   turns.set(turnId, turn);
-  asked.then(response => {
-    count(player, Math.max(tokensOf(response.usage) - sent, 0));
+  model.ask(question, job.abort.signal).then(response => {
+    count(player, (tokensOf(response.usage) || cost) - cost);
     turn.answer = {done: true, ok: true, response};
-  }, error => { turn.answer = {done: true, ok: false, error: error.kind}; });
+  }, error => {
+    if (!job.abort.signal.aborted) count(player, -cost);
+    turn.answer = {done: true, ok: false, error: error.kind};
+  });
   return {turnId};
 });
 

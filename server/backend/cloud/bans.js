@@ -1,6 +1,6 @@
 // Who may not enter a player's sessions, or a world.
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
-const {define, account, perMinute} = require('./rights');
+const {define, perMinute} = require('./rights');
 const {findAll} = require('./records');
 
 const MINUTE = 60 * 1000, MOST_MINUTES = 366 * 24 * 60;
@@ -29,7 +29,7 @@ function sessionsOwner(request) {
 
 define('mp_ban', sessionsOwner, perMinute(60), (request, scope) => ban(scope, request));
 define('mp_unban', sessionsOwner, perMinute(60), async (request, scope) => { await lift(scope, text(request, 'userObjectId', 40)); });
-define('mp_listBans', account, perMinute(60), async request => (await living(`sessions ${text(request, 'ownerObjectId', 40)}`)).filter(one => one.get('user')).map(one => ({
+define('mp_listBans', sessionsOwner, perMinute(60), async (request, scope) => (await living(scope)).filter(one => one.get('user')).map(one => ({
   userObjectId: one.get('user').id, username: one.get('user').get('username'), reason: one.get('reason'), bannedBy: one.get('by')?.get('username') ?? '',
   expiresInMinutes: one.get('until') ? Math.max(1, Math.ceil((one.get('until') - Date.now()) / MINUTE)) : 0,
 })));

@@ -1,16 +1,19 @@
 // Events of free roam: each player's best in each kind, and who wins most.
 const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
-const {findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
+const {queryOf, findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
 
-function eventType(request) {
-  const type = text(request, 'eventType', 40);
-  return /^\w+$/.test(type) ? type : wrong('There is no such event.');
-}
+// As the game has them in freeroam_event_type.cpp. All players get the boards of all kinds, so nobody may invent some.
+const KINDS = [
+  'BestScore2Min', 'HighestJump2Min', 'LongestJump2Min', 'LongestCombo2Min', 'DestructionDerby', 'SumoRing', 'KingOfTheHill', 'ReachAPoint',
+  'CheckpointRace', 'CollectKRB', 'Tag', 'PropHunt', 'TrickScoreFrenzy', 'HotZoneTricks', 'BoostGateRush', 'CaptureTheFlag', 'FireworkShootout',
+  'MoneyDropFrenzy', 'FollowTheLeader', 'BombHotPotato', 'MusicalTrucks', 'GhoulTag', 'PinataSmash',
+];
+const eventType = request => KINDS.find(kind => kind === text(request, 'eventType', 40)) ?? wrong('There is no such event.');
 
 async function player(request) {
   const user = await request.user.fetch(MASTER);
@@ -29,7 +32,7 @@ define('PostEventRecord_v2', account, perMinute(60), async request => {
 
 define('PostEventWin_v2', account, perMinute(30), async request => {
   const user = await player(request), EventType = eventType(request);
-  const [last] = sortedBy(await findAll('EventWin', {user}), one => one.createdAt);
+  const last = await queryOf('EventWin', {user}).descending('createdAt').first(MASTER);
   if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
   await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
 });
@@ -49,7 +52,7 @@ define('GetEventLeaderboards', anybody, perMinute(60), async request => {
 
 define('GetEventChampions', anybody, perMinute(60), async request => {
   const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
-  for (const win of (await findAll('EventWin', {}, 'user')).filter(one => isShown(one) && one.createdAt > since)) {
+  for (const win of (await queryOf('EventWin', {}).greaterThan('createdAt', new Date(since)).include('user').findAll(MASTER)).filter(isShown)) {
     const name = win.get('user').get('username');
     wins.set(name, {count: (wins.get(name)?.count ?? 0) + 1, liveryId: win.get('liveryId') ?? ''});
   }

@@ -1,5 +1,5 @@
 // What holds for every class, whoever writes or asks.
-const {refuse} = require('./checks');
+const {isAdmin, refuse} = require('./checks');
 const {room} = require('../files');
 const {classes, open} = require('../schema');
 
@@ -32,6 +32,34 @@ function checkPatterns(condition) {
   }
 }
 
-for (const name of open) Parse.Cloud.beforeFind(name, ({query, master}) => master || checkPatterns(query.toJSON().where));
+Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkPatterns(query.toJSON().where));
+
+// ---- Pictures that players had made: all see them, but what one wished for is his own. So nobody can search for it either.
+
+const PRIVATE = ['userPrompt', 'editPrompt', 'selectedPills', 'moderationReason', 'user'];
+
+const keysIn = value => typeof value !== 'object' || value === null ? []
+  : Object.entries(value).flatMap(([key, inner]) => [key.split('.')[0], ...keysIn(inner)]);
+
+function checkPrivate({query, user, master}) {
+  const {where = {}, order = ''} = query.toJSON();
+  if (master) return;
+  checkPatterns(where);
+  if (isAdmin({user}) || (user && where.user?.objectId === user.id)) return;
+  const sorts = order.split(',').map(key => key.replace('-', ''));
+  if ([...keysIn(where), ...sorts].some(key => PRIVATE.includes(key))) refuse('That is for whoever had it made.');
+  if (!user && !where.objectId) throw new Parse.Error(Parse.Error.INVALID_SESSION_TOKEN, 'Invalid session token');
+}
+
+function hidePrivate({objects, user, master}) {
+  if (master || isAdmin({user})) return;
+  for (const object of objects)
+    if (!user || object.get('user')?.id !== user.id) for (const key of PRIVATE) object.unset(key);
+}
+
+for (const name of open.filter(one => 'user' in classes[one])) {
+  Parse.Cloud.beforeFind(name, checkPrivate);
+  Parse.Cloud.afterFind(name, hidePrivate);
+}
 
 module.exports = {checkFields, needRoom};

@@ -8,6 +8,7 @@ const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, aske
 const {newsOf} = require('./league_news');
 const {standingsOf} = require('./league_standings');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
+const {Guesses, addressOf} = require('./tries');
 const files = require('../files');
 
 const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4;
@@ -89,9 +90,15 @@ async function eventsOf(request, league) {
 
 define('GetLevelGroup_v2', anybody, perMinute(300), async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
 
+const guesses = new Guesses(Infinity);
+async function guessed(request, code) {
+  const who = request.user?.id ?? addressOf(request);
+  return guesses.isOver('codes', who) ? undefined : guesses.count('codes', who, () => leagueByCode(code));
+}
+
 define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
   const code = optionalText(request, 'inviteCode').toUpperCase();
-  const league = code ? await leagueByCode(code) : await askedLeague(request);
+  const league = code ? await guessed(request, code) : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
   const season = rotationAt(league), edits = request.params.forEdit === true && manages(request, league), next = league.get('next');
   const {excludeFromRotation, rotationPeriodDays, rotationAnchor} = periodOf(edits && season.end ? rotationAt(league, season.end) : season);

@@ -1,13 +1,13 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
-const {LARGEST_PAGE, findAll, findByIds, byId, inTurn, wire, sortedBy, upload} = require('./records');
+const {LARGEST_PAGE, findAll, findByIds, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
 const MOST_PLAYS_TO_DELETE = 99;
 const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
-const MOST_MODES = 50;
+const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
 
 const manages = (request, level) => isOwner(request, level) || isAdmin(request);
 const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
@@ -81,6 +81,7 @@ async function addRevision(level, request, files) {
 
 // A level counts as published only once its revision is there.
 define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), (request, known) => inTurn(`save ${request.user.id}`, async () => {
+  if (!known) await needPlace('PublishedLevel', {Owner: request.user}, MOST_LEVELS);
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? newLevel(request.user);
   await describe(level, request);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};

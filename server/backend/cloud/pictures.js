@@ -3,20 +3,24 @@
 const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {findAll, findOne} = require('./records');
+const {Tries} = require('./tries');
 const files = require('../files');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
-const MOST_AT_ONCE = 3, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
+const MOST_AT_ONCE = 3, MOST_A_DAY = 100, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
 
 const running = new Map();  // by player: how many are on their way
+const today = new Tries(MOST_A_DAY, 24 * 3600 * 1000);
 function enter(user) {
   const count = running.get(user.id) ?? 0;
+  if (today.isOver(user.id)) refuse('[COOLDOWN] Those were all pictures for today.');
   if (count >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
   running.set(user.id, count + 1);
+  today.add(user.id);
   return () => running.set(user.id, running.get(user.id) - 1);
 }
 
@@ -59,7 +63,7 @@ async function order(request, record, job, example, names) {
     leave();
     throw error;
   }
-  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names));
+  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names), user.id);
   done.then(({status}) => {
     leave();
     if (status !== 200) return record.save({status: 'failed'}, MASTER);
@@ -195,7 +199,7 @@ define('AI_CreateTexture', account, perMinute(30), request => once(request, asyn
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {
     const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
     await event.save({resultFile, iconFile}, MASTER);
-  }).finally(leave);
+  }, request.user.id).finally(leave);
   return event;
 }));
 

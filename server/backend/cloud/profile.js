@@ -1,12 +1,13 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
 const {MASTER, wrong, whole, texts} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {findAll, sortedBy, upload} = require('./records');
+const {findAll, needPlace, sortedBy, upload} = require('./records');
 const files = require('../files');
 
-const MOST_POSTERS = 50;
+const MOST_POSTERS = 50, MOST_PHOTOS = 1000;
 
 define('UploadScreenshot', account, perMinute(30), async request => {
+  await needPlace('FacebookScreenshot', {user: request.user}, MOST_PHOTOS);
   const image = await upload(request, 'imageBytes', 'photo.jpg') ?? wrong('There is no photo.');
   const photo = await new Parse.Object('FacebookScreenshot').save({user: request.user, image}, MASTER);
   return {__type: 'Object', className: 'FacebookScreenshot', objectId: photo.id, image};

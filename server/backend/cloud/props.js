@@ -1,14 +1,15 @@
 // Packs of props. Each is for its owner alone.
 const {MASTER, text} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
-const {findAll, wire, page, sortedBy, mentions, upload} = require('./records');
+const {findAll, needPlace, wire, page, sortedBy, mentions, upload} = require('./records');
 
-const PACK = 'CommunityLevelProp';
+const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
 const nameIn = request => text(request, 'name').slice(0, 100);
 
 define('SaveCommunityLevelProp', account, perMinute(30), async request => {
+  await needPlace(PACK, {Owner: request.user}, MOST_PACKS);
   const pack = new Parse.Object(PACK, {Owner: request.user, Name: nameIn(request)});
   const data = await upload(request, 'dataBytes', 'props.bin'), screenshot = await upload(request, 'screenshotBytes', 'Screenshot.jpg');
   if (!data) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'The pack has no data.');

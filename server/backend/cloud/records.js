@@ -1,6 +1,6 @@
 // Records that only our functions read and write. Lists are filtered and sorted here, not in the database: this backend
 // serves a few machines.
-const {MASTER, signedIn, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {MASTER, signedIn, wrong, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
 const files = require('../files');
 
 const LARGEST_PAGE = 100;
@@ -19,6 +19,11 @@ async function byId(className, objectId) {
   const record = await findOne(className, {objectId}, 'Owner');
   if (!record) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return record;
+}
+
+// A player may have so many of them.
+async function needPlace(className, equal, most) {
+  if (await queryOf(className, equal).count(MASTER) >= most) wrong('You have too many of these. Delete some.');
 }
 
 async function owned(request, className, objectId) {
@@ -51,8 +56,9 @@ function wire(record, {without = [], ...more} = {}) {
 }
 
 // The token is the number of records before the page.
+const firstOf = request => Math.max(Number.parseInt(optionalText(request, 'pgToken')) || 0, 0);
 function page(request, all, key, present = record => wire(record)) {
-  const first = Math.max(Number.parseInt(optionalText(request, 'pgToken')) || 0, 0);
+  const first = firstOf(request);
   const end = first + whole(request, 'returnCount', 1, LARGEST_PAGE);
   return {[key]: all.slice(first, end).map(present), next_page: end < all.length ? String(end) : null};
 }
@@ -69,4 +75,4 @@ function upload(request, name, fileName) {
   return typeof base64 === 'string' && base64 ? files.save(fileName, Buffer.from(base64, 'base64')) : undefined;
 }
 
-module.exports = {LARGEST_PAGE, queryOf, findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions, upload};
+module.exports = {LARGEST_PAGE, queryOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, mentions, upload};

@@ -1,9 +1,11 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
 const {MASTER, wrong, text, optionalText, texts, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
-const {queryOf, findByIds, byId, wire, page, sortedBy, mentions} = require('./records');
+const {queryOf, findByIds, byId, needPlace, wire, firstOf, page, sortedBy, mentions} = require('./records');
 
 const SCRIPT = 'CommunityGameMode';
+const MOST_SCRIPTS = 300;  // of one player
+const AT_A_TIME = 5, LONGEST_PAGE = 1_000_000;
 const MOST_FILES = 100, MOST_PROPERTIES = 100, LONGEST_TEXT = 500_000;  // of one script, with all its files
 
 const maySee = (request, script) => script.get('IsPublished') || isOwner(request, script);
@@ -30,6 +32,7 @@ function propertiesIn({propertySchema}) {
 
 define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), async (request, known) => {
   const {kind, isPublished} = request.params;
+  if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS);
   const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: text(request, 'name').slice(0, 100),
@@ -56,10 +59,20 @@ define('GetCommunityGameModes', anybody, perMinute(120), async request => {
     (owner ? script.get('Owner')?.id === owner && maySee(request, script) : script.get('IsPublished')) &&
     script.get('ApiVersion') <= whole(request, 'apiVersion') && mentions(request, script.get('Name'), ...script.get('Tags')));
   const sorted = sortedBy(scripts, script => request.params.sortBy === 'popular' ? script.get('UseCount') : script.updatedAt);
-  const shown = page(request, sorted, 'modes', script => script);
-  const complete = await findByIds(SCRIPT, shown.modes.map(script => script.id), 'Owner');  // with their texts
-  return {...shown, modes: shown.modes.map(({id}) => wire(complete.find(script => script.id === id))).filter(Boolean)};
+  return withTexts(page(request, sorted, 'modes', script => script), firstOf(request));
 });
+
+// Scripts can be long: then a page ends earlier.
+async function withTexts({modes: listed, next_page: next}, first) {
+  const modes = [];
+  for (let at = 0, length = 0; at < listed.length; at += AT_A_TIME) {
+    if (length > LONGEST_PAGE) return {modes, next_page: String(first + at)};
+    const some = listed.slice(at, at + AT_A_TIME), complete = await findByIds(SCRIPT, some.map(({id}) => id), 'Owner');
+    modes.push(...some.map(({id}) => complete.find(script => script.id === id)).filter(Boolean).map(script => wire(script)));
+    length = JSON.stringify(modes).length;
+  }
+  return {modes, next_page: next};
+}
 
 define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), async request => {
   const scripts = (await findByIds(SCRIPT, texts(request, 'objectIds', 100))).filter(script => maySee(request, script));

@@ -4,7 +4,8 @@ const {define, anybody, account, perMinute} = require('./rights');
 const {playersInWorlds} = require('./world_sessions');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
-const TAKEN_OVER_AFTER = 10_000;  // ms of silence, before another player may speak for a session
+// ms of silence, before another player may speak for a session: two heartbeats that he sends in each such state
+const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
 const sessions = new Map();
 
@@ -18,7 +19,7 @@ const ofVersion = request => living().filter(session => session.appVersion === o
 define('PostSessionHeartbeat_v2', account, perMinute(120), request => {
   const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
   const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
-  if (known && known.speaker !== speaker && Date.now() - known.heard < TAKEN_OVER_AFTER) refuse('Another player speaks for it.');
+  if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
   if (!known && own.length >= MOST_EACH) sessions.delete(own[0].listing.sessionKey);
 
   const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
@@ -28,7 +29,7 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), request => {
   sessions.delete(sessionKey);
   if (listing.players)
     sessions.set(sessionKey, {
-      speaker, listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
+      speaker, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
       appVersion: optionalText(request, 'appVersion', 64), joinCode: optionalText(request, 'joinCode', 16),
     });
   return {};
@@ -45,10 +46,12 @@ define('ListSessions_v2', anybody, perMinute(120), request => {
   };
 });
 
-// A machine always has the same code, so it means the session that was heard of last.
+// A machine always has the same code, so it means its session that was heard of last. Somebody else who uses the code gets
+// nobody, as long as a session of its own lives.
 define('FindSessionByJoinCode_v2', anybody, perMinute(60), request => {
   const code = text(request, 'joinCode').toUpperCase();
-  const listing = ofVersion(request).findLast(session => session.joinCode === code)?.listing;
+  const all = ofVersion(request).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);
+  const listing = all.findLast(session => session.founder === first.founder)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
 });
 

@@ -10,7 +10,7 @@ const {Guesses} = require('./tries');
 const {save} = require('../files');
 
 const DAY = 24 * 3600 * 1000, GRACE = 7 * DAY;  // from closing a world to its end
-const MOST_LISTED = 3;  // of one player; older ones leave the list
+const MOST_WORLDS = 50, MOST_LISTED = 3;  // of one player; older ones leave the list
 const LEAST_PLAYERS = 2, MOST_PLAYERS = 16, LONGEST_NAME = 60;
 
 // ---- Roles
@@ -102,6 +102,7 @@ define('buildworld_create_v3', account, perMinute(30), request => inTurn(`world 
   const name = nameIn(request), baseLevelId = optionalText(request, 'baseLevelId', 40), own = await ownWorlds(request.user);
   const level = baseLevelId ? await findOne('PublishedLevel', {objectId: baseLevelId}) : undefined;
   const known = own.find(world => world.get('name') === name && world.get('baseLevelId') === baseLevelId);
+  if (!known && own.length >= MOST_WORLDS) wrong('You have too many worlds. Close some.');
   const world = known ?? new Parse.Object('BuildWorld', {
     Owner: request.user, name, baseLevelId, baseLevelName: level?.get('Name') ?? '', revision: 0, presence: [], trusted: [],
   });

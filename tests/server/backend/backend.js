@@ -44,8 +44,8 @@ class Backend {
   }
 
   // The answer's body, with its status. `as`: a session, or "master".
-  async send(method, route, body, as) {
-    const headers = {'X-Parse-Application-Id': this.id, 'X-Parse-Windows-Key': this.key, 'Content-Type': 'application/json'};
+  async send(method, route, body, as, more) {
+    const headers = {'X-Parse-Application-Id': this.id, 'X-Parse-Windows-Key': this.key, 'Content-Type': 'application/json', ...more};
     if (as === 'master') headers['X-Parse-Master-Key'] = this.masterKey;
     else if (as) headers['X-Parse-Session-Token'] = as;
     const raw = typeof body === 'string' || body instanceof Uint8Array;

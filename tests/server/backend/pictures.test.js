@@ -14,7 +14,7 @@ async function call(as, name, parameters = {}) {
   assert.equal(code, undefined, `${name}: ${error}`);
   return result;
 }
-const record = async (className, id) => await backend.send('GET', `classes/${className}/${id}`);
+const record = async (className, id, as) => await backend.send('GET', `classes/${className}/${id}`, undefined, as);
 async function waitFor(url) {
   const reply = await fetch(url);
   return {status: reply.status, body: Buffer.from(await reply.arrayBuffer())};
@@ -30,8 +30,12 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   assert.equal(first.objectId, again.objectId);
   const made = await waitFor(first.ktx2WaitUrl);
   assert.ok(made.status === 200 && isKtx2(made.body), made.body.toString().slice(0, 200));
-  const event = await record('ZOZizizaEvent', first.objectId);
+  const event = await record('ZOZizizaEvent', first.objectId, anna);
   assert.deepEqual([event.status, event.prefabName, event.userPrompt], ['complete', 'livery_pickup_1', order.userPrompt]);
+  const seen = await record('ZOZizizaEvent', first.objectId, ben);  // his own words are his
+  assert.deepEqual([seen.resultFilePng.url, seen.userPrompt, seen.user], [event.resultFilePng.url, undefined, undefined]);
+  for (const query of ['', '?where={"userPrompt":{"$regex":"\\\\Qblack\\\\E"}}', '?order=userPrompt'])
+    assert.ok((await backend.send('GET', `classes/ZOZizizaEvent${query}`, undefined, query ? ben : undefined)).code, query);
   assert.ok(isKtx2((await waitFor((await call(ben, 'AI_EnsureLiveryGpu', {eventId: first.objectId, format: 'ktx2'})).gpuUrl)).body));
 
   const actions = [{type: 'edit', description: 'a red heart', editStrokes: [{points: [[0.2, 0.55]], radius: 0.05, type: 'draw'}]}];
@@ -70,7 +74,7 @@ test('flags tell where their sides lie, and textures come with an icon', async (
   const flag = {v: 3, targetKey: 'flag', promptTemplate: 'flag_generate', userPrompt: 'a gold lion', maskKey: 'none', outputWidth: 512, outputHeight: 512, selectedPills: {COLOR: 'red'}};
   const {success, eventId, ktx2WaitUrl} = await call(dora, 'AI_Generate', flag);
   assert.ok(success && isKtx2((await waitFor(ktx2WaitUrl)).body));
-  const {transparentDebug, selectedPills, status} = await record('AIGenericEvent', eventId);
+  const {transparentDebug, selectedPills, status} = await record('AIGenericEvent', eventId, dora);
   assert.deepEqual([transparentDebug.sizes[512].alpha.regionsAtThreshold.front.uvRect.y, selectedPills.COLOR, status], [0.5, 'red', 'complete']);
 
   const texture = await call(dora, 'AI_CreateTexture', {prompt: 'cobble stones', tag: 'texture', width: 256, height: 256});

@@ -99,16 +99,17 @@ test('points are given once, messages are read once, bans hold until they are li
 
   await call(cleo, 'mp_ban', {ownerObjectId: id, userObjectId: doraId, reason: 'Rams', durationMinutes: 60});
   assert.equal((await backend.call('mp_ban', {ownerObjectId: id, userObjectId: id}, dora)).code, 119);
-  assert.deepEqual((await call(dora, 'mp_listBans', {ownerObjectId: id})).map(one => [one.username, one.expiresInMinutes]), [['Dora', 60]]);
+  assert.equal((await backend.call('mp_listBans', {ownerObjectId: id}, dora)).code, 119);
+  assert.deepEqual((await call(cleo, 'mp_listBans', {ownerObjectId: id})).map(one => [one.username, one.expiresInMinutes]), [['Dora', 60]]);
   await call(cleo, 'mp_unban', {ownerObjectId: id, userObjectId: doraId});
-  assert.deepEqual(await call(dora, 'mp_listBans', {ownerObjectId: id}), []);
+  assert.deepEqual(await call(cleo, 'mp_listBans', {ownerObjectId: id}), []);
 });
 
 test('the best of each event leads its board', async () => {
   const [emil, fred] = await Promise.all(['Emil', 'Fred'].map(name => backend.join(name)));
-  for (const [who, score] of [[emil, 50], [fred, 70], [emil, 60], [fred, 10]]) await call(who, 'PostEventRecord_v2', {eventType: 'LongJump', score});
-  await call(emil, 'PostEventWin_v2', {eventType: 'LongJump'});
-  assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).LongJump.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
+  for (const [who, score] of [[emil, 50], [fred, 70], [emil, 60], [fred, 10]]) await call(who, 'PostEventRecord_v2', {eventType: 'SumoRing', score});
+  await call(emil, 'PostEventWin_v2', {eventType: 'SumoRing'});
+  assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).SumoRing.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
   assert.deepEqual((await call(emil, 'GetEventChampions', {days: 7, limit: 25})).champions.map(one => [one.Username, one.Wins]), [['Emil', 1]]);
 });
 

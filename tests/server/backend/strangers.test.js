@@ -13,7 +13,7 @@ before(async () => {
 });
 after(() => backend.stop());
 
-const level = more => ({name: 'Canyon', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(100), levelDataBytesBinary: bytes(100), isPublished: true, ...more});
+const levelOf = more => ({name: 'Canyon', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(100), levelDataBytesBinary: bytes(100), isPublished: true, ...more});
 
 test('an upload with an endless name is refused, and others go on', async () => {
   const {code} = await backend.send('POST', `files/a${'%20'.repeat(100)}b.bin`, new Uint8Array(10), anna);
@@ -61,7 +61,7 @@ test('large bodies are for accounts that save levels', async () => {
     assert.ok(await longestWaitUntil(flooding) < 3000, `${name} ${body.subarray(0, 8)}`);
     assert.notEqual((await flooding).status, 200);
   }
-  const saved = await backend.call('SaveLevel_v6', level({levelDataBytes: bytes(5 << 20)}), anna);
+  const saved = await backend.call('SaveLevel_v6', levelOf({levelDataBytes: bytes(5 << 20)}), anna);
   assert.equal((await fetch(saved.result.revision.levelFile.url)).headers.get('content-length'), String(5 << 20));
 });
 
@@ -70,7 +70,7 @@ test('texts and lists of levels, scripts and accounts have an end', async () => 
   const kept = ({result}) => JSON.stringify(result ?? {}).length;
   for (const more of [{description: long}, {gameModes: Array(1000).fill(1)}, {gameModeData: Object.fromEntries(many.map((x, i) => [x + i, 1]))},
     {modIds: many}, {scriptedModeNames: [long]}, {gameModeData: {[long]: 1}}, {name: long}]) {
-    const answer = await backend.call('SaveLevel_v6', level(more), anna);
+    const answer = await backend.call('SaveLevel_v6', levelOf(more), anna);
     assert.ok(answer.code === WRONG || kept(answer) < 10_000, Object.keys(more)[0]);
   }
   for (const more of [{files: {hud: long.repeat(6)}}, {files: Object.fromEntries(many.map((x, i) => [x + i, '']))}, {propertySchema: Array(5000).fill({key: 'x'})}, {tags: many}]) {
@@ -88,6 +88,61 @@ test('passwords and codes are not guessed', async () => {
   assert.match((await logIn('ben@example.org', 'hunter2')).error, /Too many/);
   assert.ok((await logIn('Anna', 'hunter2')).result);
   assert.equal((await backend.send('POST', 'login', {username: 'Ben', password: 'hunter2'})).code, FORBIDDEN);
+});
+
+test('who guesses from many places shuts out strangers, not the player himself', async () => {
+  const from = device => (emailOrUsername, password) => backend.send('POST', 'functions/LogInAsyncCaseInsensitive', {emailOrUsername, password}, undefined, {'X-Parse-Installation-Id': device});
+  const owner = from('0b6f4c1e-owner'), stranger = from('5d0a77aa-stranger');
+  await backend.join('Cara');
+  assert.ok((await owner('Cara', 'hunter2')).result);
+  const codes = await Promise.all(Array.from({length: 40}, (_, i) => stranger('Cara', `guess ${i}`)));  // all at once
+  assert.equal(codes.filter(one => /Too many/.test(one.error)).length, 30);
+  assert.ok((await owner('Cara', 'hunter2')).result);
+});
+
+test('names are plain, and nobody passes for another', async () => {
+  const anna = await backend.join('Annabel'), {objectId} = await backend.send('GET', 'users/me', undefined, anna);
+  for (const username of ['Annabel ', 'Ann\nabel', '<b>Ann</b>', 'An', 'x'.repeat(30), 'Ann\u200babel'])
+    assert.equal((await backend.send('PUT', `users/${objectId}`, {username}, anna)).code, WRONG, JSON.stringify(username));
+  for (const username of ['\u0410nnabel', 'ANNABEL']) assert.ok(!await backend.join(username), username);
+  assert.ok((await backend.call('ChangeUsername', {username: 'Annab\u00e9l 2'}, anna)).result);
+});
+
+test('a session is spoken for by its own host, and keeps its code', async () => {
+  const [host, thief] = [await backend.join('Host'), await backend.join('Thief')], beat = {appVersion: '1', kind: 'lobby', playerCount: 1, open: true, listed: true, joinCode: 'ABCDE'};
+  const tell = (who, more) => backend.call('PostSessionHeartbeat_v2', {...beat, sessionKey: 'arena', ...more}, who);
+  const found = async () => (await backend.call('FindSessionByJoinCode_v2', {appVersion: '1', joinCode: 'ABCDE'})).result.sessionKey;
+  await tell(host);
+  await backend.setClock(backend.now() + 16_000);
+  assert.equal((await tell(thief, {playerCount: 0})).code, FORBIDDEN);
+  assert.ok((await tell(thief, {sessionKey: 'trap'})).result);
+  assert.equal(await found(), 'arena');
+  await tell(host, {sessionKey: 'arena 2'});
+  assert.equal(await found(), 'arena 2');
+  await backend.setClock(backend.now() + 60_000);
+  assert.ok((await tell(thief)).result, 'the host is gone');
+});
+
+test('lists have an end, whatever a player adds', async () => {
+  assert.equal((await backend.call('PostEventRecord_v2', {eventType: 'Invented', score: 5}, anna)).code, WRONG);
+  const source = 'x'.repeat(450_000);
+  for (let i = 0; i < 12; i++) await backend.call('SaveCommunityGameMode', {name: `Long ${i}`, kind: 'mod', source, apiVersion: 1, isPublished: true}, anna);
+  let modes = [], pgToken = '', pages = 0;
+  do {
+    const {result} = await backend.call('GetCommunityGameModes', {kind: 'mod', apiVersion: 1, returnCount: 50, pgToken});
+    assert.ok(JSON.stringify(result).length < 4e6);
+    modes = [...modes, ...result.modes], pgToken = result.next_page, pages++;
+  } while (pgToken);
+  assert.deepEqual([new Set(modes.map(one => one.objectId)).size, pages > 1], [12, true]);
+});
+
+test('codes of leagues are not guessed', async () => {
+  const guess = inviteCode => backend.call('GetLevelGroup_v3', {inviteCode}, anna);
+  const level = (await backend.call('SaveLevel_v6', levelOf(), anna)).result.level.objectId;
+  const {inviteCode} = (await backend.call('SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], groupName: 'Ours', published: false}, anna)).result;
+  assert.ok((await guess(inviteCode)).result.levelGroupId);
+  for (let i = 0; i < 10; i++) await guess(`ZZ${i}Z`);
+  assert.equal((await guess(inviteCode)).result.levelGroupId, undefined);
 });
 
 test('a file without an address does not end the server', async () => {

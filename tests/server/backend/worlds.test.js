@@ -77,3 +77,49 @@ test('a session that the server has forgotten is found again, and nobody can nam
   const found = await call(emil, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: false});
   assert.deepEqual([found.role, found.sessionKey], ['join', `world_${objectId}_1`]);
 });
+
+test('whoever finds a world empty may host it, and changes nothing in it', async () => {
+  const [owner, eve] = await Promise.all(['Olga', 'Eveline'].map(name => backend.join(name))), idOf = async who => (await backend.send('GET', 'users/me', undefined, who)).objectId;
+  const make = async parameters => (await backend.call('buildworld_create_v3', {maxPlayers: 8, baseLevelId: '', ...parameters}, owner)).result.objectId;
+  const worldId = await make({name: 'Quarry'}), objectId = worldId, dataBytes = Buffer.from('kept').toString('base64');
+  await backend.call('buildworld_saveState_v2', {objectId, dataBytes, revision: 1}, owner);
+  await backend.call('buildplot_define_v2', {worldId, plotId: 'a', maxObjects: 9}, owner);
+  await backend.call('buildplot_save_v2', {worldId, plotId: 'a', dataBytes, revision: 1, objectCount: 1}, owner);
+
+  assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1'}, eve)).result.role, 'host');
+  for (const [name, more] of [['buildworld_saveState_v2', {dataBytes, revision: 2}], ['buildplot_save_v2', {dataBytes, revision: 2, objectCount: 1}],
+    ['buildplot_define_v2', {assignedUserObjectId: await idOf(eve)}], ['buildplot_delete_v2', {}], ['buildplot_recover_v2', {}]])
+    assert.equal((await backend.call(name, {objectId, worldId, plotId: 'a', ...more}, eve)).code, 119, name);
+
+  // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
+  const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
+    const [plot] = (await backend.call('buildplot_load_v2', {worldId}, owner)).result;
+    return (await fetch(plot.stateUrl)).text();
+  };
+  await backend.call('buildworld_saveState_v2', {objectId, dataBytes, revision: 2}, owner);  // keeps the first state
+  await backend.setClock(backend.now() + 2 * 3600 * 1000);
+  await backend.call('buildplot_define_v2', {worldId, plotId: 'a', assignedUserObjectId: await idOf(eve)}, owner);
+  await backend.call('buildplot_save_v2', {worldId, plotId: 'a', dataBytes: spoiled, revision: 2, objectCount: 1}, eve);
+  assert.equal(await standing(), 'spoiled');
+  const [{checkpointId}] = (await backend.call('buildworld_history', {worldId}, owner)).result;
+  assert.equal((await backend.call('buildworld_restore_v2', {worldId, checkpointId, frameOnly: false}, owner)).code, undefined);
+  assert.equal(await standing(), 'kept');
+});
+
+test('who is banned stays out by each door, and passwords are not guessed', async () => {
+  const [owner, eve, guest] = await Promise.all(['Oscar', 'Evelyn', 'Gina'].map(name => backend.join(name)));
+  const {objectId} = (await backend.call('buildworld_create_v3', {name: 'Den', maxPlayers: 8, password: 'sesame'}, owner)).result, worldId = objectId;
+  const doors = [['buildworld_join_v3', {}], ['buildworld_acquireSession_v2', {networkVersion: '1'}], ['buildworld_markSessionReady_v2', {networkVersion: '1', sessionKey: `world_${worldId}_x`}],
+    ['buildworld_announce_v2', {fusionId: 1}], ['buildworld_roster_v2', {}], ['buildworld_loadState_v2', {}], ['buildplot_load_v2', {}]];
+  const through = async (who, password) => (await Promise.all(doors.map(([name, more]) => backend.call(name, {objectId, worldId, password, ...more}, who)))).filter(one => one.status === 200).length;
+
+  assert.equal(await through(eve), 0);
+  assert.equal((await backend.call('buildworld_join_v3', {objectId, password: 'sesame'}, eve)).status, 200);
+  assert.equal(await through(eve), doors.length, 'who has given it needs not give it again');
+  await backend.call('buildworld_ban', {worldId, userObjectId: (await backend.send('GET', 'users/me', undefined, eve)).objectId, reason: 'Rams', durationMinutes: 0}, owner);
+  assert.equal(await through(eve, 'sesame'), 0);
+
+  for (let i = 0; i < 10; i++) await backend.call('buildworld_join_v3', {objectId, password: `guess ${i}`}, guest);
+  assert.match((await backend.call('buildworld_join_v3', {objectId, password: 'sesame'}, guest)).error, /Too many/);
+  assert.equal(await through(owner), doors.length);
+});
