@@ -23,6 +23,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/levels/leagues/level_group.h"
 #include "game/online/levels/leagues/level_group_leaderboards.h"
+#include "game/replay/director/commentary/commentary.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/effects/compositor.h"
 #include "game/replay/ghost/replay_ghost.h"
@@ -160,6 +161,7 @@ void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& l
     if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();
+    ReplayCommentary::MakeVoicesSoon();
     std::vector<TruckRoot*> trucks;
     for (const Ref<TruckRoot>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
     session.player_ = player;

@@ -151,7 +151,8 @@ TEST_F(DirectorTest, AFreestyleRunBecomesABroadcast) {
     EXPECT_LT(edit.CrowdLevelAt(21), 0.4f);
     for (const auto* sounds : {&edit.sounds, &edit.crowdSounds}) {
         EXPECT_GE(sounds->size(), 3u);
-        for (const ReplaySound& sound : *sounds) EXPECT_TRUE(ReplaySfxCatalog::Find(sound.sound)) << sound.sound;
+        for (const ReplaySound& sound : *sounds)
+            EXPECT_TRUE(ReplaySfxCatalog::Find(sound.sound) || sound.sound.starts_with("voice:")) << sound.sound;
     }
 }
 

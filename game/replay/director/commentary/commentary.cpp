@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/assets/file_kind.h"
 #include "engine/audio/sound_file.h"
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
@@ -147,6 +148,8 @@ void Seat(ReplayEdit& edit) {
 }
 
 // ---- Voices
+
+void MakeVoicesSoon() { Assets::MakeSoon("Replay/Voice/en"); }
 
 const Take* FindTake(const std::string& exchangeId) {
     const auto& takes = CurrentVoices().takes;

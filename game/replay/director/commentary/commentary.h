@@ -11,8 +11,8 @@
 #include "game/framework/core/response.h"
 #include "game/replay/edit/replay_edit.h"
 
-// What the commentary is made of: the script in content/Replay/ReplayCommentary.json, and recordings of it, if a language
-// has them in Replay/Voice/<language>/. Main thread.
+// What the commentary is made of: the script in content/Replay/ReplayCommentary.json, and takes of it, spoken or
+// recorded, in Replay/Voice/<language>/. Main thread.
 namespace game::ReplayCommentary {
 
 struct Persona {
@@ -86,6 +86,7 @@ Pairing DefaultBooth();
 const Persona* FindPersona(const std::string& id);  // nullptr: there is none
 void Seat(ReplayEdit&);                             // the default booth, in place of any other
 
+void MakeVoicesSoon();                                // beside the game: their first making takes a quarter of a minute
 const Take* FindTake(const std::string& exchangeId);  // in the player's language, else in English; nullptr: in neither
 std::string_view VoiceKey(std::string_view sound);    // empty: it is no take
 engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,
