@@ -9,6 +9,7 @@ namespace engine {
 // "http://localhost:1337": scheme, host and port in one fixed spelling, or "" for what is no address of the web. Two
 // addresses with one origin lead to the same server.
 std::string OriginOf(std::string_view url);
+bool IsTrusted(const std::string& url);  // Web::Trust has named its origin
 
 // Where a WebSocket connects to.
 struct SocketAddress {

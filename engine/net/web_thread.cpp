@@ -31,11 +31,6 @@ struct TrustedOrigins {
     std::set<std::string> origins;
 } trusted;
 
-bool IsTrusted(const std::string& origin) {
-    const std::lock_guard lock(trusted.mutex);
-    return trusted.origins.contains(origin);
-}
-
 std::string WithoutControls(std::string text) {
     for (char& c : text)
         if (c < 32 || c > 126) c = '_';
@@ -376,6 +371,11 @@ struct {
 void Web::Trust(std::string origin) {
     const std::lock_guard lock(trusted.mutex);
     trusted.origins.insert(OriginOf(origin));
+}
+
+bool IsTrusted(const std::string& url) {
+    const std::lock_guard lock(trusted.mutex);
+    return trusted.origins.contains(OriginOf(url));
 }
 
 void WebThread::Open() {

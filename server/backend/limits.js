@@ -6,7 +6,7 @@ const {Tries} = require('./cloud/tries');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
-const MOST_VALUES = 50_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
+const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
 
 // Functions that may bring more, from accounts only.
 const LARGE = {

@@ -6,7 +6,7 @@ const ASK_LIMIT = 120_000           // ms; the player may be picking an object
 const KEPT = 10 * 60_000            // for a game that has lost its line
 const PAGE_SILENCE = 5_000          // a page asks for news each second
 const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
-const MOST_GAMES = 1_000
+const MOST_GAMES = 1_000, MOST_FROM_ADDRESS = 100  // a proxy has one for all
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 1 << 20  // of the assistant, for a page that asks
 
 const secret = () => randomBytes(24).toString('base64url')
@@ -130,7 +130,7 @@ export class Games {
     }
 
     // The first message says whether a game is new or comes back.
-    welcome(socket) {
+    welcome(socket, address) {
         let game = null
         socket.on('error', () => socket.terminate())
         socket.on('close', () => game?.lose(socket))
@@ -153,11 +153,12 @@ export class Games {
             const resumes = message.t === 'resume'
             const known = resumes ? this.all.get(message.resumeToken) : null
             if (resumes && !known) return reject('unknown_session', '')
-            if (!known && this.all.size >= MOST_GAMES) return reject('full', 'The script editor has no room left.')
+            const neighbours = [...this.all.values()].filter(each => each.address === address)
+            if (!known && (this.all.size >= MOST_GAMES || neighbours.length >= MOST_FROM_ADDRESS)) return reject('full', 'The script editor has no room left.')
             game = known ?? new Game(this.newCode())
             this.all.set(game.resumeToken, game)
             game.socket?.terminate()
-            game.socket = socket
+            Object.assign(game, { socket, address })
             game.send({
                 t: known ? 'resumed' : 'paired', ...this.describe(game), sessionId: game.id, resumeToken: game.resumeToken,
                 ...(known && { ideAttached: game.attached, lastLogSeq: game.lastLogSeq }),

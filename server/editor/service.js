@@ -68,7 +68,7 @@ export async function serve(port, host) {
         verifyClient: ({ req }) => !req.headers.origin,  // a game has none; a page of somebody else's has
     })
 
-    sockets.on('connection', socket => games.welcome(socket))
+    sockets.on('connection', (socket, request) => games.welcome(socket, request.socket.remoteAddress))
     await new Promise((resolve, reject) => server.on('error', reject).listen(port, host ? '0.0.0.0' : '127.0.0.1', resolve))
     games.address = `http://${host ?? 'localhost'}:${server.address().port}`
     return { games, server, address: games.address }

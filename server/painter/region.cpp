@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 
 #include "engine/core/maths.h"
 
@@ -13,6 +14,9 @@ namespace {
 
 constexpr int kGap = 8, kTolerance = 8;  // labels below this are no panel; ids that differ by no more are one
 
+constexpr int64_t kMostWork =
+    2'000'000'000;  // texels and edges that are looked at: some seconds. A drawing takes a hundredth
+
 class Marks {
 public:
     Marks(int width, int height) : width_(width), height_(height), share_(std::size_t(width) * std::size_t(height)) {}
@@ -20,6 +24,7 @@ public:
     void Stamp(Vec2 at, float radius, bool square, float value) {
         const Vec2 size{float(width_), float(height_)}, p = at * size;
         const float r = radius * size.x;
+        Work(4 * r * r + 1);
         for (int y = std::max(0, int(p.y - r)); y <= std::min(height_ - 1, int(p.y + r)); y++)
             for (int x = std::max(0, int(p.x - r)); x <= std::min(width_ - 1, int(p.x + r)); x++) {
                 const Vec2 off{float(x) + 0.5f - p.x, float(y) + 0.5f - p.y};
@@ -27,16 +32,20 @@ public:
             }
     }
     void Fill(const std::vector<Vec2>& outline) {
-        for (int y = 0; y < height_; y++)
-            for (int x = 0; x < width_; x++) {
-                const Vec2 p{(float(x) + 0.5f) / float(width_), (float(y) + 0.5f) / float(height_)};
-                bool inside = false;
-                for (std::size_t i = 0; i < outline.size(); i++) {
-                    const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
-                    if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) inside = !inside;
-                }
-                if (inside) At(x, y) = 1;
+        Work(float(height_) * float(width_ + int(outline.size())));
+        std::vector<float> crossings;
+        for (int row = 0; row < height_; row++, crossings.clear()) {
+            const float y = (float(row) + 0.5f) / float(height_);
+            for (std::size_t i = 0; i < outline.size(); i++) {
+                const Vec2 a = outline[i], b = outline[(i + 1) % outline.size()];
+                if ((a.y > y) != (b.y > y)) crossings.push_back(a.x + (b.x - a.x) * (y - a.y) / (b.y - a.y));
             }
+            std::ranges::sort(crossings);
+            for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
+                const auto column = [&](float x) { return int(std::ceil(std::clamp(x, 0.f, 1.f) * float(width_) - 0.5f)); };
+                for (int x = column(crossings[i]); x < std::min(column(crossings[i + 1]), width_); x++) At(x, row) = 1;
+            }
+        }
     }
     void Panel(const Image& labels, Vec2 seed) {
         const auto label = [&](float u, float v) {
@@ -46,6 +55,7 @@ public:
         };
         const int id = label(seed.x, seed.y);
         if (id < kGap) return;
+        Work(float(width_) * float(height_));
         for (int y = 0; y < height_; y++)
             for (int x = 0; x < width_; x++) {
                 const int here = label((float(x) + 0.5f) / float(width_), (float(y) + 0.5f) / float(height_));
@@ -55,9 +65,13 @@ public:
     std::vector<float> Take() { return std::move(share_); }
 
 private:
+    void Work(float amount) {
+        if ((work_ += int64_t(amount)) > kMostWork) throw std::runtime_error("That is too much drawing for one change.");
+    }
     float& At(int x, int y) { return share_[std::size_t(y) * std::size_t(width_) + std::size_t(x)]; }
 
     int width_, height_;
+    int64_t work_ = 0;
     std::vector<float> share_;
 };
 

@@ -176,10 +176,18 @@ struct RelayCore::Impl {
         if (by.at->room.Master()->player != by.player && by.identity.role != "admin") return;
         for (auto& [peer, guest] : guests) {
             if (guest.state != Playing || guest.at != by.at || guest.player != player || &guest == &by) continue;
+            Expel(peer, guest);
+        }
+    }
+
+    // He does not come back by his key.
+    void Expel(int peer, Guest& guest) {
+        road.ForgetPayloads(peer);
+        if (guest.at) {
             guest.at->keys.erase(guest.wish.key);
             if (!guest.identity.account.empty()) guest.at->kicked[guest.identity.account] = clock + kKickedSeconds;
-            Dismiss(guest, EndReason::RemovedByService);
         }
+        Dismiss(guest, EndReason::RemovedByService);
     }
 
     void Judge(Guest& judge, Reader& in) {
@@ -250,13 +258,17 @@ struct RelayCore::Impl {
         }
     }
 
-    void PassPayload(const Guest& from, Reader packet) {
+    // It counts for the sender as often as it is sent on.
+    void PassPayload(int sender, Guest& from, Reader packet) {
         const PlayerRef to = packet.Player();  // nobody: all others
         const Span payload = packet.Data(kLongestPayload);
-        for (const auto& [peer, guest] : guests)
-            if (from.state == Playing && guest.state == Playing && guest.at == from.at &&
-                (to ? guest.player == to : guest.player != from.player))
-                road.Send(peer, kPayloadChannel, true, Writer().Player(from.player).Data(payload).bytes);
+        for (const auto& [peer, guest] : guests) {
+            if (from.state != Playing || guest.state != Playing || guest.at != from.at ||
+                (to ? guest.player != to : guest.player == from.player))
+                continue;
+            road.SendPayload(sender, peer, Writer().Player(from.player).Data(payload).bytes);
+            from.bytes += payload.size();
+        }
     }
 
     void Flush(bool stateIsDue) {
@@ -289,6 +301,8 @@ struct RelayCore::Impl {
 RelayCore::RelayCore(Road& road, Bytes ticketKey) : impl_(std::make_unique<Impl>(road, std::move(ticketKey))) {}
 RelayCore::~RelayCore() = default;
 
+void RelayCore::Road::SendPayload(int, int peer, Span packet) { Send(peer, kPayloadChannel, true, packet); }
+
 void RelayCore::Connected(int peer, std::string address) {
     Link link([&road = impl_->road, peer](bool reliable, Span packet) { road.Send(peer, kStateChannel, reliable, packet); });
     const auto neighbours = std::ranges::count_if(impl_->guests, [&](const auto& entry) {
@@ -311,7 +325,8 @@ void RelayCore::Received(int peer, int channel, Span packet) {
     Guest& guest = found->second;
     try {
         if (packet.size() > kLongestPacket) throw BrokenPacket();
-        channel == kPayloadChannel ? impl_->PassPayload(guest, Reader(packet)) : impl_->Take(peer, guest, Reader(packet));
+        channel == kPayloadChannel ? impl_->PassPayload(peer, guest, Reader(packet))
+                                   : impl_->Take(peer, guest, Reader(packet));
     } catch (const BrokenPacket&) {
         guest.broken++;
     }
@@ -321,7 +336,7 @@ void RelayCore::Received(int peer, int channel, Span packet) {
         guest.bytes += std::exchange(guest.at->room.Find(guest.player)->caused, 0);
     }
     guest.bytes += packet.size();
-    if (guest.broken >= kMostBrokenPackets || guest.bytes > kFloodBytes) impl_->Dismiss(guest, EndReason::RemovedByService);
+    if (guest.broken >= kMostBrokenPackets || guest.bytes > kFloodBytes) impl_->Expel(peer, guest);
     impl_->Flush(false);
 }
 
@@ -330,6 +345,12 @@ void RelayCore::Lost(int peer) {
     if (found == impl_->guests.end()) return;
     impl_->Unseat(found->second);
     impl_->guests.erase(found);
+    impl_->Flush(false);
+}
+
+void RelayCore::Expel(int peer) {
+    const auto found = impl_->guests.find(peer);
+    if (found != impl_->guests.end()) impl_->Expel(peer, found->second);
     impl_->Flush(false);
 }
 

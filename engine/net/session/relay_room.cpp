@@ -143,10 +143,15 @@ void Room::AddState(PlayerRef to, Link& link) const {
         if (thing.birth.authority != to) link.Add(*thing.words);
 }
 
-void Room::TakeWords(const Member& from, Reader& in, uint32_t version) {
+void Room::TakeWords(Member& from, Reader& in, uint32_t version) {
     const Thing* const thing = Find(in.Id());
     if (!thing || thing->birth.authority != from.player) return;
-    thing->words->ReadChanges(in, [&](std::size_t index, uint32_t value) { thing->words->Set(index, value, version); });
+    std::size_t changed = 0;
+    thing->words->ReadChanges(in, [&](std::size_t index, uint32_t value) {
+        thing->words->Set(index, value, version);
+        changed++;
+    });
+    Charge(from, changed * kBytesOfWord);
 }
 
 void Room::Spawn(Member& from, Reader& in) {

@@ -45,7 +45,7 @@ private:
         std::optional<PlayerRef> next = {};  // to whom it goes in the next one
     };
 
-    void TakeWords(const Member&, Reader&, uint32_t version);
+    void TakeWords(Member&, Reader&, uint32_t version);
     void Spawn(Member&, Reader&);
     void Despawn(const Member&, NetworkId);
     void AskAuthority(Member&, Reader&);

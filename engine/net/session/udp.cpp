@@ -2,11 +2,13 @@
 
 #include <enet/enet.h>
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <deque>
 #include <map>
 #include <mutex>
+#include <set>
 #include <sstream>
 #include <thread>
 
@@ -44,15 +46,17 @@ void SendTo(ENetPeer& peer, int channel, bool reliable, Span bytes) {
     if (packet && enet_peer_send(&peer, enet_uint8(channel), packet) < 0) enet_packet_destroy(packet);
 }
 
-// Large data must leave room for the state beside it: so much of it is under way at most, and the rest waits here.
-constexpr std::size_t kMostUnderWay = 48'000, kMostForOne = 8 << 20;
-
 // One packet with the way it travels.
 struct Parcel {
     int channel;
     bool reliable;
     Bytes bytes;
 };
+
+// Large data must leave room for the state beside it: so much of it is under way at most, and the rest waits.
+constexpr std::size_t kMostUnderWay = 48'000;
+constexpr std::size_t kMostFromOne = 24 << 20;  // waiting for one peer: no game sends as much at once
+constexpr std::chrono::seconds kLongestWait{60};
 
 Parcel Unpack(const ENetEvent& event) {
     const auto* const first = reinterpret_cast<const std::byte*>(event.packet->data);
@@ -62,26 +66,49 @@ Parcel Unpack(const ENetEvent& event) {
     return parcel;
 }
 
+// Large data for one peer. Senders take turns, so that whoever floods it holds up only himself.
 class Outbox {
 public:
-    void Put(Parcel parcel) {
-        size_ += parcel.bytes.size();
-        waiting_.push_back(std::move(parcel));
+    void Put(Bytes packet, int from = 0) {
+        Queue& queue = waiting_[from];
+        queue.size += packet.size();
+        queue.packets.emplace_back(std::move(packet), Clock::now());
     }
+
     void SendTo(ENetPeer& peer) {
-        for (std::size_t room = kMostUnderWay - std::min<std::size_t>(peer.reliableDataInTransit, kMostUnderWay);
-             !waiting_.empty() && waiting_.front().bytes.size() <= room; waiting_.pop_front()) {
-            const Parcel& next = waiting_.front();
-            room -= next.bytes.size();
-            size_ -= next.bytes.size();
-            engine::SendTo(peer, next.channel, next.reliable, next.bytes);
+        std::size_t room = kMostUnderWay - std::min<std::size_t>(peer.reliableDataInTransit, kMostUnderWay);
+        while (!waiting_.empty()) {
+            auto next = waiting_.upper_bound(last_);
+            if (next == waiting_.end()) next = waiting_.begin();
+            Queue& queue = next->second;
+            const Bytes& packet = queue.packets.front().first;
+            if (packet.size() > room) return;
+            room -= packet.size(), queue.size -= packet.size(), last_ = next->first;
+            engine::SendTo(peer, wire::kPayloadChannel, true, packet);
+            queue.packets.pop_front();
+            if (queue.packets.empty()) waiting_.erase(next);
         }
     }
-    bool Overflows() const { return size_ > kMostForOne; }
+
+    void Forget(int from) { waiting_.erase(from); }
+
+    std::optional<int> Flooder() const {
+        const auto found = std::ranges::find_if(waiting_, [](const auto& one) { return one.second.size > kMostFromOne; });
+        return found == waiting_.end() ? std::nullopt : std::optional(found->first);
+    }
+    bool IsTooSlow(Clock::time_point now) const {
+        return std::ranges::any_of(waiting_,
+                                   [&](const auto& one) { return now - one.second.packets.front().second > kLongestWait; });
+    }
 
 private:
-    std::deque<Parcel> waiting_;
-    std::size_t size_ = 0;
+    struct Queue {
+        std::deque<std::pair<Bytes, Clock::time_point>> packets;  // and when they came
+        std::size_t size = 0;
+    };
+
+    std::map<int, Queue> waiting_;  // by sender; none is empty
+    int last_ = 0;                  // whose turn it was
 };
 
 // "host:7460,443" or "[::1]:7460"; without ports the usual one.
@@ -162,7 +189,7 @@ private:
     void SendWaiting(ENetPeer& peer) {
         const std::lock_guard lock(mutex_);
         for (Parcel& parcel : leaving_)
-            if (parcel.channel == wire::kPayloadChannel) payloads_.Put(std::move(parcel));
+            if (parcel.channel == wire::kPayloadChannel) payloads_.Put(std::move(parcel.bytes));
             else SendTo(peer, parcel.channel, parcel.reliable, parcel.bytes);
         leaving_.clear();
         payloads_.SendTo(peer);
@@ -222,17 +249,24 @@ struct UdpRelay::Impl final : RelayCore::Road {
     explicit Impl(Bytes ticketKey) : core(*this, std::move(ticketKey)) {}
 
     void Send(int peer, int channel, bool reliable, Span packet) override {
-        Peer& to = peers.at(peer);
-        if (channel == wire::kPayloadChannel) to.payloads.Put({channel, reliable, {packet.begin(), packet.end()}});
-        else SendTo(*to.peer, channel, reliable, packet);
+        SendTo(*peers.at(peer).peer, channel, reliable, packet);
+    }
+    void SendPayload(int from, int peer, Span packet) override {
+        peers.at(peer).payloads.Put({packet.begin(), packet.end()}, from);
+    }
+    void ForgetPayloads(int from) override {
+        for (auto& [number, peer] : peers) peer.payloads.Forget(from);
     }
     void Close(int peer) override { enet_peer_disconnect_later(peers.at(peer).peer, 0); }
 
     void SendPayloads() {
+        std::set<int> flooders;
         for (auto& [number, peer] : peers) {
             peer.payloads.SendTo(*peer.peer);
-            if (peer.payloads.Overflows()) peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);  // he is too slow
+            if (const auto flooder = peer.payloads.Flooder()) flooders.insert(*flooder);
+            if (peer.payloads.IsTooSlow(stepped)) peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);
         }
+        for (const int flooder : flooders) core.Expel(flooder);
     }
 
     void Take(const ENetEvent& event) {

@@ -1,19 +1,16 @@
 #include "game/editor/entities/entity_poses.h"
 
-#include <algorithm>
-
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/saving/level_limits.h"
 
 using namespace engine;
 
 namespace game {
-
-static float Bounded(float scale) { return std::clamp(scale, -1000.f, 1000.f); }  // a level may be a stranger's
 
 CommonEntityData CommonEntityData::FromObject(const SceneObject& obj) {
     const Transform& transform = obj.GetTransform();
@@ -25,7 +22,7 @@ CommonEntityData CommonEntityData::FromObject(const SceneObject& obj) {
 void CommonEntityData::ApplyToObject(SceneObject& obj) const {
     if (objectName) obj.SetName(*objectName);
     obj.GetTransform().SetLocalPose(localPosition, Quat::Euler(localRotation));
-    obj.GetTransform().SetLocalScale({Bounded(localScale.x), Bounded(localScale.y), Bounded(localScale.z)});
+    obj.GetTransform().SetLocalScale(LevelLimits::Scale(localScale));
     if (auto* entity = obj.Get<RuntimeEntityBase>()) entity->RememberAngles(localRotation);
     SceneObjectUtils::ResetObjectPosition(obj);
 }

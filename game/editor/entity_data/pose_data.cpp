@@ -5,6 +5,7 @@
 #include "engine/types/type.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/inspector/control_factory.h"
+#include "game/editor/saving/level_limits.h"
 
 using namespace engine;
 
@@ -21,7 +22,9 @@ void TransformData::SetPosition(Vec3 position) {
     if (position != Position()) GetTransform().SetPosition(position);
 }
 
-void TransformData::SetScale(Vec3 scale) { GetTransform().SetLocalScale(scale); }
+void TransformData::SetScale(Vec3 scale) {
+    GetTransform().SetLocalScale(LevelLimits::Scale(scale, LevelLimits::kLargestTypedScale));
+}
 
 void TransformData::SetRotation(Vec3 angles) {
     if (angles != GetTransform().EulerAngles()) GetTransform().SetEulerAngles(angles);
@@ -50,7 +53,8 @@ void EntityRotationData::OnDataLoaded() {
 }
 
 void EntityScaleData::OnDataLoaded() {
-    if (const auto loaded = std::exchange(loadedScale_, {})) Target().SetLocalScale(*loaded);
+    if (const auto loaded = std::exchange(loadedScale_, {}))
+        Target().SetLocalScale(LevelLimits::Scale(*loaded, LevelLimits::kLargestTypedScale));
 }
 
 void TransformData::Describe(Type<TransformData>& t) {

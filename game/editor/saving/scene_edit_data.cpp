@@ -8,21 +8,18 @@
 #include "engine/types/type.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/saving/level_limits.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-// Far beyond what anybody builds, and within what the game can load.
-constexpr Limits kFileLimits{.memory = 128 << 20, .depth = 64};
-constexpr std::size_t kMostEntities = 50'000, kLongestName = 4096;
-
 std::size_t CheckedCount(const SavedEntityCollection& collection) {
     std::size_t count = collection.entities.size();
     for (const SavedEntity& entity : collection.entities) {
         const std::string name = entity.data ? entity.data->objectName : std::string();
-        if (std::max(name.size(), entity.predefinedObjData.objectName.value_or("").size()) > kLongestName)
+        if (std::max(name.size(), entity.predefinedObjData.objectName.value_or("").size()) > LevelLimits::kLongestName)
             throw FormatError("A name in the level is too long.");
         const auto* link = dynamic_cast<const DeletionLinkRestorationData*>(entity.data.get());
         if (link && link->childEntitiesData) count += CheckedCount(*link->childEntitiesData);
@@ -100,8 +97,9 @@ bool SavedEntityCollection::Equals(const SavedEntityCollection& other) const {
 Bytes SceneEditData::ToBytes() const { return ToBinary(*this); }
 
 SceneEditData SceneEditData::FromBytes(Span bytes) {
-    auto level = FromAuto<SceneEditData>(bytes, kFileLimits);
-    if (CheckedCount(level.sceneEntityData) > kMostEntities) throw FormatError("The level has too many objects.");
+    auto level = FromAuto<SceneEditData>(bytes, LevelLimits::kFile);
+    if (CheckedCount(level.sceneEntityData) > LevelLimits::kMostObjects)
+        throw FormatError("The level has too many objects.");
     return level;
 }
 

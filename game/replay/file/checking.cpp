@@ -1,13 +1,12 @@
 #include <algorithm>
 
 #include "game/replay/file/body.h"
+#include "game/replay/file/limits.h"
 
 using namespace engine;
 
 namespace game::ReplayFile {
 namespace {
-
-constexpr float kLongest = 3600;  // seconds; the recorder keeps a quarter of that
 
 void Require(bool sound, const char* what) {
     if (!sound) throw InvalidData(std::string("The replay is damaged: ") + what + ".");
@@ -42,6 +41,19 @@ void CheckEvent(const ReplayEvent& event, const ReplayRecording& recording) {
         for (int ref : event.keyframe->refs) Require(Names(ref, recording.damageRefs), "a keyframe");
 }
 
+// A short event can cost a long time when it is shown.
+void CheckCost(const ReplayRecording& recording) {
+    std::vector<int> hits(recording.damageRefs.size());
+    int failures = 0, toRepeat = 0;
+    for (const ReplayEvent& event : recording.events) {
+        failures += IsMachineryEvent(event.type);
+        if (event.type == ReplayEventType::Hit) hits[event.target]++, toRepeat++;
+        if (event.keyframe)
+            for (int ref : event.keyframe->refs) toRepeat -= std::exchange(hits[ref], 0);
+        Require(failures <= kMostFailures && toRepeat <= kMostHitsToRepeat, "so much never breaks");
+    }
+}
+
 }  // namespace
 
 void Check(const ReplayRecording& recording) {
@@ -56,6 +68,7 @@ void Check(const ReplayRecording& recording) {
                 "a track");
     Require(std::ranges::is_sorted(recording.events, {}, &ReplayEvent::tick), "the order of its events");
     for (const ReplayEvent& event : recording.events) CheckEvent(event, recording);
+    CheckCost(recording);
     Require(AreTicks(recording.clockTicks, recording), "its clock");
 }
 

@@ -4,6 +4,7 @@
 
 #include "game/driving/damage/mesh_state.h"
 #include "game/replay/file/body.h"
+#include "game/replay/file/limits.h"
 
 using namespace engine;
 
@@ -23,7 +24,6 @@ template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, std
     list.resize(count);
     return list;
 }
-constexpr std::size_t kMostTicks = 100'000, kMostTrucks = 256, kMostThings = 200'000, kMostEvents = 500'000;
 
 void ReadChannel(Reader& in, ReplayChannel& channel) {
     int tick = 0, value = 0;

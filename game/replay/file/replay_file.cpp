@@ -4,6 +4,7 @@
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
 #include "game/replay/file/body.h"
+#include "game/replay/file/limits.h"
 
 using namespace engine;
 
@@ -13,8 +14,7 @@ namespace {
 using namespace ReplayFile;
 using Shared = ReplayRecording::Shared;
 
-constexpr std::size_t kHeaderBytes = 8, kMostRounds = 32;
-constexpr std::size_t kMostBytes = 64 << 20;  // unpacked, all rounds together
+constexpr std::size_t kHeaderBytes = 8;
 
 int CheckHeader(Span file) {
     if (file.size() < kHeaderBytes) throw InvalidData("Replay data is empty.");
@@ -84,7 +84,6 @@ Bytes ReplayRecording::ToBytes() const {
 }
 
 Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
-    constexpr std::size_t kMostMetaBytes = 1 << 20;
     CheckHeader(file);
     const Bytes start = InflateStart(file.subspan(kHeaderBytes), kMostMetaBytes);
     return ReadMeta(Reader(start).Text());

@@ -1,5 +1,6 @@
 // Showing the scene as it was at a time.
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "engine/core/log.h"
@@ -44,21 +45,31 @@ void ReplayStage::MarkStale(int lastEvent) {
 // What must be done to the trucks for all that failed between two events. Nothing from before a repair, and of a failure that
 // grew only its worst: a tyre that is off need not go flat first.
 std::vector<int> ReplayStage::MachineryEvents(int after, int last) {
-    std::vector<int> due;
+    struct Due {
+        std::map<std::pair<int, int>, std::vector<int>> failures;  // by kind and point; the worst first
+        std::vector<int> others;
+    };
+    std::map<int, Due> trucks;
     for (int i = after + 1; i <= last; i++) {
         const ReplayEvent& event = recording_.events[i];
         if (!IsMachineryEvent(event.type) || !GroupOf(event)) continue;
-        const auto settlesIt = [&](int earlier) {
-            const ReplayEvent& other = recording_.events[earlier];
-            const auto pointOf = [](const ReplayEvent& failure) { return TruckFailureParam::Point(failure.b); };
-            return other.target == event.target &&
-                   (event.type == FailuresReset || (event.type == Failure && other.type == Failure && other.a == event.a &&
-                                                    pointOf(other) == pointOf(event) && other.b <= event.b));
-        };
-        std::erase_if(due, settlesIt);
-        due.push_back(i);
+        Due& due = trucks[event.target];
+        if (event.type == FailuresReset) due = {};
+        if (event.type != Failure) {
+            due.others.push_back(i);
+            continue;
+        }
+        std::vector<int>& worse = due.failures[{event.a, TruckFailureParam::Point(event.b)}];
+        while (!worse.empty() && recording_.events[worse.back()].b <= event.b) worse.pop_back();
+        worse.push_back(i);
     }
-    return due;
+    std::vector<int> all;
+    for (const auto& [truck, due] : trucks) {
+        all.insert(all.end(), due.others.begin(), due.others.end());
+        for (const auto& [what, events] : due.failures) all.insert(all.end(), events.begin(), events.end());
+    }
+    std::ranges::sort(all);
+    return all;
 }
 
 void ReplayStage::Seek(float time) {

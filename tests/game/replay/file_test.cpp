@@ -151,6 +151,20 @@ TEST_F(ReplayFileTest, WhatIsNoReplaySaysWhy) {
 }
 
 // Whatever is read must be safe to ask anything of. The sanitizers of CI see what it is not.
+// They are some bytes in a file, and much work for whoever watches it.
+TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
+    const auto isRead = [](ReplayEventType type, int count) {
+        const auto made = SampleRecording(50);
+        made->events.clear();
+        for (int i = 0; i < count; i++) made->events.push_back({.tick = i / 1000, .type = type, .a = 4, .b = i});
+        return !!ReplayRecording::FromBytes(made->ToBytes()).Value();
+    };
+    EXPECT_TRUE(isRead(ReplayEventType::Failure, 5000));
+    EXPECT_TRUE(isRead(ReplayEventType::Hit, 5000));
+    EXPECT_FALSE(isRead(ReplayEventType::Failure, 40'000));
+    EXPECT_FALSE(isRead(ReplayEventType::Hit, 40'000));
+}
+
 TEST_F(ReplayFileTest, DamagedFilesDoNoHarm) {
     const auto sample = SampleRecording(30);
     sample->meta = {};

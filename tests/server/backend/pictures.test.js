@@ -106,6 +106,18 @@ test('who had his paint taken down is told once, and only administrators look th
   assert.equal((await call(guy, 'AdminBrowseUsedLiveries', {limit: 50, excludeEdits: true})).items[0].eventId, objectId);
 });
 
+test('one who draws without end holds up himself alone', async () => {
+  const [hans, ida] = await Promise.all(['Hans', 'Ida'].map(name => backend.join(name)));
+  const {objectId, ktx2WaitUrl} = await call(hans, 'AI_CreateLivery', order);
+  await waitFor(ktx2WaitUrl);
+  const editStrokes = Array.from({length: 100}, (_, i) => ({radius: 0.2, type: 'draw', points: Array.from({length: 190}, (_, k) => [(i + k) % 2, k % 2])}));
+  const changes = await Promise.all([1, 2, 3].map(i => call(hans, 'AI_EditLivery', {v: 4, sourceEventId: objectId, actions: [{type: 'edit', description: `a red heart ${i}`, editStrokes}]})));
+  const began = Date.now(), others = await call(ida, 'AI_CreateLivery', {...order, requestId: 'b'});
+  assert.equal((await waitFor(others.ktx2WaitUrl)).status, 200);
+  assert.ok(Date.now() - began < 60_000, `${Date.now() - began} ms`);
+  for (const {ktx2WaitUrl} of changes) assert.match((await waitFor(ktx2WaitUrl)).body.toString(), /too much/);
+});
+
 test('a picture model is asked in the common way, and the painter lays its picture on the truck', async () => {
   const job = {kind: 'livery', body: 'livery_pickup_1', prompt: 'flames', type: 'design', style: 'chrome', name: '', seed: 1, strokes: []};
   const ours = await pictures.makeNow(job, undefined, () => {});

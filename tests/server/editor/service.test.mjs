@@ -70,3 +70,19 @@ test('news of the assistant ends with the game, unless its answer is there', asy
     assert.throws(() => known.newsOf('a'), { status: 502 })
     assert.ok(known.newsOf('b').result.ok)
 })
+
+test('one address cannot take all places', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const knock = async localAddress => {
+        const socket = new WebSocket(service.address.replace('http', 'ws') + '/ws/game', { localAddress })
+        await once(socket, 'open')
+        socket.send(JSON.stringify({ t: 'hello', protocol: 1 }))
+        const { t } = JSON.parse((await once(socket, 'message'))[0])
+        return { t, socket }
+    }
+    const flood = await Promise.all(Array.from({ length: 120 }, () => knock('127.0.0.1')))
+    const other = await knock('127.0.0.2')
+    assert.ok(flood.filter(each => each.t === 'rejected').length >= 20)
+    assert.equal(other.t, 'paired')
+    for (const { socket } of [...flood, other]) socket.terminate()
+})

@@ -4,6 +4,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/editor/saving/level_limits.h"
 #include "game/framework/rendering/property_blocks.h"
 
 using namespace engine;
@@ -42,6 +43,7 @@ void RoofTiling::Rebuild() {
         if (childPrefab != object && childPrefabZ != object && lightPrefab != object && deleteImmune != object)
             Destroy(object);
     }
+    copiesOfAll_ -= std::exchange(copies_, 0);
     if (s.x * s.y * s.z == 0 || beamSpacing <= 0) return;
 
     const float lightSpacing = beamSpacing * float(lightsEveryXBeam);
@@ -54,11 +56,15 @@ void RoofTiling::Rebuild() {
 }
 
 // Copies as far as the roof reaches to both sides, along each axis that has a spacing.
-void RoofTiling::Scatter(SceneObject& original, Vec3 from, Vec3 spacing, Vec3 scale) const {
+void RoofTiling::Scatter(SceneObject& original, Vec3 from, Vec3 spacing, Vec3 scale) {
     Transform& roof = GetTransform();
     const Vec3 size = roof.LocalScale();
     const auto reach = [](float scaled, float apart) { return apart > 0 ? int(std::floor(scaled * 5 / apart)) : 0; };
-    const int nx = reach(size.x, spacing.x), nz = reach(size.z, spacing.z);
+    int nx = reach(size.x, spacing.x), nz = reach(size.z, spacing.z);
+    const auto count = [&] { return std::max(2 * nx + 1, 0) * int64_t(std::max(2 * nz + 1, 0)); };
+    while (count() > 1 && count() > LevelLimits::kMostBeams - copiesOfAll_) nx /= 2, nz /= 2;
+    if (count() > LevelLimits::kMostBeams - copiesOfAll_) return;
+    copies_ += int(count()), copiesOfAll_ += int(count());
     const bool isBeam = lightPrefab != &original;
     const Renderer* const surface = (childPrefab == &original ? childRenderer : childRendererZ).Get();
     const float repeats = initialRendererTiling * std::abs(spacing.x > 0 ? size.z : size.x);

@@ -27,14 +27,17 @@ public:
 
     void OnStart() override;
     void OnUpdate() override;
+    void OnDestroy() override { copiesOfAll_ -= copies_; }
     static void Describe(engine::Type<RoofTiling>&);
 
 private:
     void Rebuild();
-    void Scatter(engine::SceneObject& original, engine::Vec3 from, engine::Vec3 spacing, engine::Vec3 scale) const;
+    void Scatter(engine::SceneObject& original, engine::Vec3 from, engine::Vec3 spacing, engine::Vec3 scale);
     engine::Task<> Announce();
 
     engine::Vec3 previousScale_;
+    int copies_ = 0;
+    static inline int copiesOfAll_ = 0;
 };
 
 }  // namespace game

@@ -6,6 +6,7 @@
 #include "engine/physics/query.h"
 #include "engine/types/type.h"
 #include "game/scripting/scene/api/api.h"
+#include "game/scripting/vm/budget.h"
 
 namespace game {
 
@@ -34,6 +35,9 @@ struct RaycastHit {
     float distance = 0;
 };
 
+// The clock alone is no limit, since it can stand still.
+void Charge() { scripting::Budget::Work(4000); }
+
 // What is not a number, or lies beyond every level, meets nothing.
 bool IsSound(Vec3 v) { return std::abs(v.x) <= kFar && std::abs(v.y) <= kFar && std::abs(v.z) <= kFar; }
 bool IsSound(const Ray& ray) { return IsSound(ray.origin) && IsSound(ray.direction); }
@@ -43,6 +47,7 @@ bool IsSound(const Volume& v) {
 }
 
 std::vector<RaycastHit> Cast(Vec3 origin, Vec3 direction, float length, int layers, std::size_t most) {
+    Charge();
     if (!IsSound(Ray{origin, direction}) || !(length > 0)) return {};
     std::vector<Hit> room(most);
     const auto hits = Physics::RaycastAll({origin, direction}, std::min(length, kFar), room, {uint32_t(layers)});
@@ -50,6 +55,7 @@ std::vector<RaycastHit> Cast(Vec3 origin, Vec3 direction, float length, int laye
 }
 
 std::vector<RaycastHit> Cast(const Volume& volume, Vec3 direction, float length, int layers, std::size_t most) {
+    Charge();
     if (!IsSound(volume) || !IsSound(direction) || !(length > 0)) return {};
     std::vector<Hit> room(most);
     const auto hits = Physics::SweepAll(volume, direction, std::min(length, kFar), room, {uint32_t(layers)});
@@ -62,6 +68,7 @@ bool First(const std::vector<RaycastHit>& hits, RaycastHit& hit) {
 }
 
 std::vector<Ref<Collider>> Overlap(const Volume& volume, int layers) {
+    Charge();
     if (!IsSound(volume)) return {};
     Collider* room[kMaxFound];
     const auto found = Physics::Overlap(volume, room, {uint32_t(layers)});

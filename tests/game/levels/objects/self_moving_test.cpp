@@ -119,6 +119,20 @@ TEST_F(SelfMoving, ARoofGetsMoreBeamsAsItGrows) {
         EXPECT_EQ(roof.GetTransform().Children()[2]->Position(), (Vec3{-5 * width, 0, -5}));
     }
     EXPECT_EQ(built, 2);
+
+    // A stranger's level may say anything.
+    std::size_t beams = 0;
+    for (int i = 0; i < 3; i++) {
+        SceneObject& endless = At({});
+        auto& other = endless.Add<RoofTiling>();
+        other.childPrefab = &At({}, &endless), other.childPrefabZ = &At({}, &endless), other.lightPrefab = &At({}, &endless);
+        other.hasLights = true;
+        endless.GetTransform().SetLocalScale({20'000, 1, 20'000});
+        Run(0.1);
+        beams += endless.GetTransform().Children().size();
+    }
+    EXPECT_GT(beams, 1000u);
+    EXPECT_LT(beams, 20'010u);
 }
 
 TEST_F(SelfMoving, ARoadFollowsItsPointsAndSkipsAMissingOne) {
