@@ -1,5 +1,6 @@
 #include "engine/app/options.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
@@ -19,7 +20,7 @@ Size ReadSize(const std::string& text) {
 
 }  // namespace
 
-Options Options::Of(std::span<const std::string> arguments) {
+Options Options::Of(std::span<const std::string> arguments, std::span<const std::string> own) {
     Options options;
     for (std::size_t i = 0; i < arguments.size(); i++) {
         const std::string& word = arguments[i];
@@ -33,6 +34,8 @@ Options Options::Of(std::span<const std::string> arguments) {
         else if (word == "--tour") options.tour = next();
         else if (word == "--pictures") options.tourPictures = next();
         else if (word == "--seat") options.seat = std::atoi(next().c_str());
+        else if (std::ranges::find(own, word) != own.end()) i++;
+        else throw ArgumentError("./play --help lists what the game knows. This it doesn't", word);
     }
     return options;
 }

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// What the engine itself takes from the command line. The game may have arguments of its own: those are left to it.
+// What the engine itself takes from the command line. `play --help` says it to players: keep them alike.
 struct Options {
     bool headless = false;     // --headless
     bool development = false;  // --development: with the tools of testers
@@ -17,7 +17,8 @@ struct Options {
     Path tourPictures = ".";   // --pictures FOLDER: where its pictures go
     int seat = -1;             // --seat SOCKET: one of several players, as their referee starts him
 
-    static Options Of(std::span<const std::string> arguments);  // throws ArgumentError
+    // Own: words that the game itself looks for, each with one more behind it. Throws ArgumentError, also for unknown words.
+    static Options Of(std::span<const std::string> arguments, std::span<const std::string> own = {});
 };
 
 }  // namespace engine

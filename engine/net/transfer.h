@@ -3,13 +3,14 @@
 #include <atomic>
 #include <memory>
 
+#include "engine/net/traffic.h"
 #include "engine/net/web.h"
 
 namespace engine {
 
 // One request, shared by its calls and the thread that carries it out.
 struct Transfer {
-    explicit Transfer(WebRequest request) : request(std::move(request)) {}
+    explicit Transfer(WebRequest request) : request(std::move(request)) { Traffic::Begins(); }
 
     // Any thread. Only the first reply counts; it arrives with the next frame.
     void End(WebReply);

@@ -86,6 +86,7 @@ public:
 
     // True: it goes on with another address.
     bool End(CURLcode code) {
+        if (code == CURLE_OK) Traffic::Heard();
         if (code == CURLE_OK && reply_.status >= 300 && reply_.status < 400 && Follow()) return true;
         reply_.end = EndOf(code);
         if (reply_.end == WebEnd::NoAnswer || reply_.end == WebEnd::OutOfTime) reply_.status = 0;

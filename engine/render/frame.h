@@ -17,12 +17,12 @@ void EndFrame();                                  // tells renderers whether the
 void BlackenScreen(bool asIs);  // right before
 void CoverScreen();             // right after all of it was drawn over: only depths are left to clear
 
-// While nobody watches, cameras of the screen paint only now and then, and for a capture. They cull and give their notices
+// While nobody watches, the screen is painted only now and then, and for a capture. Its cameras cull and give their notices
 // as ever. Painting is nearly all that a tour costs on a machine without a graphics card.
 namespace Unwatched {
 inline bool on = false;
 inline int captures = 0;  // that wait for their frame
-bool SkipsScreen();       // asked by each of those cameras
+bool SkipsScreen();       // asked by all that paint there
 bool HasSkipped();        // in this frame
 }  // namespace Unwatched
 

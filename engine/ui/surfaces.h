@@ -17,6 +17,7 @@ struct Surfaces {
 
     static std::span<const Entry> BackToFront();  // until the next call
     static bool AreDrawn();                       // else all but drawing is done
+    static void Paint(Batch&);                    // onto the screen, unless nobody watches
 };
 
 }  // namespace engine::ui
