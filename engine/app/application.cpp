@@ -135,8 +135,8 @@ int Run(AppInfo info) {
     try {
         options = Options::Of(info.arguments, info.ownWords);
     } catch (const ArgumentError& wrong) {
-        Log::Error(wrong.what());
-        return 2;
+        Log::Error(wrong.what());  // to the terminal where it was typed
+        return 1;
     }
     try {
         if (options.seat < 0 && Referee::PlayersOf(options.tour) > 0)

@@ -68,6 +68,13 @@ TEST_F(RunTest, FoldersThatCannotBeWrittenStopItOrGiveWay) {
     Application::Stop();
 }
 
+TEST_F(RunTest, WordsThatNobodyKnowsAreRefused) {
+    EXPECT_EQ(Run({"--hedless"}), 1);
+    const std::string own[] = {"-session"};
+    EXPECT_TRUE(Options::Of(std::vector<std::string>{"-session", "any", "--headless"}, own).headless);
+    EXPECT_THROW(Options::Of(std::vector<std::string>{"--headless", "any"}, own), ArgumentError);
+}
+
 TEST_F(RunTest, FramesGoOnWhileConnectionsClose) {
     int frames = 0;
     auto quit = Lifecycle::Quitting.Add([&] { Lifecycle::closing++; });
