@@ -13,7 +13,6 @@ int main(int count, char** values) {
     info.identifier = "org.gravelmaw.game";
     info.version = "0.1.0";
     info.arguments = {values + 1, values + count};
-    info.ownWords = {"-snagwireSession", "-snagwireRunnerSeat"};  // see ControlledSession
     info.content = {"content"};
     return engine::Application::Run(std::move(info));
 }

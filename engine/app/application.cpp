@@ -133,7 +133,7 @@ int Run(AppInfo info) {
     const std::string product = info.product;
     Options options;
     try {
-        options = Options::Of(info.arguments, info.ownWords);
+        options = Options::Of(info.arguments);
     } catch (const ArgumentError& wrong) {
         Log::Error(wrong.what());  // to the terminal where it was typed
         return 1;

@@ -70,9 +70,9 @@ TEST_F(RunTest, FoldersThatCannotBeWrittenStopItOrGiveWay) {
 
 TEST_F(RunTest, WordsThatNobodyKnowsAreRefused) {
     EXPECT_EQ(Run({"--hedless"}), 1);
-    const std::string own[] = {"-session"};
-    EXPECT_TRUE(Options::Of(std::vector<std::string>{"-session", "any", "--headless"}, own).headless);
-    EXPECT_THROW(Options::Of(std::vector<std::string>{"--headless", "any"}, own), ArgumentError);
+    const OwnOption own("-session");
+    EXPECT_TRUE(Options::Of(std::vector<std::string>{"-session", "any", "--headless"}).headless);
+    EXPECT_THROW(Options::Of(std::vector<std::string>{"--headless", "any"}), ArgumentError);
 }
 
 TEST_F(RunTest, FramesGoOnWhileConnectionsClose) {
