@@ -50,7 +50,7 @@ Options Options::Of(std::span<const std::string> arguments) {
         else if (word == "--pictures") options.tourPictures = next();
         else if (word == "--seat") options.seat = std::atoi(next().c_str());
         else if (OwnWords().contains(word)) i++;
-        else throw ArgumentError("./play --help lists what the game knows. This it doesn't", word);
+        else throw ArgumentError("There is no such option. ./play --help lists them", word);
     }
     return options;
 }
