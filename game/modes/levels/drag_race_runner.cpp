@@ -73,7 +73,8 @@ void DragRaceGameModeRunner::OnInitialize() {
     const auto* const choice = dynamic_cast<const LaneChoice*>(parameters_.get());
     lane_ = choice ? choice->lane.Get() : race.SetSpawnPoint(ChosenLane(GamemodeTag()));
     level_ = DescribeLane(*lane_);
-    if (publishedLevel_ && !publishedLevel_->Id().empty()) Rivals::Prefetch({{}, publishedLevel_->Id(), RecordedMode()});
+    if (publishedLevel_ && !publishedLevel_->Id().empty())
+        Rivals::Prefetch({ReplaySession::LeagueId(), publishedLevel_->Id(), RecordedMode()});
 }
 
 // Computers on a longer line are stronger, and so are those who meet a player that wins.

@@ -36,6 +36,7 @@ Task<> GhostModeOptions::FindRival(std::string level, std::string mode) {
 void GhostModeOptions::Render(bool available, std::string rival) {
     this->available = available, this->rival = std::move(rival);
     SetEnabled(false), SetEnabled(true);  // for new rows
+    if (onRendered) onRendered();
 }
 
 void GhostModeOptions::ApplyPropertyChanges() {

@@ -9,7 +9,8 @@ class PublishedLevel;
 class GhostModeOptions final : public ModeOptions {
 public:
     bool ghost = false, available = false;
-    std::string rival;
+    std::string rival;                 // or why there is none
+    std::function<void()> onRendered;  // the two above have changed
 
     static std::string BoardMode(std::string gamemodeTag);  // as leaderboards call it
 

@@ -155,9 +155,11 @@ void ReplaySession::Discard() {
 
 // ---- Recording
 
+std::optional<std::string> ReplaySession::LeagueId() { return league ? std::optional(league->Id()) : std::nullopt; }
+
 void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& level) {
     TruckRoot* const player = Generator::Trucks::playerTruck.Get();
-    ReplayGhost::BeginRun(gameMode, level.get(), player);
+    ReplayGhost::BeginRun(gameMode, level.get(), player, LeagueId());
     if (!Enabled() || !player || (!level && RuntimeSceneEditor::IsRunning())) return;
     ReplaySession& session = Instance();
     Discard();

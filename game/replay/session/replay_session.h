@@ -49,6 +49,7 @@ public:
     // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
     static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
     static inline std::shared_ptr<const LevelGroup> league;  // whose event is driven: recordings tell its name and standings
+    static std::optional<std::string> LeagueId();
     struct Racer {
         TruckRoot* truck;
         std::string driver;

@@ -1,5 +1,6 @@
 #include "game/screens/levels/community_level_play_controller.h"
 
+#include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/fields.h"
 #include "game/framework/localization/language.h"
@@ -7,9 +8,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
-#include "game/replay/ghost/ghost_options.h"
 #include "game/replay/ghost/replay_ghost.h"
-#include "game/replay/ghost/rivals.h"
 #include "game/screens/levels/leaderboards/level_leaderboard_manager.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
@@ -45,7 +44,7 @@ void CommunityLevelPlayController::InitializeGamemodeMenu(HeldLevel level, std::
 void CommunityLevelPlayController::Fill() {
     WriteRaw("title", selectedCommunityLevel_->Name());
     picture_.Show(Part<doc::Image>("picture"), selectedCommunityLevel_->GetImageSource(false, false));
-    TrackUnwire([this] { fetching_.Stop(), findingGhost_.Stop(), picture_.Clear(); });
+    TrackUnwire([this] { fetching_.Stop(), picture_.Clear(); });
     const auto tags = OfferedModes(*selectedCommunityLevel_);
     for (const std::string& tag : tags) {
         const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameOf(tag)));
@@ -53,7 +52,7 @@ void CommunityLevelPlayController::Fill() {
         button->Class("tab");
         OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });
     }
-    WireValueChanged<bool>(FindElement("ghost"), [](doc::Changed<bool>& change) { ReplayGhost::SetWanted(change.now); });
+    AddModeOptions();
     OnClick("show-board",
             [this] { StepAsideFor(LevelLeaderboardManager::Open(selectedCommunityLevel_, selectedGamemodeTag_)); });
     OnClick("leave-level", [this] { OnBackRequested(); });
@@ -77,21 +76,48 @@ void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& t
                               GetTranslation(LanguageKey(timed ? KeyText("BEST TIME") : KeyText("BEST COMBO SCORE")))));
     ShowPart("stats", tag != "FREEROAM");
     fetching_ = FetchStats(tag);
-    findingGhost_ = FindGhost(tag);
+    const auto ofMode = [&](IModeOptions& options, std::string_view part) {
+        const bool chosen = options.GamemodeTag() == tag;
+        options.SetActive(chosen), ShowPart(part, chosen);
+    };
+    ofMode(*lanes_, "lanes"), ofMode(*freeroam_, "wheel-damage");
+    ghost_->Show(*selectedCommunityLevel_, tag);
 }
 
-Task<> CommunityLevelPlayController::FindGhost(std::string tag) {
-    ShowPart("ghost", false);
-    const Rivals::Course course{
-        .league = {}, .level = selectedCommunityLevel_->Id(), .mode = GhostModeOptions::BoardMode(tag)};
-    const auto rival = (co_await Rivals::FindRivalAsync(course)).Value();
-    if (IsGone() || !rival) co_return;
-    auto& toggle = Part<doc::Toggle>("ghost");
-    toggle.SetCaption(
-        GetTranslation(LanguageKey("ghost_rival", "Ghost: {0} ({1})").With(EscapeRichText(rival->name), rival->score)));
-    toggle.SetQuietly(ReplayGhost::Wanted());
-    ShowPart("ghost", true);
+// ---- What can be chosen besides
+
+void CommunityLevelPlayController::AddModeOptions() {
+    SceneObject& object = GetObject();
+    lanes_ = &object.Add<DragraceModeOptions>(), freeroam_ = &object.Add<FreeroamModeOptions>();
+    failures_ = &object.Add<MechanicalFailuresModeOptions>(), ghost_ = &object.Add<GhostModeOptions>();
+    const auto wire = [this](const char* name, bool now, std::function<void(bool)> choose) {
+        Part<doc::Toggle>(name).SetQuietly(now);
+        WireValueChanged<bool>(FindElement(name),
+                               [choose = std::move(choose)](doc::Changed<bool>& change) { choose(change.now); });
+    };
+    wire("left-lane", lanes_->ModeOptionOne(), [this](bool on) { lanes_->SetModeOptionOne(on), ShowLanes(); });
+    wire("right-lane", lanes_->ModeOptiontwo(), [this](bool on) { lanes_->SetModeOptiontwo(on), ShowLanes(); });
+    wire("wheel-damage", freeroam_->wheelOptionsToggle,
+         [this](bool on) { freeroam_->wheelOptionsToggle = on, freeroam_->ApplyPropertyChanges(); });
+    wire("failures", failures_->mechanicalFailures,
+         [this](bool on) { failures_->mechanicalFailures = on, failures_->ApplyPropertyChanges(); });
+    wire("ghost", ReplayGhost::Wanted(), &ReplayGhost::SetWanted);
+    ghost_->onRendered = [this] {
+        if (IsGone()) return;
+        ShowPart("ghost", ghost_->available), ShowPart("ghost-note", !ghost_->available);
+        Part<doc::Toggle>("ghost").SetCaption(EscapeRichText(ghost_->rival));
+        WriteRaw("ghost-note", ghost_->rival);
+    };
 }
+
+// One at most. With neither, the race draws one.
+void CommunityLevelPlayController::ShowLanes() {
+    Part<doc::Toggle>("left-lane").SetQuietly(lanes_->ModeOptionOne());
+    Part<doc::Toggle>("right-lane").SetQuietly(lanes_->ModeOptiontwo());
+    lanes_->ApplyPropertyChanges();
+}
+
+// ---- How he stands
 
 Task<> CommunityLevelPlayController::FetchStats(std::string tag) {
     Leaderboards::Held& entry = gamemodeLeaderboardsData_[tag];

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "game/online/levels/boards/leaderboards.h"
+#include "game/replay/ghost/ghost_options.h"
 #include "game/screens/levels/level_views.h"
 
 namespace game {
@@ -24,7 +25,8 @@ private:
     void IntializeGamemodeDetails(const std::string& tag);
     engine::Task<> FetchStats(std::string tag);
     void UpdateStatsText(const Leaderboards::Held&);
-    engine::Task<> FindGhost(std::string tag);
+    void AddModeOptions();
+    void ShowLanes();
     void PlayCommunityLevel();
 
     HeldLevel selectedCommunityLevel_;
@@ -32,7 +34,13 @@ private:
     std::function<void()> onMenuClose_;
     std::map<std::string, Leaderboards::Held> gamemodeLeaderboardsData_;
     ShownPicture picture_;
-    engine::Task<> fetching_, findingGhost_;  // for the chosen mode only: a late answer cannot show under another
+    engine::Task<> fetching_;  // for the chosen mode only: a late answer cannot show under another
+
+    // They go with this panel, and leave the choices to the run.
+    engine::Ref<DragraceModeOptions> lanes_;
+    engine::Ref<FreeroamModeOptions> freeroam_;
+    engine::Ref<MechanicalFailuresModeOptions> failures_;
+    engine::Ref<GhostModeOptions> ghost_;
 };
 
 }  // namespace game
