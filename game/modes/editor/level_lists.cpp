@@ -84,13 +84,13 @@ void ChooseLevelToEdit() {
     const auto own = LocalLevels::All();
     if (own.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
+    if (HasBackend())
+        items.push_back({Language::GetTranslation({"league_own_list", "My leagues..."}),
+                         [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }});
     Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
     if (!own.empty())
         items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});
     AddOwnLevelsOnline(items);
-    if (HasBackend())
-        items.push_back({Language::GetTranslation({"league_own_list", "My leagues..."}),
-                         [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }});
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
                                         {"lvl_choose_level", "Which level do you want to work on?"}, std::move(items));
 }

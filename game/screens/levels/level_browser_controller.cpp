@@ -23,16 +23,6 @@ using enum BrowseMode;
 
 constexpr int kTypingPauseMs = 400;
 
-struct Filters {
-    std::string search;
-    int gameModes = LevelQuery::ALL;
-    bool withMods = false;
-};
-Filters& LastFilters(BrowseMode mode) {
-    static std::map<BrowseMode, Filters> byMode;
-    return byMode[mode];
-}
-
 // In the order of TimePeriod, and of SortType.
 std::vector<std::string> ChoicesOf(LevelTab::Filter filter) {
     static const std::vector<LanguageKey> TimePeriodKeys = {
@@ -65,15 +55,16 @@ LanguageKey TitleOf(BrowseMode mode) {
 }  // namespace
 
 LevelBrowserController& LevelBrowserController::Create(Selected chosen, LanguageKey action) {
-    auto& browser = Open(COMMUNITYPLAY, std::move(chosen));
-    browser.action_ = std::move(action);
-    return browser;
+    return Open(COMMUNITYPLAY, std::move(chosen), std::move(action));
 }
-LevelBrowserController& LevelBrowserController::CreateLevelEditorMenu(Selected chosen) {
-    return Open(LEVELEDITOR, std::move(chosen));
+LevelBrowserController& LevelBrowserController::CreateLevelEditorMenu(Selected chosen, LanguageKey action) {
+    return Open(LEVELEDITOR, std::move(chosen), std::move(action));
 }
 LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected chosen) {
-    return Open(TEMPLATE, std::move(chosen));
+    return Open(TEMPLATE, std::move(chosen), {"lvl_use_template", "USE"});
+}
+LevelBrowserController& LevelBrowserController::CreateAddLevelMenu(Selected chosen) {
+    return Open(ADDLEVEL, std::move(chosen), {"lvl_use_template", "USE"});
 }
 
 LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name) {
@@ -83,15 +74,23 @@ LevelBrowserController& LevelBrowserController::CreateForScript(std::string obje
     return browser;
 }
 
-LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected chosen) {
+LevelBrowserController::Filters& LevelBrowserController::LastFilters(BrowseMode mode) {
+    static std::map<BrowseMode, Filters> byMode{
+        {ADDLEVEL, {.search = {}, .gameModes = LevelQuery::ALL & ~LevelQuery::FREEROAM}}};
+    return byMode[mode];
+}
+
+LevelBrowserController& LevelBrowserController::Open(BrowseMode mode, Selected chosen, LanguageKey action) {
     ParseUtil::InitializeParse().Forget();
     auto& browser = Spawn<LevelBrowserController>();
     browser.browseMode_ = mode;
     browser.selectionCallback_ = std::move(chosen);
+    browser.action_ = std::move(action);
     return browser;
 }
 
 void LevelBrowserController::Fill() {
+    filters_ = scriptId_.empty() ? &LastFilters(browseMode_) : &scriptFilters_;
     scriptId_.empty() ? Write("title", TitleOf(browseMode_)) : WriteRaw("title", scriptName_);
     browser_.emplace(Root(), LanguageKey("lvl_none_found", "No levels found."),
                      [this](Content level) { OnPreviewContent(std::dynamic_pointer_cast<PublishedLevel>(level)); });
@@ -99,7 +98,8 @@ void LevelBrowserController::Fill() {
     OnClick("close-browser", [this] { Close(); });
     AddTabs();
     AddFilters();
-    OpenTab(Tabs().Remembered());
+    const int last = scriptId_.empty() ? Tabs().Remembered() : 0;
+    OpenTab(Offers(Tabs().tabs[std::size_t(last)]) ? last : Tabs().fallback);
     Part("tabs").Children()[std::size_t(tab_)]->Focus();
 }
 
@@ -120,18 +120,25 @@ const LevelTabGroup& LevelBrowserController::Tabs() const {
     return browseMode_ == LEVELEDITOR ? EditorTabs() : browseMode_ == TEMPLATE ? TemplateTabs() : PlayTabs();
 }
 
+// Nobody else could drive what lies on this computer only.
+bool LevelBrowserController::Offers(const LevelTab& tab) const {
+    return browseMode_ == ADDLEVEL
+               ? tab.name != "Local"
+               : tab.audience != LevelTab::For::Administrators || ParseAccountAPI::UserHasAdminPrivileges();
+}
+
 void LevelBrowserController::AddTabs() {
     for (int position = 0; const LevelTab& tab : Tabs().tabs) {
         const auto button = Part("tabs").AddNew<doc::Button>(Language::GetTranslation(tab.caption));
         button->SetName("tab-" + std::string(tab.name));
         button->Class("tab");
-        button->Class("hidden", tab.audience == LevelTab::For::Administrators && !ParseAccountAPI::UserHasAdminPrivileges());
+        button->Class("hidden", !Offers(tab));
         OnClick(button->Name(), [this, own = position++] { StartRoutine(ChooseTab(own)); });
     }
 }
 
 void LevelBrowserController::AddFilters() {
-    Filters& filters = LastFilters(browseMode_);
+    Filters& filters = *filters_;
     Part<doc::TextField>("search").SetQuietly(filters.search);
     WireValueChanged<std::string>(FindElement("search"), [this, &filters](doc::Changed<std::string>& change) {
         filters.search = change.now;
@@ -163,7 +170,7 @@ Task<> LevelBrowserController::ChooseTab(int position) {
     if (position == tab_) co_return;
     if (Tabs().tabs[std::size_t(position)].audience != LevelTab::For::Everybody)
         if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
-    Preferences::Set(Tabs().preference, position);
+    if (scriptId_.empty()) Preferences::Set(Tabs().preference, position);
     OpenTab(position);
 }
 
@@ -189,9 +196,9 @@ void LevelBrowserController::SetFilterDropdownValue(int index) {
 void LevelBrowserController::ResetQuery() {
     const LevelTab::Query query = Tab().make(sortType_);
     if (auto* const levels = dynamic_cast<LevelQuery*>(query.get())) {
-        levels->searchFilter = Trim(LastFilters(browseMode_).search);
-        levels->gameModeFilter = LastFilters(browseMode_).gameModes;
-        levels->scripts = MayFilterMods() && LastFilters(browseMode_).withMods ? LevelQuery::Mods : LevelQuery::Any;
+        levels->searchFilter = Trim(filters_->search);
+        levels->gameModeFilter = filters_->gameModes;
+        levels->scripts = MayFilterMods() && filters_->withMods ? LevelQuery::Mods : LevelQuery::Any;
         levels->communityScriptId = scriptId_;
         levels->period = timePeriod_;
         levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR;
@@ -213,10 +220,7 @@ LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
 void LevelBrowserController::OnPreviewContent(HeldLevel level) {
     gameModeDropdown_->SetOpen(false);
     if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
-    const LanguageKey action = browseMode_ == COMMUNITYPLAY ? action_
-                               : browseMode_ == TEMPLATE    ? LanguageKey("lvl_use_template", "USE")
-                                                            : LanguageKey("lvl_edit", "EDIT");
-    auto& details = LevelDetailsDisplay::Create(std::move(level), action, ThenSelect());
+    auto& details = LevelDetailsDisplay::Create(std::move(level), action_, ThenSelect());
     details.onChanged = [self = Ref(this)] {
         if (self) self->stale_ = true;
     };

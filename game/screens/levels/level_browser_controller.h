@@ -11,11 +11,13 @@ class MultiselectDropdown;
 // game modes until the game ends.
 class LevelBrowserController final : public StoreDialog {
 public:
-    enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE };
+    enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE, ADDLEVEL };
     using Selected = std::function<void(HeldLevel)>;
 
     static LevelBrowserController& Create(Selected, LanguageKey action = {"PLAY", "PLAY"});
-    static LevelBrowserController& CreateLevelEditorMenu(Selected);  // the player's own, or a template for a new one
+    // The player's own, or a template for a new one.
+    static LevelBrowserController& CreateLevelEditorMenu(Selected, LanguageKey action = {"lvl_edit", "EDIT"});
+    static LevelBrowserController& CreateAddLevelMenu(Selected);  // published ones that a league can take
     static LevelBrowserController& CreateTemplatesMenu(Selected);
     static LevelBrowserController& CreateForScript(std::string objectId, std::string name);  // which use that mode or mod
 
@@ -23,7 +25,14 @@ public:
     static void Describe(engine::Type<LevelBrowserController>&);
 
 private:
-    static LevelBrowserController& Open(BrowseMode, Selected);
+    struct Filters {
+        std::string search;
+        int gameModes = LevelQuery::ALL;
+        bool withMods = false;
+    };
+
+    static LevelBrowserController& Open(BrowseMode, Selected, LanguageKey action);
+    static Filters& LastFilters(BrowseMode);
 
     void Fill() override;
     bool AllowMultipleInstances() const override { return true; }
@@ -31,6 +40,7 @@ private:
     void OnShow() override;
 
     const LevelTabGroup& Tabs() const;
+    bool Offers(const LevelTab&) const;
     const LevelTab& Tab() const { return Tabs().tabs[std::size_t(tab_)]; }
     void AddTabs();
     void AddFilters();
@@ -47,6 +57,8 @@ private:
     Selected selectionCallback_;
     LanguageKey action_;                 // what the button says that does it
     std::string scriptId_, scriptName_;  // empty: levels of all kinds
+    Filters scriptFilters_;              // all levels with it are shown, whatever was looked for before
+    Filters* filters_ = nullptr;
     LevelQuery::TimePeriod timePeriod_ = LevelQuery::TimePeriod::AllTime;
     AllLevelsQuery::SortType sortType_ = AllLevelsQuery::SortType::Default;
     int tab_ = 0;

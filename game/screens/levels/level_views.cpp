@@ -25,7 +25,12 @@ void ShownPicture::Show(doc::Image& image, const Image& pixels) {
     image_ = std::static_pointer_cast<doc::Image>(image.shared_from_this());
     texture_ = IPreviewImageSource::Image::FromManagedResource(&Texture::Create("ShownPicture", std::span(&pixels, 1)),
                                                                [](Texture* texture) { Destroy(texture); });
-    image.Set(texture_.Resource(), doc::Image::Fit::Crop);
+    Put();
+}
+
+void ShownPicture::Put() {
+    image_->Set(texture_.Resource(), doc::Image::Fit::Crop);
+    if (onShown && texture_.Resource()) onShown(*texture_.Resource());
 }
 
 void ShownPicture::Clear() {
@@ -37,7 +42,7 @@ void ShownPicture::Clear() {
 Task<> ShownPicture::Load(ShownPicture* self, std::shared_ptr<IPreviewImageSource> source) {
     self->texture_ = (co_await source->GetImageAsync({})).Value();
     self->image_->Class("blank", !self->texture_.Resource());
-    self->image_->Set(self->texture_.Resource(), doc::Image::Fit::Crop);
+    self->Put();
 }
 
 doc::Label& AddLabel(doc::Element& parent, std::string_view text, std::string_view classes) {

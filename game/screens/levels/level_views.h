@@ -15,8 +15,10 @@ public:
     void Show(doc::Image&, const engine::Image&);
     void Clear();
     bool IsWanted() const { return bool(image_); }
+    std::function<void(const engine::Texture&)> onShown;
 
 private:
+    void Put();
     static engine::Task<> Load(ShownPicture*, std::shared_ptr<IPreviewImageSource>);  // ends with its holder, loading_
 
     doc::Ptr<doc::Image> image_;

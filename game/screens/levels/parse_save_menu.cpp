@@ -12,8 +12,8 @@
 #include "game/online/levels/level_query.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/screens/levels/revisions_dialog.h"
+#include "game/screens/levels/screenshot_share_dialog.h"
 #include "game/screens/levels/screenshot_ui.h"
-#include "game/screens/social/share_photo.h"
 
 using namespace engine;
 
@@ -53,7 +53,7 @@ void ParseSaveMenu::Fill() {
     OnClick("publish", [this] { SaveOrPublish(true); });
     OnClick("new-picture",
             [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
-    OnClick("share-picture", [level = draftLevel_] { SharePhoto::ShareImageAsync(*level->screenshotLocal).Forget(); });
+    OnClick("share-picture", [this] { StepAsideFor(ScreenshotShareDialog::Open(draftLevel_)); });
     OnClick("revert", [this] { ManageRevisions(); });
     Part(draftLevel_->Name().empty() ? "level-name" : "revision-note").Focus();
 }
@@ -64,7 +64,7 @@ const std::string& ParseSaveMenu::Typed(std::string_view field) const { return P
 
 void ParseSaveMenu::LoadAndShowScreenshot() {
     auto& image = Part<doc::Image>("picture");
-    ShowPart("share-picture", draftLevel_->screenshotLocal && Desktop::CanShareFiles());
+    ShowPart("share-picture", (draftLevel_->screenshotLocal || !draftLevel_->Id().empty()) && Desktop::CanShareFiles());
     if (draftLevel_->screenshotLocal) picture_.Show(image, *draftLevel_->screenshotLocal);
     else picture_.Show(image, draftLevel_->GetImageSource(false, true));
 }

@@ -23,6 +23,34 @@ namespace {
 constexpr int kOversampling = 2, ISOLATION_LAYER = 31;
 constexpr float kPackFieldOfView = 30, kTanOfHalfOfIt = 0.2679492f, PROP_FRAMING_MULTIPLIER = 0.8f;
 constexpr Vec3 kCorner{-0.6337243f, 0.4436070f, -0.6337243f};
+constexpr Colour kGround{0.2f, 0.2f, 0.2f, 1};
+
+// On a layer that nothing else is on, while it lives.
+class OnOwnLayer {
+public:
+    explicit OnOwnLayer(std::span<const Ref<SceneObject>> objects) {
+        for (const auto& object : objects)
+            if (object)
+                for (Renderer* renderer : object->GetAll<Renderer>(Where::Below))
+                    m_originalLayers.emplace(&renderer->GetObject(), renderer->GetObject().Layer());
+        for (const auto& [object, layer] : m_originalLayers)
+            if (object) object->SetLayer(ISOLATION_LAYER);
+    }
+    ~OnOwnLayer() {
+        for (const auto& [object, layer] : m_originalLayers)
+            if (object) object->SetLayer(layer);
+    }
+    OnOwnLayer(const OnOwnLayer&) = delete;
+
+private:
+    std::map<Ref<SceneObject>, int> m_originalLayers;
+};
+
+void SeeOwnLayerOnly(Camera& camera) {
+    camera.SetMask(1u << ISOLATION_LAYER);
+    camera.SetClearing(ClearWith::Colour);
+    camera.SetBackground(kGround);
+}
 
 // Those that are seen now.
 std::vector<Renderer*> EditorsOwnRenderers() {
@@ -96,9 +124,7 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
     const Transform& place = shot.camera.GetTransform();
     if (useActiveCamera) pack.SetCameraTransform(place.Position(), place.Rotation(), shot.camera.FieldOfView(), box->centre);
     else shot.Frame(*box);
-    shot.camera.SetMask(1u << ISOLATION_LAYER);
-    shot.camera.SetClearing(ClearWith::Colour);
-    shot.camera.SetBackground({0.2f, 0.2f, 0.2f, 1});
+    SeeOwnLayerOnly(shot.camera);
 
     std::vector<BaseInspectableData*> styles;  // some props look other in a picture: glass would not be seen
     for (const auto& object : objects)
@@ -106,22 +132,62 @@ void ScreenshotUI::TakeScreenshot(CommunityLevelProp& pack, std::span<const Ref<
             for (BaseInspectableData* style : object->GetAll<BaseInspectableData>(Where::Below)) styles.push_back(style);
     for (BaseInspectableData* style : styles) style->OnBeforeGeneratePreviewTexture();
 
-    std::map<SceneObject*, int> m_originalLayers;
-    for (const auto& object : objects)
-        if (object)
-            for (Renderer* renderer : object->GetAll<Renderer>(Where::Below))
-                m_originalLayers.emplace(&renderer->GetObject(), renderer->GetObject().Layer());
-    for (const auto& [object, layer] : m_originalLayers) object->SetLayer(ISOLATION_LAYER);
-    pack.SetScreenshot(shot.Take());
-    for (const auto& [object, layer] : m_originalLayers) object->SetLayer(layer);
+    {
+        const OnOwnLayer alone(objects);
+        pack.SetScreenshot(shot.Take());
+    }
     for (BaseInspectableData* style : styles) style->ApplyPropertyChanges();
 }
 
-void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm) {
+// Lets the player fly round some objects, which fill the view at first.
+class ScreenshotUI::Isolation {
+public:
+    explicit Isolation(std::span<const Ref<SceneObject>> objects)
+        : alone_(objects), cameras_(*RuntimeSceneEditor::Instance()->Camera()), wasDrone_(cameras_.IsDroneActive()) {
+        const Transform& view = cameras_.ActiveCamera().GetTransform();
+        position_ = view.Position(), rotation_ = view.Rotation();
+        if (!wasDrone_) cameras_.SetActiveCam(true);
+        Camera& camera = *cameras_.droneCam->droneCam;
+        mask_ = camera.Mask(), clearing_ = camera.Clearing(), background_ = camera.Background();
+        SeeOwnLayerOnly(camera);
+        if (const auto box = SceneEditorCameras::TryGetCombinedBounds(objects)) {
+            const float halfView = std::tan(camera.FieldOfView() / 2 * kRadians),
+                        distance = std::max(1.f, Length(box->half) / halfView);
+            cameras_.droneCam->SetRotationPosition(box->centre + kCorner * distance, Quat::Look(-kCorner));
+        }
+    }
+    ~Isolation() {
+        if (!RuntimeSceneEditor::IsRunning()) return;
+        Camera& camera = *cameras_.droneCam->droneCam;
+        camera.SetMask(mask_), camera.SetClearing(clearing_), camera.SetBackground(background_);
+        cameras_.droneCam->SetRotationPosition(position_, rotation_);
+        if (!wasDrone_) cameras_.SetActiveCam(false);
+    }
+
+private:
+    const OnOwnLayer alone_;
+    SceneEditorCameras& cameras_;
+    const bool wasDrone_;
+    Vec3 position_;
+    Quat rotation_;
+    uint32_t mask_;
+    ClearWith clearing_;
+    Colour background_;
+};
+
+void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm, std::span<const Ref<SceneObject>> objects) {
     auto& bar = Spawn<ScreenshotUI>();
     bar.menu_ = &menu;
     bar.onConfirm_ = std::move(onConfirm);
+    if (!objects.empty()) bar.isolation_ = std::make_shared<Isolation>(objects);
+    RuntimeSceneEditor::HideMenus();
     menu.StepAsideFor(bar);
+}
+
+void ScreenshotUI::OnUnwire() {
+    isolation_.reset();
+    if (RuntimeSceneEditor::IsRunning()) RuntimeSceneEditor::ShowMenus();
+    StoreDialog::OnUnwire();
 }
 
 bool ScreenshotUI::IsOpen() { return FindOpen<ScreenshotUI>(); }

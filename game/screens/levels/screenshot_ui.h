@@ -9,11 +9,13 @@
 namespace game {
 
 // Pictures of what is being edited, without the editor's grid and markers. As a dialog it is a bar that waits while the player
-// looks for a good view; the editor works meanwhile.
+// looks for a good view, without the editor's menus.
 class ScreenshotUI final : public StoreDialog {
 public:
-    // The menu steps aside. A test drive closes both: what it knocks over must not be saved.
-    static void Open(StoreDialog& menu, std::function<void()> onConfirm);
+    // The menu steps aside. A test drive closes both: what it knocks over must not be saved. With objects, these alone are seen,
+    // and the view is the editor's own again afterwards.
+    static void Open(StoreDialog& menu, std::function<void()> onConfirm,
+                     std::span<const engine::Ref<engine::SceneObject>> objects = {});
     static bool IsOpen();
     static void Abandon();  // closes the bar, if it is open, and its menu
 
@@ -27,11 +29,15 @@ public:
     static void Describe(engine::Type<ScreenshotUI>&);
 
 private:
+    class Isolation;
+
     void Fill() override;
+    void OnUnwire() override;
     bool IsModal() const override { return false; }
 
     engine::Ref<StoreDialog> menu_;
     std::function<void()> onConfirm_;
+    std::shared_ptr<Isolation> isolation_;
 };
 
 }  // namespace game

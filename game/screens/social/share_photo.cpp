@@ -33,8 +33,8 @@ Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(c
 
 Task<bool> SharePhoto::ShareImageAsync(Image image) {
     const Path file =
-        Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".jpg");
-    Files::Replace(file, WriteJpeg(image, 85));
+        Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".png");
+    Files::Replace(file, WritePng(image));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy
     co_return shared;

@@ -95,14 +95,16 @@ void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
 
 Task<> FreeroamWorldsMenu::CreateFromLevel() {
     if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
-    StepAsideFor(LevelBrowserController::CreateLevelEditorMenu([](HeldLevel level) {
-        const std::string id = level->Id().empty() ? LocalLevels::StoreIdOf(*level) : level->Id();
-        if (id.empty())
-            return DialogUtil::ShowInfoDialog(
-                {"menu_multiplayer_freeroam_needs_community_level",
-                 "Free Roam worlds need one of your community levels (not a built-in level)."});
-        CreateAndEnter(level->Title(), id).Forget();
-    }));
+    StepAsideFor(LevelBrowserController::CreateLevelEditorMenu(
+        [](HeldLevel level) {
+            const std::string id = level->Id().empty() ? LocalLevels::StoreIdOf(*level) : level->Id();
+            if (id.empty())
+                return DialogUtil::ShowInfoDialog(
+                    {"menu_multiplayer_freeroam_needs_community_level",
+                     "Free Roam worlds need one of your community levels (not a built-in level)."});
+            CreateAndEnter(level->Title(), id).Forget();
+        },
+        {"lvl_use_template", "USE"}));
 }
 
 Task<> FreeroamWorldsMenu::CreateEmpty() {

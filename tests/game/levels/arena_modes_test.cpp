@@ -78,7 +78,7 @@ TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
     RunOutOfTime();
     for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)  // folders in the place of its file
         std::filesystem::create_directories(folder_ /
-                                            fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.jpg/x", fmt::localtime(then)));
+                                            fmt::format("Screenshot_{:%Y%m%d_%H%M%S}.png/x", fmt::localtime(then)));
     Press("photo-btn");
     Run(0.5);
     EXPECT_EQ(Find::First<PostRunScreen>()->State(), UXMLDialog::VisualState::Shown);

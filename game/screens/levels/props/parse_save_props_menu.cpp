@@ -33,8 +33,9 @@ void ParseSavePropsMenu::Fill() {
     TrackUnwire([this] { picture_.Clear(); });
     OnClick("cancel-export", [this] { Close(); });
     OnClick("export-pack", [this] { StartRoutine(Save()); });
-    OnClick("new-picture",
-            [this] { ScreenshotUI::Open(*this, [self = Ref(this)] { self ? self->TakePicture(true) : void(); }); });
+    OnClick("new-picture", [this] {
+        ScreenshotUI::Open(*this, [self = Ref(this)] { self ? self->TakePicture(true) : void(); }, selectedEntities_);
+    });
     Part("pack-name").Focus();
 }
 

@@ -207,6 +207,10 @@ void Controller::SetUpScreenshotUI(const RunStanding& standing) {
     WriteText(card, "card-score", score > 0 ? Leaderboards::FormatScore(run_.Board(), score) : "-----");
     WriteText(card, "card-rank", standing.userRank > 0 ? ToFormattedOrdinal(standing.userRank) : "");
     LevelLeaderboardUIItem::MarkPlace(card, standing.userRank);
+    const int before = std::exchange(shownRank_, standing.userRank);
+    ShowPart("card-move", standing.userRank > 0);
+    Part("card-move").Class("up", before < 1 || standing.userRank < before);
+    Part("card-move").Class("down", before >= 1 && standing.userRank > before);
 }
 
 Task<> Controller::ShareScreenshot() {

@@ -49,7 +49,8 @@ private:
     LevelRun run_;
     std::function<void()> onEnd_, onRestart_;
     Page page_ = Page::Results;
-    int rating_ = 0;  // stars; 0: none chosen
+    int rating_ = 0;      // stars; 0: none chosen
+    int shownRank_ = -1;  // on the card. Below 1: he has none
     std::optional<LeaderboardList> list_;
     engine::Task<> counting_, busy_;
 };
