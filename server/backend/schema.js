@@ -37,7 +37,7 @@ const classes = {
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },
   LevelGroupLeaderboards: {
-    leagueId: 'String', place: 'String', rotationStart: 'Number', GameMode: 'String', user: '_User',
+    leagueId: 'String', place: 'String', rotationStart: 'Number', GameMode: 'String', user: '_User', scoredAt: 'Number',
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
   LevelGroupProgress: {

@@ -149,7 +149,8 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     ThrowShadow(loaded);
     GarageScreenController::Open({.leave = [this] { ExitGarage(); },
                                   .openPaintDesigner = [this] { OpenPaintDesigner(); },
-                                  .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); }});
+                                  .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); },
+                                  .leadsToEvent = bool(exitAction_)});
 }
 
 // Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much

@@ -4,7 +4,9 @@
 //     seeded play DRAGRACE              the level, in that mode
 //     seeded board                      its leaderboards
 //     seeded rating 4                   expects so many stars of it
+#include "engine/assets/files.h"
 #include "engine/core/tour.h"
+#include "engine/render/image.h"
 #include "game/data/store/trucks.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/online/backend/account.h"
@@ -32,6 +34,7 @@ Task<> SeedLevel(Words words) {
     const auto level = std::make_shared<PublishedLevel>();
     level->SetName(words[1]);
     level->Set("GameModeData", Parse::Map{{"DRAGRACE", 2}, {"FREESTYLE", 1}});
+    level->thumbnailLocal = level->screenshotLocal = ReadImage(Files::Read("docs/truck.jpg").value());
     Parse::Map parameters = co_await level->GenerateLevelSaveParameters(SceneEditData::FromBytes(bytes.Value()), true);
     (co_await level->Save(std::move(parameters))).Throw();
     seededId = level->Id();

@@ -70,6 +70,7 @@ void GarageScreenController::OnWired() {
     InspectorControlFactory::ClearEditHistory();
     historyChanged_ = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
     RefreshHistoryButtons();
+    Root()->Find("back-leads-to")->Class("hidden", !garage_.leadsToEvent);
     view_.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }

@@ -26,6 +26,7 @@ public:
     struct Garage {
         std::function<void()> leave, openPaintDesigner;
         std::function<void(TruckRoot&)> seatTruck;  // on its mark, after its wheels or axles have changed
+        bool leadsToEvent = false;                  // whoever leaves it drives
     };
     static GarageScreenController& Open(Garage);                      // once truck and camera are there
     static TruckRoot* Truck();                                        // nullptr: the player has none

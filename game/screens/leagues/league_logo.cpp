@@ -8,6 +8,7 @@
 #include "game/screens/designer/browsing/generation_browser.h"
 #include "game/screens/designer/dialogs/logo_dialog.h"
 #include "game/screens/designer/dialogs/poster_sharing.h"
+#include "game/screens/menus/logo_glow.h"
 
 using namespace engine;
 
@@ -26,11 +27,24 @@ struct LogoFile final : IPreviewImageSource {
 
 std::shared_ptr<IPreviewImageSource> LogoSource(Parse::File file) { return std::make_shared<LogoFile>(std::move(file)); }
 
-LeagueLogo::LeagueLogo(doc::Image& image, std::shared_ptr<LevelGroup> league)
-    : image_(std::static_pointer_cast<doc::Image>(image.shared_from_this())), league_(std::move(league)) {
+ShownLogo::~ShownLogo() { LogoGlow::Release(glow_); }
+
+doc::Image& ShownLogo::Prepare(doc::Element& box) {
+    box.Clear();
+    const auto glow = box.AddNew<doc::Image>(), picture = box.AddNew<doc::Image>();
+    glow->SetClasses("logo-glow"), picture->SetClasses("logo-picture");
+    glow->picks = picture->picks = false;
+    picture_.onShown = [this, glow](const Texture& logo) {
+        if (LogoGlow::Render(&logo, glow_)) glow->Set(glow_.Get(), doc::Image::Fit::Stretch);
+    };
+    return *picture;
+}
+
+LeagueLogo::LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league)
+    : box_(box.shared_from_this()), league_(std::move(league)) {
     const auto file = league_->Logo();
-    image_->Class("hidden", !file);
-    if (file) shown_.Show(*image_, LogoSource(*file));
+    box_->Class("hidden", !file);
+    if (file) shown_.Show(*box_, LogoSource(*file));
 }
 
 void LeagueLogo::Design(const std::string& name, std::function<void()> changed) {
@@ -53,10 +67,10 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
                  const auto logo = own.lock();  // the league may have been closed
                  if (!logo || !result.cachedTexture) return;
                  Image picture = PixelsOf(*result.cachedTexture);
-                 logo->image_->Class("hidden", false);
-                 logo->shown_.Show(*logo->image_, picture);
-                 changed();
+                 logo->box_->Class("hidden", false);
+                 logo->shown_.Show(*logo->box_, picture);
                  logo->unsent_ = std::move(picture);
+                 changed();
                  logo->upload_ = logo->Upload();
              },
          .context = context,

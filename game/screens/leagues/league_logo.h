@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/render_texture.h"
 #include "game/online/levels/leagues/level_group.h"
 #include "game/screens/levels/level_views.h"
 
@@ -7,10 +8,24 @@ namespace game {
 
 std::shared_ptr<IPreviewImageSource> LogoSource(engine::Parse::File);
 
+// A logo before its own glow, in a box that has nothing else.
+class ShownLogo {
+public:
+    ~ShownLogo();
+    void Show(doc::Element& box, std::shared_ptr<IPreviewImageSource> logo) { picture_.Show(Prepare(box), std::move(logo)); }
+    void Show(doc::Element& box, const engine::Image& logo) { picture_.Show(Prepare(box), logo); }
+
+private:
+    doc::Image& Prepare(doc::Element& box);
+
+    ShownPicture picture_;
+    engine::Ref<engine::RenderTexture> glow_;
+};
+
 // The logo of a league beside its name. Its owner has one made from that name; it is uploaded at once, and saved with the league.
 class LeagueLogo : public std::enable_shared_from_this<LeagueLogo> {
 public:
-    LeagueLogo(doc::Image& image, std::shared_ptr<LevelGroup> league);
+    LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league);
 
     void Design(const std::string& name, std::function<void()> changed);
     // For whoever saves the league. What failed is tried once more; false: again, and the player has been told.
@@ -19,9 +34,9 @@ public:
 private:
     engine::Task<> Upload();
 
-    doc::Ptr<doc::Image> image_;
+    doc::Ptr<doc::Element> box_;
     std::shared_ptr<LevelGroup> league_;
-    ShownPicture shown_;
+    ShownLogo shown_;
     std::optional<engine::Image> unsent_;  // the new picture, until the service has it
     engine::Task<> upload_;
 };

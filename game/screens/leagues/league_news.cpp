@@ -61,6 +61,7 @@ LeagueNews::~LeagueNews() {
 void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
     for (const LeagueSeason& season : seasons_)
         for (const LeaguePost& post : season.posts) post.reactions->Forget();
+    leagueId_ = league["levelGroupId"].Text();  // a new league has one since it was saved
     seasons_ = LeagueSeason::ListFrom(league);
     isOwner_ = ownerName == ParseAccountAPI::Username();
     const int64_t seen = SeenAt();

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/core/random.h"
 #include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/types/type.h"
@@ -17,6 +16,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/random_id.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/online/backend/account.h"
 #include "game/replay/ghost/board_replays.h"
@@ -50,12 +50,6 @@ std::string BehindText(int gap) {
     return GetTranslation(gap == 1 ? LanguageKey("1 PT BEHIND") : LanguageKey("pts_behind", "{0} PTS BEHIND").With(gap));
 }
 
-std::string NewRunId() {
-    std::string id;
-    for (int i = 0; i < 8; i++) id += fmt::format("{:04x}", Random::Shared().Range(0, 0x10000));
-    return id;
-}
-
 int RewardOf(const LevelRun& run, const RunResult& result) { return run.newScore >= 1 ? RewardFor(result) : 0; }
 
 LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& league, std::string runId) {
@@ -71,19 +65,21 @@ LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& leag
         .liveryId = Database::GetLiveryEventObjectId(run.truckoid),
         .runId = std::move(runId),
         .bestCombo = run.bestCombo,
+        .rotationStartMs = league.league->rotationStartMs,
     };
 }
 
 // Needs no screen: a player who drives on at once must not lose the run, its reward or its replay.
-Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league,
-                                  LevelGroupLeaderboards::Run request) {
+Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun> league, LevelGroupLeaderboards::Run request,
+                                  std::shared_ptr<const UnsentRun> unsent) {
     auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun(std::move(request));
+    if (RefusalIn(sent.Typeless())) unsent->Settle(0);
     if (!sent.Success()) co_return sent;
     GamePopups::RecordLeagueRun(*league->league);
     Rivals::SendReplay(run.recording, {league->league->Id(), run.level->Id(), run.Board()}, run.newScore.value_or(0),
                        sent.Value().replayBoards)
         .Forget();
-    if (const int reward = RewardOf(run, sent.Value())) Database::EarnCash(reward, "communitylevel");
+    unsent->Settle(RewardOf(run, sent.Value()));
     co_return sent;
 }
 
@@ -102,7 +98,7 @@ LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const Lea
 }
 
 void LevelEndLeagueUI::Fill() {
-    runId_ = NewRunId();
+    runId_ = RandomId();
     Write(
         "event-progress",
         LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE").With(league_->index + 1, league_->events.size()));
@@ -147,34 +143,40 @@ Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
     const auto isHere = [self] { return self && !self->IsGone(); };
     const auto request = RequestOf(run_, *league_, runId_);
-    const auto send = [run = run_, league = league_, request] { return SendRun(run, league, request); };
-    UnsentRun unsent(request, *league_->league);
+    const auto unsent = std::make_shared<const UnsentRun>(request, *league_->league);
+    const auto send = [unsent, run = run_, league = league_, request] { return SendRun(run, league, request, unsent); };
     const std::string user = ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : "";
     for (std::size_t triesAlone = 0; isHere() || ParseAccountAPI::MatchUserID(user);) {
-        if (isHere()) ShowSending(true);
+        if (isHere()) ShowSending();
         const auto sent = co_await send();
-        if (isHere()) ShowSending(false);
-        if (sent.Success()) {
-            unsent.Done();
-            if (isHere()) ShowRun(sent.Value(), RewardOf(run_, sent.Value()));
-            co_return;
-        }
+        const auto refusal = RefusalIn(sent.Typeless());
+        if (isHere()) sent.Success() ? ShowRun(sent.Value(), RewardOf(run_, sent.Value())) : ShowFailure(refusal);
+        if (sent.Success() || refusal) co_return;
         if (isHere()) co_await Until([=] { return !isHere() || self->isSending_; });
         else if (triesAlone == std::size(kSendAgainAfter)) co_return;
         else co_await RealSeconds(kSendAgainAfter[triesAlone++]);
     }
 }
 
-void LevelEndLeagueUI::ShowSending(bool isSending) {
-    isSending_ = isSending;
-    Root()->Class("is-loading", isSending), Root()->Class("is-submit-failed", !isSending);
-    ShowPart("submit-retry-btn", !isSending);
-    Write("rows-note", isSending ? LanguageKey("LOADING...") : LanguageKey("league_not_sent", "The run could not be sent."));
+void LevelEndLeagueUI::ShowSending() {
+    isSending_ = true;
+    Root()->Class("is-loading", true), Root()->Class("is-submit-failed", false);
+    ShowPart("submit-retry-btn", false);
+    Write("rows-note", {"LOADING..."});
     ShowPart("rows-note", true);
 }
 
+void LevelEndLeagueUI::ShowFailure(const std::optional<std::string>& refusal) {
+    isSending_ = false;
+    Root()->Class("is-loading", false), Root()->Class("is-submit-failed", true);
+    ShowPart("submit-retry-btn", !refusal);
+    if (refusal) WriteRaw("rows-note", *refusal);
+    else Write("rows-note", {"league_not_sent", "The run could not be sent."});
+}
+
 void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
-    Root()->Class("is-submit-failed", false);
+    isSending_ = false;
+    Root()->Class("is-loading", false);
     for (const char* part : {"rows-note", "submit-retry-btn"}) ShowPart(part, false);
     Write("event-place", Compose(run.stageRank > 0 ? "{0} / {1}" : "—", OrdinalKey(run.stageRank), run.stageTotal));
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));

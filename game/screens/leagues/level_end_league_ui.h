@@ -27,7 +27,8 @@ private:
     bool OnBackRequested() override;
 
     engine::Task<> Submit();
-    void ShowSending(bool);  // false: it has failed
+    void ShowSending();
+    void ShowFailure(const std::optional<std::string>& refusal);  // none: it can be tried again
     void ShowRun(const RunResult&, int reward);
     void AddRow(const Row&, const Row* above, const RunResult&);
     void DescribeOwnRow(doc::Element& who, const Row&, const Row* above, const RunResult&);

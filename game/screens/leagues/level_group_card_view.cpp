@@ -7,7 +7,6 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/screens/leagues/league_facts.h"
-#include "game/screens/leagues/league_logo.h"
 
 using namespace engine;
 
@@ -41,10 +40,8 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
     button_->SetClasses("ui-button card league");
     AddCollage(*button_, about ? about->thumbs : std::vector<std::shared_ptr<PublishedLevel>>(), pictures_);
     if (about && about->logo) {
-        const auto logo = button_->AddNew<doc::Image>();
-        logo->SetClasses("logo");
-        logo->picks = false;
-        pictures_.emplace_back().Show(*logo, LogoSource(*about->logo));
+        logo_ = std::make_unique<ShownLogo>();
+        logo_->Show(AddBox(*button_, "logo"), LogoSource(*about->logo));
     }
     AddLabel(*button_, InCapitals(NameOf(*league_)), "name line");
 

@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "game/online/levels/leagues/level_group.h"
-#include "game/screens/levels/level_views.h"
+#include "game/screens/leagues/league_logo.h"
 
 namespace game {
 
@@ -24,6 +24,7 @@ private:
     doc::Ptr<doc::Button> button_;
     doc::Ptr<doc::Label> timer_;
     std::deque<ShownPicture> pictures_;
+    std::unique_ptr<ShownLogo> logo_;
 };
 
 std::string NameOf(const LevelGroup&);

@@ -41,7 +41,6 @@ constexpr int kCopiedMs = 1200;
 constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
 constexpr const char* kTabs[] = {"tab-events", "tab-leaderboard", "tab-announcements"};
-constexpr int kPeriods[] = {0, 1, 7, 14, 30};  // days; 0: standings stay
 
 }  // namespace
 
@@ -60,7 +59,6 @@ std::shared_ptr<LevelGroup> LevelGroupDetailMenu::Known(const std::string& id, c
 }
 
 void LevelGroupDetailMenu::Fill() {
-    news_.emplace(Root(), league_->Id());
     board_.emplace(Root());
     marks_.emplace(Root(), league_);
     for (int tab = 0; tab < int(std::size(kTabs)); tab++) OnClick(kTabs[tab], [this, tab] { ShowTab(tab); });
@@ -78,7 +76,7 @@ void LevelGroupDetailMenu::Fill() {
         codeReturns_ = Root()->After(kCopiedMs, [this] { WriteCode(); });
     });
     TrackUnwire([this] {
-        busy_.Stop(), news_.reset(), board_.reset(), marks_.reset(), logo_.reset(), events_.clear(),
+        busy_.Stop(), news_.reset(), board_.reset(), marks_.reset(), settings_.reset(), logo_.reset(), events_.clear(),
             collagePictures_.clear();
     });
     Root()->Class("is-editing", editMode_);
@@ -87,13 +85,13 @@ void LevelGroupDetailMenu::Fill() {
     ShowPart("invite-btn", false);
     Part("play-btn").Class("primary", !editMode_);
     if (editMode_) Write("play-btn", {"league_try_out", "TRY IT"});
-    logo_ = std::make_shared<LeagueLogo>(Part<doc::Image>("logo-image"), league_);
-    OnClick("generate-logo-btn", [this] {
-        logo_->Design(std::string(Trim(Part<doc::TextField>("title-edit").Value())), [this] { MarkDirty(); });
-    });
+    logo_ = std::make_shared<LeagueLogo>(Part("header-logo"), league_);
+    OnClick("generate-logo-btn",
+            [this] { logo_->Design(settings_->Name(), [this] { MarkDirty(), settings_->ExpectLogo(); }); });
     WriteRaw("title", InCapitals(league_->Id().empty() ? GetTranslation({"league_new", "New League"}) : NameOf(*league_)));
+    news_.emplace(Root(), league_->Id());
     ShowTab(0);
-    if (editMode_) FillSettings();
+    if (editMode_) settings_.emplace(Root(), league_, [this] { MarkDirty(); }).Show({});
     if (league_->Id().empty() || isDraft_) BuildTiles();
     else busy_ = Load();
 }
@@ -115,7 +113,7 @@ Task<> LevelGroupDetailMenu::Load() {
     news_->Show(found.Value(), ownerName_);
     if (editMode_) {
         ShowPart("tab-bar", true);  // its owner can write to the players
-        co_return FillSettings();
+        co_return settings_->Show(promise_);
     }
     marks_->Show();
     board_->Show(standings_, *league_);
@@ -138,7 +136,9 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     league_->neverResets = record["excludeFromRotation"].Bool();
     league_->rotationPeriodDays = GetInt(record["resetPeriodDays"]);
     league_->rotationAnchor = UtcFromMs(record["rotationAnchor"]);
+    league_->rotationStartMs = record["rotationStart"].Long();
     league_->mechanicalFailuresEnabled = record["mechanicalFailures"].Bool();
+    promise_ = {.holds = league_->Published() && record["rotationEnd"], .turnsPrivate = record["pendingPrivate"].Bool()};
     league_->resetConfigChanged = false;
 
     events_.clear();
@@ -153,7 +153,7 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     }
     currentLevelIndex_ = editMode_ ? int(events_.size()) : GetInt(record["currentLevelIndex"]);
     selected_ = std::min(currentLevelIndex_, int(events_.size()) - 1);
-    logo_ = std::make_shared<LeagueLogo>(Part<doc::Image>("logo-image"), league_);
+    logo_ = std::make_shared<LeagueLogo>(Part("header-logo"), league_);
     WriteRaw("title", InCapitals(NameOf(*league_)));
     WriteRaw("desc", league_->Description());
     ShowPart("desc", !editMode_ && !league_->Description().empty());
@@ -183,13 +183,13 @@ void LevelGroupDetailMenu::BuildTiles() {
     Write("stat-events",
           LanguageKey::Raw(
               fmt::format("{}/{}", std::min<std::size_t>(std::size_t(currentLevelIndex_), events_.size()), events_.size())));
+    ShowCollage();
     if (!editMode_) {
         SelectTile(std::size_t(currentLevelIndex_) < events_.size() || order.empty() ? selected_ : order.front());
         return void(grid.After(kLayoutMs, [&grid] {
             if (const auto chosen = grid.Find({}, "chosen")) grid.Reveal(*chosen);
         }));
     }
-    ShowCollage();
     doc::Button& add = *grid.AddNew<doc::Button>();
     add.SetClasses("ui-button card add-new");
     add.clicked.Add([this] { AddLevel(); }).Forget();
@@ -272,30 +272,6 @@ Task<> LevelGroupDetailMenu::PlayLevel() {
 
 // ---- Editing
 
-void LevelGroupDetailMenu::FillSettings() {
-    Part<doc::TextField>("title-edit").SetQuietly(league_->DisplayName());
-    auto& description = Part<doc::TextField>("desc-edit");
-    description.SetQuietly(league_->Description());
-    knownDescription_ = description.Value();
-    Part<doc::TextField>("tag-input").SetQuietly(fmt::to_string(fmt::join(league_->Tags(), ", ")));
-    auto& period = Part<doc::Dropdown>("reset-config-edit");
-    std::vector<std::string> choices;
-    for (const int days : kPeriods)
-        choices.push_back(GetTranslation(days == 0   ? LanguageKey("league_never_resets", "Standings stay")
-                                         : days == 1 ? LanguageKey("league_resets_daily", "A new season each day")
-                                                     : LanguageKey("league_resets_days", "Seasons of {0} days").With(days)));
-    period.SetChoices(choices);
-    const int days = league_->neverResets ? 0 : league_->rotationPeriodDays ? league_->rotationPeriodDays : 7;
-    const auto found = std::ranges::find(kPeriods, days);
-    period.SetQuietly(choices[found == std::end(kPeriods) ? 2 : std::size_t(found - kPeriods)]);
-    Part<doc::Toggle>("publish-toggle").SetQuietly(league_->Published());
-    Part<doc::Toggle>("failures-toggle").SetQuietly(league_->mechanicalFailuresEnabled);
-    for (const char* field : {"title-edit", "desc-edit", "tag-input", "reset-config-edit"})
-        WireValueChanged<std::string>(FindElement(field), [this](doc::Changed<std::string>&) { MarkDirty(); });
-    for (const char* toggle : {"publish-toggle", "failures-toggle"})
-        WireValueChanged<bool>(FindElement(toggle), [this](doc::Changed<bool>&) { MarkDirty(); });
-}
-
 void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     doc::Element& row = AddBox(tile, "row");
     const auto add = [&](LanguageKey text, std::function<void()> call) {
@@ -304,8 +280,8 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
         button->clicked.Add(std::move(call)).Forget();
         return button;
     };
-    add(LanguageKey::Raw("<"), [this, index] { Move(index, -1); });
-    add(LanguageKey::Raw(">"), [this, index] { Move(index, 1); });
+    add(LanguageKey::Raw("<"), [this, index] { Move(index, index - 1); });
+    add(LanguageKey::Raw(">"), [this, index] { Move(index, index + 1); });
     add({"league_mode", "MODE"}, [this, index] {
         ChangeMode(index);
     })->Enable(LeagueGameModes(*events_[std::size_t(index)].Level()).size() > 1);
@@ -314,15 +290,68 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     });
     AddBox(*remove, "icon icon--close");
     remove->SetName("remove-" + std::to_string(index));
+    DragTile(tile, index);
+}
+
+// By mouse or finger a tile goes wherever it is dropped. What presses its picture or a button does not drag it.
+void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
+    constexpr float kEdge = 90, kFastest = 18;  // panel units; and those in each step of scrolling
+    constexpr int kStepMs = 16;
+    auto& grid = Part<doc::ScrollView>("level-grid");
+    const auto at = std::make_shared<Vec2>();
+    const auto scrolling = std::make_shared<doc::Timer>();
+    const auto under = [&grid, at]() -> doc::Element* {
+        for (const auto& other : grid.Children())
+            if (other->Has("entry") && other->World().Contains(*at)) return other.get();
+        return nullptr;
+    };
+    const auto mark = [&grid, under](bool dragging) {
+        const doc::Element* const target = dragging ? under() : nullptr;
+        for (const auto& other : grid.Children()) other->Class("drop-here", other.get() == target);
+    };
+    tile.On<doc::PointerDown>([=, &tile, &grid](doc::PointerDown& press) {
+        if (press.button != 0) return;
+        *at = press.at;
+        tile.Capture(press.pointer);
+        tile.Class("dragging");
+        *scrolling = tile.Every(kStepMs, [=, &grid] {
+            const Rect view = grid.Viewport().World();
+            const float up = view.y + kEdge - at->y, down = at->y - (view.y + view.height - kEdge);
+            const float deep = up > 0 ? -up : std::max(down, 0.f);
+            if (deep != 0)
+                grid.ScrollTo(grid.Offset() + Vec2{0, std::clamp(deep / kEdge, -1.f, 1.f) * kFastest}), mark(true);
+        });
+    });
+    tile.On<doc::PointerMove>([=, &tile](doc::PointerMove& move) {
+        if (tile.Holds(move.pointer)) *at = move.at, mark(true);
+    });
+    tile.On<doc::CaptureLost>(
+        [=, &tile](doc::CaptureLost&) { scrolling->Stop(), tile.Class("dragging", false), mark(false); });
+    tile.On<doc::PointerUp>([=, this, &tile](doc::PointerUp& release) {
+        if (!tile.Holds(release.pointer)) return;
+        const doc::Element* const target = under();
+        const int to = target ? target->Index() : index;
+        tile.Release(release.pointer);
+        if (to != index) Move(index, to);
+    });
 }
 
 void LevelGroupDetailMenu::ToggleInCollage(int index) {
     const std::string& id = events_[std::size_t(index)].Level()->Id();
     if (std::erase(collage_, id) == 0) {
-        if (collage_.size() >= kMostInCollage) return;
+        if (collage_.size() >= kMostInCollage)
+            return DialogUtil::ShowInfoDialog(
+                LanguageKey("league_collage_full", "A league shows {0} pictures at most.").With(int(kMostInCollage)));
         collage_.push_back(id);
     }
     MarkDirty(), BuildTiles();
+}
+
+// Without the levels that have been removed.
+void LevelGroupDetailMenu::PruneCollage() {
+    std::erase_if(collage_, [&](const std::string& id) {
+        return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
+    });
 }
 
 void LevelGroupDetailMenu::ShowCollage() {
@@ -338,20 +367,18 @@ void LevelGroupDetailMenu::ShowCollage() {
         if (found != events_.end()) add(*found);
     }
     if (shown.empty()) std::ranges::for_each(events_, add);
-    doc::Element& preview = Part("collage-preview");
-    preview.Clear();
+    doc::Element& header = Part("header-collage");
     collagePictures_.clear();
-    if (!shown.empty()) AddCollage(preview, shown, collagePictures_);
+    header.Clear();
+    if (!shown.empty()) AddCollage(header, shown, collagePictures_);
 }
 
 void LevelGroupDetailMenu::AddLevel() {
     if (events_.size() >= kMostLevels)
         return DialogUtil::ShowInfoDialog(LanguageKey("league_full", "A league has {0} levels at most.").With(kMostLevels));
-    StepAsideFor(LevelBrowserController::Create(
-        [self = Ref(this)](HeldLevel level) {
-            if (self && level) self->TakeLevel(std::move(level));
-        },
-        {"lvl_use_template", "USE"}));
+    StepAsideFor(LevelBrowserController::CreateAddLevelMenu([self = Ref(this)](HeldLevel level) {
+        if (self && level) self->TakeLevel(std::move(level));
+    }));
 }
 
 void LevelGroupDetailMenu::TakeLevel(HeldLevel level) {
@@ -377,20 +404,21 @@ bool LevelGroupDetailMenu::HasEvent(const PublishedLevel& level, const std::stri
 }
 
 Task<> LevelGroupDetailMenu::RemoveLevel(int index) {
-    const std::string league(Trim(Part<doc::TextField>("title-edit").Value()));
+    const std::string league = settings_->Name();
     const LanguageKey question("league_remove_level_confirm", "Do you want to remove '{0}' from the '{1}' level group?");
     if (!co_await Confirm(LanguageKey(question).With(EscapeRichText(events_[std::size_t(index)].Level()->Name()),
                                                      EscapeRichText(league.empty() ? NameOf(*league_) : league)),
                           {}))
         co_return;
     events_.erase(events_.begin() + index);
-    MarkDirty(), BuildTiles();
+    MarkDirty(), PruneCollage(), BuildTiles();
 }
 
-void LevelGroupDetailMenu::Move(int index, int by) {
-    if (index + by < 0 || index + by >= int(events_.size())) return;
-    std::swap(static_cast<LeagueRun::Event&>(events_[std::size_t(index)]),
-              static_cast<LeagueRun::Event&>(events_[std::size_t(index + by)]));
+void LevelGroupDetailMenu::Move(int index, int to) {
+    if (to < 0 || to >= int(events_.size())) return;
+    for (const int step = index < to ? 1 : -1; index != to; index += step)
+        std::swap(static_cast<LeagueRun::Event&>(events_[std::size_t(index)]),
+                  static_cast<LeagueRun::Event&>(events_[std::size_t(index + step)]));
     MarkDirty(), BuildTiles();
 }
 
@@ -409,25 +437,7 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
 }
 
 void LevelGroupDetailMenu::TakeSettings() {
-    const int days = kPeriods[std::max(Part<doc::Dropdown>("reset-config-edit").Index(), 0)];
-    league_->Set("displayName", std::string(Trim(Part<doc::TextField>("title-edit").Value())));
-    const std::string description = Part<doc::TextField>("desc-edit").Value();
-    if (std::exchange(knownDescription_, description) != description) league_->Set("description", description);
-    const auto tags = ReadTags(Part<doc::TextField>("tag-input").Value());
-    league_->Set("tags", std::vector<Parse::Data>(tags.begin(), tags.end()));
-    league_->Set("published", Part<doc::Toggle>("publish-toggle").Value());
-    league_->mechanicalFailuresEnabled = Part<doc::Toggle>("failures-toggle").Value();
-    league_->resetConfigChanged = league_->Id().empty() || days != (league_->neverResets ? 0 : league_->rotationPeriodDays);
-    league_->neverResets = days == 0;
-    league_->rotationPeriodDays = days;
-    if (league_->resetConfigChanged) {  // seasons begin at midnight
-        const auto today = DateTime::Now().Fields();
-        league_->rotationAnchor = DateTime::From({today.year, today.month, today.day});
-    }
-
-    std::erase_if(collage_, [&](const std::string& id) {  // its level has been removed
-        return std::ranges::none_of(events_, [&](const Event& event) { return event.Level() && event.Level()->Id() == id; });
-    });
+    settings_->Take();
     league_->Set("collage", std::vector<Parse::Data>(collage_.begin(), collage_.end()));
 }
 
@@ -453,21 +463,32 @@ void LevelGroupDetailMenu::TakeDraft(const LeagueRun& run) {
 }
 
 Task<> LevelGroupDetailMenu::SaveLevelList() {
-    const std::string name(Trim(Part<doc::TextField>("title-edit").Value()));
-    if (name.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
+    if (settings_->Name().empty())
+        co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
     if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
     if (!co_await SignIn()) co_return;
+    if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
+    const bool wasPublic = league_->Published();
     TakeSettings();
     List<std::string> levels, modes;
     for (const Event& event : events_)
         if (const auto level = event.Level()) levels.push_back(level->Id()), modes.push_back(event.mode);
-    const ScopedSpinner spinner({"Saving...", "Saving..."});
-    const bool hasLogo = co_await logo_->Uploaded();
-    const Response<> saved = co_await league_->SaveLevelGroup(levels, modes);
-    if (!saved.Success()) co_return DialogUtil::ShowErrorDialog(saved);
-    dirty_ = !hasLogo;
+
+    std::optional<ScopedSpinner> spinner(std::in_place, LanguageKey("Saving...", "Saving..."));
+    const bool isLogoSent = co_await logo_->Uploaded();
+    const bool lacksLogo = league_->Published() && !league_->Logo() && league_->logoUrl.empty();
+    Response<> saved = Response<>::Failure();
+    if (!lacksLogo) saved = co_await league_->SaveLevelGroup(levels, modes);
+    spinner.reset();
+    if (!saved.Success()) {
+        league_->SetAsServer("published", wasPublic);
+        co_return lacksLogo ? DialogUtil::ShowInfoDialog(LeagueSettings::LogoRequired())
+                            : DialogUtil::ShowErrorDialog(saved);
+    }
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });
+    dirty_ = !isLogoSent;
+    if (isLogoSent) co_await Load();  // as the server has it now
     DialogUtil::ShowInfoDialog(
         LanguageKey("league_saved", "The league is saved. Its code is {0}.").With(league_->inviteCode));
 }

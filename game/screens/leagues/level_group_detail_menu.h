@@ -5,6 +5,7 @@
 #include "game/screens/leagues/league_marks.h"
 #include "game/screens/leagues/league_news.h"
 #include "game/screens/leagues/league_run.h"
+#include "game/screens/leagues/league_settings.h"
 #include "game/screens/leagues/league_standings_view.h"
 #include "game/screens/levels/level_views.h"
 #include "game/screens/levels/store_dialog.h"
@@ -43,16 +44,17 @@ private:
     engine::Task<> PlayLevel();
 
     // Editing
-    void FillSettings();
     void TakeSettings();
     engine::Task<> TryOut();
     void AddLevel();
     void TakeLevel(HeldLevel);  // in its first mode that is free: a league has each level once in each
     bool HasEvent(const PublishedLevel&, const std::string& mode) const;
     engine::Task<> RemoveLevel(int index);
-    void Move(int index, int by);
+    void Move(int index, int to);
     void ChangeMode(int index);
+    void DragTile(doc::Element& tile, int index);
     void ToggleInCollage(int index);
+    void PruneCollage();
     void ShowCollage();
     void MarkDirty() { dirty_ = true; }
     engine::Task<> SaveLevelList();
@@ -67,12 +69,13 @@ private:
     std::optional<LeagueStandings> board_;
     std::optional<LeagueNews> news_;
     std::optional<LeagueMarks> marks_;
+    std::optional<LeagueSettings> settings_;  // while it is edited
     std::shared_ptr<LeagueLogo> logo_;
-    std::vector<std::string> collage_;  // ids of the levels whose pictures are on its card; none: the first four
+    std::vector<std::string> collage_;  // ids of the levels whose pictures stand for it; none: the first four
     std::deque<ShownPicture> collagePictures_;
     doc::Timer codeReturns_;
     std::string ownerName_;
-    std::string knownDescription_;  // as its field has it, which may be shorter than an older league's
+    LeagueSettings::Promise promise_;
     engine::Task<> busy_;
 };
 

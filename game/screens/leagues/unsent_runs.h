@@ -5,8 +5,8 @@
 
 namespace game {
 
-// A run in a league, from its end until the server has it. It outlives the game: if this object goes, or the program ends,
-// before it is done, SendUnsentRuns goes on. For whoever is signed in now; for nobody it keeps nothing.
+// A run in a league, from its end until the server has judged it. It lies in the save store: if this object goes, or the
+// program ends, before it is settled, SendUnsentRuns goes on. For whoever is signed in now; for nobody it keeps nothing.
 class UnsentRun {
 public:
     using Run = LevelGroupLeaderboards::Run;
@@ -15,13 +15,16 @@ public:
     ~UnsentRun();
     UnsentRun(const UnsentRun&) = delete;
 
-    void Done();
+    void Settle(int reward) const;  // pays, and keeps it no longer: both, or neither
 
 private:
     std::string user_, id_;
 };
 
-// Those of this player that nobody else is sending. A run of a season that is over would count in the next, so it is dropped.
+// Those of this player that nobody else is sending. He is told of those that the server refuses for good.
 engine::Task<> SendUnsentRuns();
+
+// Why the server will never take this call, in its own words. Nothing: it succeeded, or may do so another time.
+std::optional<std::string> RefusalIn(const Response<>&);
 
 }  // namespace game

@@ -16,6 +16,7 @@
 #include "game/online/levels/leagues/level_group.h"
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/level_group_completed_dialog.h"
+#include "game/screens/popups/prize_claims.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -81,7 +82,7 @@ void AddPodiumCheck(const std::string& user, Ms moment) {
 }
 
 bool IsFetchDue(const std::string& user, Ms now) {
-    if (Preferences::Int(UnclaimedPodiumKey(user)) == 1) return true;
+    if (Preferences::Int(UnclaimedPodiumKey(user)) == 1 || PrizeClaim::AnyOpen()) return true;
     return std::ranges::any_of(LoadChecks(user), [=](Ms check) { return check <= now; }) &&
            PodiumDay(ParseMs(Preferences::Text(LastPodiumFetchKey(user)))) != PodiumDay(now);
 }
@@ -89,6 +90,7 @@ bool IsFetchDue(const std::string& user, Ms now) {
 // ---- Asking
 
 Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
+    co_await PrizeClaim::FinishOpen();
     Parse::Map parameters{{"withCardInfo", true}};
     const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(30, "GetUnclaimedLeaguePodiums", std::move(parameters));
     const Parse::Map& found = answer.Value();
@@ -129,6 +131,8 @@ Task<Rewards> AwaitRewards() {
 
 Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     bool shown = false, allClaimed = true;
+    Preferences::Set(UnclaimedPodiumKey(user), 1);  // he may close the game meanwhile
+    Preferences::Save();
     for (const Parse::Data& entry : rewards) {
         if (UserId() != user) {
             allClaimed = false;

@@ -2,13 +2,12 @@
 
 #include "engine/types/type.h"
 #include "game/data/store/database.h"
-#include "game/data/store/player.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/ui/menu_keys.h"
-#include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_group_card_view.h"
+#include "game/screens/popups/prize_claims.h"
 
 using namespace engine;
 
@@ -50,23 +49,15 @@ void LevelGroupCompletedDialog::RenderReward(int rank, int cashBefore) {
 }
 
 Task<> LevelGroupCompletedDialog::Claim() {
-    Parse::Map parameters{{"levelGroupId", league_->Id()}};
-    if (rotationStartMs_ >= 1) parameters.Set("rotationStart", rotationStartMs_);
+    const int before = Database::profile->cash();
     std::optional<ScopedSpinner> spinner(std::in_place, LanguageKey("claiming_reward", "Claiming reward..."));
-    const auto answer = co_await CallWithin(kSlowCallSeconds, "ClaimLevelGroupReward", std::move(parameters));
+    const PrizeClaim claim = co_await PrizeClaim::Make(*league_, rotationStartMs_);
     spinner.reset();
-    if (!answer.Success())
+    if (claim.end == PrizeClaim::End::NoAnswer)
         co_return DialogUtil::ShowInfoDialog({"no_connection", "No internet connection at the moment. Try again later"});
-    const int rank = answer.Value()["granted"].Bool() ? GetInt(answer.Value()["rank"]) : 0;
-    if (const int prize = LeaguePrizes::ForPlace(rank, league_->completedRotationDays)) {
-        const int before = Database::profile->cash();
-        Database::EarnCash(prize, "levelgroup_completed");
-        claimed_ = true;
-        RenderReward(rank, before);
-    } else {
-        DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});
-        claimed_ = true;  // there is nothing to ask for again
-    }
+    claimed_ = true;
+    if (claim.end == PrizeClaim::End::Paid) RenderReward(claim.rank, before);
+    else DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});  // elsewhere
     SetResult(claimed_);
     Close();
 }

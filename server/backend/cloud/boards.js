@@ -7,6 +7,9 @@ const {given} = require('../files');
 const {visibleLevel} = require('./levels');
 const {isTimed, lead, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
+const {askedLeague, eventOf} = require('./league_records');
+const {boardsOf} = require('./league_standings');
+const {rotationAt} = require('./rotations');
 
 const MOST_SAMPLES = 50;
 const BOARD_WITH_REPLAYS = 10;  // ranks that others can race against
@@ -73,8 +76,15 @@ for (const way of ['Ascending', 'Descending']) {
   });
 }
 
+// In a league: of its event, in the season that runs.
+async function askedLadder(request) {
+  if (!request.params.levelGroupId) return askedBoard(request);
+  const league = await askedLeague(request), event = eventOf(text(request, 'levelId'), text(request, 'gamemode'));
+  return ((await boardsOf(league, rotationAt(league).start)).get(event) ?? []).map((run, index) => wire(run, {Rank: index + 1, user: wire(run.get('user'))}));
+}
+
 define('GetLevelScoreDistribution_v1', anybody, perMinute(300), async request => {
-  const rows = await askedBoard(request), every = Math.ceil(rows.length / MOST_SAMPLES);
+  const rows = await askedLadder(request), every = Math.ceil(rows.length / MOST_SAMPLES);
   const samples = rows.filter((row, index) => index % every === 0 || index === rows.length - 1);
   return {points: samples.map(row => ({rank: row.Rank, score: row.LevelScore, name: row.user?.username}))};
 });

@@ -127,7 +127,7 @@ async function storeScore(request, league, progress, {event, score}) {
   if (best && lead(mode, score, best.get('LevelScore')) <= 0) return;
   await (best ?? new Parse.Object('LevelGroupLeaderboards', {leagueId: league.id, place: level, rotationStart, user})).save({
     GameMode: mode, LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
-    liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '',
+    liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '', scoredAt: Date.now(),
   }, MASTER);
 }
 

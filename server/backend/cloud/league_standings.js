@@ -8,6 +8,8 @@ const pointsFor = rank => Math.max(11 - rank, 0);  // as the game reckons: ten f
 // What was stored before now has the level's place behind it.
 const levelOf = run => run.get('place').split('#')[0];
 
+const timeOf = run => run.get('scoredAt') ?? run.updatedAt.getTime();  // its replay came later
+
 // Of each event the runs, best first; of equal ones the earlier leads. Also of events that the league has no more: whoever won
 // points there keeps them until the season ends.
 async function boardsOf(league, rotationStart) {
@@ -18,18 +20,19 @@ async function boardsOf(league, rotationStart) {
       boards.set(event, [...boards.get(event) ?? [], run]);
     }
   for (const runs of boards.values())
-    runs.sort((a, b) => lead(b.get('GameMode'), b.get('LevelScore'), a.get('LevelScore')) || a.updatedAt - b.updatedAt);
+    runs.sort((a, b) => lead(b.get('GameMode'), b.get('LevelScore'), a.get('LevelScore')) || timeOf(a) - timeOf(b));
   return boards;
 }
 
+// Of equal ones he leads who had his points first.
 function totalsOf(boards) {
   const players = new Map();
   for (const runs of boards.values())
     runs.forEach((run, index) => {
-      const user = run.get('user'), entry = players.get(user.id) ?? {user, points: 0};
-      players.set(user.id, {...entry, points: entry.points + pointsFor(index + 1), run});
+      const user = run.get('user'), {points, run: latest} = players.get(user.id) ?? {points: 0, run};
+      players.set(user.id, {user, points: points + pointsFor(index + 1), run: timeOf(run) > timeOf(latest) ? run : latest});
     });
-  const sorted = [...players.values()].sort((a, b) => b.points - a.points || a.run.updatedAt - b.run.updatedAt);
+  const sorted = [...players.values()].sort((a, b) => b.points - a.points || timeOf(a.run) - timeOf(b.run));
   return sorted.map((entry, index) => ({...entry, rank: index + 1}));
 }
 

@@ -110,7 +110,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
     tags: get('tags'), collage: get('collage'), ...(get('logo') && {logo: get('logo')}),
     published: get('published'), pendingPrivate: get('published') && next?.settings.published === false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
     revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index),
-    excludeFromRotation, resetPeriodDays: rotationPeriodDays, rotationAnchor: rotationAnchor.getTime(), rotationStart: season.start,
+    excludeFromRotation, resetPeriodDays: rotationPeriodDays, rotationAnchor: rotationAnchor.getTime(), rotationStart: season.start, ...(season.end && {rotationEnd: season.end}),
     currentLevelIndex: await reached(league, await progressOf(request.user, league)),
     ...await newsOf(request, league),
   };

@@ -37,6 +37,7 @@ private:
         if (command.path.starts_with("files/"))
             co_return engine::Parse::Answer{201, Map{{"name", "stored"}, {"url", "https://files.test/stored"}}};
         const Response<Map> answer = co_await function_(command.path.substr(command.path.find('/') + 1), *command.data);
+        if (answer.Exception()) std::rethrow_exception(answer.Exception());
         if (!answer.Success()) throw engine::Parse::Fault(100, "Failed to connect to server");
         co_return engine::Parse::Answer{200, Map{{"result", answer.Value()}}};
     }

@@ -136,6 +136,8 @@ TEST_F(LeagueTest, AnOldLongDescriptionOutlivesOtherChanges) {
         requests_.clear();
         menu.Root()->Find<doc::Button>("save-btn")->clicked.Raise();
         Run(1);
+        Popups("confirm");
+        Run(1);
         Popups();
         for (const WebRequest& request : requests_)
             if (request.url.ends_with("SaveLevelGroup")) return std::string(AsText(request.body));

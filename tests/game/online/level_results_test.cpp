@@ -6,6 +6,7 @@
 #include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
 #include "game/screens/levels/results/level_run.h"
+#include "game/screens/popups/prize_claims.h"
 #include "tests/game/online/online_test.h"
 #include "tests/game/replay/sample_recording.h"
 
@@ -83,7 +84,7 @@ protected:
 
     SentRuns() {
         Await(Opened());
-        CloudStandIn::Install([this](std::string function, Map) { return Answer(function); });
+        CloudStandIn::Install([this](std::string function, Map sent) { return Answer(function, sent); });
         run_.level->SetId("canyon");
         run_.recording->meta.publishedLevelId = "canyon";
         league_->league = std::make_shared<LevelGroup>();
@@ -94,8 +95,13 @@ protected:
         co_await Database::OpenAsync();
         co_return true;
     }
-    Task<Response<Map>> Answer(const std::string& function) {
+    Task<Response<Map>> Answer(const std::string& function, const Map& sent) {
         called_.insert(function);
+        if (function == "ClaimLevelGroupReward") {
+            claims_.push_back(sent["claimId"].Text());
+            return claims_.size() == 1 ? Refuse() : Grant();
+        }
+        if (sent["levelGroupId"].Text() == "closed") return Fail({Parse::Code::ValidationFailed, "The season is over."});
         const bool isRun = function.starts_with("SubmitLevelGroupRun") || function.starts_with("PostCommunityLevelScore");
         return isRun ? Judge(judged_, refusals_-- > 0) : Refuse();
     }
@@ -105,6 +111,8 @@ protected:
         co_return Map{{"firstRun", true}, {"replayBoards", std::vector<Parse::Data>{"board"}}};
     }
     static Task<Response<Map>> Refuse() { co_return Response<Map>::Failure(); }
+    static Task<Response<Map>> Fail(BackendFault fault) { co_return fault; }
+    static Task<Response<Map>> Grant() { co_return Map{{"granted", true}, {"rank", 1}}; }
     void SignIn() {
         CloudStandIn::SignIn("ann");
         RunUntil([] { return bool(ParseAccountAPI::User()); });
@@ -117,6 +125,7 @@ protected:
                   .recording = SampleRecording(20)};
     std::shared_ptr<LeagueRun> league_ = std::make_shared<LeagueRun>();
     std::set<std::string> called_;
+    std::vector<std::string> claims_;  // their ids
     const Promise<> judged_;
     int refusals_ = 0;
 };
@@ -161,6 +170,31 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
     EXPECT_TRUE(sendAll());
     EXPECT_EQ(Database::profile->cash_, cash + 1000);
     EXPECT_FALSE(sendAll()) << "it is there";
+    {
+        LevelGroupLeaderboards::Run refused = run, good = run;
+        refused.levelGroupId = "closed", refused.runId = "second", good.runId = "third";
+        const UnsentRun first(refused, *league_->league), last(good, *league_->league);
+    }
+    EXPECT_TRUE(sendAll());
+    EXPECT_EQ(Database::profile->cash_, cash + 2000) << "one that is refused for good holds up no other";
+    EXPECT_FALSE(sendAll());
+}
+
+TEST_F(SentRuns, APrizeWhoseAnswerWasLostIsPaidOnceAtTheNextStart) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    league_->league->completedRotationDays = 7;
+    const auto finish = [this] {
+        const Task<> finishing = PrizeClaim::FinishOpen();
+        RunUntil([&] { return finishing.Done(); });
+    };
+    const Task<PrizeClaim> lost = PrizeClaim::Make(*league_->league, 5);
+    RunUntil([&] { return lost.Done(); });
+    EXPECT_TRUE(PrizeClaim::AnyOpen());
+    EXPECT_EQ(Database::profile->cash_, cash);
+    finish(), finish();
+    EXPECT_EQ(Database::profile->cash_, cash + 1'000'000);
+    EXPECT_EQ(claims_, std::vector(2, claims_.at(0))) << "the server knows it by its id";
 }
 
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {

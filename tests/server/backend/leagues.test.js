@@ -130,6 +130,8 @@ test('a public season is a promise', async () => {
                    ['Gone', true, true, 14, ['C', 'B']], 'she goes on where she was');
   await run(june, b, 1, 'DRAGRACE', 20_000);
   assert.deepEqual(await pointsIn(ivan, levelGroupId), {June: 19, Ivan: 10});
+  const ladder = await call(ivan, 'GetLevelScoreDistribution_v1', {levelGroupId, levelId: a, gamemode: 'Freestyle'});
+  assert.deepEqual(ladder.points, [{rank: 1, score: 900, name: 'Ivan'}, {rank: 2, score: 800, name: 'June'}]);
 
   await backend.setClock(sevenDays + 1000);
   const after = await look(ivan);

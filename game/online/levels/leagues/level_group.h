@@ -33,8 +33,9 @@ public:
     bool neverResets = false, mechanicalFailuresEnabled = false;
     int rotationPeriodDays = 0;
     Moment rotationAnchor;
-    bool resetConfigChanged = false;  // only then the two above are saved
-    Moment completedRotationEndUtc;   // of the rotation in which the player finished it
+    std::optional<int64_t> rotationStartMs;  // by which the server knows the running season
+    bool resetConfigChanged = false;         // only then the two above are saved
+    Moment completedRotationEndUtc;          // of the rotation in which the player finished it
     int completedRank = 0, completedRotationDays = 0;
     std::optional<CardInfo> card;
 

@@ -159,6 +159,7 @@ Task<Response<Boards::RunResult>> Boards::SubmitLevelGroupRun(Run run) {
     if (run.bestTime > 0) parameters.Set("bestTime", run.bestTime);
     if (!run.runId.empty()) parameters.Set("runId", run.runId);
     if (run.bestCombo > 0) parameters.Set("bestCombo", run.bestCombo);
+    if (run.rotationStartMs) parameters.Set("rotationStart", *run.rotationStartMs);
     ClearStandingsCache(run.levelGroupId);  // the server may know the run long before the answer is here
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Data>(
         "SubmitLevelGroupRun_v3", std::move(parameters), {}, CloudFuncOptions::RetryTransient, {.timeout = kSubmitSeconds});

@@ -44,6 +44,7 @@ public:
         int bestTime = 0, skip = 0, limit = 10;
         std::string runId = {};  // by which the server knows a run that is sent again
         int bestCombo = 0;
+        std::optional<int64_t> rotationStartMs = {};  // of the season in which it was driven. None: in that which runs now
     };
     struct RunResult {
         bool isPersonalBest = false, firstRun = false;
