@@ -152,6 +152,26 @@ TEST_F(ReplayPlaybackTest, PlaysTheSameFromItsFileInAFreshArena) {
     EXPECT_EQ(GameModeMachine::Instance()->mode->typeName, "GameModeMainMenu");
 }
 
+TEST_F(ReplayPlaybackTest, AStrangersReplayOpensSoonHoweverMuchFailed) {
+    Press("done-btn");
+    Enter<GameModeMainMenu>();
+    const auto recording = ReplayLibrary::Load(ReplayLibrary::List()[0]).Value();
+    std::vector<ReplayEvent> failures;
+    for (int i = 0; i < 9000; i++)
+        failures.push_back(
+            {.tick = 0, .type = ReplayEventType::Failure, .target = i % int(recording->trucks.size()), .a = i % 40, .b = i});
+    recording->events.insert(recording->events.begin(), failures.begin(), failures.end());
+    const auto read = ReplayRecording::FromBytes(recording->ToBytes());
+    const auto shared = read.Value();
+    ASSERT_TRUE(shared) << MessageOf(read.Exception());
+    const double began = double(clock()) / CLOCKS_PER_SEC;
+    Enter<GameModeReplay>(shared);
+    Run(0.1);
+    ReplaySession::Playback()->SetTime(2);
+    Frame();
+    EXPECT_LT(double(clock()) / CLOCKS_PER_SEC - began, 20) << "seconds of the processor";
+}
+
 TEST_F(ReplayPlaybackTest, TeaserSlowMotionAndInstantReplaysTakeAsLongAsItSays) {
     WatchAsDriven();
     ReplayPlayer& player = *ReplaySession::Playback();
