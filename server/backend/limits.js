@@ -18,6 +18,8 @@ const LARGEST_FILE = '64mb';
 const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account. Large ones may take a third of the room that is left
 const MOST_AT_ONCE = 2, MOST_WAITING = 20;  // such bodies of one account: each takes several times its size while it is read
 
+const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
+
 // ---- What a body holds
 
 // Throws when it would take long to read. Signs inside texts count for nothing.
@@ -96,7 +98,7 @@ const forAccounts = read => async (request, response, next) => {
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
   if (turns.get(account)?.waiting.length >= MOST_WAITING) return refuse(response, 429, 'That was too much at once.');
   if (!await mayBring(account, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
-  sent.add(account, bytes);
+  sent.add(account, Math.max(bytes, LEAST_COUNTED));
   await turnOf(account, response);
   read(request, response, next);
 };

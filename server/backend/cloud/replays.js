@@ -50,7 +50,7 @@ function describe(request) {
   };
 }
 
-define('SaveReplay_v1', account, perMinute(30), request => inTurn(`replay ${request.user.id}`, async () => {
+define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${request.user.id}`, async () => {
   const user = request.user, wantsPublic = request.params.public === true, pinned = request.params.pinned === true;
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);

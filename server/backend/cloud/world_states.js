@@ -103,7 +103,7 @@ async function builderOnPlot(request) {
   return writes(request, world) || plot.get('assigned')?.id === request.user.id ? plot : refuse('This plot belongs to somebody else.');
 }
 
-define('buildplot_save_v2', builderOnPlot, perMinute(120), (request, asked) => change(asked, async plot => {
+define('buildplot_save_v2', builderOnPlot, perMinute(600), (request, asked) => change(asked, async plot => {
   const objectCount = whole(request, 'objectCount');
   if (objectCount > plot.get('maxObjects')) return {ok: false, overLimit: true};
   if (whole(request, 'revision') !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};

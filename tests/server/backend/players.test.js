@@ -81,6 +81,15 @@ test('of many replays the pinned ones are listed first, within their limit, and 
   assert.equal((await list(50)).length, 24);
 });
 
+test('a poster stays, whoever names its file', async () => {
+  const [tina, uwe] = await Promise.all(['Tina', 'Uwe'].map(name => backend.join(name)));
+  const poster = await backend.send('POST', 'files/poster.png', new Uint8Array(9), tina), replayFile = {__type: 'File', name: poster.name, url: poster.url};
+  await call(tina, 'SetPosterAssignments', {assignments: {wall: {eventId: '', url: poster.url, updatedAt: ''}}});
+  const {objectId} = await call(uwe, 'SaveReplay_v1', {replayFile});
+  await call(uwe, 'DeleteReplay_v1', {replayId: objectId});
+  assert.equal((await fetch(poster.url)).status, 200);
+});
+
 test('points are given once, messages are read once, bans hold until they are lifted', async () => {
   const [cleo, dora] = await Promise.all(['Cleo', 'Dora'].map(name => backend.join(name)));
   assert.deepEqual([await call(cleo, 'ClaimRateAppReward', {}), await call(cleo, 'ClaimRateAppReward', {})], [5, -1]);
