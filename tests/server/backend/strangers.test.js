@@ -46,7 +46,7 @@ async function longestWaitUntil(done) {
   done.finally(() => { isDone = true; });
   while (!isDone) {
     const began = Date.now();
-    await backend.call('GetOnlineCounts_v2');
+    await backend.call('GetOnlineCounts_v2').catch(() => {});  // it may have got the connection of a flood that was cut off
     longest = Math.max(longest, Date.now() - began);
   }
   return longest;
