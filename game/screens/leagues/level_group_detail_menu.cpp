@@ -309,6 +309,7 @@ void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
         const doc::Element* const target = dragging ? under() : nullptr;
         for (const auto& other : grid.Children()) other->Class("drop-here", other.get() == target);
     };
+    tile.picks = true;
     tile.On<doc::PointerDown>([=, &tile, &grid](doc::PointerDown& press) {
         if (press.button != 0) return;
         *at = press.at;

@@ -53,7 +53,7 @@ void ParseSaveMenu::Fill() {
     OnClick("publish", [this] { SaveOrPublish(true); });
     OnClick("new-picture",
             [this] { ScreenshotUI::Open(*this, [level = draftLevel_] { ScreenshotUI::TakeScreenshot(*level); }); });
-    OnClick("share-picture", [this] { StepAsideFor(ScreenshotShareDialog::Open(draftLevel_)); });
+    OnClick("share-picture", [this] { StepAsideFor(ScreenshotShareDialog::Open(draftLevel_, Typed("level-name"))); });
     OnClick("revert", [this] { ManageRevisions(); });
     Part(draftLevel_->Name().empty() ? "level-name" : "revision-note").Focus();
 }

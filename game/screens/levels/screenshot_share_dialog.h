@@ -7,7 +7,7 @@ namespace game {
 // A level's picture with its name, author, stars and plays, as it goes among the player's pictures.
 class ScreenshotShareDialog final : public StoreDialog {
 public:
-    static ScreenshotShareDialog& Open(HeldLevel);
+    static ScreenshotShareDialog& Open(HeldLevel, std::string name);  // which may not be saved yet
 
     static void Describe(engine::Type<ScreenshotShareDialog>&);
 
@@ -16,6 +16,7 @@ private:
     engine::Task<> Share();
 
     HeldLevel level_;
+    std::string name_;
     ShownPicture picture_;
     engine::Task<> sharing_;
 };
