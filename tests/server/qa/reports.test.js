@@ -28,12 +28,11 @@ test('a small report cannot unfold until the disk is full, and others are heard 
 
   const bomb = zlib.gzipSync(Buffer.alloc(200 * MB));
   const bombing = report('Bomb', Array.from({length: 10}, (_, i) => [`${i}.log.qzgz`, bomb]));
-  for (let i = 0; i < 5; i++) {
-    const began = Date.now();
-    assert.equal((await fetch(`${url}/api/v1/config`, {headers})).status, 200);
-    assert.ok(Date.now() - began < 2000);
-  }
-  await bombing;
+  let unfolds = true;
+  const unfolded = bombing.finally(() => { unfolds = false; });
+  for (let i = 0; i < 5; i++) assert.equal((await fetch(`${url}/api/v1/config`, {headers})).status, 200);
+  assert.ok(unfolds, 'the others waited for it');
+  await unfolded;
   const {bavail, bsize} = fs.statfsSync(disk);
   assert.ok(bavail * bsize > 900 * MB, `${bavail * bsize / MB} MB are left`);
   assert.equal((await report('Wheels', [['log.log.qzgz', zlib.gzipSync('A line')]])).status, 200);
