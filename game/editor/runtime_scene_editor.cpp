@@ -7,6 +7,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/cameras/scene_editor_cameras.h"
+#include "game/editor/scopes/scene_scopes.h"
 #include "game/editor/undo/undo_manager.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/assets/assets_api.h"
@@ -18,7 +19,12 @@ using namespace engine;
 namespace game {
 
 static Ref<RuntimeSceneEditor> _instance;
-static const StartupHook hook{Startup::Earliest, [] { UIPause::fromEditor = &RuntimeSceneEditor::IsRunning; }};
+static const StartupHook hook{Startup::Earliest, [] {
+                                  // Whoever builds among others leaves them by that button.
+                                  UIPause::fromEditor = [] {
+                                      return RuntimeSceneEditor::IsRunning() && !BuildSceneScopes::isBuilding;
+                                  };
+                              }};
 
 RuntimeSceneEditor* RuntimeSceneEditor::Instance() { return _instance.Get(); }
 

@@ -68,10 +68,6 @@ std::shared_ptr<InputiPhone> HandOverToPlayer(TruckRoot& truck, IRespawnMode* mo
     return driver;
 }
 
-void InputPullUp::Press(TruckRoot& truck, Pedals& ofTruck) {
-    const float speed = Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward());
-    ofTruck = {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
-               .clutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
-}
+void InputPullUp::Press(TruckRoot& truck, Pedals& ofTruck) { ofTruck = PullUp(truck); }
 
 }  // namespace game

@@ -197,9 +197,9 @@ double Run::Seconds() const {
     return phase_ < Phase::Running ? 0 : (phase_ == Phase::Over ? endedAt_ : mode_.Now()) - wentAt_;
 }
 
-void Run::Hold(bool held) {
+void Run::Hold(bool held, bool pullsUp) {
     held_ = held;
-    if (driver_) driver_->allowInput = Running() && !held;
+    if (driver_) driver_->allowInput = Running() && !held, driver_->pullsUp = held && pullsUp;
 }
 
 void Run::Respawn() {

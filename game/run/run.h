@@ -88,7 +88,7 @@ public:
     void Update();  // each frame
 
     void GoAt(double time);                   // for Start::Told, by IRunMode::Now. Who comes late has less time left
-    void Hold(bool);                          // nobody drives: between two rounds
+    void Hold(bool, bool pullsUp = false);    // nobody drives: between two rounds. Does the truck brake meanwhile?
     void KeepTruck() { ownsTruck_ = false; }  // it stays when the run ends
     void Finish() { End(IRunMode::End::Finished); }
     void GiveUp() { End(IRunMode::End::GivenUp); }  // no replay is kept, unless the mode finishes that

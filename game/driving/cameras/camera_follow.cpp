@@ -52,6 +52,7 @@ void CameraFollow::SetLookAtTransform(Transform& next) {
 
 void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float smoothTime) {
     if (next == target.Get() && useFreeRotation == freeRotation) return;
+    lastPlace_.reset();
     smoothTime = std::max(smoothTime, 0.f);
     if (next != target.Get() && initialised_ && target && next && smoothTime > 0) {
         handover_ = {target, usedTarget_, Time::Now(), smoothTime, true};
@@ -70,6 +71,8 @@ void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float 
 void CameraFollow::OnLateUpdate() {
     const float seconds = Time::Delta();
     if (!initialised_ || !target || seconds == 0) return;
+    if (!handover_.active && WasPlaced(seconds)) Initialise();
+    lastPlace_ = target->Position();
     FollowTarget(seconds);
     ChooseHeading();
     Turn(seconds);
@@ -81,6 +84,12 @@ void CameraFollow::OnLateUpdate() {
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
     GetTransform().SetPose(place, Quat::Look(focus - place));
+}
+
+// Somewhere else, where it would be a long way for the camera.
+bool CameraFollow::WasPlaced(float seconds) const {
+    constexpr float kFastest = 120, kNear = 8;  // m/s; metres
+    return lastPlace_ && Distance(*lastPlace_, target->Position()) > kNear + kFastest * seconds;
 }
 
 void CameraFollow::FollowTarget(float seconds) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "game/driving/cameras/camera_base.h"
 
 namespace game {
@@ -28,13 +30,15 @@ public:
     static void Describe(engine::Type<CameraFollow>&);
 
 private:
+    bool WasPlaced(float seconds) const;
     void FollowTarget(float seconds);
     void ChooseHeading();
     void Turn(float seconds);
 
     bool initialised_ = false, reverse_ = false;
     float usedDistance_ = 0;
-    Vec3 usedTarget_;  // the point that it follows, with its lag
+    std::optional<Vec3> lastPlace_;  // of the target, in the last frame
+    Vec3 usedTarget_;                // the point that it follows, with its lag
     float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
     float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
 

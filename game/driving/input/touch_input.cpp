@@ -6,6 +6,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
+#include "engine/physics/body.h"
 #include "engine/render/material.h"
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
@@ -26,6 +27,12 @@ namespace game {
 static constexpr float kDeadZone = 0.05f, kTiltDeadZone = 0.2f;
 
 using Database::SystemPropertyEnum;
+
+Pedals PullUp(const TruckRoot& truck) {
+    const float speed = truck.chassis ? Dot(truck.chassis->Velocity(), truck.chassis->GetTransform().Forward()) : 0;
+    return {.braking = speed > 2 ? 1.f : 0.f,  // slower, it would reverse
+            .clutchDisengaged = true};         // braking leaves it in reverse gear, where it would creep back
+}
 
 // ---- Life
 
@@ -176,6 +183,7 @@ void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();
     ofTruck = *this;
+    if (!allowInput && pullsUp) ofTruck = PullUp(car);
 }
 
 // Taps come at the end of a step: a respawn may end this truck.

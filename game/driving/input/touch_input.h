@@ -13,6 +13,8 @@ class TrackProgressTracker;
 
 class TruckBody;
 
+Pedals PullUp(const TruckRoot&);  // what brings a truck to a halt, and keeps it there
+
 enum class InputMode { Tap, Accelerometer, Joystick };
 
 // The player: pads on the screen, tilt, keyboard and controller. Keyboard and controller win.
@@ -21,6 +23,7 @@ class InputiPhone final : public InputBase {
 public:
     InputMode steeringMode, throttleMode;
     bool allowInput = false;     // false before the start, and while a run is frozen
+    bool pullsUp = false;        // meanwhile it brings the truck to a halt; else that rolls
     float throttleOverride = 0;  // what a mode forces meanwhile
     bool throttleOverrideUsed = false;
     float cooldown = 2;  // seconds until the next respawn or action counts

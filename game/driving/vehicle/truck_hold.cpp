@@ -51,6 +51,15 @@ void TruckHold::ReleaseFromPlacement() {
     truck_.SettleOnSprings();
 }
 
+// The chassis alone: the axles hang on it, and find the ground below them.
+void TruckHold::KeepOnSpot(bool kept) {
+    if (kept == freeToMove_.has_value() || !truck_.chassis) return;
+    if (kept) {
+        freeToMove_ = truck_.chassis->Frozen();
+        truck_.chassis->SetFrozen(Freeze::X | Freeze::Z | Freeze::TurnY);
+    } else truck_.chassis->SetFrozen(*std::exchange(freeToMove_, {}));
+}
+
 // ---- In the garage
 
 void TruckHold::SetPosePreviewPhysicsActive(bool active) {

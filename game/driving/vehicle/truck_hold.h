@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/core/object.h"
@@ -21,6 +22,8 @@ public:
     void HoldForPlacement();  // no body moves until the release
     void ReleaseFromPlacement();
 
+    void KeepOnSpot(bool);  // on any slope: it may only sink onto its springs, until the start
+
     void SetPosePreviewPhysicsActive(bool);  // the axles stand still, and the chassis hangs between them
     bool PosePreviewPhysicsActive() const { return !posePreviewBodies_.empty(); }
 
@@ -41,6 +44,7 @@ private:
 
     TruckRoot& truck_;
     std::vector<HeldBody> placementBodies_, posePreviewBodies_;
+    std::optional<engine::Freeze> freeToMove_;  // how the chassis was before it was kept on its spot
     bool posePreviewCreatedPhysicsJoints_ = false;
 };
 

@@ -126,11 +126,35 @@ void TruckPlacement::Respawn(bool moveBackward) {
     truck_.respawnTime = Time::Now();
 }
 
+// From a world's edge to well inside, facing in: on the edge itself it would slide off again. Where ground lies all round, or
+// nowhere, the truck goes back to where it was.
+TruckPlacement::Pose TruckPlacement::AwayFromEdge(const Pose& last) const {
+    constexpr int kTurns = 16;
+    constexpr float kLook = 25, kAbove = 40;  // metres
+    const auto groundAt = [&](Vec3 place) {
+        return Physics::Raycast({place + Vec3::Up() * kAbove, -Vec3::Up()}, 2 * kAbove,
+                                {.layers = engine::Layers::Mask({"Ground"}), .except = &truck_.GetObject()});
+    };
+    Vec3 inwards;
+    int found = 0;
+    for (int i = 0; i < kTurns; i++) {
+        const Vec3 way = Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward();
+        if (groundAt(last.position + way * kLook)) inwards += way, found++;
+    }
+    if (found == 0 || found == kTurns) return last;
+    inwards = Normalise(inwards);
+    for (const float distance : {2 * kLook, kLook, kLook / 2})
+        if (const auto ground = groundAt(last.position + inwards * distance))
+            return {ground->point + Vec3::Up(), Quat::Look(inwards)};
+    return last;
+}
+
 void TruckPlacement::RecoverFromVoid() {
     const Transform& place = truck_.GetTransform();
     if (truck_.trickController->onGroundWheels >= 2) lastGrounded_ = {place.Position(), place.Rotation()};
     if (place.Position().y >= -100 && place.Position().y <= 500) return;
-    MoveTo(lastGrounded_.position, lastGrounded_.rotation);
+    const Pose back = AwayFromEdge(lastGrounded_);
+    MoveTo(back.position, back.rotation);
     Respawn(false);
     truck_.trickController->CancelTrick();
 }

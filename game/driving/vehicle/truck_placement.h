@@ -46,6 +46,7 @@ private:
         Quat rotation;
     };
 
+    Pose AwayFromEdge(const Pose&) const;
     float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
 
     TruckRoot& truck_;

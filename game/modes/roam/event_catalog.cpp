@@ -84,6 +84,11 @@ std::string FreeroamEventCatalog::WinCondition(Type type) {
     return mode ? mode->WinConditionText() : "";
 }
 
+bool FreeroamEventCatalog::NeedsRival(Type type) {
+    const EventModeBase* const mode = Prototype(type);
+    return mode && mode->NeedsRival();
+}
+
 // ---- What all visuals do alike
 
 void EventModeVisuals::Begin(Context& context, std::string_view name) {

@@ -29,5 +29,6 @@ std::string_view InvariantName(FreeroamEventType);  // "Judge's Call": in levels
 std::string DisplayName(FreeroamEventType);         // for players
 std::string Objective(FreeroamEventType);           // empty for what is unknown, like the next
 std::string WinCondition(FreeroamEventType);
+bool NeedsRival(FreeroamEventType);
 
 }  // namespace game::FreeroamEventCatalog

@@ -11,6 +11,7 @@
 #include "game/modes/roam/freeroam_events.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/world_entry.h"
 
 using namespace engine;
 
@@ -39,7 +40,7 @@ void FreeroamEvents::OnSpawned() {
     constexpr double kUntilFirst = 40;
     netEventWinnerSlot_ = -1;
     netBotFill_ = kBots;
-    netAutoRotationEnabled_ = true;
+    netAutoRotationEnabled_ = !BuildServerSession::TryGetWorldId(&Network()->Session());  // whoever builds has other plans
     netPhaseEndTick_ = In(kUntilFirst);
 }
 
@@ -47,6 +48,7 @@ void FreeroamEvents::OnDespawned(bool) {
     visuals_.reset(), overhead_.reset();
     visualsType_ = Type::None;
     leaving_.clear();
+    KeepAtStart(false);
     if (std::exchange(held_, false) && holdLocal) holdLocal(false);
     if (current == this) current = nullptr;
 }
@@ -54,6 +56,7 @@ void FreeroamEvents::OnDespawned(bool) {
 void FreeroamEvents::OnLateUpdate() {
     if (!Network()) return;
     ReactToPhase();
+    KeepAtStart(Phase() == FreeroamEventPhase::Countdown);
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
     if (!NetworkTruck::local) overhead_.reset();  // it goes with the level that it is in
@@ -144,7 +147,7 @@ std::optional<EventTruck> FreeroamEvents::TruckOf(const EventParticipant& one) c
     return EventTruck{.position = truck->GetTransform().Position(),
                       .rotation = truck->GetTransform().Rotation(),
                       .velocity = body ? body->Velocity() : Vec3(),
-                      .moves = truck->teleportTick,
+                      .moves = truck->Moves(),
                       .tricks = {truck->changedTotalScore, truck->longestJump, truck->highestJump, truck->bestMultiplier,
                                  truck->bestComboScore, truck->currentMultiplier},
                       .object = &truck->GetObject()};

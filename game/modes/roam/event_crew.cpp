@@ -1,5 +1,6 @@
 // Who takes part in an event: humans, those who have lost the line, and bots.
 #include <algorithm>
+#include <ranges>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/roam/freeroam_events.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -51,6 +53,18 @@ bool FreeroamEvents::LocalIsParticipant() const {
 
 bool FreeroamEvents::EventTeleportLocked() const {
     return LocalIsParticipant() && (Phase() == FreeroamEventPhase::Countdown || Phase() == FreeroamEventPhase::Active);
+}
+
+std::vector<uint32_t> FreeroamEvents::ConcealedTrucks() const {
+    std::vector<uint32_t> all;
+    if (!mode_ || !IsActive()) return all;
+    for (const int slot : JoinedSlots()) {
+        const EventParticipant one = netParticipants_[slot];
+        if (const NetworkTruck* const truck = TryGetParticipantTruck(one);
+            truck && !IsLocal(one) && mode_->IsConcealed(*this, one))
+            all.push_back(truck->Network()->Id().raw);
+    }
+    return all;
 }
 
 std::vector<EventParticipant> FreeroamEvents::GetStandingsSnapshot() const {
@@ -107,7 +121,7 @@ void FreeroamEvents::RemoveParticipant(int slot) {
 // Whoever drives up to the place takes part.
 void FreeroamEvents::ProximityJoin() {
     for (const NetworkPlayer* const player : NetworkEntity::Players())
-        if (const NetworkTruck* const truck = player->Truck();
+        if (const NetworkTruck* const truck = player->isBuilding ? nullptr : player->Truck();
             truck && EventModeBase::DistXZ(truck->GetTransform().Position(), EventCenter()) <= kJoinReach)
             AddHuman(player->InputAuth());
 }
@@ -137,6 +151,17 @@ void FreeroamEvents::ReconcilePresence() {
         one.SetFlag(Flag::Away, !present);
         one.awayTick = present ? 0 : CurrentTick();
         netParticipants_.Set(slot, one);
+    }
+}
+
+// Until the start nobody leaves the place that he was given: neither by himself nor on a slope.
+void FreeroamEvents::KeepAtStart(bool kept) {
+    if (!kept && !keepsAtStart_) return;
+    keepsAtStart_ = kept;
+    for (const NetworkTruck* const truck : NetworkEntity::GetTrucks()) {
+        if (!truck->IsMine() || !truck->carController || !truck->carController->isInit) continue;
+        const auto isHis = [&](int slot) { return TryGetParticipantTruck(netParticipants_[slot]) == truck; };
+        truck->carController->hold->KeepOnSpot(kept && std::ranges::any_of(std::views::iota(0, kParticipants), isHis));
     }
 }
 

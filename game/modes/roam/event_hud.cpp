@@ -98,9 +98,10 @@ void Runner::RefreshCompass(bool texts) {
     view.origin = own->GetTransform().Position();
     view.heading = camera->GetTransform().Forward();
     if (std::abs(view.heading.y) > 0.99f) view.heading = own->GetTransform().Forward();
+    if (texts) concealed_ = events_->ConcealedTrucks();
     std::size_t drivers = 0;
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
-        if (truck == own) continue;
+        if (truck == own || std::ranges::count(concealed_, truck->Network()->Id().raw)) continue;
         if (drivers == view.drivers.size()) view.drivers.emplace_back();
         CompassView::Driver& driver = view.drivers[drivers++];
         const uint32_t id = truck->Network()->Id().raw;
@@ -139,9 +140,10 @@ void Runner::WatchWinner() {
     constexpr float kDistance = 11;            // metres
     constexpr float kLevel = 14, kAbove = 60;  // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
-    const NetworkTruck* const truck = winner && !drone_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
-                                          ? events_->TryGetParticipantTruck(*winner)
-                                          : nullptr;
+    const NetworkTruck* const truck =
+        winner && !drone_ && !inMenu_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
+            ? events_->TryGetParticipantTruck(*winner)
+            : nullptr;
     if (truck && winnerCamera_) {
         // Where something stands in its way it looks down on it.
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();

@@ -7,9 +7,11 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/scene/bounds.h"
+#include "game/levels/files/local_levels.h"
 #include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
@@ -18,6 +20,7 @@
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/multiplayer/worlds/world_entry.h"
+#include "game/screens/levels/level_browser_controller.h"
 
 using namespace engine;
 
@@ -54,7 +57,8 @@ void Runner::MakeMap() {
                                 .win = FreeroamEventCatalog::WinCondition(type),
                                 .followsRoute = type == FreeroamEventType::ReachAPoint ||
                                                 type == FreeroamEventType::CheckpointRace ||
-                                                type == FreeroamEventType::BoostGateRush});
+                                                type == FreeroamEventType::BoostGateRush,
+                                .needsRival = FreeroamEventCatalog::NeedsRival(type)});
     const std::vector<RoamPlace> places = RoamPlace::All();
     for (const RoamPlace& place : places) {
         if (place.levelId == MultiplayerRoomManager::SessionText("LevelID") &&
@@ -65,6 +69,25 @@ void Runner::MakeMap() {
     map_->onLevel = [this, places](int chosen) {
         const RoamPlace& place = places[std::size_t(chosen)];
         if (events_->Phase() == FreeroamEventPhase::Idle) ChangeLevel(place.levelId, place.levelName);
+    };
+    map_->onBrowse = [this] {
+        LevelBrowserController::Create(
+            [self = Ref(this)](const HeldLevel& level) {
+                if (!self || !level || self->events_->Phase() != FreeroamEventPhase::Idle) return;
+                self->map_->Close();
+                self->ChangeLevel(LocalLevels::IdOf(*level), level->Name());
+            },
+            {"lvl_use_template", "USE"});
+    };
+    map_->pictureOf = [this](uint32_t id) -> FreeroamMapView::Picture {
+        const NetworkObject* const object = Network()->Session().Find({id});
+        const NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
+        if (!truck) return {};
+        // Painted trucks have numbers of their owner's, which here belong to others.
+        const auto payload = truck == NetworkTruck::local.Get() ? std::nullopt : truck->TryGetCachedSpawnPayload();
+        if (!payload || payload->liveryEventObjectId.empty()) return {truck->truckOID};
+        const TruckAsset* const original = Database::LiveryTemplateByBody(payload->body);
+        return {original ? original->oid : 0, payload->liveryEventObjectId};
     };
     map_->onToggle = [this](bool open) {
         if (!run_) return;
@@ -124,19 +147,21 @@ void Runner::RefreshMap() {
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
                          .autoRotation = events.AutoRotationEnabled(),
                          .inEvent = events.EventTeleportLocked(),
-                         .bots = events.BotFill()};
+                         .bots = events.BotFill(),
+                         .hasRivals = events.HasRivals()};
+    view.players = int(NetworkEntity::Players().size());
     view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
     const char* const formation = kFormations[uint32_t(events.Formation()) % 3];
     view.formation = EventText("formation_" + std::to_string(int(events.Formation())), formation);
     view.duration = EventText(events.Format().key, events.Format().english);
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
+        if (std::ranges::count(concealed_, truck->Network()->Id().raw)) continue;
         const NetworkEntity* const owner = NetworkEntity::GetEntity(truck->ownerEntityId);
         view.trucks.push_back({.id = truck->Network()->Id().raw,
                                .position = truck->GetTransform().Position(),
                                .driver = NetworkEntity::DisplayNameOr(owner, truck->truckName),
                                .truck = truck->truckName,
-                               .isSelf = truck == NetworkTruck::local.Get(),
-                               .oid = truck->truckOID});
+                               .isSelf = truck == NetworkTruck::local.Get()});
     }
     if (events.EventBeaconActive()) {
         view.event = events.EventCenter();

@@ -37,6 +37,13 @@ Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) co
     return Quat::Look({-std::cos(angle), 0, -std::sin(angle)});
 }
 
+Vec3 Mode::OnRing(Vec3 centre, float radius, int index, int count) {
+    const float angle = float(index) / float(std::max(count, 1)) * 2 * std::numbers::pi_v<float>;
+    return Ground::SnapToOpenGround(centre + Vec3{std::cos(angle), 0, std::sin(angle)} * radius, centre);
+}
+
+Quat Mode::Towards(Vec3 from, Vec3 to) { return DistXZ(from, to) < 0.1f ? Quat() : Quat::Look(Flat(to - from)); }
+
 // ---- Texts
 
 std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {

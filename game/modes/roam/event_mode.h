@@ -67,6 +67,7 @@ public:
     virtual std::string WinConditionText() const = 0;  // one line: who wins
     virtual float ActiveSeconds() const { return 120; }
     virtual bool ContributesRecord() const { return false; }    // scores are kept as personal records
+    virtual bool NeedsRival() const { return false; }           // it makes no sense alone
     virtual bool ManagesOwnRounds() const { return false; }     // within one run
     virtual bool ConsumesRouteAsPath() const { return false; }  // it leads along what the host draws
     virtual std::unique_ptr<EventModeVisuals> MakeVisuals() const { return nullptr; }
@@ -96,11 +97,15 @@ public:
     virtual EventRole RoleOf(const Context&, const Participant& p) const {
         return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
     }
+    virtual bool IsConcealed(const Context&, const Participant&) const { return false; }  // no compass and no map shows him
+    virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }  // he may look at no map
     virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over his truck, if he has a role
     virtual void BindWidget(EventWidget&, Context&) {}                      // once: its buttons
     virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: he only looks on
 
     // ---- Helpers, also for visuals
+    static Vec3 OnRing(Vec3 centre, float radius, int index, int count);  // a start there, on open ground
+    static Quat Towards(Vec3 from, Vec3 to);                              // level; as it is, if both are one
     static float DistXZ(Vec3 a, Vec3 b) { return std::hypot(a.x - b.x, a.z - b.z); }
     static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
     static std::string Clock(float seconds);  // "45", "2:05"; rounded up

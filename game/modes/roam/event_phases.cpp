@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "engine/core/random.h"
+#include "engine/core/time.h"
 #include "engine/core/utf16.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/transform.h"
@@ -27,8 +28,8 @@ namespace game {
 using Phase = FreeroamEventPhase;
 
 static constexpr double kAnnounce = 3, kJoining = 15, kCountdown = 5, kResults = 8, kCooldown = 30, kIdle = 60,
-                        kWithoutMode = 120;  // seconds
-static constexpr float kUsualRadius = 35;
+                        kWithoutMode = 120;                 // seconds
+static constexpr float kUsualRadius = 35, kNearPlace = 20;  // metres; the second from where the host has put an event
 
 // ---- Its state, beyond plain fields
 
@@ -72,16 +73,30 @@ bool FreeroamEvents::EventBeaconActive() const { return Phase() >= Phase::Announ
 
 // ---- Beginning one
 
+bool FreeroamEvents::HasRivals() const { return Network()->Session().Players().size() > 1 || netBotFill_ > 0; }
+
+// Tells the host why not, once in a while: a level's beacon asks again and again.
+bool FreeroamEvents::MayBegin(Type type) {
+    constexpr double kBetweenRefusals = 20;
+    if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return false;
+    if (HasRivals() || !FreeroamEventCatalog::NeedsRival(type)) return true;
+    if (Time::Unscaled() - std::exchange(refusedAt_, Time::Unscaled()) > kBetweenRefusals)
+        SayNotice(Notice::NeedsRival, type, "", 0);
+    return false;
+}
+
 void FreeroamEvents::HostPlaceEvent(Type type, Vec3 where) {
-    if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return;
+    if (!MayBegin(type)) return;
+    const auto ground = Ground::Below(where, 1);
     netStrokeCount_ = 0;
-    netStartAnchor_ = where;
+    netStartAnchor_ = ground ? ground->point : where;
     BeginEvent(type);
 }
 
 void FreeroamEvents::HostPlaceDrawnEvent(Type type, std::span<const Vec3> route) {
-    if (!IsMine() || Phase() != Phase::Idle || !FreeroamEventCatalog::IsImplemented(type)) return;
-    if (route.size() < 2) return route.empty() ? HostLaunchEvent(type) : HostPlaceEvent(type, route[0]);
+    if (route.empty()) return HostLaunchEvent(type);
+    if (route.size() == 1) return HostPlaceEvent(type, Ground::EventPlace(route[0], kUsualRadius, kNearPlace));
+    if (!MayBegin(type)) return;
     const int count = int(route.size()), kept = std::min(count, kStrokePoints);
     for (int i = 0; i < kept; i++)
         netStrokePoints_.Set(i, route[std::size_t(RoundToInt(float(i * (count - 1)) / float(kept - 1)))]);
@@ -90,9 +105,10 @@ void FreeroamEvents::HostPlaceDrawnEvent(Type type, std::span<const Vec3> route)
 }
 
 void FreeroamEvents::HostLaunchEvent(Type type) {
+    constexpr float kReach = 80;
     const TruckRoot* const truck = NetworkTruck::LocalCarController();
-    HostPlaceEvent(
-        type, Ground::AwayFromWalls(truck ? truck->GetTransform().Position() : PickRandomGroundPoint(80), kUsualRadius));
+    const Vec3 wanted = truck ? truck->GetTransform().Position() : PickRandomGroundPoint(kReach);
+    HostPlaceEvent(type, Ground::EventPlace(wanted, kUsualRadius, kReach));
 }
 
 void FreeroamEvents::BeginEvent(Type type) {
@@ -115,6 +131,7 @@ void FreeroamEvents::BeginEvent(Type type) {
         float furthest = 0;
         for (int i = 0; i < points; i++) furthest = std::max(furthest, EventModeBase::DistXZ(centre, StrokePoint(i)));
         radius = std::max(radius, furthest + kMargin);
+        if (!mode_ || !mode_->ConsumesRouteAsPath()) centre = Ground::EventPlace(centre, radius, kNearPlace);
         netStartAnchor_ = mode_ && mode_->ConsumesRouteAsPath() ? StrokePoint(0) : centre;
     }
     SetEventArea(centre, radius);
@@ -181,7 +198,8 @@ bool FreeroamEvents::VisitBeacon() {
         const Vec3 place = beacon->GetTransform().Position();
         for (const NetworkPlayer* const player : NetworkEntity::Players()) {
             const NetworkTruck* const truck = player->Truck();
-            if (!truck || EventModeBase::DistXZ(truck->GetTransform().Position(), place) > kJoinReach) continue;
+            if (!truck || player->isBuilding || EventModeBase::DistXZ(truck->GetTransform().Position(), place) > kJoinReach)
+                continue;
             HostSetBotFill(beacon->bots);
             HostPlaceEvent(beacon->ModeType(), place);
             return true;
@@ -190,11 +208,17 @@ bool FreeroamEvents::VisitBeacon() {
     return false;
 }
 
+// Never on a building site.
 void FreeroamEvents::StepIdle() {
-    const bool crowd = Network()->Session().Players().size() > 1 || netBotFill_ > 0;
+    constexpr float kSite = 80;
     const auto all = FreeroamEventCatalog::Implemented();
-    if (netAutoRotationEnabled_ && crowd && NetworkTruck::local && !all.empty())
-        HostLaunchEvent(all[std::size_t(Random::Shared().Range(0, int(all.size())))]);
+    if (!netAutoRotationEnabled_ || !HasRivals() || !NetworkTruck::local || all.empty()) return;
+    const Vec3 place = NetworkTruck::local->GetTransform().Position();
+    const bool disturbs = std::ranges::any_of(NetworkEntity::Players(), [&](const NetworkPlayer* player) {
+        const NetworkTruck* const truck = player->isBuilding ? player->Truck() : nullptr;
+        return truck && EventModeBase::DistXZ(truck->GetTransform().Position(), place) < kSite;
+    });
+    if (!disturbs) HostLaunchEvent(all[std::size_t(Random::Shared().Range(0, int(all.size())))]);
 }
 
 void FreeroamEvents::StepJoining() {
@@ -203,6 +227,10 @@ void FreeroamEvents::StepJoining() {
     if (!botFillBegun_) {
         if (JoinedCount() == 0) {
             rpcNotice_(Notice::NobodyJoined, netEventType_, "", 0);
+            return EndEventToCooldown();
+        }
+        if (mode_ && mode_->NeedsRival() && JoinedCount() + netBotFill_ < 2) {
+            rpcNotice_(Notice::NeedsRival, netEventType_, "", 0);
             return EndEventToCooldown();
         }
         const EventFormat format = Format();
@@ -350,6 +378,8 @@ void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int r
     const auto text = [&] {
         switch (notice) {
             case Notice::Starting: return EventText("chat_starting", "Event starting: {0} — open the map to JOIN!", event);
+            case Notice::NeedsRival:
+                return EventText("chat_needs_rival", "{0} needs a rival: add bots on the map, or invite a friend.", event);
             case Notice::NobodyJoined: return EventText("chat_nobody", "Nobody joined — event cancelled.");
             case Notice::RoundWon: return EventText("chat_round", "Round {0} to {1}!", round, name);
             case Notice::Won: return EventText("chat_won", "{0} wins {1}!", name, event);

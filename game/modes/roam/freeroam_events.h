@@ -56,6 +56,7 @@ public:
     // ---- Any peer
     Type EventType() const { return netEventType_; }
     bool EventBeaconActive() const;
+    bool HasRivals() const;        // for the host, if he began an event now: other players, or bots
     EventModeBase* CurrentMode();  // nullptr: there was no event yet
     bool AutoRotationEnabled() const { return netAutoRotationEnabled_; }
     int BotFill() const { return netBotFill_; }
@@ -65,6 +66,7 @@ public:
     int CountHumanParticipants() const;
     bool LocalIsParticipant() const;  // and is still in
     bool EventTeleportLocked() const;
+    std::vector<uint32_t> ConcealedTrucks() const;  // of others, by number: neither compass nor map may show them
     std::optional<EventParticipant> TryGetEventWinner() const { return TryGetParticipant(netEventWinnerSlot_); }
     bool LocalIsWinner() const;
     std::vector<EventParticipant> GetStandingsSnapshot() const;  // the best first
@@ -115,12 +117,13 @@ public:
     static void Describe(engine::Type<FreeroamEvents>&);
 
 private:
-    enum class Notice : uint8_t { Starting, NobodyJoined, RoundWon, Won, Ended };
+    enum class Notice : uint8_t { Starting, NeedsRival, NobodyJoined, RoundWon, Won, Ended };
 
     PlayerRef LocalPlayer() const;
 
     // event_phases.cpp
     void EnsureMode();
+    bool MayBegin(Type);
     void BeginEvent(Type);
     void SetPhase(FreeroamEventPhase, double seconds);
     double ComputeActiveSeconds() const;
@@ -145,6 +148,7 @@ private:
     void RemoveParticipant(int slot);
     void ProximityJoin();
     void ReconcilePresence();
+    void KeepAtStart(bool);
     void RequestJoin(Sender);
     void RequestLeave(Sender);
     void BeginBotFill();
@@ -195,13 +199,13 @@ private:
     std::unique_ptr<EventModeVisuals> visuals_;
     std::unique_ptr<EventOverheadIndicators> overhead_;
     FreeroamEventPhase lastSeenPhase_ = FreeroamEventPhase::Idle;
-    bool wasHost_ = false, held_ = false, botFillBegun_ = false;
+    bool wasHost_ = false, held_ = false, keepsAtStart_ = false, botFillBegun_ = false;
     int pendingBots_ = 0, botPlaceIndex_ = 0, botPlaceCount_ = 0;
     std::vector<engine::Ref<engine::NetworkObject>> leaving_;  // waiting for this peer's authority
     int leavingTicks_ = 0;
     std::array<BotPilot, kParticipants> pilots_;
     std::string invitation_;  // in the chat, while it holds
-    double lastFireworks_ = -engine::kInfinity;
+    double lastFireworks_ = -engine::kInfinity, refusedAt_ = -engine::kInfinity;
 };
 
 }  // namespace game

@@ -6,6 +6,7 @@
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/net/session/session.h"
+#include "engine/physics/body.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -13,7 +14,9 @@
 #include "game/data/store/trucks.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/failure_feed.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
@@ -48,6 +51,7 @@ void Runner::OnUpdate() {
     if (!Network() || !IsReady()) return;
     if (awaitsWorld_) LetChooseStart();
     if (run_) run_->Update();
+    Park();
     if (events_->EventTeleportLocked()) FlyDrone(false);
     RemoveLeft();
     RefreshHud();
@@ -108,7 +112,25 @@ void Runner::RemoveLeft() {
 }
 
 void Runner::HoldTruck() {
-    if (run_) run_->Hold(inMenu_ || heldByEvent_ || drone_);
+    if (run_) run_->Hold(inMenu_ || heldByEvent_ || builds_ || drone_, true);
+}
+
+// A truck whose driver is busy elsewhere stays where it has come to a halt, also on a slope.
+void Runner::Park() {
+    constexpr float kHalted = 1;  // m/s
+    const TruckRoot* const truck = NetworkTruck::LocalCarController();
+    const bool isBusy = inMenu_ || builds_ || drone_;
+    if (!truck || !truck->isInit || (!isBusy && !parked_)) return;
+    const bool stands = truck->trickController->onGroundWheels >= 2 && Length(truck->chassis->Velocity()) < kHalted;
+    const bool was = std::exchange(parked_, isBusy && (parked_ || stands));
+    if (was || parked_) truck->hold->KeepOnSpot(parked_);
+}
+
+void Runner::HoldForBuilding(bool builds) {
+    builds_ = builds;
+    if (NetworkPlayer::local) NetworkPlayer::local->isBuilding = builds;
+    if (builds && events_) events_->LeaveActiveEvent();
+    HoldTruck();
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
@@ -117,7 +139,8 @@ void Runner::DeinitializeMultiplayerGamemode() {
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);
-    widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false, awaitsWorld_ = false;
+    widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false, builds_ = false, parked_ = false;
+    awaitsWorld_ = false;
     if (events_) events_->holdLocal = nullptr;
     if (hud_) Destroy(&hud_->GetObject());
     if (map_) Destroy(&map_->GetObject());
@@ -128,7 +151,10 @@ void Runner::MakeHud() {
     hud_ = &Assets::Instantiate<FreeroamHudController>("UI/FreeroamHud");
     hud_->onJoin = [this] { events_->JoinActiveEvent(); };
     hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
-    hud_->onMap = [this] { map_->Open(false); };
+    hud_->onMap = [this] {
+        const auto self = events_->TryGetLocalParticipant();
+        if (!self || !events_->CurrentMode() || !events_->CurrentMode()->IsBlindfolded(*events_, *self)) map_->Open(false);
+    };
     hud_->onTruck = [this] { drone_ ? FlyDrone(false) : ChangeTruck(); };
 }
 
@@ -163,6 +189,7 @@ void Runner::Drive(const RunPlace::Pose& place) {
                  RunPlace{.start = place, .arenaCameras = arena_ ? arena_->levelCameras.front()->Parent() : nullptr},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    UIPause::HideRestart();  // there is nothing to begin anew
     HoldTruck();
 }
 

@@ -22,6 +22,7 @@ public:
     static void Describe(engine::Type<MultiplayerFreeroamRunner>&);
 
     void Spawn(const RunPlace::Pose&);  // the player's truck, for good
+    void HoldForBuilding(bool);         // he has the editor open: none of its keys drives his truck
 
     // Of its own run
     void OnGo(Run&) override;
@@ -44,6 +45,7 @@ private:
     void Drive(const RunPlace::Pose&);  // the truck that he has now
     void ChangeTruck();
     void HoldTruck();
+    void Park();
     void RemoveLeft();
     void FlyDrone(bool);
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
@@ -70,12 +72,14 @@ private:
     engine::Ref<RuntimeDroneCamera> drone_;
     std::optional<Run> run_;
     CompassView compass_;
+    std::vector<uint32_t> concealed_;  // trucks that neither compass nor map shows
     engine::Subscription pause_, playerLeft_;
     double nextRefresh_ = 0, nextSweep_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
     engine::Ref<CameraRotate> winnerCamera_;
-    bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false, awaitsWorld_ = false;
+    bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false, builds_ = false, parked_ = false,
+         awaitsWorld_ = false;
 };
 
 }  // namespace game

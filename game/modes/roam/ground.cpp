@@ -5,6 +5,7 @@
 
 #include "engine/core/random.h"
 #include "engine/physics/body.h"
+#include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
@@ -35,6 +36,7 @@ template <class F> static std::optional<Hit> FirstOnWay(Vec3 from, Vec3 way, flo
     return {};
 }
 
+static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 static bool IsLevel(const Hit& hit) { return !hit.HitBody(); }
 
 std::optional<Ground::Spot> Ground::Below(Vec3 point, float above, float reach) {
@@ -58,20 +60,41 @@ static Vec3 BeforeWalls(Vec3 from, Vec3 to) {
     return wall && !wall->HitBody() ? from + Normalise(way) * std::max(wall->distance - kRoom, 0.f) : to;
 }
 
+// Neither in a bank nor against a wall. Banks up to 35 degrees can be driven on.
+static bool TruckFits(const Ground::Spot& spot) {
+    constexpr float kSteepest = 0.82f, kRoom = 2, kOver = 0.7f;
+    if (spot.normal.y < kSteepest || !Ground::HasRoomAbove(spot.point)) return false;
+    Collider* room[32];
+    const auto near = Physics::Overlap(Volume::Ball(spot.point + Vec3::Up() * (kRoom + kOver), kRoom), room, Solid());
+    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; });
+}
+
+// How a start looks: with a bank at its back, a truck's camera would sit in the truck.
+static bool HasRoomBehind(Vec3 place, Vec3 behind) {
+    constexpr float kCamera = 9, kHeight = 2, kRises = 0.25f;
+    const Vec3 way = Normalise(Normalise(behind) + Vec3::Up() * kRises);
+    return !FirstOnWay(place + Vec3::Up() * kHeight, way, kCamera, IsLevel);
+}
+
 Vec3 Ground::SnapToOpenGround(Vec3 wanted, Vec3 otherwise) {
-    constexpr float kSteepest = 0.6f, kLift = 1.5f;
-    const auto spot = Below(BeforeWalls(otherwise, wanted));
-    const bool open = spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point);
-    return (open ? spot->point : otherwise) + Vec3::Up() * kLift;
+    constexpr float kLift = 1.5f, kStep = 0.15f;
+    const Vec3 way = Flat(BeforeWalls(otherwise, wanted) - otherwise);
+    std::optional<Vec3> cramped;
+    for (float share = 1; share > 0.2f; share -= kStep) {
+        const auto spot = Below(otherwise + way * share);
+        if (!spot || !TruckFits(*spot)) continue;
+        if (Length(way) < 1 || HasRoomBehind(spot->point, way)) return spot->point + Vec3::Up() * kLift;
+        if (!cramped) cramped = spot->point;
+    }
+    return cramped.value_or(otherwise) + Vec3::Up() * kLift;
 }
 
 std::optional<Vec3> Ground::Random(Vec3 centre, float radius) {
     constexpr int kTries = 12;
-    constexpr float kSteepest = 0.7f;
     for (int i = 0; i < kTries; i++) {
         const Vec2 offset = engine::Random::Shared().InCircle() * radius;
         const auto spot = Below(BeforeWalls(centre, centre + Vec3{offset.x, 0, offset.y}), 200, 400);
-        if (spot && spot->normal.y >= kSteepest && HasRoomAbove(spot->point)) return spot->point;
+        if (spot && TruckFits(*spot)) return spot->point;
     }
     return {};
 }
@@ -92,6 +115,38 @@ Vec3 Ground::AwayFromWalls(Vec3 centre, float radius) {
         centre = ground->point;
     }
     return centre;
+}
+
+// Of 16 places around, how many a truck can stand on and drive to.
+static float Openness(Vec3 centre, float radius) {
+    constexpr int kTurns = 8;
+    constexpr float kSlope = 0.35f;
+    int open = 0;
+    for (int i = 0; i < 2 * kTurns; i++) {
+        const float away = radius * (i < kTurns ? 0.35f : 0.75f);
+        const Vec3 at = centre + Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward() * away;
+        const auto spot = Distance(BeforeWalls(centre, at), at) < 0.1f ? Ground::Below(at) : std::nullopt;
+        open += spot && std::abs(spot->point.y - centre.y) < away * kSlope && TruckFits(*spot);
+    }
+    return float(open) / (2 * kTurns);
+}
+
+Vec3 Ground::EventPlace(Vec3 wanted, float radius, float reach) {
+    constexpr int kTurns = 8;
+    constexpr float kStep = 15, kGood = 0.8f, kFarCosts = 0.004f;  // of the openness, a metre
+    const auto here = Below(wanted, 1);
+    if (!here) return wanted;
+    Vec3 best = AwayFromWalls(here->point, radius);
+    float most = TruckFits({best, here->normal}) ? Openness(best, radius) : 0;
+    for (float away = kStep; away <= reach && most < kGood; away += kStep)
+        for (int i = 0; i < kTurns; i++) {
+            const Vec3 at = here->point + Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward() * away;
+            const auto spot = Distance(BeforeWalls(here->point, at), at) < 0.1f ? Below(at) : std::nullopt;
+            if (!spot || !TruckFits(*spot)) continue;
+            const float worth = Openness(spot->point, radius) - away * kFarCosts;
+            if (worth > most) most = worth, best = spot->point;
+        }
+    return best;
 }
 
 bool Ground::HasFreeView(Vec3 truck, Vec3 direction, float distance) {

@@ -17,7 +17,8 @@ struct Spot {
 std::optional<Spot> Below(engine::Vec3, float above = 50, float reach = 120);  // looks down from so many metres above it
 bool HasRoomAbove(engine::Vec3 ground);                                        // for a truck
 
-// A place for a truck near `wanted`, else at `otherwise`: in both cases 1.5 m above it. Barriers between the two hold it back.
+// A place for a truck at `wanted`, or as far on the way there from `otherwise` as one fits: 1.5 m above the ground. Barriers
+// between the two hold it back.
 engine::Vec3 SnapToOpenGround(engine::Vec3 wanted, engine::Vec3 otherwise);
 
 // Open ground within a circle, to which one can drive, from a few tries; none: there is hardly any.
@@ -25,6 +26,9 @@ std::optional<engine::Vec3> Random(engine::Vec3 centre, float radius);
 
 // Away from the walls around, so that a circle there has as much room as can be.
 engine::Vec3 AwayFromWalls(engine::Vec3 centre, float radius);
+
+// Where an event can take place: on the ground, with as much room to drive as there is within `reach` of what is wanted.
+engine::Vec3 EventPlace(engine::Vec3 wanted, float radius, float reach);
 
 // Whether a camera can stand so far off a truck in that direction. Only other trucks may come between.
 bool HasFreeView(engine::Vec3 truck, engine::Vec3 direction, float distance);

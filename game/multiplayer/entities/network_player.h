@@ -19,6 +19,7 @@ public:
 
     engine::Net<engine::PlayerRef> playerRef{this};
     engine::Net<bool> isAdmin{this}, isTrustedMember{this}, netWatchingAd{this};
+    engine::Net<bool> isBuilding{this};  // he has the editor open, and wants no event
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     std::string Account() const;   // by the relay's word if it asks for tickets, else by his own

@@ -33,7 +33,14 @@ void NetworkTruck::EnsureRemoteSimulation() {
     carController->trickController->allowNewTricks = false;
 }
 
+int NetworkTruck::Moves() const {
+    const bool isNews = IsMine() && carController && carController->respawnTime != toldRespawn_;
+    return int(unsigned(teleportTick.Get()) + isNews);
+}
+
 void NetworkTruck::PublishMotion() {
+    teleportTick = Moves();
+    toldRespawn_ = carController->respawnTime;
     lastSeenTeleportTick_ = teleportTick;  // or it would jump when the authority moves on
     if (updateNetworkTransform) SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
     if (!updateNetworkRigidbody || !rigidBody_ || rigidBody_->Kinematic()) return;

@@ -83,6 +83,7 @@ public:
     bool IsTruckBuilt() const { return carControllerInit_; }
     bool IsOwnedByLocalPlayer() const { return ownerPlayerRef.Get() == LocalPlayer(); }
     bool IsDrivenByLocalPlayer() const;
+    int Moves() const;  // how often it was placed or put back on its wheels, also when that was not told yet
 
     // ---- Building ----
     void PrepareSpawn(const NetworkEntity& owner, const TruckAsset&, int revision);
@@ -243,6 +244,7 @@ private:
 
     Follower follower_;
     int lastSeenTeleportTick_ = -1;
+    double toldRespawn_ = -1;  // that of the truck, as the others know it
 };
 
 }  // namespace game

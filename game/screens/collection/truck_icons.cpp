@@ -106,5 +106,15 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url) {
     co_return icon;
 }
 
+Task<std::shared_ptr<TruckIcon>> AcquireIconByPaintAsync(std::string eventObjectId) {
+    const std::string key = "paint_" + eventObjectId;
+    if (auto icon = InMemory(key)) co_return icon;
+    const Ref<Texture> picture = co_await ZOZizizaClient::LoadIcon(std::move(eventObjectId));
+    if (!picture) co_return nullptr;
+    const auto icon = std::make_shared<TruckIcon>(*picture);
+    _sprites[key] = icon;
+    co_return icon;
+}
+
 }  // namespace TruckIcons
 }  // namespace game

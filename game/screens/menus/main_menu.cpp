@@ -9,6 +9,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/online/backend/account.h"
 #include "game/online/messages/notification_service.h"
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/shell/sound_manager.h"
@@ -29,6 +30,7 @@ bool MainMenu::WireUI(doc::Element& root) {
     if (!root.Find("main-menu")) return false;
     for (const auto& button : root.FindAll<doc::Button>()) WireClick(button, [this, name = button->Name()] { Send(name); });
     FocusFollowsMouse(root);
+    root.Find<doc::Label>("signed-in")->SetMarkup(false);
     stepsAside_ =
         DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool aside) { OnWantsDisableLegacyUIChanged(aside); });
     languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) {
@@ -97,12 +99,19 @@ void MainMenu::ShowUnread() {
     ShowElement(*Root(), "unread", !unread.empty());
 }
 
+void MainMenu::ShowWhoIsSignedIn() {
+    const auto user = ParseAccountAPI::User();
+    const std::string name = user ? user->Name() : "";
+    if (std::exchange(shownUser_, name) != name) WriteText(*Root(), "signed-in", name);
+}
+
 // ---- Keys
 
 void MainMenu::OnUpdate() {
     if (!IsWired()) return;
     ShowCash();
     ShowUnread();
+    ShowWhoIsSignedIn();
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();

@@ -48,11 +48,12 @@ private:
     void Send(std::string_view command) const;
     void ShowCash();
     void ShowUnread();  // messages
+    void ShowWhoIsSignedIn();
 
     Page page_ = Page::None;
     MenuKeys keys_;
     int shownCash_ = -1;
-    std::string shownUnread_;
+    std::string shownUnread_, shownUser_;
     engine::Subscription stepsAside_, languageChanged_;
 };
 

@@ -65,6 +65,13 @@ void Hud::OnUpdate() {
                                           {"freeroam-truck", Key::U, Key::PadRightShoulder},
                                           {"ev-join-btn", Key::Enter, Key::PadA},
                                           {"ev-dismiss-btn", Key::Backspace, Key::PadB},
+                                          // What one can do in an event. It never has two of these at a time
+                                          {"fwk-fire", Key::Space, Key::PadA},
+                                          {"sumo-shove", Key::Space, Key::PadA},
+                                          {"bhp-throw", Key::Space, Key::PadA},
+                                          {"ght-lunge", Key::Space, Key::PadA},
+                                          {"ght-flare", Key::Space, Key::PadA},
+                                          {"ph-decoy", Key::Space, Key::PadA},
                                           {"fireworks-btn", Key::Enter, Key::PadA}};
     if (!IsWired()) return;
     ShowKeyHints(*Root());

@@ -14,7 +14,6 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/painter.h"
 #include "game/data/store/trucks.h"
-#include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
@@ -54,6 +53,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
         const int chosen = choice->Index();
         if (chosen == level) return;
         choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);  // until they are there
+        if (chosen == int(levels.size())) return onBrowse();
         DialogUtil::ShowConfirmationDialog(LanguageKey("menu_multiplayer_freeroam_change_level", "Take everybody to {0}?")
                                                .With(levels[std::size_t(chosen)]),
                                            [map = Ref(this), chosen] {
@@ -113,8 +113,8 @@ void FreeroamMap::OnUpdate() {
     if (!IsWired()) return;
     if (wanted_ && !open_) Open(toSpawn_);
     static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
-    if (!open_ || toSpawn_ || !ScreenIsFree()) return;
-    if (PlayerActions::cancel.IsDown() && !CloseOpenList(*Root())) return Close();
+    if (!open_ || toSpawn_) return;
+    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root())) return Close();
     PressByKeys(*Root(), kKeys);
 }
 
@@ -182,7 +182,7 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
     ShowElement(root, "map-join-code", !view.joinCode.empty());
     WriteText(root, "map-join-code", Say({"menu_multiplayer_join_code", "Join Code"}) + ": " + view.joinCode);
     WriteText(root, "map-player-count",
-              Say(LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(int(view.trucks.size()))));
+              Say(LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(view.players)));
     ShowElement(root, "map-ping", view.ping >= 0);
     WriteText(root, "map-ping", fmt::format("{} ms", view.ping));
     constexpr int kGood = 100, kPassable = 250;  // milliseconds
@@ -202,7 +202,7 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
             const auto name = marker->AddNew<doc::Label>(truck.driver);
             name->SetMarkup(false);
             name->picks = false;
-            StartRoutine(ShowPicture(marker, truck.oid));
+            StartRoutine(ShowPicture(marker, pictureOf(truck.id)));
             if (!truck.isSelf)
                 std::static_pointer_cast<doc::Button>(marker)->clicked.Add([this, id = truck.id] { onTruck(id); }).Forget();
         }
@@ -231,14 +231,16 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
 }
 
 // Until it is there, and for a truck that this game lacks, a dot.
-Task<> FreeroamMap::ShowPicture(doc::Ptr<doc::Element> marker, int oid) {
-    const TruckAsset* const truck = Database::Truck(oid);
-    if (!truck) co_return;
-    const std::shared_ptr<TruckIcon> icon = co_await TruckIcons::AcquireIconAsync(*truck, Life());
-    if (!icon || !icon->texture || !marker->OnPanel()) co_return;
-    marker->data = icon;
-    marker->Class("map-marker--icon");
-    marker->Inline().BackgroundImage(doc::Picture(icon->texture.Get()));
+Task<> FreeroamMap::ShowPicture(doc::Ptr<doc::Element> marker, FreeroamMapView::Picture what) {
+    const auto show = [&marker](const std::shared_ptr<TruckIcon>& icon) {
+        if (!icon || !icon->texture || !marker->OnPanel()) return;
+        marker->data = icon;
+        marker->Class("map-marker--icon");
+        marker->Inline().BackgroundImage(doc::Picture(icon->texture.Get()));
+    };
+    if (const TruckAsset* const truck = Database::Truck(what.oid))
+        show(co_await TruckIcons::AcquireIconAsync(*truck, Life()));
+    if (!what.paint.empty()) show(co_await TruckIcons::AcquireIconByPaintAsync(what.paint));
 }
 
 void FreeroamMap::ShowDots(const FreeroamMapView& view) {
@@ -278,12 +280,16 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     root.Find("start-event-btn")->Enable(view.canStart);
     const auto choice = root.Find<doc::Dropdown>("level-choice");
     choice->Enable(view.canStart);
-    if (choice->Choices().empty())
-        choice->SetChoices(levels), choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);
+    if (choice->Choices().empty()) {
+        std::vector<std::string> choices = levels;
+        choices.push_back(Say({"lvl_community", "Community Levels"}) + "...");
+        choice->SetChoices(std::move(choices)), choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);
+    }
     WriteText(root, "event-auto-toggle",
               view.autoRotation ? Say({"menu_multiplayer_freeroam_hud_auto_on", "Auto: ON"})
                                 : Say({"menu_multiplayer_freeroam_hud_auto_off", "Auto: OFF"}));
     root.Find("event-auto-toggle")->Class("on", view.autoRotation);
+    if (std::exchange(hasRivals_, view.hasRivals) != view.hasRivals) ShowLonely();
     WriteText(root, "setup-formation", view.formation);
     WriteText(root, "setup-duration", view.duration);
     WriteText(root, "setup-bots",
@@ -326,6 +332,14 @@ void FreeroamMap::ChooseEvent(int index) {
     WriteText(*Root(), "setup-mode-title", event.title);
     WriteText(*Root(), "setup-mode-objective", event.objective);
     WriteText(*Root(), "setup-mode-win", event.win);
+    ShowLonely();
+}
+
+// An event that needs others is not begun without any.
+void FreeroamMap::ShowLonely() {
+    const bool lonely = event_ < int(events.size()) && events[std::size_t(event_)].needsRival && !hasRivals_;
+    ShowElement(*Root(), "setup-lonely", lonely);
+    for (const char* name : {"setup-start", "setup-start-here"}) Root()->Find(name)->Enable(!lonely);
 }
 
 void FreeroamMap::BeginPlacing() {

@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/scene_object.h"
+#include "game/framework/ui/back_key.h"
 #include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/collection/truck_icons.h"
@@ -25,7 +26,10 @@ struct FreeroamMapView {
         Vec3 position = {};
         std::string driver = {}, truck = {};
         bool isSelf = false;
-        int oid = 0;  // in the catalogue, for its picture
+    };
+    struct Picture {
+        int oid = 0;          // of the truck, or of the one that it was painted from, in the catalogue
+        std::string paint{};  // the painted one's own, by the id of its paint
     };
     struct Dot {
         Vec3 position;
@@ -34,6 +38,7 @@ struct FreeroamMapView {
     struct Event {
         std::string kind, title, objective, win;
         bool followsRoute = false;  // the host draws a line; else an area
+        bool needsRival = false;
     };
 
     std::vector<Truck> trucks = {};
@@ -42,10 +47,12 @@ struct FreeroamMapView {
     std::vector<Vec3> route = {};    // what it follows
     std::string kind = {}, joinCode = {};
     int ping = -1;  // milliseconds
+    int players = 0;
     bool isHost = false, canStart = false, autoRotation = false,
          inEvent = false;  // inEvent: he plays, and goes nowhere else
     std::string formation = {}, duration = {};
     int bots = 0;
+    bool hasRivals = false;  // for an event that needs some
 };
 
 // The level from above, with everybody in it. A tap brings the player there, or next to another. The host begins events here.
@@ -61,6 +68,8 @@ public:
     std::function<void(std::string_view setting)> onSetting;    // "formation", "duration", "bots", "auto": the next value
     std::function<void(bool open)> onToggle;
     std::function<void(int level)> onLevel;  // the host takes all to another one
+    std::function<void()> onBrowse;          // or looks for one among those that players have published
+    std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
     std::function<void()> onDrone, onLeave;  // he wants to look about without his truck; out of the event that is on
 
     engine::Bounds box;                          // of the level; set once, too
@@ -88,7 +97,7 @@ private:
     Vec3 InWorld(engine::Vec2 local) const;
 
     void ShowTrucks(const FreeroamMapView&);
-    engine::Task<> ShowPicture(doc::Ptr<doc::Element> marker, int oid);
+    engine::Task<> ShowPicture(doc::Ptr<doc::Element> marker, FreeroamMapView::Picture);
     void ShowDots(const FreeroamMapView&);
     void ShowHost(const FreeroamMapView&);
     void PaintRoute(engine::ui::Painter&) const;
@@ -96,6 +105,7 @@ private:
     void OpenSetup();
     void CloseSetup();
     void ChooseEvent(int);
+    void ShowLonely();
     void BeginPlacing();
     void PointerIsDown(doc::PointerDown&);
     void PointerMoves(doc::PointerMove&);
@@ -104,7 +114,8 @@ private:
     engine::Ref<engine::RenderTexture> picture_;
     engine::Ref<engine::Camera> camera_;
     std::optional<StickPointer> pointer_;  // while it is open
-    bool open_ = false, wanted_ = false, toSpawn_ = false, placing_ = false, drawing_ = false;
+    BackKey back_;
+    bool open_ = false, wanted_ = false, toSpawn_ = false, placing_ = false, drawing_ = false, hasRivals_ = true;
     int event_ = 0;
     std::vector<Vec3> drawn_, route_;
     std::map<uint32_t, doc::Ptr<doc::Element>> markers_;

@@ -14,6 +14,7 @@
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/screens/levels/level_browser_controller.h"
+#include "game/screens/levels/level_views.h"
 #include "game/screens/worlds/world_content.h"
 #include "game/shell/services/game_config.h"
 
@@ -36,11 +37,24 @@ void FreeroamWorldsMenu::Open() {
 void FreeroamWorldsMenu::Fill() {
     grid_.emplace(Root(), LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!"),
                   [this](const Content& world) { Choose(world); });
+    grid_->decorate = [](doc::Button& card, const Content& content) {
+        const auto* const row = dynamic_cast<const BuildWorldContent*>(content.get());
+        if (!row) return;
+        doc::Element& foot = AddBox(card, "row spread");
+        const std::string& owner = row->world.ownerName;
+        AddLabel(foot, owner.empty() ? "" : Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(owner)),
+                 "small muted line");
+        AddLabel(foot,
+                 Language::GetTranslation(
+                     LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(row->world.players)),
+                 row->world.players ? "small accent" : "small muted");
+    };
     TrackUnwire([this] { grid_.reset(); });
     places_ = RoamPlace::All();
     std::vector<std::string> titles;
     for (const RoamPlace& place : places_) titles.push_back(place.title);
     auto& choice = Part<doc::Dropdown>("arena");
+    titles.push_back(Language::GetTranslation({"lvl_community", "Community Levels"}) + "...");
     choice.SetChoices(std::move(titles));
     choice.Choose(0);
     OnClick("close", [this] { Close(); });
@@ -74,7 +88,12 @@ static Task<> Host(std::string level, std::string id) {
 
 // Friends can follow by the join code on its map.
 void FreeroamWorldsMenu::DriveInArena() {
-    const RoamPlace place = places_[std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0))];
+    const auto chosen = std::size_t(std::max(Part<doc::Dropdown>("arena").Index(), 0));
+    if (chosen >= places_.size())
+        return StepAsideFor(LevelBrowserController::Create([](const HeldLevel& level) {
+            if (level) Host(level->Name(), LocalLevels::IdOf(*level)).Forget();
+        }));
+    const RoamPlace place = places_[chosen];
     Close();
     Host(place.levelName, place.levelId).Forget();
 }
@@ -102,7 +121,10 @@ Task<> FreeroamWorldsMenu::CreateFromLevel() {
                 return DialogUtil::ShowInfoDialog(
                     {"menu_multiplayer_freeroam_needs_community_level",
                      "Free Roam worlds need one of your community levels (not a built-in level)."});
-            CreateAndEnter(level->Title(), id).Forget();
+            DialogUtil::ShowConfirmationDialog(
+                LanguageKey("menu_multiplayer_freeroam_found_from_level", "Make {0} a world, open to everybody?")
+                    .With(level->Title()),
+                [name = level->Title(), id] { CreateAndEnter(name, id).Forget(); });
         },
         {"lvl_use_template", "USE"}));
 }

@@ -12,7 +12,7 @@ namespace game {
 
 void SceneEditorSaveDataHelper::OnSaveButtonPressed() {
     if (saveOverride) saveOverride();
-    else if (canWrite) SaveToDatabase();
+    else if (canWrite && !exitOverride) SaveToDatabase();  // among others, all is saved by itself
 }
 
 void SceneEditorSaveDataHelper::OnExitButtonPressed() {

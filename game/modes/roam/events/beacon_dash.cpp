@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/event_visuals.h"
@@ -91,14 +90,10 @@ void Mode::Setup(Context& ctx) {
 
 Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
     constexpr float kRing = 50;
-    const float angle = float(joinIndex) / float(std::max(joinCount, 1)) * 2 * std::numbers::pi_v<float>;
-    const Vec3 offset = Vec3{std::cos(angle), 0, std::sin(angle)} * kRing;
-    return Ground::SnapToOpenGround(ctx.StartAnchor() + offset, ctx.StartAnchor());
+    return OnRing(ctx.StartAnchor(), kRing, joinIndex, joinCount);
 }
 Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const {
-    Vec3 in = ctx.StartAnchor() - GetStartPosition(ctx, joinIndex, joinCount);
-    in.y = 0;
-    return Length(in) > 0.1f ? Quat::Look(in) : Quat();
+    return Towards(GetStartPosition(ctx, joinIndex, joinCount), ctx.StartAnchor());
 }
 
 // ---- The game

@@ -51,6 +51,7 @@ public:
         return Text("win", "Score every time the bomb blows somewhere else. Most points wins.");
     }
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context&) const override { return 12; }
 

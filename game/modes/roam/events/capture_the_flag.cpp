@@ -36,6 +36,7 @@ public:
         return Text("win", "First to 5 captures wins, or most captures when time runs out.");
     }
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context&) const override { return 20; }
 

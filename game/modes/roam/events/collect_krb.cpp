@@ -2,7 +2,6 @@
 
 #include <bit>
 #include <cmath>
-#include <numbers>
 
 #include "game/modes/roam/event_catalog.h"
 
@@ -219,6 +218,14 @@ void Mode::Setup(Context& ctx) {
         const Vec3 place = ctx.StartAnchor() + Vec3{std::cos(angle), 0, std::sin(angle)} * kFromMiddle;
         ctx.SetModePoint(i, Ground::SnapToOpenGround(place, ctx.StartAnchor()));
     }
+}
+
+Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
+    constexpr float kRing = 30;
+    return OnRing(ctx.StartAnchor(), kRing, joinIndex, joinCount);
+}
+Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const {
+    return Towards(GetStartPosition(ctx, joinIndex, joinCount), ctx.StartAnchor());
 }
 
 void Mode::Tick(Context& ctx) {

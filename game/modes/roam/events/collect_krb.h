@@ -23,8 +23,11 @@ public:
     std::string ObjectiveText() const override;
     std::string WinConditionText() const override;
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
-    float StartRingRadius(const Context&) const override { return 30; }
+    // Always round the letters, whatever formation the host likes.
+    Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const override;
+    Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const override;
 
     void Setup(Context&) override;
     void Tick(Context&) override;

@@ -34,6 +34,7 @@ public:
     }
     std::string WinConditionText() const override { return Text("win_v2", "Most points when time runs out wins."); }
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context&) const override { return 0.6f * kArena; }
 
@@ -45,6 +46,7 @@ public:
 
     std::string StatusText(const Context&, const Participant& self) const override;
     std::string NavLabel(const Context&, const Participant& self) const override;
+    std::optional<Vec3> NavPoint(const Context&, const Participant& self) const override;
     std::string ResultText(const Participant& p) const override {
         return Text("result", "{0} PTS · {1} WRECKS", p.score, WrecksOf(p));
     }
@@ -99,9 +101,7 @@ bool Mode::IsOutside(const Context& ctx, const Participant& p) {
 }
 
 Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const {
-    Vec3 in = ctx.EventCenter() - GetStartPosition(ctx, joinIndex, joinCount);
-    in.y = 0;
-    return Length(in) > 0.1f ? Quat::Look(in) : Quat();
+    return Towards(GetStartPosition(ctx, joinIndex, joinCount), ctx.EventCenter());
 }
 
 // ---- The game
@@ -265,6 +265,15 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
     if (IsOutside(ctx, self)) return Text("nav_arena", "Back to the arena");
     return TryGetBounty(ctx) && !IsBounty(ctx, self) ? Text("nav_bounty", "Ram the bounty") : Text("nav_ram", "Ram a rival");
+}
+
+std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
+    const auto at = IsOutside(ctx, self) ? std::nullopt : TruckPos(ctx, self);
+    if (!at) return ctx.EventCenter();
+    const auto inPlay = [&](const Participant& p) { return !p.SameAs(self) && p.role != kWrecked; };
+    const auto bounty = NearestTruck(ctx, *at, [&](const Participant& p) { return inPlay(p) && IsBounty(ctx, p); });
+    const auto rival = bounty ? bounty : NearestTruck(ctx, *at, inPlay);
+    return rival ? rival->truck.position : ctx.EventCenter();
 }
 
 EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {

@@ -34,6 +34,7 @@ public:
         return Text("win_points", "Most points wins. Hit the bounty for double!");
     }
     float ActiveSeconds() const override { return 90; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     Quat GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const override {
         const Vec3 to = Flat(ctx.EventCenter() - GetStartPosition(ctx, joinIndex, joinCount));

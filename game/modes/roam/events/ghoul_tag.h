@@ -40,6 +40,7 @@ public:
     std::string WinConditionText() const override {
         return Text("win_v2", "Most points wins: 1 a second alive, 15 per bite.");
     }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context& ctx) const override { return 0.6f * ctx.EventRadius(); }
 

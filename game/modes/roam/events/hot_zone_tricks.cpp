@@ -120,7 +120,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
 // ---- What players read
 
 int Mode::PendingCombo(const Context& ctx, const Participant& p) {
-    const auto truck = p.IsBot() || p.aux < 0 ? std::nullopt : ctx.TruckOf(p);
+    const auto truck = !ctx.IsActive() || p.IsBot() || p.aux < 0 ? std::nullopt : ctx.TruckOf(p);
     return truck && truck->tricks.currentMultiplier ? std::max(truck->tricks.total - p.aux, 0) : 0;
 }
 

@@ -52,6 +52,7 @@ public:
     }
     float ActiveSeconds() const override { return 150; }
     bool ManagesOwnRounds() const override { return true; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
 
     void Setup(Context& ctx) override { ctx.SetEventArea(ctx.StartAnchor(), ctx.EventRadius()); }

@@ -119,6 +119,20 @@ Quat Mode::GetStartRotation(const Context& ctx, int joinIndex, int joinCount) co
     return Quat::Look({to.x, 0, to.z});
 }
 
+// Without the deck they would fall.
+void Mode::Cleanup(Context& ctx) {
+    constexpr float kRing = 12;
+    const Vec3 below = ctx.StartAnchor();
+    for (const int slot : ctx.JoinedSlots(true)) {
+        const Participant p = *ctx.TryGetParticipant(slot);
+        const auto at = TruckPos(ctx, p);
+        if (p.IsBot() || !at || at->y < below.y + kHigh / 2) continue;
+        const Quat way = Quat::AngleAxis(float(slot) * 360 / Context::kParticipants, Vec3::Up());
+        ctx.MoveTruck(p, Ground::SnapToOpenGround(below + way * Vec3::Forward() * kRing, below), way);
+    }
+    EventModeBase::Cleanup(ctx);
+}
+
 // Who falls is seen. Bots are put back here, players by their own visuals.
 void Mode::HandleFalls(Context& ctx) {
     const Vec3 centre = DeckCenter(ctx);

@@ -40,6 +40,7 @@ public:
     std::string WinConditionText() const override;
     float ActiveSeconds() const override { return 300; }
     bool ManagesOwnRounds() const override { return true; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const override;
     Quat GetStartRotation(const Context&, int joinIndex, int joinCount) const override;
@@ -47,6 +48,7 @@ public:
     void Setup(Context&) override;
     void Tick(Context&) override;
     bool IsComplete(Context&) const override;
+    void Cleanup(Context&) override;
     void OnParticipantAction(Context&, int slot, uint8_t action, int) override;
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
@@ -54,6 +56,8 @@ public:
     std::string NavLabel(const Context&, const Participant& self) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
+    bool IsConcealed(const Context& ctx, const Participant& p) const override { return IsDisguised(ctx, p); }
+    bool IsBlindfolded(const Context&, const Participant& self) const override;
     std::string BadgeOf(const Context&, const Participant&) const override;
     void BindWidget(EventWidget&, Context&) override;
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;

@@ -47,6 +47,11 @@ EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     return self && IsHunter(*self) ? EventRole::Ally : EventRole::It;
 }
 
+// Those who hunt from the start of a round, while the others hide.
+bool Mode::IsBlindfolded(const Context& ctx, const Participant& self) const {
+    return ctx.IsActive() && StepOf(ctx) == Step::Hide && SideOf(self) == Side::Hunter;
+}
+
 std::string Mode::BadgeOf(const Context&, const Participant& p) const {
     return IsHunter(p) ? EventText("prop_badge", "HUNTER") : "";
 }
@@ -62,7 +67,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
     const bool hunter = self && IsHunter(*self), hider = self && !hunter;
     const float left = SecondsLeft(ctx);
     w.SetHidden("ph-panel", !on);
-    w.SetHidden("ph-blind", !on || step != Step::Hide || !self || SideOf(*self) != Side::Hunter);
+    w.SetHidden("ph-blind", !self || !IsBlindfolded(ctx, *self));
     w.SetHidden("ph-decoy", !hider || !hides);
     if (!on) return;
 

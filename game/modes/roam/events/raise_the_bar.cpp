@@ -20,8 +20,8 @@ using Mode = HighestJump2MinMode;
 using Context = IFreeroamEventContext;
 
 // What the event keeps in the context. Of a participant, `aux` counts ticks as the holder and `markTick` is when he last took
-// the bar. A human's `aux2` is his lowest clearance before a flight and `aux3` the highest since, in centimetres; a bot's
-// `aux2` is the tick of his next jump.
+// the bar. A human's `aux2` is his lowest clearance before a flight and `aux3` the highest since, in centimetres, and `role` the
+// last placement of his truck, with which a flight is over; a bot's `aux2` is the tick of his next jump.
 enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; tick, 0: nobody has set it
 enum Point { kSpot };
 
@@ -86,17 +86,19 @@ void Mode::TickFlight(Context& ctx, int slot) {
     constexpr float kAbove = 0.5f, kReach = 80;
     constexpr int kFell = 120, kLeast = 200;  // cm
     Participant p = *ctx.TryGetParticipant(slot);
-    const auto at = TruckPos(ctx, p);
-    const auto ground = at ? Ground::Below(*at, kAbove, kReach) : std::nullopt;
+    const auto truck = ctx.TruckOf(p);
+    const auto ground = truck ? Ground::Below(truck->position, kAbove, kReach) : std::nullopt;
     if (!ground) return;
-    const int clearance = std::max(RoundToInt((at->y - ground->point.y) * 100), 1);
+    const Vec3 at = truck->position;
+    const int clearance = std::max(RoundToInt((at.y - ground->point.y) * 100), 1);
     int &lowest = p.aux2, &highest = p.aux3, rise = 0;
-    if (lowest < 1 || clearance < lowest) lowest = highest = clearance;
+    const bool wasPlaced = std::exchange(p.role, uint8_t(truck->moves)) != uint8_t(truck->moves);
+    if (wasPlaced || lowest < 1 || clearance < lowest) lowest = highest = clearance;
     else if (clearance > highest) highest = clearance;
     else if (highest - clearance < kFell) return;
     else rise = highest - lowest, lowest = highest = clearance;
     ctx.SetParticipant(slot, p);
-    if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at->x, ground->point.y, at->z});
+    if (rise >= kLeast) BankJump(ctx, slot, RoundToInt(float(rise) / 10), {at.x, ground->point.y, at.z});
 }
 
 // Bots drive about, and their jumps fall by lot: the more of them, and the higher the bar, the seldomer one takes it.

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "engine/core/random.h"
 #include "game/modes/roam/event_catalog.h"
@@ -44,6 +43,7 @@ public:
         return Text("win", "Last truck standing, or most lives when time runs out.");
     }
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
 
     void Setup(Context& ctx) override {
@@ -51,7 +51,7 @@ public:
     }
     Vec3 GetStartPosition(const Context&, int joinIndex, int joinCount) const override;
     Quat GetStartRotation(const Context& ctx, int joinIndex, int joinCount) const override {
-        return Facing(GetStartPosition(ctx, joinIndex, joinCount), ctx.EventCenter());
+        return Towards(GetStartPosition(ctx, joinIndex, joinCount), ctx.EventCenter());
     }
     void Tick(Context&) override;
     bool IsComplete(Context&) const override;
@@ -60,6 +60,7 @@ public:
 
     std::string StatusText(const Context&, const Participant& self) const override;
     std::string NavLabel(const Context&, const Participant& self) const override;
+    std::optional<Vec3> NavPoint(const Context&, const Participant& self) const override;
     std::string FormatRowValue(const Participant&) const override;
     std::string ResultText(const Participant& p) const override { return Text("result", "{0} KNOCKOUTS", p.score); }
     EventRole RoleOf(const Context&, const Participant&) const override;
@@ -79,7 +80,6 @@ public:
 private:
     static int StageAt(float seconds);
     static float RadiusAt(float seconds);
-    static Quat Facing(Vec3 from, Vec3 to);
     static bool IsGhost(const Participant& p) { return p.role == 1; }
     static int Lives(const Participant& p) { return std::max(kLives - p.aux, 0); }
     static bool IsUnderdog(const Context&, const Participant&);
@@ -119,15 +119,8 @@ std::optional<Mode::Shrink> Mode::NextShrink(const Context& ctx) {
     return shrink.seconds < ctx.PhaseSecondsRemaining() ? std::optional(shrink) : std::nullopt;
 }
 
-Quat Mode::Facing(Vec3 from, Vec3 to) {
-    const Vec3 way{to.x - from.x, 0, to.z - from.z};
-    return Length(way) < 0.1f ? Quat() : Quat::Look(way);
-}
-
 Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
-    const float angle = float(joinIndex) / float(std::max(joinCount, 1)) * 2 * std::numbers::pi_v<float>;
-    const Vec3 offset = Vec3{std::cos(angle), 0, std::sin(angle)} * 0.6f * kStages[0].radius;
-    return Ground::SnapToOpenGround(ctx.EventCenter() + offset, ctx.EventCenter());
+    return OnRing(ctx.EventCenter(), 0.6f * kStages[0].radius, joinIndex, joinCount);
 }
 
 // ---- The game
@@ -203,7 +196,7 @@ void Mode::Respawn(Context& ctx, const NetworkEventZone& zone, const Participant
     const Vec3 centre = zone.center, way{centre.x - exit.x, 0, centre.z - exit.z};
     const Vec3 offset = (Length(way) < 0.1f ? Vec3::Forward() : Normalise(way)) * 0.4f * zone.radius;
     const Vec3 place = Ground::SnapToOpenGround(centre + offset, centre) + Vec3::Up();
-    ctx.MoveTruck(p, place, Facing(place, centre));
+    ctx.MoveTruck(p, place, Towards(place, centre));
 }
 
 // The push itself is the visuals' business, where each truck is simulated.
@@ -288,6 +281,12 @@ std::string Mode::StatusText(const Context& ctx, const Participant& self) const 
 
 std::string Mode::NavLabel(const Context&, const Participant& self) const {
     return IsGhost(self) ? EventText("nav_reach_zone", "Reach the zone") : Text("nav_push", "Shove a rival out");
+}
+std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
+    const auto at = IsGhost(self) ? std::nullopt : TruckPos(ctx, self);
+    const auto rival =
+        at ? NearestTruck(ctx, *at, [&](const Participant& p) { return !p.SameAs(self) && !IsGhost(p); }) : std::nullopt;
+    return rival ? rival->truck.position : ctx.EventCenter();
 }
 std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::Eliminated) ? EventText("out", "OUT") : Text("row", "x{0} · {1} KO", Lives(p), p.score);

@@ -10,6 +10,7 @@ public:
     std::string ObjectiveText() const override;
     std::string WinConditionText() const override;
     float ActiveSeconds() const override { return 150; }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context& ctx) const override { return 0.55f * ctx.EventRadius(); }
 

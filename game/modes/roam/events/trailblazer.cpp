@@ -37,6 +37,7 @@ public:
         return Text("objective", "Follow the trailblazer's rings. When it's your turn, shake them off!");
     }
     std::string WinConditionText() const override { return Text("win", "Most points when time runs out wins."); }
+    bool NeedsRival() const override { return true; }
     std::unique_ptr<EventModeVisuals> MakeVisuals() const override;
     float StartRingRadius(const Context&) const override { return 12; }
 

@@ -1,0 +1,107 @@
+#include "engine/assets/assets.h"
+#include "game/modes/roam/freeroam_events.h"
+#include "tests/engine_test.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+using Phase = FreeroamEventPhase;
+using Type = FreeroamEventType;
+
+// An event from its announcement to the pause after it, with players but without their trucks. The first player is the host.
+class PhasesTest : public EngineTest {
+protected:
+    PhasesTest() : EngineTest({.content = {"content", "tests/game/roam/content"}, .pictures = false, .firstScene = false}) {}
+    ~PhasesTest() override {
+        for (const Ref<NetworkSession>& session : sessions_)
+            if (session) session->End().Forget();
+    }
+
+    void Enter(int players) {
+        for (int i = 0; i < players; i++) {
+            sessions_.emplace_back(&SceneObject::Create("Session").Add<NetworkSession>());
+            for (const auto start = sessions_.back()->Start({.name = "roam"}); !start.Done();) Frame();
+            if (i == 0) id_ = sessions_[0]->Spawn(*Assets::Load<SceneObject>("Events"), {}).Id();
+            Run(0.2);
+        }
+        Events(0).HostSetBotFill(0);
+        Next(Phase::Idle);
+    }
+    FreeroamEvents& Events(std::size_t player) { return *sessions_[player]->Find(id_)->Get<FreeroamEvents>(); }
+
+    // Ends the phase that is on, and waits until all know the next.
+    void Next(Phase wanted) {
+        for (const auto& session : sessions_)
+            if (session && session->Running()) session->Find(id_)->Get<FreeroamEvents>()->HostSetPhaseSeconds(0);
+        Run(0.3);
+        for (std::size_t i = 0; i < sessions_.size(); i++)
+            if (sessions_[i] && sessions_[i]->Running()) EXPECT_EQ(Events(i).Phase(), wanted) << "player " << i;
+    }
+    void Leave(std::size_t player) {
+        sessions_[player]->End().Forget();
+        Run(0.3);
+    }
+
+    std::vector<Ref<NetworkSession>> sessions_;
+    NetworkId id_;
+};
+
+TEST_F(PhasesTest, WithoutAnybodyItIsCalledOff) {
+    Enter(1);
+    Events(0).HostPlaceEvent(Type::KingOfTheHill, {});
+    Next(Phase::Joining);
+    Next(Phase::Cooldown);
+    EXPECT_FALSE(Events(0).TryGetEventWinner());
+    Next(Phase::Idle);
+}
+
+TEST_F(PhasesTest, OnePlaysAloneButNotWhatNeedsARival) {
+    Enter(1);
+    FreeroamEvents& events = Events(0);
+    events.HostPlaceEvent(Type::Tag, {});
+    EXPECT_EQ(events.Phase(), Phase::Idle);
+
+    events.HostPlaceEvent(Type::KingOfTheHill, {});
+    Next(Phase::Joining);
+    events.JoinActiveEvent();
+    Next(Phase::Countdown);
+    EXPECT_TRUE(events.EventTeleportLocked());
+    Next(Phase::Active);
+    Next(Phase::Results);
+    EXPECT_TRUE(events.LocalIsWinner());
+    Next(Phase::Cooldown);
+}
+
+TEST_F(PhasesTest, ThreePlayAndItGoesOnWithoutTheHost) {
+    Enter(3);
+    Events(0).HostPlaceEvent(Type::Tag, {});
+    Next(Phase::Joining);
+    for (std::size_t i = 0; i < 3; i++) Events(i).JoinActiveEvent();
+    Next(Phase::Countdown);
+    EXPECT_EQ(Events(2).JoinedCount(), 3);
+    Next(Phase::Active);
+
+    Leave(0);
+    EXPECT_TRUE(Events(1).IsEventHost());
+    EXPECT_EQ(Events(2).Phase(), Phase::Active);
+    EventParticipant ahead = *Events(1).TryGetParticipant(Events(2).LocalSlot());
+    ahead.aux = ahead.standing = 500;
+    Events(1).SetParticipant(Events(2).LocalSlot(), ahead);
+    Next(Phase::Results);
+    EXPECT_TRUE(Events(2).LocalIsWinner());
+    EXPECT_FALSE(Events(1).LocalIsWinner());
+    Next(Phase::Cooldown);
+}
+
+TEST_F(PhasesTest, WhoeverIsLeftWithoutARivalIsNotSentIntoTheEvent) {
+    Enter(3);
+    Events(0).HostPlaceEvent(Type::Tag, {});
+    Next(Phase::Joining);
+    Events(1).JoinActiveEvent();
+    Next(Phase::Cooldown);
+}
+
+}  // namespace
+}  // namespace game
