@@ -124,7 +124,10 @@ void Dropdown::OnPointerClick(PointerEvent& event) {
     if (event.button == PointerEvent::Button::Left) Open();
 }
 void Dropdown::OnSubmit(EventData&) { Open(); }
-void Dropdown::OnCancel(EventData&) { Close(); }
+void Dropdown::OnCancel(EventData& event) {
+    event.used |= IsOpen();
+    Close();
+}
 
 void Dropdown::Option::Describe(Type<Option>& t) {
     t.Name("Engine.Canvas.Option").Module("UI");

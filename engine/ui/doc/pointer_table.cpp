@@ -33,9 +33,12 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
     const Vec2 at = panel.FromScreen(pointer.at);
     Ptr<Element> under = isOver ? panel.Pick(at) : nullptr;
     {
+        // A panel that opens under a resting mouse has not seen it move.
+        const bool isKnown = Contains(entries_, pointer.number, &Entry::pointer);
         Entry& entry = Of(pointer.number);
-        const Vec2 delta = pointer.pressed && pointer.isFinger ? Vec2() : at - std::exchange(entry.at, at);
-        entry.at = at;
+        const Vec2 before = std::exchange(entry.at, at),
+                   from = isKnown ? before : panel.FromScreen(pointer.at - pointer.delta);
+        const Vec2 delta = pointer.pressed && pointer.isFinger ? Vec2() : at - from;
         entry.held = pointer.held;
         Hover(entry, under.get());
         if (const Ptr<Element> target = Target(pointer.number, under); target && delta != Vec2()) {

@@ -111,6 +111,14 @@ float CameraBase::GroundPitchLimit(Vec3 focus, float distance) {
     return std::max(yMinLimit, std::asin(rise) / kRadians);
 }
 
+Vec3 CameraBase::LiftOutOfGround(Vec3 place) const {
+    if (!clampToGeometry) return place;
+    const Vec3 above = place + Vec3::Up() * GroundProbeLift;
+    const auto hit = Physics::Raycast({above, {0, -1, 0}}, GroundProbeLift + BlockerStandoff(), {.layers = BlockerMask()});
+    if (hit && hit->normal.y > 0.5f) place.y = std::max(place.y, hit->point.y + BlockerStandoff());
+    return place;
+}
+
 // ---- Two fingers
 
 void CameraBase::UpdateZoom() {

@@ -55,7 +55,8 @@ protected:
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
-    float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground
+    float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground at the focus
+    Vec3 LiftOutOfGround(Vec3 place) const;                // where a slope rises between the focus and the camera
 
 private:
     float BlockerStandoff() const;

@@ -110,7 +110,8 @@ void CameraRotate::Place(View view, float seconds) {
     rendered_ = view;
     hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
-    GetTransform().SetPose(view.focus + rotation * Vec3{0, 0, -view.distance}, rotation);
+    const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance}, place = LiftOutOfGround(wanted);
+    GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 

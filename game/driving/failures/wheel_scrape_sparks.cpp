@@ -71,7 +71,8 @@ void WheelScrapeSparks::Scrape(Vec3 point, Vec3 direction, float speed, bool har
         const float intensity = Clamp01((effort - 0.05f) / 0.95f) * Clamp01(speed / 8) * settings_.sparkAmount;
         ScrapeFX::Sparks(point, direction, intensity, settings_.sparkSizeScale);
     }
-    if (!hard && !puffs) ScrapeFX::Emit(point, direction, speed, kNoTint, true, settings_.dustScale);
+    if (!hard && !puffs && RunsOut(burstCd_, 0.05f, 0.05f))
+        ScrapeFX::Emit(point, direction, speed, kNoTint, true, settings_.dustScale);
     if (RunsOut(soundCd_, 0.18f, 0.35f)) SoundManager::PlayRandomMetalHitSmall(point);
 }
 

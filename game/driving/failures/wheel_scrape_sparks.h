@@ -41,7 +41,7 @@ private:
     engine::Ref<engine::Transform> follow_;
     engine::Ref<Drivetrain> drive_;
     Settings settings_;
-    float sparkCd_ = 0, dustCd_ = 0, soundCd_ = 0;  // seconds
+    float sparkCd_ = 0, dustCd_ = 0, burstCd_ = 0, soundCd_ = 0;  // seconds
     engine::Vec3 lastPos_;
 };
 

@@ -8,8 +8,10 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
+#include "game/shell/sound_manager.h"
 
 using namespace engine;
 namespace doc = engine::ui::doc;
@@ -46,6 +48,15 @@ struct Indicator {
 std::weak_ptr<Indicator> _instance;  // its mount holds it
 
 void OnPanelTapped() {
+    if (repairForAll && repairForAll())
+        return DialogUtil::ShowConfirmationDialog({"Repair your truck?", "Repair your truck?"},
+                                                  [] {
+                                                      const auto repair = repairForAll();
+                                                      if (!repair) return;  // the match has ended meanwhile
+                                                      repair();
+                                                      SoundManager::Play("UPGRADE");
+                                                  },
+                                                  {"REPAIR", "REPAIR"});
     if (UIButtonDrive* controls = UIButtonDrive::Instance(); controls) controls->ShowRepairOffer();
 }
 

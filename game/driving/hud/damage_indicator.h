@@ -24,6 +24,9 @@ void NotifyDamaged();
 inline void NotifyRepaired() { NotifyDamaged(); }
 inline void OnDriveHudVisibility(bool) { NotifyDamaged(); }
 
+// Gives what repairs the player's truck for everybody in a session; nothing while he is alone, and gets a new one.
+inline std::function<std::function<void()>()> repairForAll;
+
 void Prewarm();
 
 }  // namespace game::TruckDamageIndicator

@@ -45,7 +45,7 @@ void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string
     gamemode_ = std::move(gamemode);
     winningsMoney_ = money * kWinningsTimes;
     winningsCash->SetCash(winningsMoney_, 1);
-    winningsMultiplier->Set("2x");
+    winningsMultiplier->Set(std::to_string(kWinningsTimes) + "x");
     winningsMultiplier->GetObject().SetActive(true);
     sponsorMoney_ = sponsor * kSponsorTimes;
     sponsorCash->SetCash(sponsor, kSponsorTimes);

@@ -14,9 +14,11 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/racingline/track_progress_tracker.h"
+#include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/wheel.h"
 #include "game/framework/core/player_actions.h"
 #include "game/shell/game_mode_base.h"
 
@@ -180,6 +182,7 @@ void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
+    EaseThrottle(car);
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();
     ofTruck = *this;
@@ -235,6 +238,22 @@ void InputiPhone::ReadActions() {
     if (const float rear = PlayerActions::rearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
     rearSteering = std::abs(rearSteering) <= kDeadZone ? 0 : std::clamp(rearSteering, -1.f, 1.f);
     if (rearSteering != 0 && InvertRearSteer()) rearSteering = -rearSteering;
+}
+
+// A key is all or nothing. With a strong engine that keeps the nose up, where nothing steers, until the truck goes over. So who
+// steers then lets go a little, as a finger on a pedal would. Who does not steer has full power, and may go over.
+void InputiPhone::EaseThrottle(const TruckRoot& car) {
+    constexpr float kTame = 1.9f,
+                    kWild = 2.5f;  // power: up to 800 HP all is well, from 1,000 on nothing is left of the throttle
+    constexpr float kLetsGo = 8, kPresses = 4;  // shares a second
+    const auto down = [&](int wheel) { return car.allWheels[wheel] && car.allWheels[wheel]->onGroundDown; };
+    const bool onRearWheels = !down(0) && !down(1) && (down(2) || down(3));
+    const bool isKey = throttle == 1 && PlayerActions::upController.Value() < 1;
+    const float share = isKey && steering != 0 && onRearWheels
+                            ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame))
+                            : 1;
+    eased_ = MoveTowards(eased_, share, (share < eased_ ? kLetsGo : kPresses) * Time::Delta());
+    if (isKey) throttle = std::max(eased_, 0.01f);  // it is still pressed
 }
 
 void InputiPhone::Freeze() {

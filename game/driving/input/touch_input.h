@@ -64,12 +64,14 @@ private:
     void Toggle(bool& state, const engine::Event<bool>& told, void (TruckBody::*act)(bool));
     void ReadPads(const TruckRoot&);
     void ReadActions();
+    void EaseThrottle(const TruckRoot&);
     void Freeze();
 
     static inline std::optional<bool> invertRearSteer_;  // as last read
 
     engine::Ref<TruckRoot> carController_;
     std::vector<engine::Subscription> links_;  // to the controls on the screen
+    float eased_ = 1;                          // share of the throttle that a pressed key gives now
     int steeringPosition_ = 0, throttlePosition_ = 0, brakePosition_ = 0;
     bool onActionFire_ = false, onActionPatrolLight_ = false, onActionExhaust_ = false;
     bool defaultTCSEnabled_ = true;

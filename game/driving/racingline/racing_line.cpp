@@ -18,7 +18,8 @@ namespace game {
 namespace {
 
 constexpr float UNEVEN_GROUND_DOT = 0.95f;
-constexpr float JUMP_SPAWN_LOCK_DISTANCE = 6;  // metres before and after a jump
+constexpr float JUMP_SPAWN_LOCK_DISTANCE = 6;   // metres before and after a jump
+constexpr float GATE_SPAWN_LOCK_DISTANCE = 10;  // metres before a gate, which a long truck reaches into
 
 bool IsEvenGroundBelow(Vec3 point) {
     const auto hit =
@@ -112,12 +113,20 @@ std::span<const InterpolatedPoint> RacingLine::InterpolatedPoints() {
 
 // ---- Places
 
+// A respawn must not win a race: neither a gate that is still to be passed, nor a jump that is still to be made.
 const InterpolatedPoint& RacingLine::GetClosestRespawnPoint(Vec3 position) {
-    const InterpolatedPoint* nearest = nullptr;
-    for (const InterpolatedPoint& point : InterpolatedPoints())
-        if (point.respawnable && (!nearest || Distance(point.position, position) <= Distance(nearest->position, position)))
-            nearest = &point;
-    return nearest ? *nearest : GetClosestPoint(position);
+    int nearest = 0, end = int(InterpolatedPoints().size());
+    if (currentCheckpoint > 0) {
+        for (int node = currentCheckpoint - 1; node > 0 && nearest == 0; node--)
+            if (nodes[std::size_t(node)].IsGate()) nearest = path_->GetInterpolatedPointIndex(node);
+        end = path_->GetInterpolatedPointIndex(currentCheckpoint);
+        const float gate = path_->GetDistanceToInterpolatedNode(end);
+        while (end > nearest + 1 && gate - path_->GetDistanceToInterpolatedNode(end - 1) < GATE_SPAWN_LOCK_DISTANCE) end--;
+    }
+    for (int i = nearest; i < end; i++)
+        if (Distance(At(i).position, position) <= Distance(At(nearest).position, position)) nearest = i;
+    while (nearest > 0 && !At(nearest).respawnable) nearest--;
+    return At(nearest);
 }
 
 const InterpolatedPoint& RacingLine::GetClosestRespawnNode(float progress, bool lookBehind) {

@@ -242,24 +242,21 @@ void ScrapeFX::EmitDust(const Slide& slide, int tier, float dustScale) {
     const float s = slide.speed;
     int count = tier == Fast ? Dice().Range(2, 4) : tier + 1;
     float size = t.size + t.growth * Clamp01((s - t.from) / t.range), longer = 1;
-    const bool smoke = dustScale > 1;
-    if (smoke) {
+    if (dustScale > 1) {
         const float heavy = Clamp01((dustScale - 1) / 5);
         count = RoundToInt(std::min(dustScale, 3.f) * float(count));
         size *= 1 + 1.2f * heavy;
         longer = 1 + 0.8f * heavy;
     }
     for (int i = 0; i < count; i++) {
-        NewParticle puff{.place = slide.point + Jitter(0.12f),
-                         .velocity = -slide.dir * (std::min(0.3f * s, 3.f) * Between(0.6f, 1)) +
-                                     kUp * (std::min(0.06f * s, 0.7f) + Between(0.25f, 0.55f)) +
-                                     Jitter(std::min(0.06f * s, 0.6f) + 0.25f),
-                         .size = size * Between(0.8f, 1.2f),
-                         .life = longer * Between(t.shortest, t.longest),
-                         .turn = Between(0, 360),
-                         .spin = Between(-45, 45)};
-        if (smoke) puff.colour = Shaded({0.13f, 0.13f, 0.14f}, Between(0.8f, 1.2f));
-        dust_->Emit(puff);
+        dust_->Emit({.place = slide.point + Jitter(0.12f),
+                     .velocity = -slide.dir * (std::min(0.3f * s, 3.f) * Between(0.6f, 1)) +
+                                 kUp * (std::min(0.06f * s, 0.7f) + Between(0.25f, 0.55f)) +
+                                 Jitter(std::min(0.06f * s, 0.6f) + 0.25f),
+                     .size = size * Between(0.8f, 1.2f),
+                     .life = longer * Between(t.shortest, t.longest),
+                     .turn = Between(0, 360),
+                     .spin = Between(-45, 45)});
     }
 }
 

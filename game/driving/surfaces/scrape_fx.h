@@ -17,7 +17,7 @@ public:
     using Vec3 = engine::Vec3;
     using Colour = engine::Colour;
 
-    // Something slides over the ground, at m/s. Paint without opacity gives no flecks; a dustScale above 1 gives dark smoke.
+    // Something slides over the ground, at m/s. Paint without opacity gives no flecks; a dustScale above 1 gives thick dust.
     static void Emit(Vec3 point, Vec3 slideDir, float slideSpeed, Colour paintTint, bool allowSparks = true,
                      float dustScale = 1);
     // Something runs into a wall or a car, at m/s: dust and broken pieces come back along the normal.

@@ -21,6 +21,7 @@ namespace game {
 
 static constexpr float kOvertimeAt = 0.95f, kMostFuel = 1.3f;
 static constexpr float comboKeepAliveSpeed = 5;  // m/s: faster, a combo is not banked
+static constexpr float kBetweenNames = 0.05f;    // seconds
 
 static std::unordered_map<int, TrickMachine*>& Library() {
     static std::unordered_map<int, TrickMachine*> library;  // by the collider's instance id
@@ -120,7 +121,7 @@ void TrickMachine::ManualUpdate() {
         RefreshPlayerState();
         if (onGroundWheels == 0 && std::abs(player.GetTransform().Up().y) > 0.95f) lastWheelsDown_ = Time::Now();
         WatchForLoss();
-        AnnounceNext();
+        TellNext();
         BankWhenQuiet();
     }
     BurnFuel();
@@ -128,25 +129,22 @@ void TrickMachine::ManualUpdate() {
 
 // ---- Losing and banking
 
-// A truck that lies on its roof, and no longer tumbles, loses its combo after a while.
+// A truck that lies on its side or roof loses its combo after a while, and only its wheels save it. Neither points nor
+// tumbling do: held keys can tumble a truck over the ground for minutes, scoring all the way.
 void TrickMachine::WatchForLoss() {
-    const TrickSettings& settings = TrickSettings::Instance();
+    constexpr float kStands = 0.7f, kLies = 0.3f;  // its up, upwards
     const double now = Time::Now(), before = std::exchange(lastUpsideDownEval_, now);
-    const bool onRoof = player.GetTransform().Up().y < -0.5f && (onGroundBody || onGroundWheels > 0);
-    if (onRoof && settings.upsideDownTimeoutTime > 0 && score >= 1) {
-        lastUpsideDownCharge_ = now;
-        const Vec3 spin = playerAngularVelocity;
-        if (std::hypot(spin.x, spin.z) <= settings.upsideDownRecoveryAngularVelocity && before >= 0)
-            upsideDownTime_ += float(now - before);
-        if (upsideDownTime_ < settings.upsideDownTimeoutTime) return;
-        CancelTrick();
-        upsideDownTime_ = 0;
-    } else if (Since(lastUpsideDownCharge_, settings.upsideDownResetGrace)) {
-        upsideDownTime_ = 0;
-    }
+    const float up = player.GetTransform().Up().y, allowed = TrickSettings::Instance().upsideDownTimeoutTime;
+    if (onGroundWheels >= 3 && up > kStands) upsideDownTime_ = 0;
+    else if (up < kLies && (onGroundBody || onGroundWheels > 0) && score >= 1 && before >= 0)
+        upsideDownTime_ += float(now - before);
+    if (allowed <= 0 || upsideDownTime_ < allowed) return;
+    CancelTrick();
+    upsideDownTime_ = 0;
 }
 
 void TrickMachine::CancelTrick() {
+    waiting_.clear();
     const float least = 3 * flame_.multiplierFlame;
     overtimeFuel = Clamp01(overtimeFuel - std::clamp(overtimeGained, least, std::max(least, 1.f)));
     overtimeGained = 0;
@@ -174,6 +172,7 @@ void TrickMachine::BankWhenQuiet() {
         !Since(lastWheelsDown_, settings.wheelStabilityTrickTime))
         return;
     bestBanked_ = bestMultiplier;
+    waiting_.clear();
     Bank();
     score = multiplier = 0;
 }
@@ -198,8 +197,9 @@ void TrickMachine::GainFuel() {
 }
 
 void TrickMachine::BurnFuel() {
+    const float seconds = float(Time::Now() - std::exchange(burntUntil_, Time::Now()));
     // A level with a wild value must not turn the fuel negative.
-    if (overTimeAllowed) overtimeFuel *= std::max(1 - Time::Delta() * flame_.decreaseFlame, 0.f);
+    if (overTimeAllowed) overtimeFuel *= std::max(1 - seconds * flame_.decreaseFlame, 0.f);
     if (overtimeFuel < kOvertimeAt) StopOvertime();
 }
 
@@ -213,30 +213,30 @@ void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
     longestJump = std::max(longestJump, trick.longestJump);
     highestJump = std::max(highestJump, trick.highestJump);
     if (!allowNewTricks) return;
-    const bool activated = to == TrickPhase::Activated;
-    if (activated && phaseChange_.size() < 2) onChangedPhase.Raise(player, trick, from, to, true);
-    else phaseChange_.push_back({&trick, from, to, activated});
-    if (activated && multiplier >= 5)
+    if (to != TrickPhase::Activated) return onChangedPhase.Raise(player, trick, from, to, false);
+    if (std::ranges::find(waiting_, &trick, &Beginning::trick) == waiting_.end()) waiting_.push_back({&trick, from});
+    if (waiting_.size() == 1) TellNext();
+    if (multiplier >= 5)
         Crowd::Applause(multiplier >= 10 ? Crowd::CrowdExcitement::High : Crowd::CrowdExcitement::Low,
                         float(std::clamp<int64_t>(total / 50'000, 6, 10)));
 }
 
-// One change at a time, so that the player can read it.
-void TrickMachine::AnnounceNext() {
-    if (phaseChange_.empty() || !Since(lastActivate_, 0.05f)) return;
-    const PhaseChange change = phaseChange_.front();
-    phaseChange_.pop_front();
-    const int index = change.trick->index;
-    const bool fresh = index != previousTrick_ && index != kDamageTrick && index != kCycloneTrick;
-    onChangedPhase.Raise(player, *change.trick, change.from, change.to, fresh || multiplier == 0 || change.multi);
-    if (fresh && overTimeAllowed && !isOvertime) GainFuel();
-    previousTrick_ = index;
-    lastActivate_ = Time::Now();
+// Tricks that begin at the same time are told of one by one, so that the player can read their names.
+void TrickMachine::TellNext() {
+    if (waiting_.empty() || !Since(lastTold_, kBetweenNames)) return;
+    const auto [trick, from] = waiting_.front();
+    waiting_.pop_front();
+    lastTold_ = Time::Now();
+    onChangedPhase.Raise(player, *trick, from, TrickPhase::Activated, true);
+    const bool isOther = std::exchange(toldTrick_, trick->index) != trick->index;
+    if (isOther && trick->index != kDamageTrick && trick->index != kCycloneTrick && overTimeAllowed && !isOvertime)
+        GainFuel();
 }
 
 void TrickMachine::TrickStarted(Trick& trick, bool multi) {
     if (!allowNewTricks) return;
-    if (trick.index != previousTrick_ && multi) multiplier++;
+    const bool isOther = std::exchange(startedTrick_, trick.index) != trick.index;
+    if (isOther && multi) multiplier++;
     else if (multiplier == 0) multiplier = 1;
     bestMultiplier = uint8_t(std::clamp(multiplier, int(bestMultiplier), 255));
 }
@@ -247,7 +247,6 @@ void TrickMachine::Tricking(Trick& trick, float points) {
     onTricking.Raise(player, trick, float(whole));
     trick.updateCount++;
     score += whole;
-    upsideDownTime_ = 0;
     SetLastTrick();
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/time.h"
 #include "game/driving/tricks/trick.h"
 
 namespace engine {
@@ -64,7 +65,7 @@ public:
     bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
 
     // ---- Events ----
-    engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, raises the multiplier
+    engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, begins
     engine::Event<TruckRoot&, Trick&, float> onTricking;                             // points that come now
     engine::Event<int, int> onStuck;                                                 // multiplier, score
     engine::Event<> onCancel, overtime, endOvertime;
@@ -88,15 +89,14 @@ public:
     int NewTrickID() { return trickCount_++; }
 
 private:
-    struct PhaseChange {
+    struct Beginning {
         Trick* trick;
-        TrickPhase from, to;
-        bool multi;
+        TrickPhase from;
     };
 
     void RefreshPlayerState();
     void WatchForLoss();
-    void AnnounceNext();
+    void TellNext();
     void BankWhenQuiet();
     void BurnFuel();
     void GainFuel();
@@ -104,11 +104,11 @@ private:
 
     const Flame flame_;
     bool isEnabled_ = false;
-    double lastTrick_ = 0, lastWheelsDown_ = 0, lastActivate_ = 0;
-    int trickCount_ = 0, previousTrick_ = 0, bestBanked_ = 0;
-    float upsideDownTime_ = 0;
-    double lastUpsideDownCharge_ = 0, lastUpsideDownEval_ = -1;
-    std::deque<PhaseChange> phaseChange_;
+    double lastTrick_ = 0, lastWheelsDown_ = 0, lastTold_ = 0, burntUntil_ = engine::Time::Now();
+    int trickCount_ = 0, startedTrick_ = 0, toldTrick_ = 0, bestBanked_ = 0;
+    float upsideDownTime_ = 0;  // seconds since it last stood on its wheels, as far as it lay on something
+    double lastUpsideDownEval_ = -1;
+    std::deque<Beginning> waiting_;  // to be told of
 };
 
 // Whose truck a collider belongs to.

@@ -135,8 +135,6 @@ public:
     float saveAngleMulti = 25;             // score per degree of the worst angle, points per °
     int savePerfectMulti = 3;              // factor of a save without body contact
     float upsideDownTimeoutTime = 5;       // upside-down time that loses the combo; 0 or less switches the check off, s
-    float upsideDownRecoveryAngularVelocity = 1.5f;  // pitch-and-roll rate up to which upside-down time counts, rad/s
-    float upsideDownResetGrace = 1;  // time after the upside-down condition stops holding before the count clears, s
 
     static TrickSettings& Instance();  // made when the scene has none
 

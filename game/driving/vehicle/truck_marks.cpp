@@ -7,6 +7,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "game/driving/audio/wheel_audio.h"
+#include "game/driving/effects/wading.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/ground_rays.h"
 #include "game/driving/wheels/tyre_shape.h"
@@ -48,6 +49,8 @@ void TruckMarks::Lay() {
 
 void TruckMarks::Show() {
     const bool isDrawn = !Graphics::Facts().name.empty();
+    if (isDrawn && !wading_) wading_ = std::make_unique<Wading>(truck_);
+    if (isDrawn) wading_->Update();
     if (isDrawn && skidmarks_) skidmarks_->Update();
     if (isDrawn && bodyScuffs_) bodyScuffs_->Update();
     if (wheelAudio_) wheelAudio_->Update();
@@ -125,6 +128,7 @@ void TruckMarks::End() {
     skidmarks_.reset();
     bodyScuffs_.reset();
     wheelAudio_.reset();
+    wading_.reset();
 }
 
 }  // namespace game

@@ -13,10 +13,11 @@ namespace game {
 
 class Skidmarks;
 class TruckRoot;
+class Wading;
 class WheelAudio;
 
 // What a truck leaves on the ground: the tracks of its tyres, and scuffs where its body scrapes along. And how its wheels
-// sound there.
+// sound there, and what they do to water.
 class TruckMarks {
 public:
     explicit TruckMarks(TruckRoot&);
@@ -38,6 +39,7 @@ private:
     TruckRoot& truck_;
     std::unique_ptr<Skidmarks> skidmarks_, bodyScuffs_;  // since the first mark
     std::unique_ptr<WheelAudio> wheelAudio_;
+    std::unique_ptr<Wading> wading_;
     engine::Subscription sceneLoaded_;
     engine::Vec3 lastSkidChassisPos_;
     int scuffLastIndex_ = -1, scuffPrevIndex_ = -1;

@@ -102,7 +102,8 @@ void ProjectedShadow::OnStart() {
 }
 
 void ProjectedShadow::OnLateUpdate() {
-    projectorCamera_->SetEnabled(IsDue());
+    projector_->SetEnabled(bool(targetTransform_));  // the last picture of a truck that is gone would lie there for ever
+    projectorCamera_->SetEnabled(targetTransform_ && IsDue());
     Align();
 }
 
@@ -111,7 +112,7 @@ bool ProjectedShadow::IsDue() {
     constexpr float kTurn = 1.5f;   // degrees
     constexpr double kRest = 0.15;  // seconds
     if (Graphics::InUse().sunMap == SunMap::All || Unwatched::SkipsScreen()) return false;
-    const Quat turn = targetTransform_ ? targetTransform_->Rotation() : Quat();
+    const Quat turn = targetTransform_->Rotation();
     const bool isFresh = drawnAt_ >= 0 && Time::Now() >= drawnAt_ && Time::Now() - drawnAt_ < kRest;
     if (isFresh && Angle(turn, drawnTurn_) < kTurn) return false;
     drawnTurn_ = turn;

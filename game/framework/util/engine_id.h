@@ -11,4 +11,8 @@ std::string ShortID();  // "SteepCrimsonSnail07"
 
 std::string ShortIdOf(std::string_view id);
 
+// What a player without a name is called: the short id, less words that would insult somebody.
+std::string PlayerName();
+std::string PlayerNameOf(std::string_view id);
+
 }  // namespace game::EngineID

@@ -15,6 +15,9 @@ using namespace engine;
 namespace game {
 
 static constexpr double kFlippedFor = 5, kReverseEvery = 5;  // seconds
+static constexpr float kThinks = 0.1f;                       // seconds from one update to the next
+
+static constexpr float kStraight = 30, kTurningSpeed = 25;  // degrees, km/h
 
 static Vec3 Flattened(Vec3 v) { return {v.x, 0, v.z}; }
 static bool Chance(double share) { return Random::Shared().Share() < share; }
@@ -31,7 +34,7 @@ void InputAIRumble::ManualAIUpdate(TruckRoot& car) {
     if (Time::Now() - lastTargetCheck_ > targetCheckInterval) ReconsiderTarget();
     if (reverse_ <= 0) WatchForStandstill();
     Act();
-    reverse_ = std::max(reverse_ - Time::Delta(), 0.f);  // by a frame, though six have passed: it backs off for long
+    reverse_ = std::max(reverse_ - kThinks, 0.f);
 }
 
 // ---- Trouble
@@ -116,11 +119,16 @@ void InputAIRumble::DriveTo(Vec3 point, float throttleScale) {
     braking = reverse_ > 0 ? 1 : 0;
     throttle = 0;
     if (reverse_ > 0) return;
+    const bool rams = currentState == AIState::RammingTarget;
     const Vec3 way = WayTo(point), ahead = Flattened(myTruck_->GetTransform().Forward());
-    throttle = Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
-    const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y);
-    const float wanted = std::clamp(currentState == AIState::RammingTarget ? 1.5f * degrees : degrees, -1.f, 1.f);
-    steering = Lerp(steering, wanted, 2 * Time::Delta());
+    const float degrees = std::copysign(Angle(ahead, way), Cross(ahead, way).y), aside = std::abs(degrees);
+    steering = std::clamp(degrees / (rams ? 10 : 20), -1.f, 1.f);
+    throttle = rams ? 1 : Clamp01((Length(way) / 30 - 0.3f) / 0.7f) * throttleScale;
+    // Fast, it would circle round what lies beside it.
+    if (aside < kStraight) return;
+    const bool isFast = 3.6f * myTruck_->localVelocity.z > kTurningSpeed;
+    throttle = isFast ? 0 : 0.5f;
+    braking = isFast && aside > 2 * kStraight;
 }
 
 }  // namespace game

@@ -61,7 +61,7 @@ void NetworkPlayer::Introduce() {
     Network()->Session().SetPlayerObject(*Network());
     local = this;
     playerRef = InputAuth();
-    username = ParseAccountAPI::User() ? std::string(ParseAccountAPI::Username()) : EngineID::ShortID();
+    username = ParseAccountAPI::User() ? std::string(ParseAccountAPI::Username()) : EngineID::PlayerName();
     parseUserObjectId = FusionUtility::LocalObjectId();
     isAdmin = ParseAccountAPI::UserHasAdminPrivileges();
     // The catalogue's own entry: that of a networked truck ends with it.

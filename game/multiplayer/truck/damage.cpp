@@ -9,6 +9,7 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/tarp/tarp.h"
+#include "game/driving/hud/damage_indicator.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -22,6 +23,14 @@ namespace {
 constexpr int kPieceBits = 20;
 constexpr uint32_t kPieceMask = (1 << kPieceBits) - 1;
 constexpr std::size_t kMostWaitingFailures = 256;
+
+// The warning lamps lie on a lower floor than sessions.
+const bool lampsRepair = (TruckDamageIndicator::repairForAll = []() -> std::function<void()> {
+    if (!NetworkTruck::local) return {};
+    return [] {
+        if (NetworkTruck::local) NetworkTruck::local->rpcRepairTruck();
+    };
+}, true);
 
 void Append(auto& ring, Net<uint32_t>& total, const auto& entry) {
     ring.Set(int(total % ring.size()), entry);

@@ -1,7 +1,9 @@
 #include "game/replay/viewer/replay_viewer.h"
 
 #include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/types/type.h"
+#include "engine/ui/event_system.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
@@ -180,6 +182,15 @@ void ReplayViewer::ToggleSaved() const {
     const auto button = FindElement("save-btn");
     const bool wanted = !button->Has("is-saved");
     if (ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) button->Class("is-saved", wanted);
+}
+
+void ReplayViewer::OnUpdate() {
+    const bool hasKeys = parts_ && Desk::Watching() && TopModal() == this && !ui::EventSystem::IsEditingText();
+    if (hasKeys && !parts_->film->Filming() && Input::Pressed(Key::Space)) {
+        Input::Consume(Key::Space);
+        parts_->transport.TogglePlay();
+    }
+    UXMLDialog::OnUpdate();
 }
 
 // After all updates, and before the camera and the graphics, or a scrub would show a frame late.

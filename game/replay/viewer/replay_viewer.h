@@ -18,6 +18,7 @@ public:
     static void PostVideo() { Begin(true); }  // the same, and makes a film of it
     static void Dismiss();
 
+    void OnUpdate() override;
     void OnLateUpdate() override;
 
     static void Describe(engine::Type<ReplayViewer>&);

@@ -11,10 +11,10 @@ public:
     Transport(const Transport&) = delete;
 
     void BeginWatching();
+    void TogglePlay() const;
     void RefreshTransport();  // in each frame; only what has changed is set anew
 
 private:
-    void TogglePlay() const;
     void SetSpeed(int index);
     void SetMode(ReplayCameraMode) const;
     void ShowHeader() const;

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 
 #include "engine/core/random.h"
@@ -119,6 +120,7 @@ void Heat::OnCountdown(Run& run) {
     display_->splitMenu->SetVisibility(true);
     display_->gadgetMenu->SetVisibility(true);
     display_->ShowGadget();
+    if (IsNew()) display_->Advise({"drag_wait", "WAIT FOR GREEN"});
     run.Driver()->Initialise(run.Truck(), *setting_.player.line, setting_.player.length);
     start_.emplace(run.Truck(), *run.Driver());
     display_->dragLights->AddLightChangedDelegate([&run](UILights::Side side, UILights::Lights lights) {
@@ -152,6 +154,11 @@ void Heat::OnGo(Run& run) {
     CameraBase* const view = Generator::Cameras::CurrentCamera();
     if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
     PointToNextGate();
+    if (IsNew()) {
+        UIButtonDrive::Instance()->SetArrowAlwaysOn();
+        display_->Advise(
+            LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! {0} SECONDS TO THE FINISH").With(run.Rules().seconds), 5);
+    }
     ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
     ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });
     if (setting_.onGo) setting_.onGo();
@@ -167,6 +174,7 @@ void Heat::ManualFixedUpdate() {
 
 void Heat::OnRun(Run& run) {
     if (resultAt_ && Time::Reached(*resultAt_)) return run.Finish();
+    if (!resultAt_) TellTimeLeft(run);
     if (resultAt_ || setting_.competitor.line->finished || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     run.Truck().ManualSlowUpdate();
@@ -174,6 +182,13 @@ void Heat::OnRun(Run& run) {
     panel.Positions(run.Driver()->trackPercentage, run.Opponents()[0]->inputController->trackPercentage,
                     setting_.competitor.line->Path().Length());
     panel.UpdateLead();
+}
+
+void Heat::TellTimeLeft(const Run& run) {
+    constexpr int kWarns = 15;
+    const int left = int(std::ceil(run.Rules().seconds - run.Seconds()));
+    if (run.Rules().seconds == 0 || left > kWarns || std::exchange(secondsLeft_, left) == left) return;
+    display_->Advise(LanguageKey("drag_seconds_left", "{0} SECONDS LEFT").With(left), 1.2f);
 }
 
 std::optional<RunPlace::Pose> Heat::RespawnPlace(Run& run) {

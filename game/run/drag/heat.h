@@ -71,9 +71,11 @@ public:
 private:
     using TrackNode = game::TrackNode;
 
+    bool IsNew() const { return setting_.bestTime <= 0; }  // the player has never finished here
     void WatchForProps();
     HeatFacts::Lane PlayersLane() const;
     void PointToNextGate();
+    void TellTimeLeft(const Run&);
     void CheckpointReachedPlayer(const TrackNode&);
     void CheckpointReachedCompetitor(const TrackNode&);
 
@@ -83,6 +85,7 @@ private:
     engine::Ref<UIDrag> display_;
     std::optional<DragStart> start_;
     double green_ = 0, nextLead_ = 0;
+    int secondsLeft_ = 0;             // as last told
     std::optional<double> resultAt_;  // the player has finished
     std::vector<const engine::Body*> propsHit_;
     float playerReaction_ = 0, competitorReaction_;

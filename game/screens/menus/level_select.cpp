@@ -84,7 +84,10 @@ void LevelSelect::WireToggles(doc::Element& root) {
     using enum MechanicalFailureScope;
     wire("mechanicalFailuresToggle", MechanicalFailures::Enabled(SinglePlayer),
          [](bool on) { MechanicalFailures::SetEnabled(SinglePlayer, on); });
-    wire("enableVehiclesToggle", Config::Get<ModeToggleConfig>().GetToggleData(ModeToggleConfig::kVehicles),
+    const auto& modes = Config::Get<ModeToggleConfig>();
+    wire("noWheelDamageToggle", modes.GetToggleData(ModeToggleConfig::kNoWheelDamage),
+         [](bool on) { Config::Get<ModeToggleConfig>().SetToggleData(ModeToggleConfig::kNoWheelDamage, on); });
+    wire("enableVehiclesToggle", modes.GetToggleData(ModeToggleConfig::kVehicles),
          [](bool on) { Config::Get<ModeToggleConfig>().SetToggleData(ModeToggleConfig::kVehicles, on); });
 }
 

@@ -67,12 +67,12 @@ std::vector<FreestylePodiumShowcase::Entry> PodiumSpawnPoint::BuildPreviewEntrie
             trucks.push_back(truck);
     std::vector<FreestylePodiumShowcase::Entry> entries;
     for (int i = 0; i < PodiumSize; i++) {
-        const bool isOwn = i == rank - 1;
+        const bool isOwn = i == rank - 1, isNamed = isOwn && ParseAccountAPI::User();
         const int place = isOwn ? 0 : i < rank - 1 ? i + 1 : i;  // the own truck stands here, the others in their order
         TruckSpawnPayload payload = BuildAssetPayload(*trucks[std::size_t(place) % trucks.size()]);
         entries.push_back({.rank = i + 1,
                            .truckName = payload.displayName,
-                           .driverName = isOwn ? ParseAccountAPI::Username() : fmt::format("Player {}", i + 1),
+                           .driverName = isNamed ? ParseAccountAPI::Username() : fmt::format("Player {}", i + 1),
                            .reward = CashText(PreviewRewards[i]),
                            .payload = std::move(payload),
                            .isLocal = isOwn});

@@ -7,7 +7,9 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/hud/drive_controls.h"
+#include "game/editor/cameras/drone_camera.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu.h"
@@ -61,6 +63,7 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("post-btn"), [] { ReplayViewer::PostVideo(); });
     WireClick(root.Find<doc::Button>("share-btn"),
               [] { SoundManager::Play("TAP"), ReplayShareDialog::Open(ReplaySession::LastRecording()); });
+    WireClick(root.Find<doc::Button>("drone-btn"), [this] { SoundManager::Play("TAP"), FlyDrone(!drone_); });
     WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
     WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
     dialog->Class("hidden", false);
@@ -113,6 +116,32 @@ void OfferPhotos(Run& run, std::function<void(bool)> showDisplays) {
     });
 }
 
+// From where the other camera looks, and back to that one.
+void PostRunScreen::FlyDrone(bool on) {
+    static constexpr const char* kCamera = "Photo Drone";
+    const CameraBase* const from = Cameras::CurrentCamera();
+    if (on == bool(drone_) || (on && !from)) return;
+    if (on) {
+        const Transform& view = from->GetTransform();
+        drone_ = &RuntimeDroneCamera::Create(view.Position(), view.Rotation(), 60);
+        drone_->GetObject().SetActive(true);
+        drone_->droneCamera->speedScale = 0.6f;
+        Camera& own = *drone_->droneCamera->droneCam;
+        own.SetEnabled(false);  // the one that rides on it sees what the truck's cameras see
+        Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
+        Cameras::EnableCamera(kCamera);
+    } else {
+        if (rotate_) Cameras::EnableCamera(rotate_->displayName);
+        Cameras::Remove(kCamera);
+        Destroy(&drone_->GetObject());
+        drone_ = nullptr;
+    }
+    const LanguageKey orbit("Drag to look around your truck", "Drag to look around your truck"),
+        fly("menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look");
+    Root()->Find<doc::Label>("how")->Set(Language::GetTranslation(on ? fly : orbit));
+    FindElement("drone-btn")->Class("primary", on);
+}
+
 void PostRunScreen::ShowPhotoMenus(bool shown) const {
     for (const Ref<Menu>& menu : photoMenus_)
         if (menu) menu->SetVisibility(shown);
@@ -144,6 +173,7 @@ Task<> PostRunScreen::SharePhotoAsync() {
 void PostRunScreen::Done() {
     if (IsClosing()) return;
     SoundManager::Play("TAP");
+    FlyDrone(false);
     Close();
     hideDriveHud_.Dispose();
     ShowPhotoMenus(true);

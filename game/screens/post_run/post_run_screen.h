@@ -10,6 +10,7 @@
 namespace game {
 
 class CameraRotate;
+class RuntimeDroneCamera;
 class Menu;
 class Run;
 
@@ -40,6 +41,7 @@ private:
     bool OnBackRequested() override { return Done(), true; }
 
     void ShowReplay(doc::Element& root);
+    void FlyDrone(bool);
     void PoseForPhoto(bool);
     void ShowPhotoMenus(bool) const;
     engine::Task<> SharePhotoAsync();
@@ -48,6 +50,7 @@ private:
 
     std::function<void()> onDone_;
     engine::Ref<CameraRotate> rotate_;
+    engine::Ref<RuntimeDroneCamera> drone_;  // while the player flies it
     std::string previousCamera_;
     TokenBucket::Token hideDriveHud_;
     std::vector<engine::Ref<Menu>> photoMenus_;

@@ -201,7 +201,7 @@ void MultiplayerMainMenu::RandomMatch() { StartRandomMatch().Forget(); }
 void MultiplayerMainMenu::HostMatch() {
     std::string name = Root()->Find<doc::TextField>("lobbyName")->Value();
     const bool isNameless = name.find_first_not_of(' ') == std::string::npos;
-    if (isNameless && Input::Held(Key::PadA)) name = EngineID::ShortID();  // who plays by controller need not write one
+    if (isNameless && Input::Held(Key::PadA)) name = EngineID::PlayerName();  // who plays by controller need not write one
     else if (isNameless) return DialogUtil::ShowInfoDialog({"menu_multiplayer_lobby_placeholder", "Enter lobby name"});
     MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());

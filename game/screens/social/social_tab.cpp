@@ -38,7 +38,7 @@ int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
 
 void AnnounceNextReward() {
     if (auto* notifications = GameNotificationsManager::Instance())
-        notifications->SendNotification("Your photo sharing reward is now available! Share a photo to earn your reward.", "",
+        notifications->SendNotification("Your photo sharing reward is now available!", "Share a photo to earn your reward.",
                                         DateTime::Now().Local().After(kPhotoCooldown), {},
                                         true);  // the game may have ended meanwhile
 }

@@ -25,7 +25,7 @@ GameNotificationsManager* GameNotificationsManager::Instance() { return Find::Fi
 
 void GameNotificationsManager::OnAwake() {
     for (PendingNotification& kept : DefaultSerializer::Deserialize(File()))
-        if (kept.deliveryTime > Now()) ScheduleNotification(std::move(kept.notification), kept.deliveryTime, true);
+        ScheduleNotification(std::move(kept.notification), kept.deliveryTime, true);
 }
 
 int GameNotificationsManager::SendNotification(std::string title, std::string body, DateTime deliveryTime,
@@ -62,13 +62,13 @@ void GameNotificationsManager::CancelNotification(int notificationId) {
 }
 void GameNotificationsManager::CancelAllNotifications() { pendingNotifications.clear(); }
 
-// One a frame: those who hear of it may change the queue.
+// One a frame: those who hear of it may change the queue. What falls due while nobody looks waits until somebody does.
 void GameNotificationsManager::OnUpdate() {
+    if (!inForeground_) return;
     const auto first = std::ranges::min_element(pendingNotifications, {}, &PendingNotification::deliveryTime);
     if (first == pendingNotifications.end() || first->deliveryTime > Now()) return;
     const PendingNotification due = std::move(*first);
     pendingNotifications.erase(first);
-    if (!inForeground_) return localNotificationExpired.Raise(due);
     if (due.notification.showInForeground)
         StandaloneNotificationUI::ShowNotification(due.notification.title, due.notification.body);
     localNotificationDelivered.Raise(due);

@@ -17,7 +17,6 @@ class GameNotificationsManager final : public engine::Behaviour {
 public:
     std::vector<PendingNotification> pendingNotifications;
     engine::Event<const PendingNotification&> localNotificationDelivered;  // in front of the player
-    engine::Event<const PendingNotification&> localNotificationExpired;    // its time came while the game was minimised
 
     static GameNotificationsManager* Instance();  // nullptr: there is none
 

@@ -1,6 +1,8 @@
+#include "engine/physics/body.h"
 #include "game/driving/input/ai_input.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/vehicle/drivetrain.h"
 #include "game/shell/game_mode_base.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -63,6 +65,24 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
     EXPECT_TRUE(fires.empty());
     for (int tap = 0; tap < 3; tap++) Run(0.5), player.OnFireAction();
     EXPECT_EQ(fires, (std::vector{true, false}));
+}
+
+// At 1,300 HP a held throttle would keep it up until it goes over.
+TEST_F(Inputs, AStrongTruckOnItsRearWheelsSteersWhileTheKeyIsHeld) {
+    TruckRoot& truck = NewTruck();
+    truck.drivetrain->powerMultiplier = 3.1f;
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
+    player.Initialise(truck);
+    player.allowInput = true;
+    truck.MoveTo({0, 2.1f, 0}, Quat::Euler({-25, 0, 0}));
+    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->SetVelocity({0, 0, 9});
+    for (auto& wheel : truck.allWheels) wheel->angularVelocity = 9 / wheel->radius;
+    player.OnThrottleChanged(1);
+    player.OnSteerChanged(1);
+    Run(2);
+    EXPECT_GT(truck.GetTransform().EulerAngles().y, 20);
+    EXPECT_LT(truck.GetTransform().EulerAngles().y, 100);
+    EXPECT_GT(truck.GetTransform().Up().y, 0.8f);
 }
 
 // Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.

@@ -109,6 +109,7 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     const Subscription watch = machine.onCancel.Add([&] { lost = true; });
     Run(3);
     EXPECT_FALSE(lost);
+    machine.damage.Set(machine, 10, 2);  // points don't put it on its wheels
     Run(2.5);
     EXPECT_TRUE(lost);
     EXPECT_EQ(machine.score + machine.total, 0);

@@ -84,6 +84,20 @@ TEST_F(RacingLineTest, RoomEndsAtWallsGatesAndTheOtherLane) {
     EXPECT_NEAR(neighbour.CorridorLeft(110), 0.3f, 0.01);
 }
 
+TEST_F(RacingLineTest, ARespawnPassesNoGate) {
+    Block({20, -0.5f, 60}, {200, 1, 300});
+    RacingLine& line = Hairpin();
+    constexpr int kFirst = 5, kNext = 13;  // before the hairpin, and in it
+    for (const int gate : {kFirst, kNext}) Gate(line.nodes[gate], &TrackNode::isCheckpoint);
+    const Vec3 beyond{42, 1, 40};
+    EXPECT_LT(Distance(line.GetClosestRespawnPoint(beyond).position, beyond), 3) << "nobody races";
+    line.currentCheckpoint = kNext;
+    const auto past = [&](Vec3 place) { return line.Path().GetPointOnSpline(place).distanceAlong; };
+    EXPECT_LT(past(line.GetClosestRespawnPoint(beyond).position), past(line.nodes[kNext].position) - 9);
+    EXPECT_GE(past(line.GetClosestRespawnPoint({0, 1, 0}).position), past(line.nodes[kFirst].position) - 0.1f)
+        << "what was driven stays";
+}
+
 TEST_F(RacingLineTest, APlanWidensABendAndBrakesForIt) {
     RacingLine& line = Hairpin();
     for (TrackNode& node : line.nodes) node.trackLeft = node.trackRight = 5;

@@ -36,9 +36,10 @@ TEST_F(NotificationsTest, OnlyThoseToRescheduleOutliveTheProgram) {
     manager.SendNotification("Reward", std::string(300, 'x'), In(3600), 2, true);
     manager.OnApplicationQuit();
     const auto& kept = Start().pendingNotifications;
-    ASSERT_EQ(kept.size(), 1u);
-    EXPECT_EQ(kept[0].notification, manager.pendingNotifications[2].notification);
-    EXPECT_EQ(kept[0].deliveryTime, manager.pendingNotifications[2].deliveryTime);
+    ASSERT_EQ(kept.size(), 2u);
+    EXPECT_EQ(kept[0].notification.title, "Past");  // its card comes now
+    EXPECT_EQ(kept[1].notification, manager.pendingNotifications[2].notification);
+    EXPECT_EQ(kept[1].deliveryTime, manager.pendingNotifications[2].deliveryTime);
 }
 
 TEST_F(NotificationsTest, FilesThatLieOrBreakOffAreDiscarded) {

@@ -64,6 +64,7 @@ void UIDrag::Reset() {
     dragSplits->Reset();
     split->SetText("");
     RemoveTooEarly();
+    if (advice) advice->Hide(true);
 }
 
 void UIDrag::ShowTimers() { dragSplits->SetRenderersEnabled(true); }
@@ -97,6 +98,14 @@ void UIDrag::DisplayPenalty(std::string_view penaltyText) {
     hidePenalty_ = Delayed::Seconds(*this, kSignSeconds, [this] { timePenalty->Hide(true); });
 }
 
+void UIDrag::Advise(const LanguageKey& text, float seconds) {
+    if (!advice) return;
+    hideAdvice_.Cancel();
+    advice->Hide(false);
+    advice->Set(Language::GetTranslation(text));
+    if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
+}
+
 void UIDrag::TooEarly() {
     tooEarly->GetTransform().SetLocalScale(Vec3::One());
     Delayed::Seconds(*this, kSignSeconds, [this] { RemoveTooEarly(); });
@@ -124,6 +133,7 @@ void UIDrag::Describe(Type<UIDrag>& t) {
     t.Field("dragAISplits", &UIDrag::dragAISplits);
     t.Field("tooEarly", &UIDrag::tooEarly);
     t.Field("timePenalty", &UIDrag::timePenalty);
+    t.Field("advice", &UIDrag::advice);
 }
 
 }  // namespace game

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "game/framework/core/delayed.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu.h"
 
 namespace engine::ui::sprite {
@@ -44,13 +45,14 @@ public:
     Ref<Menu> splitMenu, gadgetMenu;
     Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
     std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
-    Ref<engine::ui::sprite::Label> tooEarly, timePenalty;
+    Ref<engine::ui::sprite::Label> tooEarly, timePenalty, advice;
 
     static UIDrag* Instance();  // nullptr: there is none
 
     void DisplaySplit(std::string_view text);  // stays for a moment, before the running time comes back
     void DisplayPenalty(std::string_view penaltyText);
     void TooEarly();
+    void Advise(const LanguageKey&, float seconds = 0);  // what to do now. 0: until the next one
     void ShowGadget() { gadgetMenu->SetRenderersEnabled(true); }
     void ShowTimers();
     void HideTimers();
@@ -68,7 +70,7 @@ private:
 
     static inline Ref<UIDrag> instance_;
 
-    Delayed hidePenalty_;
+    Delayed hidePenalty_, hideAdvice_;
 };
 
 }  // namespace game

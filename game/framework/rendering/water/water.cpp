@@ -20,6 +20,7 @@ namespace {
 constexpr int kResolution = 128;
 constexpr int kCopies = 8;            // of each kind of particles
 constexpr float kLingers = 3;         // seconds
+constexpr float kDeepest = 3;         // metres
 constexpr float kWaveStep = 0.0045f;  // with a speed and a viscosity of 1; longer steps make the waves grow without end
 
 const Property kPrevious{"_PreviousTex"}, kMaxDepth{"_MaxDepth"}, kHeightMap{"_HeightMap"}, kToHeightMap{"_OrthCamViewProj"},
@@ -40,6 +41,20 @@ RenderTexture& NewMap(std::string name) {
 }
 
 }  // namespace
+
+static std::vector<Water*> s_waters;
+void Water::OnEnable() { s_waters.push_back(this); }
+void Water::OnDisable() { std::erase(s_waters, this); }
+
+Water* Water::At(Vec3 point) {
+    const auto holds = [&](const Water* water) {
+        const Bounds surface = water->waterMeshRenderer_ ? water->waterMeshRenderer_->WorldBounds() : Bounds{};
+        const Vec3 way = point - surface.centre;
+        return way.y <= 0 && way.y > -kDeepest && std::abs(way.x) < surface.half.x && std::abs(way.z) < surface.half.z;
+    };
+    const auto found = std::ranges::find_if(s_waters, holds);
+    return found == s_waters.end() ? nullptr : *found;
+}
 
 float Water::GetDepthAtPosition(Vec3 position) const {
     return std::clamp(position.y - GetTransform().Position().y, 0.f, maxDepth);
@@ -145,12 +160,16 @@ void Water::Render() {
 }
 
 void Water::OnTriggerEnter(Collider&) {
-    active = true;
     triggers_++;
-    deactivationTime_ = 0;
+    Stir();
 }
 
 void Water::OnTriggerExit(Collider&) { triggers_--; }
+
+void Water::Stir() {
+    active = true;
+    deactivationTime_ = 0;
+}
 
 void Water::OnDestroy() {
     for (const auto* copies : {&splashes, &sprays})

@@ -28,12 +28,18 @@ public:
     std::vector<engine::Ref<engine::ParticleSystem>> splashes, sprays;  // inactive copies, for whoever drives through
     bool active = false;                                                // waves move
 
+    // For what has no collider in it, such as a truck in a replay.
+    static Water* At(engine::Vec3 point);  // the one whose water is there; nullptr: it is dry
+    void Stir();                           // its waves move for a while
+
     float GetDepthAtPosition(engine::Vec3 position) const;  // above the water's object, up to maxDepth
 
     // For next = x * current + y * previous + z * (sum of the four neighbours): viscosity, speed, distance of samples, step.
     static engine::Vec4 UpdateWaveEquation(float u, float c, float d, float t);
 
     void OnAwake() override;
+    void OnEnable() override;
+    void OnDisable() override;
     void OnUpdate() override;
     void OnTriggerEnter(engine::Collider&) override;
     void OnTriggerExit(engine::Collider&) override;

@@ -62,6 +62,14 @@ Task<> DestroyAfter(Awaited lifetime, Ref<PopupDialog> popup, Promise<> over) {
     if (popup) popup->Destroy();
 }
 
+// Return answers without a look at the mouse.
+void FocusFirst(doc::Element& root, const Popup& shown) {
+    doc::Ptr<doc::Element> first = shown.input ? root.Find("input") : root.Find<doc::Button>({}, "primary");
+    if (!first && !shown.items.empty()) first = root.Find("items")->Find<doc::Button>();
+    if (!first && !shown.buttons.empty()) first = root.Find(shown.buttons.front().name);
+    if (first) first->Focus();
+}
+
 void ShowIf(bool used, const doc::Ptr<doc::Element>& element) {
     if (element) element->Class("hidden", !used);
 }
@@ -186,10 +194,7 @@ void PopupDialog::OnWired() {
     UXMLDialog::OnWired();
     Root()->After(1, [cover = DialogRoot().get()] { cover->Class(DialogsCfg::PopupEnterAnimationName(), false); });
     if (isHidden) return Hide();
-    doc::Ptr<doc::Element> first = shown_.input ? Root()->Find("input") : Root()->Find<doc::Button>({}, "primary");
-    if (!first && !shown_.items.empty()) first = Root()->Find("items")->Find<doc::Button>();
-    if (!first && !shown_.buttons.empty()) first = Root()->Find(shown_.buttons.front().name);
-    if (first) first->Focus();
+    FocusFirst(*Root(), shown_);
 }
 
 void PopupDialog::Refresh(doc::Element& root) {
@@ -287,8 +292,10 @@ void PopupDialog::Destroy() {
 }
 
 void PopupDialog::OnUpdate() {
-    if (shown_.token.Requested()) Destroy();
-    else UXMLDialog::OnUpdate();
+    if (shown_.token.Requested()) return Destroy();
+    const bool isInFront = animState_ == AnimationState::Open && IsWired() && TopModal() == this;
+    if (isInFront && !Root()->OnPanel()->Focused()) FocusFirst(*Root(), shown_);  // a click beside the buttons took it away
+    UXMLDialog::OnUpdate();
 }
 
 void PopupDialog::OnUnwire() {

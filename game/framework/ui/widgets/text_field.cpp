@@ -44,13 +44,7 @@ void AdvancedTextField::OnPointerClick(canvas::PointerEvent& event) {
 
 void AdvancedTextField::OnUpdate() {
     if (!selected_ || activatedFrame_ == Time::Frame()) return;
-    if (Input::Pressed(Key::Tab)) {
-        Selectable* next =
-            Find(Has(Input::HeldModifiers(), Modifiers::Shift) ? canvas::Direction::Up : canvas::Direction::Down);
-        if (dynamic_cast<AdvancedTextField*>(next)) MoveTo(next);
-    } else if (Input::Pressed(Key::Enter)) {
-        onSubmitText.Raise(Text());
-    }
+    if (Input::Pressed(Key::Enter)) onSubmitText.Raise(Text());
 }
 
 void AdvancedTextField::OnUpdateSelected(canvas::EventData& data) {

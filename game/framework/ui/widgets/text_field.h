@@ -8,8 +8,7 @@
 
 namespace game {
 
-// The text field of the game's canvases. Tab goes to the field below, and Return ends the edit only when it goes up: so
-// that press reaches nothing else.
+// The text field of the game's canvases. Return ends the edit only when it goes up: so that press reaches nothing else.
 class AdvancedTextField : public canvas::InputField {
 public:
     engine::WiredEvent<> onClick;

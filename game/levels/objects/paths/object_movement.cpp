@@ -33,7 +33,16 @@ void SetHeight(Transform& moved, float height) { moved.SetPosition({moved.Positi
 
 }  // namespace
 
+Beginning Beginning::Of(const Transform& moved, std::size_t goal) {
+    return {moved.LocalPosition(), moved.LocalRotation(), goal};
+}
+void Beginning::PutBack(Transform& moved) const {
+    moved.SetLocalPosition(position);
+    moved.SetLocalRotation(rotation);
+}
+
 void ObjectMovement::OnStart() {
+    afterRun_.Do([this] { BeginAnew(); });
     Body& body = *Get<Body>();
     if (enablePhysics) body.SetUsesGravity(false), body.SetDrag(enableDrag ? drag : 0);
     else body.SetKinematic(true);
@@ -63,6 +72,7 @@ void ObjectMovement::FindStartAndEndNodes() {
 
 void ObjectMovement::OnUpdate() {
     if (targetPoints.empty() || !targetPoint) return;
+    if (!beginning_) beginning_ = Beginning::Of(GetTransform(), currentIndex_);
     Steer();
     if (Distance(GetTransform().Position(), targetPoint->Position()) < 1) Arrive();
     Bob();
@@ -124,6 +134,19 @@ void ObjectMovement::ReturnToStart() {
     GetTransform().SetPosition(targetPoint->Position());
 }
 
+void ObjectMovement::BeginAnew() {
+    if (!beginning_) return;
+    CancelCalls();
+    GetObject().SetActive(true);
+    beginning_->PutBack(GetTransform());
+    if (beginning_->goal < targetPoints.size()) MakeFor(beginning_->goal);
+    if (enablePhysics) Get<Body>()->SetVelocity({});
+    currentSpeed = 0;
+    isLanding_ = approachSoundPlayed_ = false;
+    hoversUntil_ = 0;
+    if (profile == Rocket) Call(&ObjectMovement::PlayLiftOff, liftOffWaitTime);
+}
+
 void ObjectMovement::Bob() const {
     Transform& own = GetTransform();
     const auto now = float(Time::Now());
@@ -145,9 +168,22 @@ void ObjectMovement::Land() {
 
 int HelicopterHover::DetermineSide(Vec3 forward, Vec3 direction) { return Cross(forward, direction).y >= 0 ? 1 : -1; }
 
+void HelicopterHover::OnStart() {
+    afterRun_.Do([this] { BeginAnew(); });
+}
+
+void HelicopterHover::BeginAnew() {
+    if (!beginning_) return;
+    beginning_->PutBack(GetTransform());
+    if (targetPoint) marker_->PutBack(*targetPoint);
+    currentIndex_ = beginning_->goal;
+    currentSpeed_ = 0;
+}
+
 void HelicopterHover::OnUpdate() {
     if (!targetPoint || targetPoints.empty()) return;
     Transform& own = GetTransform();
+    if (!beginning_) beginning_ = Beginning::Of(own, currentIndex_), marker_ = Beginning::Of(*targetPoint, 0);
     const float seconds = Time::Delta();
     const Vec3 way = targetPoint->Position() - own.Position(), direction = Normalise(way);
     const float angleBetweenDirections =

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "engine/core/maths.h"
@@ -7,12 +8,24 @@
 #include "engine/physics/body.h"
 #include "engine/scene/behaviour.h"
 
+#include "game/levels/objects/after_run.h"
+
 namespace engine {
 class AudioClip;
 class AudioSource;
 }  // namespace engine
 
 namespace game {
+
+// Where something travels from, to be put back there after each run.
+struct Beginning {
+    engine::Vec3 position;  // both local
+    engine::Quat rotation;
+    std::size_t goal = 0;  // index of its target point
+
+    static Beginning Of(const engine::Transform&, std::size_t goal);
+    void PutBack(engine::Transform&) const;
+};
 
 enum class ObjectProfile { Helicopter, Plane, Bullet, Arrow, Rocket, Car };
 void Describe(engine::Type<ObjectProfile>&);
@@ -65,7 +78,10 @@ private:
     void Land();
     void PlayLiftOff();
     void ReturnToStart();
+    void BeginAnew();
 
+    std::optional<Beginning> beginning_;  // since it first moved
+    AfterEachRun afterRun_;
     engine::Ref<engine::AudioSource> audioSource_;
     std::size_t currentIndex_ = 0;
     bool isLanding_ = false, approachSoundPlayed_ = false;
@@ -82,10 +98,15 @@ public:
 
     static int DetermineSide(engine::Vec3 forward, engine::Vec3 direction);  // 1: to the right or in line; -1: to the left
 
+    void OnStart() override;
     void OnUpdate() override;
     static void Describe(engine::Type<HelicopterHover>&);
 
 private:
+    void BeginAnew();
+
+    std::optional<Beginning> beginning_, marker_;  // since it first moved
+    AfterEachRun afterRun_;
     engine::Vec3 currentDirection_{0.1f, 0, 0};
     float currentSpeed_ = 0;
     std::size_t currentIndex_ = 0;

@@ -102,6 +102,19 @@ bool SceneEditorSaveDataHelper::RefuseToSave() const {
     return true;
 }
 
+// Level names are sentences: "Hand's Yard!"
+static std::string LevelName(std::string written) {
+    constexpr std::string_view kMarks = "'!&,()+";
+    std::string name;
+    for (std::size_t from = 0; from <= written.size();) {
+        const std::size_t mark = std::min(written.find_first_of(kMarks, from), written.size());
+        name += SceneObjectUtils::SanitizeName(std::string_view(written).substr(from, mark - from));
+        if (mark < written.size()) name += written[mark];
+        from = mark + 1;
+    }
+    return name;
+}
+
 void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
     if (RefuseToSave()) return;
     if (LocalLevels::IsLocal(*draftLevel_)) return Save(draftLevel_->Name(), std::move(onClose)).Forget();
@@ -115,7 +128,7 @@ void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
          .validator = [](const std::string& name) { return !Trim(name).empty() && name.size() <= kLongestName; },
          .confirmKey = {"lvl_save", "Save"},
          .cancelAction = [onClose] { onClose ? onClose(false) : void(); },
-         .sanitizer = [](std::string name) { return SceneObjectUtils::SanitizeName(name); }});
+         .sanitizer = &LevelName});
 }
 
 Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose) {

@@ -279,6 +279,28 @@ TEST_F(CanvasControlsTest, DropdownsOpenAListOfToggles) {
     stage.Tap(Pixels({0, 100}));
     stage.Tap({5, 5});
     EXPECT_FALSE(dropdown.IsOpen()) << "a press elsewhere closes it";
+
+    stage.Tap(Pixels({0, 100}));
+    stage.Strike(Key::Escape);
+    EXPECT_FALSE(dropdown.IsOpen());
+}
+
+// Two columns, as an inspector has them: the hierarchy goes along the rows.
+TEST_F(CanvasControlsTest, TabGoesFromFieldToFieldAsOneReads) {
+    std::vector<InputField*> fields;
+    for (const Vec2 at : {Vec2{-100, 50}, Vec2{100, 50}, Vec2{-100, 0}, Vec2{100, 0}}) {
+        auto& field = *fields.emplace_back(&Make<InputField>("field", at));
+        field.label = &Area("text", {}, {100, 40}, &field.GetTransform()).GetObject().Add<Label>();
+        Make<Button>("button beside it", at + Vec2{0, -25}, {20, 10});
+    }
+    fields[2]->interactable = false;
+    stage.Tap(Pixels({-100, 50}));
+    for (const int next : {1, 3, 0}) {
+        stage.Strike(Key::Tab);
+        EXPECT_TRUE(fields[std::size_t(next)]->Editing()) << next;
+    }
+    stage.Strike(Key::Tab, Modifiers::Shift);
+    EXPECT_TRUE(fields[3]->Editing());
 }
 
 }  // namespace

@@ -89,6 +89,18 @@ TEST_F(EventTest, EnterAndLeaveOnlyTheirTarget) {
     EXPECT_EQ(Take(), "row<in row>in box<in box>in ") << "children of what lets pointers through take them";
 }
 
+// As when a panel opens under it, or the player comes back to the window.
+TEST_F(EventTest, AMouseThatRestsHasNotMovedWhenItIsSeenAnew) {
+    int moves = 0;
+    row_->On<PointerMove>([&](auto&) { moves++; });
+    stage_.Point(Screen(100, 10));
+    EXPECT_EQ(moves, 1);
+    for (const bool focus : {false, true}) engine::Screen::SetInputFocus(focus), stage_.Step();
+    EXPECT_EQ(moves, 1);
+    stage_.Point(Screen(102, 10));
+    EXPECT_EQ(moves, 2);
+}
+
 // However it ends, the loss of a capture is told once.
 TEST_F(EventTest, CaptureEndsOnceInEveryWay) {
     int lost = 0, moves = 0;

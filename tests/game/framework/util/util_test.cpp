@@ -17,6 +17,16 @@ TEST(EngineId, MachinesKeepTheirNames) {
     EXPECT_EQ(EngineID::ShortIdOf("abc"), "InvalidShortIdabc");
 }
 
+TEST(EngineId, PlayersAreCalledNothingThatInsults) {
+    int renamed = 0;
+    for (int i = 0; i < 2000; i++) {
+        const std::string id = "machine" + std::to_string(i), name = EngineID::PlayerNameOf(id);
+        for (const char* insult : {"Monkey", "Racial", "Obscene", "Uppity"}) EXPECT_FALSE(name.contains(insult)) << name;
+        renamed += name != EngineID::ShortIdOf(id);
+    }
+    EXPECT_GT(renamed, 100);
+}
+
 TEST(Lint, GoesRound) {
     lint level(1, 3);
     EXPECT_EQ(level.Value(), 0);
