@@ -41,6 +41,17 @@ ViewBlock::Lamp LampOf(const Light& light, Vec3 camera) {
     return lamp;
 }
 
+void LightFromBelow(ViewBlock& block, uint32_t layers) {
+    block.floorLight = {};
+    block.floorReach = 1;
+    for (const Light* light : WorkingLights()) {
+        if (light->kind != LightKind::Floor || !(light->mask & layers)) continue;
+        block.floorLight = LinearLight(light->tint) * light->intensity * kFullLight;
+        block.floorHeight = light->GetTransform().Position().y;
+        block.floorReach = std::max(light->range, 0.01f);
+    }
+}
+
 }  // namespace
 
 Vec3 LinearLight(Colour colour) {
@@ -63,10 +74,12 @@ void Illuminate(ViewBlock& block, Vec3 camera, uint32_t layers) {
     block.fogFrom = fog.from;
     block.fogPerMetre = fog.on ? 1 / std::max(fog.to - fog.from, 0.01f) : 0;
 
+    LightFromBelow(block, layers);
+
     // The nearest and strongest, if there are too many.
     lampCount = 0;
     for (const Light* light : WorkingLights()) {
-        if (light == sun || !(light->mask & layers) || light->intensity <= 0) continue;
+        if (light == sun || light->kind == LightKind::Floor || !(light->mask & layers) || light->intensity <= 0) continue;
         const ViewBlock::Lamp lamp = LampOf(*light, camera);
         const float importance = Brightness(lamp.light) * lamp.range / (1 + Distance(lamp.point, camera));
         int place = lampCount;

@@ -58,6 +58,7 @@ void ReflectionProbe::Render() { Lighting::RefreshReflections(); }
 void Describe(Type<LightKind>& t) {
     t.Name("Engine.LightKind").Module("Engine");
     t.Value("Sun", LightKind::Sun).Value("Point", LightKind::Point).Value("Spot", LightKind::Spot);
+    t.Value("Floor", LightKind::Floor);
 }
 
 void Light::Describe(Type<Light>& t) {

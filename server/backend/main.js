@@ -58,6 +58,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
   app.use('/parse', needRoom, bodies(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
+  await require('./cloud/courses').prepare();
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }
 

@@ -41,7 +41,7 @@ const classes = {
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
   LevelGroupProgress: {
-    leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', runs: 'Array', claimed: 'Boolean', claimId: 'String', rank: 'Number',
+    leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', claimed: 'Boolean', claimId: 'String', rank: 'Number',
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object'},
   CommunityLevelProp: {

@@ -35,9 +35,11 @@ struct ViewBlock {
     Vec3 sideShade;
     float fogPerMetre;
     Vec3 groundShade;
-    float unused2;
+    float floorHeight;
     Vec3 fogColour;
-    float unused3;
+    float floorReach;  // metres
+    Vec3 floorLight;
+    float unused;
     Vec4 pictureSize;  // pixels, and one by them
     Vec4 depthParts;   // of the projection: how a depth was made of metres
     Lamp lamps[kMostLamps];

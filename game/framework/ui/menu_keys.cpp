@@ -144,11 +144,4 @@ void WriteText(doc::Element& root, std::string_view name, std::string_view text)
 
 std::string CashText(int cash) { return "$" + FormatNumber(cash, "N0", Language::FormattingCulture()); }
 
-void SayNotAvailable(std::string_view feature) {
-    PopupDialog::Show({.title = LanguageKey::FromData(feature),
-                       .message = {"not_available_yet", "This is not part of the game yet."},
-                       .buttons = {{.label = {"menu_ok", "OK"}, .primary = true}},
-                       .backButton = 0});
-}
-
 }  // namespace game

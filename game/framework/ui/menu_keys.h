@@ -50,6 +50,4 @@ void WriteText(doc::Element& root, std::string_view name, std::string_view text)
 
 std::string CashText(int cash);  // "$165,000"
 
-void SayNotAvailable(std::string_view feature);  // for a button whose screen does not exist; in English, as on the button
-
 }  // namespace game

@@ -22,7 +22,11 @@ namespace {
 
 constexpr const char* kIdField = "LocalId";
 constexpr const char* kStoreIdField = "StoreId";
-constexpr std::string_view kTemplateFolder = "RuntimeEditor/Templates", kTemplatePrefix = "template-";
+
+struct Shipped {
+    std::string_view folder, prefix;  // of their ids
+};
+constexpr Shipped kTemplates{"RuntimeEditor/Templates", "template-"}, kCourses{"RuntimeEditor/Courses", "course-"};
 
 struct LocalLevelInfo {
     std::string name;
@@ -69,14 +73,27 @@ std::string NewId() {
         if (std::string id = fmt::format("level-{:x}", moment); !std::filesystem::exists(FileOf(id, ".bytes"))) return id;
 }
 
-std::string IdOfTemplate(const LevelTemplate& source) {
-    return std::string(kTemplatePrefix) + Path(Assets::PathOf(source)).filename().string();
+std::string IdOf(const Shipped& kind, const LevelTemplate& source) {
+    return std::string(kind.prefix) + Path(Assets::PathOf(source)).filename().string();
+}
+
+std::vector<LevelPtr> AllOf(const Shipped& kind) {
+    auto sources = Assets::LoadAll<LevelTemplate>(kind.folder);
+    std::ranges::sort(sources, {}, &LevelTemplate::order);
+    std::vector<LevelPtr> levels;
+    for (const LevelTemplate* source : sources) {
+        levels.push_back(Make(IdOf(kind, *source), {source->title, {}}));
+        levels.back()->SetAsServer("Description", source->description);
+        levels.back()->useForTemplateOrPlay = true;
+    }
+    return levels;
 }
 
 Response<Bytes> ReadLocal(const std::string& id) {
     try {
-        for (const LevelTemplate* source : Assets::LoadAll<LevelTemplate>(kTemplateFolder))
-            if (IdOfTemplate(*source) == id) return source->ToLevel().ToBytes();
+        for (const Shipped& kind : {kTemplates, kCourses})
+            for (const LevelTemplate* source : Assets::LoadAll<LevelTemplate>(kind.folder))
+                if (IdOf(kind, *source) == id) return source->ToLevel().ToBytes();
         if (auto bytes = Files::Read(FileOf(id, ".bytes"))) return std::move(*bytes);
         return Error("The file of this level is gone.");
     } catch (const std::exception&) {
@@ -105,13 +122,21 @@ SceneEditData LevelTemplate::ToLevel() const {
     if (!settings.empty())
         for (auto& [id, maps] : FromJson<std::map<std::string, PropertyMaps>>(settings))
             entities.push_back({-1, id, CommonEntityData::None(), nullptr, std::move(maps)});
+    for (const Place& place : places) {
+        const CommonEntityData pose{{}, place.at, place.turn, Vec3::One()};
+        entities.push_back({-1, place.object, pose, nullptr, {}});
+    }
     for (const Lane& lane : lanes) entities.push_back(RecordOfLane(lane));
     for (const Prop& prop : props) {
         auto record = std::make_shared<PropEntityRestorationData>();
         record->assetProxy = AssetProxy::FromResourcePath(prop.prop);
         record->objectName = prop.name;
         record->localPosition = prop.at, record->localRotation = prop.turn, record->localScale = prop.size;
-        entities.emplace_back().data = std::move(record);
+        SavedEntity& entity = entities.emplace_back();
+        entity.data = std::move(record);
+        if (!prop.settings.empty()) entity.propertyMaps = FromJson<PropertyMaps>(prop.settings);
+        if (prop.tint.a > 0) entity.propertyMaps["tint_data"]["mainTintColor"] = Value(prop.tint);
+        if (!prop.texture.empty()) entity.propertyMaps["texture_data"]["mainTextureKey"] = Value(prop.texture);
     }
     return level;
 }
@@ -123,6 +148,16 @@ void LevelTemplate::Prop::Describe(Type<Prop>& t) {
     t.Field("at", &Prop::at);
     t.Field("turn", &Prop::turn);
     t.Field("size", &Prop::size);
+    t.Field("tint", &Prop::tint);
+    t.Field("texture", &Prop::texture);
+    t.Field("settings", &Prop::settings);
+}
+
+void LevelTemplate::Place::Describe(Type<Place>& t) {
+    t.Name("KRB.RuntimeEditor.LevelTemplate+Place");
+    t.Field("object", &Place::object);
+    t.Field("at", &Place::at);
+    t.Field("turn", &Place::turn);
 }
 
 void LevelTemplate::Lane::Describe(Type<Lane>& t) {
@@ -135,7 +170,11 @@ void LevelTemplate::Lane::Describe(Type<Lane>& t) {
 void LevelTemplate::Describe(Type<LevelTemplate>& t) {
     t.Name("KRB.RuntimeEditor.LevelTemplate").Base<DataAsset>();
     t.Field("title", &LevelTemplate::title);
+    t.Field("description", &LevelTemplate::description);
     t.Field("order", &LevelTemplate::order);
+    t.Field("seenFrom", &LevelTemplate::seenFrom);
+    t.Field("seenAt", &LevelTemplate::seenAt);
+    t.Field("places", &LevelTemplate::places);
     t.Field("props", &LevelTemplate::props);
     t.Field("lanes", &LevelTemplate::lanes);
     t.Field("settings", &LevelTemplate::settings);
@@ -158,16 +197,8 @@ std::vector<LevelPtr> All() {
     return levels;
 }
 
-std::vector<LevelPtr> Templates() {
-    auto sources = Assets::LoadAll<LevelTemplate>(kTemplateFolder);
-    std::ranges::sort(sources, {}, &LevelTemplate::order);
-    std::vector<LevelPtr> levels;
-    for (const LevelTemplate* source : sources) {
-        levels.push_back(Make(IdOfTemplate(*source), {source->title, {}}));
-        levels.back()->useForTemplateOrPlay = true;
-    }
-    return levels;
-}
+std::vector<LevelPtr> Templates() { return AllOf(kTemplates); }
+std::vector<LevelPtr> Courses() { return AllOf(kCourses); }
 
 bool IsLocal(const PublishedLevel& level) { return level.Id().empty() && !level[kIdField].Text().empty(); }
 std::string IdOf(const PublishedLevel& level) { return IsLocal(level) ? level[kIdField].Text() : level.Id(); }

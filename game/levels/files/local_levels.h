@@ -14,12 +14,16 @@ namespace game {
 
 using LevelPtr = std::shared_ptr<PublishedLevel>;
 
-// A level that comes with the game, for players to begin theirs with: a settings file in RuntimeEditor/Templates.
+// A level that comes with the game: a settings file in RuntimeEditor/Templates, for players to begin theirs with, or in
+// RuntimeEditor/Courses.
 class LevelTemplate final : public engine::DataAsset {
 public:
     struct Prop {
         std::string prop, name;  // the path of its template; its name in the level
         engine::Vec3 at, turn, size = engine::Vec3::One();
+        engine::Colour tint{0, 0, 0, 0};  // clear: as it comes
+        std::string texture;              // of a block; empty: as it comes
+        std::string settings;             // JSON: PropertyMaps
 
         static void Describe(engine::Type<Prop>&);
     };
@@ -32,8 +36,17 @@ public:
         static void Describe(engine::Type<Lane>&);
     };
 
-    std::string title;
+    struct Place {           // of a predefined object that an empty level has elsewhere
+        std::string object;  // its id
+        engine::Vec3 at, turn;
+
+        static void Describe(engine::Type<Place>&);
+    };
+
+    std::string title, description;
     int order = 0;
+    engine::Vec3 seenFrom, seenAt;  // where its picture is taken
+    std::vector<Place> places;
     std::vector<Prop> props;
     std::vector<Lane> lanes;
     std::string settings;  // JSON: PropertyMaps by the id of a predefined object that stands at the origin
@@ -49,6 +62,7 @@ namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
 std::vector<LevelPtr> Templates();
+std::vector<LevelPtr> Courses();  // of the league that every backend has; from easy to hard
 
 std::string IdOf(const PublishedLevel&);  // here or in the store. Empty: it was never saved
 bool IsLocal(const PublishedLevel&);

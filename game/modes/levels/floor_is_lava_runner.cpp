@@ -1,5 +1,6 @@
 #include "game/modes/levels/floor_is_lava_runner.h"
 
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/part.h"
@@ -9,6 +10,7 @@
 #include "game/framework/localization/language.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/objects/course/lava.h"
+#include "game/levels/objects/moving/flipper.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -17,6 +19,7 @@ namespace game {
 
 static constexpr double kStuckSeconds = 1.2;  // so that the player sees what happened
 static constexpr Colour kEarned{1, 0.77f, 0.24f, 1};
+static constexpr const char* kGoalNames[] = {"finish", "time", "noHit"};  // in the order of Goals
 
 std::vector<GameModeRunnerBase::PlayMode> FloorIsLavaGameModeRunner::GetPlayModes() const {
     return {{GamemodeTag(), ModeName(), Mode().GameModeEnabled() && Get<FloorIsLavaData>()->AllowPointToPoint()}};
@@ -45,6 +48,11 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
          const auto& text : {display_->objective1Text, display_->objective2Text, display_->objective3Text})
         text->Set(Language::GetTranslation(goals[i++]));
     run.ShowClock(*display_->timer);
+}
+
+// Each try meets what moves at the same point of its way, so a driver can learn the moment.
+void FloorIsLavaGameModeRunner::OnCountdown(Run&) {
+    for (auto* machine : Find::All<ObstacleFlipperController>()) machine->Reset();
 }
 
 void FloorIsLavaGameModeRunner::OnGo(Run& run) {
@@ -101,7 +109,7 @@ GameModeRunnerBase::Result FloorIsLavaGameModeRunner::Judge(Run& run, End how) {
     for (std::size_t i = 0; const LanguageKey& goal : Goals()) {
         const auto& [star, earned] = stars[i++];
         if (earned) star->SetColour(kEarned), stars_++;
-        result.objectives.push_back({goal, earned});
+        result.objectives.push_back({goal, earned, kGoalNames[i - 1]});
     }
     if (!finished) return result;
     result.title = {"run_finished", "FINISHED"};

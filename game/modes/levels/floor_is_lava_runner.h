@@ -17,6 +17,7 @@ public:
     int Stars() const { return stars_; }
 
     void OnReady(Run&) override;
+    void OnCountdown(Run&) override;
     void OnGo(Run&) override;
     std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnRespawned(Run&) override;

@@ -1,6 +1,7 @@
 #include "game/modes/levels/game_mode_community_league.h"
 
 #include "game/replay/session/replay_session.h"
+#include "game/screens/leagues/level_group_browser.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/leagues/level_group_detail_menu.h"
 #include "game/shell/go_to.h"
@@ -41,6 +42,7 @@ Task<> GameModeCommunityLeague::Close(GameModeMachine& machine, std::shared_ptr<
 void GameModeCommunityLeague::OnRunEnded(GameModeRunnerBase::CloseMode how) {
     if (how == GameModeRunnerBase::CloseMode::Restart) return;
     if (run_->isTest) LevelGroupDetailMenu::pendingDraft = run_;
+    else if (run_->IsCourse() && how != GameModeRunnerBase::CloseMode::MainMenu) LevelGroupBrowser::ReopenAfter(*run_);
     else if (how != GameModeRunnerBase::CloseMode::MainMenu) LevelGroupBrowserMenu::pendingLeague = run_->league;
     GoTo::MainMenu();
 }

@@ -20,6 +20,7 @@
 #include "game/screens/collection/truck_info.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/designer/posters/poster_assignment.h"
+#include "game/screens/leagues/level_group_browser.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/menus/championship_select.h"
@@ -107,6 +108,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     ReplayLibraryDialog::Create();
     LevelLists::ReopenPendingLevel();
     LevelGroupBrowserMenu::ReopenPendingLeague();
+    if (LevelGroupBrowser::Reopen()) Enter(State::Play);
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
         .IsTrue(isOpen_, "The menu did not open");
 }

@@ -11,7 +11,9 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/parse_cfg.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
+#include "game/screens/leagues/level_group_browser.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/menus/championship_select.h"
 #include "game/screens/menus/level_select.h"
@@ -23,6 +25,7 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/go_to.h"
+#include "game/shell/services/game_config.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -34,6 +37,22 @@ using Mode = GameModeMainMenu;
 
 static void OpenLeagues() {
     if (RequireBackend()) LevelGroupBrowserMenu::Create();
+}
+
+// A backend of ours has its league from its first start on; one that is older than that has none.
+static void OpenFloorIsLava() {
+    if (!HasBackend())
+        return DialogUtil::ShowInfoDialog({"lava_needs_server",
+                                           "These courses come from a server, and the game is not connected to one. Start "
+                                           "it with the line that a server prints, "
+                                           "or ask whoever runs yours for it."});
+    const std::string league =
+        GameConfig::GetString("floorIsLavaGroupId", ParseCfg::GetConfigurationParams().floorIsLavaGroupId);
+    if (league.empty())
+        return DialogUtil::ShowInfoDialog(
+            {"lava_no_courses",
+             "Your server has no courses, or does not answer. Try again later, or ask whoever runs it to update it."});
+    LevelGroupBrowser::Create(league, {"Floor is Lava"});
 }
 
 struct GameModeMainMenu::Command {
@@ -71,6 +90,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"communityLevelButton", [](Mode& mode) { mode.CommunityLevels(); }},
     {"replaysButton", [](Mode&) { ReplayLibraryDialog::Open(); }},
     {"communityChampionshipButton", [](Mode&) { OpenLeagues(); }},
+    {"floorIsLavaButton", [](Mode&) { OpenFloorIsLava(); }},
     {"event_back", [](Mode& mode) { mode.EventBack(); }},
     {"event_freestyle_button",
      [](Mode& mode) {
@@ -92,19 +112,12 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
      }},
 };
 
-// Buttons whose screens do not exist yet, and what the player knows them as.
-static constexpr std::pair<std::string_view, std::string_view> kNotAvailable[] = {
-    {"floorIsLavaButton", "FLOOR IS LAVA"},
-};
-
 void GameModeMainMenu::MenuButton(std::string_view command) {
     if (!isOpen_) return;
     Log::Info(command);
     SoundManager::Play("TAP");
     if (const auto found = std::ranges::find(kCommands, command, &Command::name); found != std::end(kCommands))
-        return found->run(*this);
-    for (const auto& [name, feature] : kNotAvailable)
-        if (name == command) SayNotAvailable(feature);
+        found->run(*this);
 }
 
 // Later, or the dialog would take the very key that asked for it as its answer.

@@ -35,6 +35,7 @@
 #include "game/levels/objects/level.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/qa/levels/contact_sheet.h"
+#include "game/qa/levels/photographs.h"
 #include "game/run/player_truck.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
@@ -245,20 +246,16 @@ Task<> DrawBest(Words) {
     co_return;
 }
 
-// photograph truck FILE RIGHT UP AHEAD DEGREES: from there, with such a field of view, at the best quality and without
-// displays. A .jpg or a .png
-Task<> Photograph(Words words) {
+}  // namespace
+
+Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file) {
     constexpr int kWidth = 1280, kHeight = 720;
-    if (words.size() != 5) throw ArgumentError("Say a file, a place beside the truck and a field of view");
-    const Transform& truck = PlayerTruck().GetTransform();
-    const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
-    const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
     const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}),
         small({.width = kWidth, .height = kHeight});
     Camera& camera = SceneObject::Create("Photographer").Add<Camera>();
-    camera.GetTransform().SetPose(from, Quat::Look(truck.Position() + Vec3::Up() * 0.5f - from));
+    camera.GetTransform().SetPose(from, Quat::Look(at - from));
     camera.SetMask(Layers::Instance().gameCameras);
-    camera.SetFieldOfView(std::stof(words[4]));
+    camera.SetFieldOfView(fieldOfView);
     camera.SetTarget(&*large);
 
     const engine::Quality usual = Graphics::InUse(), chosen = Graphics::Settings();
@@ -270,7 +267,18 @@ Task<> Photograph(Words words) {
     Graphics::Copy(*large, &*small);
     const DrawInto into(&*small);
     const Image image = Graphics::Read({0, 0, kWidth, kHeight});
-    Files::Replace(words[0], words[0].ends_with(".jpg") ? WriteJpeg(image, 82) : WritePng(image));
+    Files::Replace(file, file.ends_with(".jpg") ? WriteJpeg(image, 82) : WritePng(image));
+}
+
+namespace {
+
+// photograph truck FILE RIGHT UP AHEAD DEGREES: from there, with such a field of view
+Task<> Photograph(Words words) {
+    if (words.size() != 5) throw ArgumentError("Say a file, a place beside the truck and a field of view");
+    const Transform& truck = PlayerTruck().GetTransform();
+    const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
+    const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
+    co_await PhotographFrom(from, truck.Position() + Vec3::Up() * 0.5f, std::stof(words[4]), words[0]);
 }
 
 double Milliseconds(clockid_t clock) {

@@ -1,9 +1,28 @@
 #include "game/screens/leagues/league_run.h"
 
+#include "game/online/levels/store_calls.h"
+#include "game/screens/leagues/league_facts.h"
+
+using namespace engine;
+
 namespace game {
 
 std::shared_ptr<PublishedLevel> LeagueRun::Event::Level() const {
     return revision ? (*revision)["level"].As<PublishedLevel>() : nullptr;
+}
+
+std::vector<LeagueRun::Event> LeagueRun::EventsOf(const Parse::Map& league) {
+    std::vector<Event> events;
+    const auto &modes = league["gameModes"].List(), &places = league["levelIndexes"].List();
+    for (std::size_t i = 0; const Parse::Data& each : league["revisions"].List()) {
+        Event& event = events.emplace_back();
+        event.revision = each.As<Revision>();
+        event.mode = i < modes.size() ? modes[i].Text() : "";
+        event.place = i < places.size() ? GetInt(places[i]) : int(i);
+        if (const auto level = event.Level()) event.mode = ResolveLevelGameMode(*level, event.mode);
+        i++;
+    }
+    return events;
 }
 
 const LeagueRun::Event* LeagueRun::Next() const {

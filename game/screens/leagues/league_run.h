@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "game/framework/localization/language_key.h"
 #include "game/online/levels/leagues/level_group.h"
 
 namespace game {
@@ -17,13 +18,16 @@ struct LeagueRun {
 
         std::shared_ptr<PublishedLevel> Level() const;  // null: it is gone
     };
+    static std::vector<Event> EventsOf(const engine::Parse::Map& league);  // as the server sends it
 
     std::shared_ptr<LevelGroup> league;
     std::vector<Event> events;
     int index = 0;
     bool unlocksNextLevel = false;  // it is the one that the player has come to
+    LanguageKey courses = {};       // what the league is called whose levels are driven for stars; empty for all others
     bool isTest = false;            // its maker tries it out: nothing is sent, and he goes on editing afterwards
 
+    bool IsCourse() const { return courses.HasKey(); }
     const Event& Current() const { return events.at(std::size_t(index)); }
     const Event* Next() const;  // nullptr: there is none, or he may not go there yet
     std::shared_ptr<const LeagueRun> AtNext() const;

@@ -53,6 +53,9 @@ std::string BehindText(int gap) {
 int RewardOf(const LevelRun& run, const RunResult& result) { return run.newScore >= 1 ? RewardFor(result) : 0; }
 
 LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& league, std::string runId) {
+    std::map<std::string, bool> objectives;
+    for (const LevelObjective& objective : run.objectives)
+        if (!objective.name.empty()) objectives[objective.name] = objective.cleared;
     return {
         .levelGroupId = league.league->Id(),
         .level = run.level,
@@ -63,6 +66,8 @@ LevelGroupLeaderboards::Run RequestOf(const LevelRun& run, const LeagueRun& leag
         .gamemode = run.Board(),
         .forfeited = !run.newScore,
         .liveryId = Database::GetLiveryEventObjectId(run.truckoid),
+        .objectives = std::move(objectives),
+        .bestTime = Leaderboards::IsTimeBased(run.Board()) ? run.newScore.value_or(0) : 0,
         .runId = std::move(runId),
         .bestCombo = run.bestCombo,
         .rotationStartMs = league.league->rotationStartMs,
@@ -109,9 +114,11 @@ void LevelEndLeagueUI::Fill() {
     OnClick("action-btn", [this] {
         if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
         const auto next = league_->AtNext();
-        if (next->isTest) return Leave([next] { GoTo::LeagueEvent(next); });
+        if (next->isTest || next->IsCourse()) return Leave([next] { GoTo::LeagueEvent(next); });
         Leave([next] { GoTo::GarageBefore([next] { GoTo::LeagueEvent(next); }); });
     });
+    AddObjectives(Part("objectives"), run_.objectives);
+    if (league_->IsCourse()) Write("back-btn", {"courses_back", "ALL COURSES"});
     ShowNextEvent();
     if (!league_->isTest) return Submit().Forget();
     ShowRun({}, 0);

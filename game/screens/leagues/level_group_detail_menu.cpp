@@ -142,15 +142,8 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     league_->resetConfigChanged = false;
 
     events_.clear();
-    const auto &modes = record["gameModes"].List(), &places = record["levelIndexes"].List();
-    for (std::size_t i = 0; const Parse::Data& each : record["revisions"].List()) {
-        Event& event = events_.emplace_back();
-        event.revision = each.As<Revision>();
-        event.mode = i < modes.size() ? modes[i].Text() : "";
-        event.place = i < places.size() ? GetInt(places[i]) : int(i);
-        if (const auto level = event.Level()) event.mode = ResolveLevelGameMode(*level, event.mode);
-        i++;
-    }
+    for (LeagueRun::Event& event : LeagueRun::EventsOf(record))
+        static_cast<LeagueRun::Event&>(events_.emplace_back()) = std::move(event);
     currentLevelIndex_ = editMode_ ? int(events_.size()) : GetInt(record["currentLevelIndex"]);
     selected_ = std::min(currentLevelIndex_, int(events_.size()) - 1);
     logo_ = std::make_shared<LeagueLogo>(Part("header-logo"), league_);

@@ -48,8 +48,13 @@ function reachedIn(league, progress) {
   const events = eventsIn(league), kept = progress?.get('places') ?? {};
   return events.map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
 }
+// Behind the first event that he has not reached, all are locked.
+async function isOpen(league, progress, {event}) {
+  const been = new Set(reachedIn(league, progress).map(([one]) => one.event)), known = new Set(await existing(league.get('levelIds')));
+  return been.has(event) || event === eventsIn(league).find(one => !been.has(one.event) && known.has(one.level))?.event;
+}
 const reached = async (league, progress) => (await existing(reachedIn(league, progress).map(([one]) => one.level))).length;
 
 module.exports = {
-  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, existing, progressOf, reachedIn, reached,
+  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, existing, progressOf, reachedIn, reached, isOpen,
 };

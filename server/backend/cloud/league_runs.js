@@ -1,11 +1,11 @@
 // Runs in a league, and the prizes for its first three.
-const {MASTER, signedIn, wrong, text, optionalText, whole} = require('./checks');
+const {MASTER, signedIn, wrong, refuse, text, optionalText, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {findAll, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
-const {leaguesByIds, askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached} = require('./league_records');
+const {leaguesByIds, askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
 const {levelOf, pointsFor, boardsOf, totalsOf, standingsOf} = require('./league_standings');
 const {cardsOf, presentLeague} = require('./leagues');
 const {rotationAt} = require('./rotations');
@@ -13,6 +13,7 @@ const {rotationAt} = require('./rotations');
 const PODIUM = 3;
 const BOARDS_WITH_REPLAYS = 10;  // ranks
 const MOST_PLACES = 100;
+const MOST_SKIPS = 2;  // in a season
 
 // ---- Standings
 
@@ -47,10 +48,11 @@ const progressNow = async (user, league) => await progressOf(user, league) ??
   new Parse.Object('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start, places: {}, runs: [], claimed: false});
 
 // Its owner may have moved the event since the player opened the league.
-function askedEvent(request, league, levelKey) {
+async function askedEvent(request, league, progress, levelKey) {
   const level = text(request, levelKey), index = whole(request, 'levelIndex'), mode = optionalText(request, 'gamemode', 200);
   const fits = eventsIn(league).filter(one => one.level === level && (!mode || one.event === eventOf(level, mode)));
-  return fits.find(one => one.index === index) ?? fits[0] ?? wrong('This event is no longer part of the league.');
+  const asked = fits.find(one => one.index === index) ?? fits[0] ?? wrong('This event is no longer part of the league.');
+  return await isOpen(league, progress, asked) ? asked : refuse('This event is still locked.');
 }
 
 // Objectives that were cleared stay so. What is new is told.
@@ -72,17 +74,32 @@ function reach(progress, request, {event, place, index}) {
 define('GetLevelGroupProgress', account, perMinute(300), async request => {
   const league = await askedLeague(request), progress = await progressOf(signedIn(request), league), {start, days} = rotationAt(league);
   const metadata = Object.fromEntries(reachedIn(league, progress).map(([{place, index}, how]) => [place, {...how, levelIndex: index}]));
-  return {rotationStart: days ? start : 0, metadata};
+  return {rotationStart: days ? start : 0, metadata, skips: progress?.get('skips') ?? 0};
 });
 
-const advance = levelKey => request => inTurn(`league ${signedIn(request).id}`, async () => {
+// `allow` throws what speaks against it.
+const advance = allow => request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request), progress = await progressNow(request.user, league);
-  const result = reach(progress, request, askedEvent(request, league, levelKey));
+  const asked = await askedEvent(request, league, progress, 'levelId');
+  allow(request, league, progress, asked);
+  const result = reach(progress, request, asked);
   await progress.save(null, MASTER);
   return result;
 });
-define('IncrementLevelGroupProgress', account, perMinute(60), advance('levelId'));
-define('PostLevelCompletion_v2', account, perMinute(60), advance('levelId'));
+
+// Passes over the event that the player has come to, with nothing to show for it. Who asks again, since no answer came, has
+// spent one skip.
+define('IncrementLevelGroupProgress', account, perMinute(60), advance((request, league, progress, {event}) => {
+  Object.assign(request.params, {objectives: {}, bestTime: 0});
+  if (reachedIn(league, progress).some(([one]) => one.event === event)) return;
+  const skips = progress.get('skips') ?? 0;
+  if (!rotationAt(league).days || skips >= MOST_SKIPS) refuse('No skips are left in this season.');
+  progress.set('skips', skips + 1);
+}));
+define('PostLevelCompletion_v2', account, perMinute(60), advance((request, league, progress, {index}) => {
+  const mode = boardOf(league.get('gameModes')[index]);
+  if (isTimed(mode) && !isPossible(mode, whole(request, 'bestTime'))) wrong('No run can reach that.');
+}));
 
 // ---- Runs
 
@@ -108,7 +125,7 @@ function judge(runs, {user, event, mode, score, id}) {
 async function newRun(request, league, id) {
   const {user} = request, mode = text(request, 'gamemode'), score = whole(request, 'levelScore'), {start} = rotationAt(league);
   if (Number.isFinite(request.params.rotationStart) && request.params.rotationStart !== start) wrong('The season of this run is over.');
-  const asked = askedEvent(request, league, 'level'), progress = await progressNow(user, league);
+  const progress = await progressNow(user, league), asked = await askedEvent(request, league, progress, 'level');
   if (request.params.forfeited === true || (isTimed(mode) && score === 0))
     return {progress, run: {event: asked.event, isPersonalBest: false, firstRun: false, placesMovedUp: 0}, isForfeited: true};
   if (!isPossible(mode, score)) wrong('No run can reach that.');

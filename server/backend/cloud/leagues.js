@@ -58,7 +58,7 @@ const newLeague = async (owner, days = 7) => new Parse.Object('LevelGroup', {
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
-define('SaveLevelGroup', account, perMinute(30), request => inTurn(`save ${signedIn(request).id}`, async () => {
+const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
   const id = request.params.levelGroupId, settings = await settingsFrom(request), days = periodFrom(request);
   const league = id ? upToDate(await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
@@ -67,7 +67,8 @@ define('SaveLevelGroup', account, perMinute(30), request => inTurn(`save ${signe
   if (id && days !== undefined) league.set('schedule', rescheduled(league, days, !isPromised));
   await league.save(null, MASTER);
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
-}));
+});
+define('SaveLevelGroup', account, perMinute(30), saveLeague);
 
 define('SetFeaturedLevelGroup', administrator, perMinute(60), async request => {
   if (!isAdmin(request)) refuse('Only an administrator may do that.');
@@ -187,4 +188,4 @@ define('GetMyLevelGroups', account, perMinute(300), async request => {
   return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
 });
 
-module.exports = {cardsOf, presentLeague};
+module.exports = {saveLeague, cardsOf, presentLeague};

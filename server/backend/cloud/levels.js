@@ -80,7 +80,7 @@ async function addRevision(level, request, files) {
 }
 
 // A level counts as published only once its revision is there.
-define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), (request, known) => inTurn(`save ${request.user.id}`, async () => {
+const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
   if (!known) await needPlace('PublishedLevel', {Owner: request.user}, MOST_LEVELS);
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? newLevel(request.user);
   await describe(level, request);
@@ -95,7 +95,8 @@ define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), (
     if (isNew) await grant(request.user, 'publishedLevel');
   }
   return {level: wire(level), revision: wire(revision)};
-}));
+});
+define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), saveLevel);
 
 // ---- Reading
 
@@ -141,4 +142,4 @@ defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', params => params.isH
 defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', params => params.isFeatured === true);
 defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {manages, present, visibleLevel};
+module.exports = {saveLevel, manages, present, visibleLevel};

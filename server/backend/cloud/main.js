@@ -23,12 +23,13 @@ require('./pictures');
 require('./worlds');
 require('./world_sessions');
 require('./world_states');
+const courses = require('./courses');
 const relays = require('./relays');
 const {define, anybody, perMinute} = require('./rights');
 
-define('GetGameConfig_v2', anybody, perMinute(300), () => ({
+define('GetGameConfig_v2', anybody, perMinute(300), async () => ({
   success: true,
-  config: relays.config(),
+  config: {...relays.config(), ...await courses.config()},
   features: {replays: true, freeroam_v2: true, communityGameModes: true},
   merchItems: [],
 }));

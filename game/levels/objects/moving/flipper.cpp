@@ -3,6 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "game/editor/inspector/help.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -19,40 +20,61 @@ void Flipper::CaptureRest() {
         Log::Warning("[ObstacleFlipperController] No flipper object assigned, using self", this);
         flipperObject = &GetTransform();
     }
-    if (!rest_) rest_ = {flipperObject->LocalPosition(), flipperObject->LocalScale(), flipperObject->LocalRotation()};
+    if (rest_) return;
+    rest_ = {flipperObject->LocalPosition(), flipperObject->LocalScale(), flipperObject->LocalRotation()};
+    Body* const body = flipperObject->Get<Body>();
+    pushing_ = body && body->Kinematic() ? body : nullptr;
 }
 
 void Flipper::Reset() {
     CaptureRest();
-    PoseAt(0);
-    previousNormalizedTime_ = 0;
+    PoseAt(start * animationDuration);
+    previousNormalizedTime_ = start;
 }
 
-float Flipper::Share() const {
-    const float cycles = animationDuration > 0 ? currentTime_ / animationDuration : 0;
+float Flipper::ShareAt(float clock) const {
+    const float cycles = animationDuration > 0 ? clock / animationDuration : 0;
     return Clamp01(loopAnimation ? cycles - std::floor(cycles) : cycles);
+}
+
+Flipper::Place Flipper::PlaceAt(float clock) const {
+    const float value = animationCurve.At(ShareAt(clock)) * animationYScale;
+    const auto sign = [](float of) { return float((of > 0) - (of < 0)); };
+    const Vec3 offset = Vec3{sign(animationAxis.x), sign(animationAxis.y), sign(animationAxis.z)} * value;
+    Place now = *rest_;
+    switch (curveApplicationMode) {
+        using enum CurveApplicationMode;
+        case Position: now.position += offset; break;
+        case Rotation: now.rotation = now.rotation * Quat::AngleAxis(value, animationAxis); break;
+        case Scale: now.scale += offset; break;
+    }
+    return now;
 }
 
 void Flipper::PoseAt(float clock) {
     if (!rest_) return;
     currentTime_ = clock;
-    const float value = animationCurve.At(Share()) * animationYScale;
-    const auto sign = [](float of) { return float((of > 0) - (of < 0)); };
-    const Vec3 offset = Vec3{sign(animationAxis.x), sign(animationAxis.y), sign(animationAxis.z)} * value;
-    switch (curveApplicationMode) {
-        using enum CurveApplicationMode;
-        case Position: return flipperObject->SetLocalPosition(rest_->position + offset);
-        case Rotation: return flipperObject->SetLocalRotation(rest_->rotation * Quat::AngleAxis(value, animationAxis));
-        case Scale: return flipperObject->SetLocalScale(rest_->scale + offset);
-    }
+    const Place now = PlaceAt(clock);
+    flipperObject->SetLocalPose(now.position, now.rotation);
+    flipperObject->SetLocalScale(now.scale);
+}
+
+// By steps and not by frames, or what stands on it would feel each frame that is late.
+void Flipper::OnPhysics() {
+    if (!pushing_ || !rest_) return;
+    currentTime_ += float(Time::FixedStep());
+    const Place next = PlaceAt(currentTime_);
+    const Transform* const parent = flipperObject->Parent();
+    if (!parent) return pushing_->MoveTo(next.position, next.rotation);
+    pushing_->MoveTo(parent->PointToWorld(next.position), parent->Rotation() * next.rotation);
 }
 
 void Flipper::PreviewUpdate() { PoseAt(currentTime_ + Time::UnscaledDelta()); }
 
 void Flipper::OnUpdate() {
     if (Time::Delta() == 0) return;
-    PoseAt(currentTime_ + Time::Delta());
-    const float now = Share(), before = std::exchange(previousNormalizedTime_, now);
+    if (!pushing_) PoseAt(currentTime_ + Time::Delta());
+    const float now = ShareAt(currentTime_), before = std::exchange(previousNormalizedTime_, now);
     if ((now < before || before < impulseTiming) && now >= impulseTiming) Throw();
 }
 
@@ -91,6 +113,28 @@ void Flipper::Describe(Type<Flipper>& t) {
     t.Field("impulseForce", &Flipper::impulseForce);
     t.Field("impulseDirection", &Flipper::impulseDirection);
     t.Field("impulseTiming", &Flipper::impulseTiming);
+    t.Field("start", &Flipper::start);
+}
+
+void MachineData::ApplyPropertyChanges() {
+    if (!CheckArgument(machine, "m_machine", this)) return;
+    machine->animationDuration = interval;
+    machine->start = start;
+    machine->Reset();
+}
+
+void MachineData::CreateControlsUI(SceneObject& parent) {
+    RangeProperty(*this, "Interval", "m_interval", 1, 20, parent);
+    RangeProperty(*this, "Start", "m_start", 0, 1, parent);
+    AddPreviewButtons(parent);
+}
+
+void MachineData::Describe(Type<MachineData>& t) {
+    t.Name("MachineData").Base<PreviewedData>().With(InspectableGroupingAttribute{"Obstacle"});
+    t.Field("m_interval", &MachineData::interval).With(Saveable{"interval"});
+    t.Field("m_start", &MachineData::start)
+        .With(Saveable{"start"}, InspectableHelpAttribute{"How far it is on its way when a run begins"});
+    t.Field("m_machine", &MachineData::machine);
 }
 
 void ObstacleFlipperData::ApplyPropertyChanges() {

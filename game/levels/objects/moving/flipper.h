@@ -12,7 +12,8 @@ namespace game {
 enum class CurveApplicationMode { Position, Rotation, Scale };
 void Describe(engine::Type<CurveApplicationMode>&);
 
-// Moves a part along a curve, and once in each cycle throws the bodies in the trigger on its object.
+// Moves a part along a curve, and once in each cycle throws the bodies in the trigger on its object. A part with a kinematic
+// body pushes and lifts what it touches on its way.
 class ObstacleFlipperController final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
@@ -28,6 +29,7 @@ public:
     float impulseForce = 10;         // N s
     Vec3 impulseDirection{0, 1, 0};  // in the world
     float impulseTiming = 0;         // share of the cycle
+    float start = 0;                 // likewise: where a run begins
 
     float Clock() const { return currentTime_; }
     void PoseAt(float clock);  // throws nobody. Nothing before it has started
@@ -37,6 +39,7 @@ public:
     void OnStart() override;
     void OnEnable() override { collidingBodies_.Clear(); }
     void OnUpdate() override;
+    void OnPhysics() override;
     void OnTriggerEnter(engine::Collider&) override;
     void OnTriggerExit(engine::Collider& other) override { collidingBodies_.Leave(other); }
 
@@ -44,20 +47,39 @@ public:
     static void Describe(engine::Type<ObstacleFlipperController>&);
 
 private:
-    struct Rest {
+    struct Place {
         Vec3 position, scale;
         engine::Quat rotation;
     };
 
     void CaptureRest();
-    float Share() const;
+    Place PlaceAt(float clock) const;
+    float ShareAt(float clock) const;
     void Throw();
     void SolidAgain();
 
-    std::optional<Rest> rest_;
+    std::optional<Place> rest_;
+    engine::Ref<engine::Body> pushing_;  // of the part, if it has one
     float currentTime_ = 0, previousNormalizedTime_ = 0;
     Occupants<engine::Body> collidingBodies_;
     AfterEachRun afterRun_;
+};
+
+// For props whose part goes round and round: how fast, and where it begins.
+class MachineData final : public PreviewedData {
+public:
+    float interval = 4;  // seconds
+    float start = 0;     // share of that, so that machines in a row need not move as one
+    engine::Ref<ObstacleFlipperController> machine;
+
+    std::string DataGuid() const override { return "machine_data"; }
+    void ApplyPropertyChanges() override;
+    void CreateControlsUI(engine::SceneObject& parent) override;
+    static void Describe(engine::Type<MachineData>&);
+
+private:
+    void OnPreviewChanged(bool) override { machine->Reset(); }
+    void StepPreview() override { machine->PreviewUpdate(); }
 };
 
 class ObstacleFlipperData final : public PreviewedData {

@@ -99,6 +99,7 @@ Task<Response<LevelGroupProgressResult>> Leaderboards::GetLevelGroupProgress(std
     if (!answer.Success()) co_return answer.Typeless();
     if (!IsMap(answer.Value())) co_return Response<>::Failure();
     progress.rotationStartMs = Conversion::AsNumber(answer.Value()["rotationStart"]).Long();
+    progress.skips = GetInt(answer.Value()["skips"]);
     for (const auto& [key, level] : answer.Value()["metadata"].Map())
         if (IsMap(level))
             progress.metadata[key] = {GetInt(level["levelIndex"]), ReadObjectives(level["objectives"]),

@@ -21,6 +21,7 @@ struct StarProgressData {
 struct LevelGroupProgressResult {
     std::map<std::string, StarProgressData> metadata;  // of the levels he has reached, by Leaderboards::ProgressKey
     int64_t rotationStartMs = 0;                       // since 1970; 0: not known
+    int skips = 0;                                     // that he has used in this rotation
 
     int CurrentLevelIndex() const { return int(metadata.size()); }
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 
 #include "engine/ui/doc/basics.h"
 #include "game/framework/localization/language_key.h"
@@ -11,6 +12,7 @@ namespace game {
 struct LevelObjective {
     LanguageKey text;
     bool cleared = false;
+    std::string name = {};  // by which the server keeps it; empty: it does not
 };
 
 // A row with a star for each. Stars of those that were reached pop up, one after the other.

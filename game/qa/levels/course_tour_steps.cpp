@@ -1,0 +1,54 @@
+// The courses of the backend's own league, without a backend.
+//     play course 3         the third
+//     pack courses FOLDER   writes all as the backend takes them: see server/backend/courses
+//     photograph course 3 FILE    for its card; it must be the one that is played
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "engine/assets/assets.h"
+#include "engine/assets/files.h"
+#include "engine/core/tour.h"
+#include "engine/types/codec.h"
+#include "game/levels/files/local_levels.h"
+#include "game/modes/levels/game_mode_community_play.h"
+#include "game/online/backend/files.h"
+#include "game/qa/levels/photographs.h"
+#include "game/shell/game_mode_machine.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+Task<> Play(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say the number of a course");
+    const LevelPtr course = LocalLevels::Courses().at(std::stoul(words[0]) - 1);
+    co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeCommunityPlay>(course, "FLOORISLAVA"));
+}
+
+Task<> Pack(std::vector<std::string> words) {
+    if (words.size() != 1) throw ArgumentError("Say a folder");
+    std::string list;
+    for (int number = 1; const LevelPtr& course : LocalLevels::Courses()) {
+        Response<Bytes> bytes = co_await FetchLevelBytes(course, true);
+        const std::string file = fmt::format("{:02}", number++);
+        Files::Replace(Path(words[0]) / (file + ".level"),
+                       ParseUtil::CompressData(std::move(bytes).Value(), "levelData.bytes"));
+        list += fmt::format("{} | {} | {}\n", file, course->Name(), course->Description());
+    }
+    Files::Replace(Path(words[0]) / "list.txt", AsBytes(list));
+}
+
+Task<> Photograph(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say the number of a course, and a file");
+    auto courses = Assets::LoadAll<LevelTemplate>("RuntimeEditor/Courses");
+    std::ranges::sort(courses, {}, &LevelTemplate::order);
+    const LevelTemplate& course = *courses[std::stoi(words[0]) - 1];
+    co_await PhotographFrom(course.seenFrom, course.seenAt, 60, words[1]);
+}
+
+const TourStep play{"play course", &Play}, pack{"pack courses", &Pack}, photograph{"photograph course", &Photograph};
+
+}  // namespace
+}  // namespace game

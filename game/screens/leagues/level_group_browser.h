@@ -1,0 +1,51 @@
+#pragma once
+
+#include "game/online/levels/leagues/league_progress.h"
+#include "game/screens/leagues/league_run.h"
+#include "game/screens/levels/level_views.h"
+#include "game/screens/levels/store_dialog.h"
+
+namespace game {
+
+// A league whose levels are driven one after the other, for stars: those behind the player with what he has reached there,
+// the one that he has come to, and the locked ones. He may skip two in a season. Anybody may look; playing takes an account.
+class LevelGroupBrowser final : public StoreDialog {
+public:
+    static constexpr int kSkips = 2;  // in a season; the server counts them
+
+    static LevelGroupBrowser& Create(std::string levelGroupId, LanguageKey displayName);
+    static void ReopenAfter(const LeagueRun&);  // as soon as the main menu is there,
+    static bool Reopen();                       // which asks for it. False: no such run has just ended
+
+    static void Describe(engine::Type<LevelGroupBrowser>&);
+
+private:
+    struct Event : LeagueRun::Event {
+        ShownPicture picture;
+    };
+
+    void Fill() override;
+    void OnShow() override;
+    engine::Task<> InitializeLevelBrowser();
+    engine::Task<bool> QueryLevels();
+    void ShowLevels();
+    void AddPreview(int index);
+    void AddProgress(doc::Element& strip, const Event&) const;
+    void UpdateSkipState();
+    engine::Task<> Play(int index);
+    void ExecutePlayLevel(int index);
+    engine::Task<> ClaimSkipReward();
+    void Edit();
+
+    LanguageKey displayName_;
+    std::shared_ptr<LevelGroup> league_;
+    std::deque<Event> events_;
+    LevelGroupProgressResult progress_;
+    int currentLevelIndex_ = 0;  // as many as there are: he has driven all
+    bool wasEdited_ = false;
+    engine::Task<> busy_;
+};
+
+std::string BestTimeText(int milliseconds);  // "1:05.43", "9.99"; "-.--" for none
+
+}  // namespace game

@@ -1,0 +1,53 @@
+// The league that every backend has from its first start on, whose levels are driven one after the other.
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend} = require('./backend');
+
+const DENIED = 119;
+let backend, league;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+const leagueId = async () => (await backend.call('GetGameConfig_v2')).result.config.floorIsLavaGroupId;
+const look = async as => (await backend.call('GetLevelGroup_v3', {levelGroupId: league}, as)).result;
+const place = ({revisions, levelIndexes}, index) => ({levelGroupId: league, levelId: revisions[index].level.objectId, levelIndex: levelIndexes[index]});
+const skip = async (as, courses, index) => (await backend.call('IncrementLevelGroupProgress', place(courses, index), as)).code;
+const progress = async as => (await backend.call('GetLevelGroupProgress', {levelGroupId: league}, as)).result;
+async function drive(as, courses, index, levelScore = 20_000) {
+  const {levelId: level, ...at} = place(courses, index), objectives = {finish: true, time: false, noHit: true};
+  return (await backend.call('SubmitLevelGroupRun_v3', {...at, level, levelScore, bestTime: levelScore, objectives, gamemode: 'Floorislava'}, as)).code;
+}
+
+test('anybody sees the courses, which no list shows', async () => {
+  league = await leagueId();
+  const courses = await look();
+  assert.ok(courses.revisions.length >= 2);
+  assert.deepEqual([courses.displayName, courses.published, courses.resetPeriodDays, courses.currentLevelIndex], ['Floor is Lava', false, 30, 0]);
+  assert.ok(courses.revisions.every(({level}) => level.ThumbnailPublished && level.GameModeData.FLOORISLAVA));
+  assert.deepEqual((await backend.call('GetLevels_v7', {returnCount: 50, publishedOnly: 1, gameModes: ['FLOORISLAVA']})).result.levels, []);
+});
+
+test('each player drives or skips to the next one: two skips in a season, and no other way', async () => {
+  const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name))), courses = await look();
+  assert.equal(await drive(anna, courses, 1), DENIED);
+  assert.equal(await skip(anna, courses, 1), DENIED);
+  assert.ok((await backend.call('PostLevelCompletion_v2', place(courses, 0), anna)).error, 'a course is not done without a time');
+  assert.equal(await drive(anna, courses, 0), undefined);
+  assert.equal(await skip(anna, courses, 1), undefined);
+  assert.equal(await skip(anna, courses, 1), undefined, 'asked again, it is the same skip');
+  const {metadata, skips} = await progress(anna), [first, second] = Object.values(metadata);
+  assert.deepEqual([skips, first.bestTime, first.objectives, second.bestTime, second.objectives],
+                   [1, 20_000, {finish: true, time: false, noHit: true}, 0, {}]);
+  if (courses.revisions.length > 3) {
+    assert.equal(await skip(anna, courses, 2), undefined);
+    assert.equal(await skip(anna, courses, 3), DENIED);
+  }
+  assert.equal((await progress(ben)).skips, 0);
+});
+
+test('a later start finds the league as it is', async () => {
+  const before = await look();
+  await backend.restart();
+  assert.equal(await leagueId(), league);
+  assert.deepEqual((await look()).revisions.map(one => one.objectId), before.revisions.map(one => one.objectId));
+});
