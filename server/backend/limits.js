@@ -2,11 +2,12 @@
 // stands beside its name.
 const express = require('express');
 const {RESERVE, room} = require('./files');
-const {Tries} = require('./cloud/tries');
+const {Tries, addressOf} = require('./cloud/tries');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
 const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
+const FOR_A_QUOTE = 5;  // signs: finding one takes as long
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -31,7 +32,7 @@ function checkValues(request, response, body) {
     if (sign === QUOTE) {
       do {
         at = body.indexOf(QUOTE, at + 1);
-        if (at < 0 || signs++ > MOST_SIGNS) throw new Error('No end of a text');
+        if (at < 0 || (signs += FOR_A_QUOTE) > MOST_SIGNS) throw new Error('No end of a text');
       } while (isEscaped(at));
     } else if (sign === COMMA) values++;
     else if (OPEN.includes(sign)) values++, depth++;
@@ -57,11 +58,12 @@ async function accountOf(request) {
   return session && !(session.get('expiresAt') < new Date()) ? session.get('user')?.id : undefined;
 }
 
-const sent = new Tries(MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account
+const sent = new Tries(MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account and by address
 
-async function mayBring(account, bytes) {
-  const share = bytes > LARGEST ? Math.max(await room() - RESERVE, 0) / 3 : MOST_A_DAY;
-  return sent.count(account) + bytes <= Math.min(share, MOST_A_DAY);
+// Accounts are free, so an address has its share as well. It is a large one: whole schools have one address.
+async function mayBring(account, address, bytes) {
+  const free = bytes > LARGEST ? Math.max(await room() - RESERVE, 0) : Infinity;
+  return sent.count(account) + bytes <= Math.min(free / 3, MOST_A_DAY) && sent.count(address) + bytes <= free / 2;
 }
 
 const turns = new Map();  // by account: {running, waiting}
@@ -93,12 +95,12 @@ function turnOf(account, response) {
 const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
 
 const forAccounts = read => async (request, response, next) => {
-  const account = await accountOf(request), bytes = Number(request.get('Content-Length'));
+  const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
   if (turns.get(account)?.waiting.length >= MOST_WAITING) return refuse(response, 429, 'That was too much at once.');
-  if (!await mayBring(account, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
-  sent.add(account, Math.max(bytes, LEAST_COUNTED));
+  if (!await mayBring(account, address, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
+  for (const who of [account, address]) sent.add(who, Math.max(bytes, LEAST_COUNTED));
   await turnOf(account, response);
   read(request, response, next);
 };

@@ -33,8 +33,10 @@ async function register(request) {
   request.object.set('places', placesOf(request));
 }
 
-// By these a player is known again: then nobody shuts him out by guessing his password.
-const placesOf = request => [request.installationId, addressOf(request)].filter(Boolean);
+// By these a player is known again: then nobody shuts him out by guessing his password. A device names itself, so none may bear
+// an address.
+const deviceOf = ({installationId}) => /^[\w-]{1,100}$/.test(installationId ?? '') ? installationId : undefined;
+const placesOf = request => [deviceOf(request), addressOf(request)].filter(Boolean);
 async function remember(user, request) {
   const known = user.get('places') ?? [], places = placesOf(request);
   if (!places.every(place => known.includes(place))) await user.save({places: [...new Set([...places, ...known])].slice(0, MOST_PLACES)}, MASTER);

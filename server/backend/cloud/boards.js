@@ -5,7 +5,7 @@ const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {visibleLevel} = require('./levels');
-const {isTimed, lead, isPossible} = require('./scores');
+const {BOARDS, isTimed, lead, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
 const {askedLeague, eventOf} = require('./league_records');
 const {boardsOf} = require('./league_standings');
@@ -35,6 +35,7 @@ function slice(request, rows) {
 define('PostCommunityLevelScore_v8', account, perMinute(60), async request => {
   const user = request.user, level = await visibleLevel(request), mode = text(request, 'gamemode');
   const score = whole(request, 'levelScore'), season = seasonOf(level);
+  if (!BOARDS.includes(mode)) wrong('There is no such board.');  // all players see the names of a level's boards
   await level.increment('HighestPlayCount').save(null, MASTER);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');

@@ -30,6 +30,12 @@ function texts(request, name, most = 30) {
   return list;
 }
 
+// The entries of an object. Those of a text would be its letters: millions, where somebody sends one in its place.
+function entries(request, name) {
+  const value = request.params[name];
+  return typeof value === 'object' && value !== null ? Object.entries(value) : [];
+}
+
 // Held between the two; `least` for what is no number.
 function whole(request, name, least = 0, most = 2 ** 31 - 1) {
   const value = request.params[name];
@@ -43,4 +49,4 @@ function refuse(why) {
   throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, why);
 }
 
-module.exports = {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse};
+module.exports = {MASTER, signedIn, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse};

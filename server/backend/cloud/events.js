@@ -32,9 +32,11 @@ define('PostEventRecord_v2', account, perMinute(60), async request => {
 
 define('PostEventWin_v2', account, perMinute(30), async request => {
   const user = await player(request), EventType = eventType(request);
-  const last = await queryOf('EventWin', {user}).descending('createdAt').first(MASTER);
-  if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
-  await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+  await inTurn(`event ${user.id}`, async () => {
+    const last = await queryOf('EventWin', {user}).descending('createdAt').first(MASTER);
+    if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
+    await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+  });
 });
 
 const isShown = record => record.get('user') && !record.get('user').get('isBannedFromEvents');

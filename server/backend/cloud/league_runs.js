@@ -1,5 +1,5 @@
 // Runs in a league, and the prizes for its first three.
-const {MASTER, signedIn, wrong, refuse, text, optionalText, whole} = require('./checks');
+const {MASTER, signedIn, wrong, refuse, text, optionalText, entries, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {findAll, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
@@ -59,7 +59,7 @@ async function askedEvent(request, league, progress, levelKey) {
 function reach(progress, request, {event, place, index}) {
   const {[event]: known, [place]: knownByPlace, ...others} = progress.get('places'), before = known ?? knownByPlace;
   const objectives = {...before?.objectives}, newly = {};
-  for (const [name, isCleared] of Object.entries(request.params.objectives ?? {}).slice(0, 20)) {
+  for (const [name, isCleared] of entries(request, 'objectives').slice(0, 20)) {
     if (!/^\w{1,30}$/.test(name)) continue;
     if (isCleared === true && !objectives[name]) newly[name] = true;
     objectives[name] = objectives[name] === true || isCleared === true;

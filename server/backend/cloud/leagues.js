@@ -2,7 +2,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
-const {findAll, findByIds, findOne, byId, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
+const {findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
 const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, existing, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
@@ -11,7 +11,7 @@ const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations'
 const {Guesses, addressOf} = require('./tries');
 const files = require('../files');
 
-const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4;
+const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4, MOST_LEAGUES = 300;  // the last: of one player
 const PERIODS = [0, 1, 7, 14, 30];  // days; 0: the standings stay
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 4;
 
@@ -60,6 +60,7 @@ const newLeague = async (owner, days = 7) => new Parse.Object('LevelGroup', {
 
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
   const id = request.params.levelGroupId, settings = await settingsFrom(request), days = periodFrom(request);
+  if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES);
   const league = id ? upToDate(await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});

@@ -1,5 +1,5 @@
 // Levels and their revisions. Nobody reviews what is published.
-const {MASTER, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findByIds, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
@@ -32,14 +32,14 @@ async function creditsFor(ids) {
 }
 
 async function describe(level, request) {
-  const {gameModes, gameModeData, isTemplate, baseLevel} = request.params;
+  const {gameModes, isTemplate, baseLevel} = request.params;
   const modeIds = texts(request, 'scriptedModeIds'), modIds = texts(request, 'modIds');
   const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
   level.set({
     Name: text(request, 'name').slice(0, 100),
     Description: optionalText(request, 'description'),
     GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger).slice(0, MOST_MODES) : [],
-    GameModeData: Object.fromEntries(Object.entries(gameModeData ?? {}).filter(([tag, players]) => /^\w{1,50}$/.test(tag) && Number.isInteger(players)).slice(0, MOST_MODES)),
+    GameModeData: Object.fromEntries(entries(request, 'gameModeData').filter(([tag, players]) => /^\w{1,50}$/.test(tag) && Number.isInteger(players)).slice(0, MOST_MODES)),
     ScriptedModeNames: texts(request, 'scriptedModeNames'),
     ScriptedModeIds: modeIds,
     ModNames: texts(request, 'modNames'),

@@ -1,5 +1,5 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
-const {MASTER, wrong, whole, texts} = require('./checks');
+const {MASTER, wrong, whole, texts, entries} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {findAll, needPlace, sortedBy, upload} = require('./records');
 const files = require('../files');
@@ -16,7 +16,7 @@ define('UploadScreenshot', account, perMinute(30), async request => {
 // ---- Posters in the garage, by slot. The whole map comes each time.
 
 define('SetPosterAssignments', account, perMinute(60), async request => {
-  const slots = Object.entries(request.params.assignments ?? {}).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
+  const slots = entries(request, 'assignments').slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
   const ours = url => typeof url === 'string' && url.startsWith(Parse.serverURL) ? url.slice(0, 500) : '';  // not a stranger's
   const posterAssignments = Object.fromEntries(slots.map(([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}]));

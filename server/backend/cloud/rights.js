@@ -5,7 +5,7 @@
 // worlds are in worlds.js.
 const {signedIn, text, isAdmin, refuse} = require('./checks');
 const {owned} = require('./records');
-const {Tries} = require('./tries');
+const {Tries, addressOf} = require('./tries');
 
 const anybody = () => undefined;
 const account = signedIn;  // gives the user
@@ -25,7 +25,7 @@ Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it
 function define(name, right, rate, work) {
   if (typeof right !== 'function' || !(rate instanceof Tries) || typeof work !== 'function') Parse.Cloud.define(name);
   defineFunction(name, async request => {
-    const caller = request.user?.id ?? request.ip;
+    const caller = request.user?.id ?? addressOf(request);
     if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
     rate.add(caller);
     return work(request, await right(request));

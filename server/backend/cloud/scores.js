@@ -4,9 +4,10 @@ const LEAST_TIME = 1000, MOST_TIME = 24 * 3600 * 1000, MOST_POINTS = 50_000_000;
 
 // A mode has a tag, such as "FREESTYLE", and its board a name, such as "Freestyle".
 const boardOf = tag => tag.toUpperCase() === 'DRAGRACE' ? 'Drag' : tag.charAt(0).toUpperCase() + tag.slice(1).toLowerCase();
+const BOARDS = ['Freestyle', 'Drag', 'Pointtopoint', 'Floorislava', 'Challenge', 'Rumble', 'Scripted'];
 const isTimed = mode => TIMED.includes(mode);
 // Positive when the first is better.
 const lead = (mode, score, other) => isTimed(mode) ? other - score : score - other;
 const isPossible = (mode, score) => isTimed(mode) ? score >= LEAST_TIME && score <= MOST_TIME : score <= MOST_POINTS;
 
-module.exports = {boardOf, isTimed, lead, isPossible};
+module.exports = {BOARDS, boardOf, isTimed, lead, isPossible};

@@ -1,5 +1,5 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
-const {MASTER, wrong, text, optionalText, texts, whole, isOwner} = require('./checks');
+const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {queryOf, findByIds, byId, needPlace, wire, firstOf, page, sortedBy, mentions} = require('./records');
 
@@ -16,8 +16,8 @@ async function visibleScript(request) {
   return script;
 }
 
-function filesIn({files}) {
-  const list = Object.entries(files ?? {}).map(([path, content]) => ({path, content: String(content)}));
+function filesIn(request) {
+  const list = entries(request, 'files').map(([path, content]) => ({path, content: String(content)}));
   const length = list.reduce((sum, {path, content}) => sum + path.length + content.length, 0);
   if (list.length > MOST_FILES || length > LONGEST_TEXT) wrong('The files are too large.');
   return list;
@@ -39,7 +39,7 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
     Description: optionalText(request, 'description'),
     Source: text(request, 'source', LONGEST_TEXT),
     Scope: optionalText(request, 'scope', 100),
-    Files: filesIn(request.params),
+    Files: filesIn(request),
     PropertySchema: propertiesIn(request.params),
     Tags: texts(request, 'tags'),
     ApiVersion: whole(request, 'apiVersion'),

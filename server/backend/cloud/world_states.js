@@ -1,6 +1,6 @@
 // What stands in a world: the frame, which its host saves, and the plots, which are saved one by one. Every state has a number,
 // and the next one replaces it only if it follows: of two who save at the same time, one is told what is there now.
-const {MASTER, wrong, text, whole, refuse} = require('./checks');
+const {MASTER, wrong, text, entries, whole, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {guestOf, builderOf, managerOf, writes} = require('./worlds');
@@ -9,6 +9,7 @@ const files = require('../files');
 const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // of the frame, and of each plot
 const MOST_OBJECTS = 200, MOST_ALLOWED = 5000, MOST_PLOTS = 200;
 const LARGEST_FRAME = 64 << 20, LARGEST_PLOT = 16 << 20;  // characters of base64
+const LONGEST_ASSIGNMENTS = 50_000;  // every list of worlds reads them
 
 const stored = async (request, name, most) => files.save(name, Buffer.from(text(request, 'dataBytes', most), 'base64'));
 // One after the other, each with the record as it is then.
@@ -32,11 +33,12 @@ async function keepCheckpoint(world, kind, label) {
 }
 
 define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), (request, asked) => change(asked, async world => {
-  const last = world.get('revision'), {plotAssignments} = request.params;
+  const last = world.get('revision'), plotAssignments = Object.fromEntries(entries(request, 'plotAssignments'));
+  if (JSON.stringify(plotAssignments).length > LONGEST_ASSIGNMENTS) wrong('That is too much about the plots.');
   if (whole(request, 'revision') !== last + 1) return {ok: false, revision: last};
   const state = await stored(request, 'world.bin', LARGEST_FRAME);
   await keepCheckpoint(world, 'auto', new Date().toISOString());
-  await world.save({state, revision: last + 1, ...(plotAssignments && typeof plotAssignments === 'object' && {plotAssignments})}, MASTER);
+  await world.save({state, revision: last + 1, ...(Object.keys(plotAssignments).length > 0 && {plotAssignments})}, MASTER);
   return {ok: true, revision: last + 1};
 }));
 

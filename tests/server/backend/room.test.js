@@ -40,6 +40,15 @@ test('one account cannot fill the disk', options, async () => {
   assert.equal((await backend.send('POST', 'files/b.bin', new Uint8Array(5 * MB), ben)).status, 201);
 });
 
+test('nor can many accounts of one address', options, async () => {
+  for (let i = 0; i < 8; i++) {
+    const one = await backend.join(`Number ${i}`);
+    while ((await backend.send('POST', 'files/c.bin', new Uint8Array(10 * MB), one).catch(() => ({}))).status === 201);
+  }
+  const {bavail, bsize} = fs.statfsSync(disk);
+  assert.ok(bavail * bsize > 256 * MB + 100 * MB, `${bavail * bsize / MB} MB are left`);
+});
+
 test('on a full disk uploads end first, then records, and players still come in and read', options, async () => {
   const script = {name: 'Tag', source: 'class Tag {}', kind: 'mode', isPublished: true};
   leave(200 * MB);

@@ -81,6 +81,29 @@ test('texts and lists of levels, scripts and accounts have an end', async () => 
   assert.equal((await backend.send('POST', 'users', {username: long, password: 'x', email: 'l@example.org'})).code, WRONG);
 });
 
+test('a text in the place of an object holds up nobody', async () => {
+  const long = 'x'.repeat(4e6 - 1000);
+  for (const [name, body] of [['SaveLevel_v6', levelOf({gameModeData: long})], ['SaveCommunityGameMode', {name: 'Tag', source: 'class Tag {}', files: long}]]) {
+    const saving = backend.call(name, body, anna);
+    assert.ok(await longestWaitUntil(saving) < 3000, name);
+    assert.equal((await saving).status, 200, name);
+  }
+});
+
+test('what all players read has only what the game can send', async () => {
+  const level = (await backend.call('SaveLevel_v6', levelOf(), anna)).result.level.objectId;
+  assert.equal((await backend.call('PostCommunityLevelScore_v8', {level, gamemode: 'Invented', levelScore: 5}, anna)).code, WRONG);
+  const objectId = (await backend.call('buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 4}, anna)).result.objectId;
+  const save = plotAssignments => backend.call('buildworld_saveState_v2', {objectId, revision: 1, dataBytes: 'AAAA', plotAssignments}, anna);
+  assert.equal((await save({plot: 'x'.repeat(1e6)})).code, WRONG);
+  assert.equal((await save({plot: 'Anna'})).result.ok, true);
+});
+
+test('many wins sent at once are one', async () => {
+  await Promise.all(Array.from({length: 10}, () => backend.call('PostEventWin_v2', {eventType: 'Tag'}, anna)));
+  assert.equal((await backend.call('GetEventChampions', {days: 1, limit: 1})).result.champions[0].Wins, 1);
+});
+
 test('passwords and codes are not guessed', async () => {
   const logIn = (emailOrUsername, password) => backend.call('LogInAsyncCaseInsensitive', {emailOrUsername, password});
   await backend.join('Ben');
