@@ -30,7 +30,7 @@ test('nobody makes classes, fields or records, and the settings stay open to all
   assert.ok(await backend.join('Even'));
 
   await backend.send('POST', 'classes/GameSettings', {Key: 'speed', Value: 'fast'}, 'master');
-  assert.equal((await backend.send('GET', 'classes/GameSettings')).results[0].Value, 'fast');
+  assert.equal((await backend.send('GET', 'classes/GameSettings')).results.find(one => one.Key === 'speed').Value, 'fast');
 });
 
 test('only plain texts are looked for', async () => {
