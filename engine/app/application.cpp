@@ -53,6 +53,7 @@ std::atomic<bool> quits = false;
 
 void BeginFrame() {
     state->watch->BeginFrame();
+    Unwatched::minimised = Window::IsMinimised();
     if (FolderHold::WasCalled()) Window::Raise();
     const Size size{Screen::Width(), Screen::Height()};
     if (std::exchange(state->picture, size) != size) Graphics::SetSize(size.width, size.height);

@@ -17,13 +17,14 @@ void EndFrame();                                  // tells renderers whether the
 void BlackenScreen(bool asIs);  // right before
 void CoverScreen();             // right after all of it was drawn over: only depths are left to clear
 
-// While nobody watches, the screen is painted only now and then, and for a capture. Its cameras cull and give their notices
+// While nobody watches a tour, the screen is painted only now and then, and for a capture. Its cameras cull and give their notices
 // as ever. Painting is nearly all that a tour costs on a machine without a graphics card.
 namespace Unwatched {
-inline bool on = false;
-inline int captures = 0;  // that wait for their frame
-bool SkipsScreen();       // asked by all that paint there
-bool HasSkipped();        // in this frame
+inline bool on = false;         // a tour without a window
+inline bool minimised = false;  // the window: then nothing is painted but for a capture
+inline int captures = 0;        // that wait for their frame
+bool SkipsScreen();             // asked by all that paint there
+bool HasSkipped();              // in this frame
 }  // namespace Unwatched
 
 }  // namespace engine

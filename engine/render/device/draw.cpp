@@ -261,14 +261,17 @@ void SetClip(const std::optional<RectInt>& clip) {
 
 void Clear(const std::optional<Vec4>& colour, bool depth, bool asIs) {
     if (!On()) return;
-    // Masks and conversion count for clearing too.
-    PassState plain = state.pass;
+    // Masks and conversion count for clearing too. A draw that is being prepared gets its own back: it may have asked for a
+    // texture that is made, and wiped, only now.
+    const PassState before = state.pass;
+    PassState plain = before;
     plain.writesDepth = true;
     plain.channels = 15;
     plain.asIs = asIs;
     Use(plain);
     if (colour) glClearColor(colour->x, colour->y, colour->z, colour->w);
     glClear((colour ? GL_COLOR_BUFFER_BIT : 0u) | (depth ? GL_DEPTH_BUFFER_BIT : 0u));
+    Use(before);
 }
 
 // ---- Draws
