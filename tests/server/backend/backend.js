@@ -45,7 +45,8 @@ class Backend {
 
   // The answer's body, with its status. `as`: a session, or "master".
   async send(method, route, body, as, more) {
-    const headers = {'X-Parse-Application-Id': this.id, 'X-Parse-Windows-Key': this.key, 'Content-Type': 'application/json', ...more};
+    const headers = {'X-Parse-Application-Id': this.id, 'X-Parse-Windows-Key': this.key, 'Content-Type': 'application/json',
+                     Connection: 'close', ...more};  // one that is kept may end while the next request is on its way
     if (as === 'master') headers['X-Parse-Master-Key'] = this.masterKey;
     else if (as) headers['X-Parse-Session-Token'] = as;
     const raw = typeof body === 'string' || body instanceof Uint8Array;

@@ -1,5 +1,6 @@
 // What strangers try, and what becomes of it. One backend serves all tests.
 const assert = require('node:assert/strict');
+const fs = require('node:fs');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
@@ -40,14 +41,16 @@ test('only plain texts are looked for', async () => {
   assert.equal((await query('\\Qspe\\E')).status, 200);
 });
 
-// Of another player, in milliseconds, while this goes on.
-async function longestWaitUntil(done) {
+// How long another player's answer keeps the server busy at most while this goes on: milliseconds of its main thread alone, since
+// a busy machine makes all wait.
+async function longestWorkUntil(done) {
+  const worked = () => Number(fs.readFileSync(`/proc/${backend.process.pid}/schedstat`, 'utf8').split(' ')[0]) / 1e6;
   let isDone = false, longest = 0;
   done.finally(() => { isDone = true; });
   while (!isDone) {
-    const began = Date.now();
-    await backend.call('GetOnlineCounts_v2').catch(() => {});  // it may have got the connection of a flood that was cut off
-    longest = Math.max(longest, Date.now() - began);
+    const before = worked();
+    await backend.call('GetOnlineCounts_v2');
+    longest = Math.max(longest, worked() - before);
   }
   return longest;
 }
@@ -58,7 +61,7 @@ test('large bodies are for accounts that save levels', async () => {
   for (const [name, session, body] of [['GetGameConfig_v2', anna, flood], ['SaveLevel_v6', undefined, flood], ['SaveLevel_v6', 'r:guessed', flood],
     ['SaveLevel_v6', anna, flood], ['SaveLevel_v6', anna, deep], ['SaveLevel_v6', anna, quotes], ['SaveLevel_v6', anna, blanks], ['GetGameConfig_v2', undefined, deep.subarray(0, 2e5)]]) {
     const flooding = backend.call(name, body, session).catch(() => ({status: 0}));
-    assert.ok(await longestWaitUntil(flooding) < 3000, `${name} ${body.subarray(0, 8)}`);
+    assert.ok(await longestWorkUntil(flooding) < 3000, `${name} ${body.subarray(0, 8)}`);
     assert.notEqual((await flooding).status, 200);
   }
   const saved = await backend.call('SaveLevel_v6', levelOf({levelDataBytes: bytes(5 << 20)}), anna);
