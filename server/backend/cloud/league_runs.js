@@ -123,7 +123,7 @@ function judge(runs, {user, event, mode, score, id}) {
 }
 
 async function newRun(request, league, id) {
-  const {user} = request, mode = text(request, 'gamemode'), score = whole(request, 'levelScore'), {start} = rotationAt(league);
+  const {user} = request, mode = boardOf(text(request, 'gamemode')), score = whole(request, 'levelScore'), {start} = rotationAt(league);
   if (Number.isFinite(request.params.rotationStart) && request.params.rotationStart !== start) wrong('The season of this run is over.');
   const progress = await progressNow(user, league), asked = await askedEvent(request, league, progress, 'level');
   if (request.params.forfeited === true || (isTimed(mode) && score === 0))

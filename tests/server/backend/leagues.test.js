@@ -43,7 +43,8 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(await run(ben, 0, 900, {runId: 'a'.repeat(32)}), again, 'sent again, it is the same run');
   assert.equal((await run(cleo, 1, 20_000)).stageRank, 1);
   assert.equal((await run(ben, 1, 0, {forfeited: true})).currentLevelIndex, 1);
-  assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[1], levelIndex: 1, levelScore: 5, gamemode: 'Drag'}), 142);
+  for (const gamemode of ['Drag', 'DRAGRACE', 'dRAG'])  // all mean the same event
+    assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[1], levelIndex: 1, levelScore: 5, gamemode}), 142, gamemode);
 
   const standings = await call(ben, 'GetLevelGroupStandings', {levelGroupId});
   assert.deepEqual(standings.leaderboard.map(row => [row.user.username, row.Points]), [['Cleo', 19], ['Ben', 10]]);
