@@ -7,7 +7,8 @@ const {anyWorld, guestOf, roleIn, writes, lives, describe, settings} = require('
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Whoever finds his session gone says so earlier
 const GONE_AFTER = 100_000;   // two missed announcements of a player
-const SURELY_DEAD = 12_000;   // a session that a player cannot find, after the last sign of life
+const SURELY_DEAD = 15_000;   // a session that a player cannot find, after the last sign of life
+const SUCCEEDED_AFTER = 21_000;  // a host by another player in his session: one lost sign of life must not be enough
 const RETRY = 1500;
 
 // ---- Hosts
@@ -45,7 +46,7 @@ define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), asy
   takeUp(request, world, key);
   const claim = claimOf(world);
   if (!claim || (key && key !== claim.key)) return {ok: false};
-  if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SURELY_DEAD)) return {ok: false};
+  if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
   Object.assign(claim, {host: request.user.id, region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
   return {ok: true};
 });

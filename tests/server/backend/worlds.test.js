@@ -106,6 +106,20 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   assert.equal(await standing(), 'kept');
 });
 
+test('a late sign of life costs no host his world', async () => {
+  const [host, guest] = await Promise.all(['Paula', 'Quentin'].map(name => backend.join(name)));
+  const {objectId} = await call(host, 'buildworld_create_v3', {name: 'Hill', maxPlayers: 8}), asked = {objectId, networkVersion: '1'};
+  const ready = as => call(as, 'buildworld_markSessionReady_v2', {...asked, region: 'eu'});
+  await call(host, 'buildworld_acquireSession_v2', asked);
+  await ready(host);
+  await call(guest, 'buildworld_announce_v2', {worldId: objectId, fusionId: 2});
+  await backend.setClock(backend.now() + 13_000);
+  assert.equal((await call(guest, 'buildworld_acquireSession_v2', {...asked, roomGone: true})).role, 'join');
+  assert.equal((await ready(guest)).ok, false);
+  await backend.setClock(backend.now() + 9_000);
+  assert.equal((await ready(guest)).ok, true, 'he is gone');
+});
+
 test('who is banned stays out by each door, and passwords are not guessed', async () => {
   const [owner, eve, guest] = await Promise.all(['Oscar', 'Evelyn', 'Gina'].map(name => backend.join(name)));
   const {objectId} = (await backend.call('buildworld_create_v3', {name: 'Den', maxPlayers: 8, password: 'sesame'}, owner)).result, worldId = objectId;
