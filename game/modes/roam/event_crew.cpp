@@ -12,6 +12,7 @@
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/roam/freeroam_events.h"
+#include "game/modes/roam/start_places.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -190,10 +191,10 @@ void FreeroamEvents::SpawnNextBot() {
     while (free < kParticipants && !netParticipants_[free].IsEmpty()) free++;
     if (free == kParticipants) return QueueDespawn(bot.Network());  // somebody has joined meanwhile
     bot.username = kBotNames[(std::size_t(netPhaseStartTick_) + std::size_t(place)) % std::size(kBotNames)];
-    const Vec3 start = mode_ ? mode_->GetStartPosition(*this, place, botPlaceCount_) : EventCenter();
+    const auto [start, heading] =
+        mode_ ? StartPlaceOf(*mode_, *this, place, botPlaceCount_) : StartPlace{EventCenter(), Quat()};
     const auto trucks = Database::Trucks(1, false, nullptr);
-    bot.SpawnTruck(start + Vec3::Up() * kLift, mode_ ? mode_->GetStartRotation(*this, place, botPlaceCount_) : Quat(),
-                   trucks.empty() ? nullptr : trucks.front());
+    bot.SpawnTruck(start + Vec3::Up() * kLift, heading, trucks.empty() ? nullptr : trucks.front());
     netParticipants_.Set(free, {.entity = bot.entityId, .flags = Flag::Joined | Flag::Bot});
     pilots_[std::size_t(free)] = {};
 }

@@ -15,6 +15,7 @@
 #include "game/levels/objects/course/event_beacon.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_events.h"
+#include "game/modes/roam/start_places.h"
 #include "game/modes/roam/stat_window_mode.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -356,15 +357,16 @@ void FreeroamEvents::TeleportToStart() {
         for (int place = 0, slot = 0; slot < kParticipants; slot++) {
             const EventParticipant one = netParticipants_[slot];
             if (one.IsEmpty() || !one.Has(Flag::Joined)) continue;
-            if (one.IsBot() && mode_)
-                MoveTruck(one, mode_->GetStartPosition(*this, place, count) + Vec3::Up() * kLift,
-                          mode_->GetStartRotation(*this, place, count));
+            if (one.IsBot() && mode_) {
+                const auto [where, heading] = StartPlaceOf(*mode_, *this, place, count);
+                MoveTruck(one, where + Vec3::Up() * kLift, heading);
+            }
             place++;
         }
     NetworkTruck* const truck = NetworkTruck::local.Get();
     if (!LocalIsParticipant() || !mode_ || !truck) return;
-    truck->MoveViaController(mode_->GetStartPosition(*this, index, count) + Vec3::Up() * kLift,
-                             mode_->GetStartRotation(*this, index, count), false, false);
+    const auto [where, heading] = StartPlaceOf(*mode_, *this, index, count);
+    truck->MoveViaController(where + Vec3::Up() * kLift, heading, false, false);
     if (auto* const stats = dynamic_cast<StatWindowMode*>(mode_.get()))
         stats->ResetLocalRunningMax(*truck->carController->trickController);
     held_ = true;

@@ -8,6 +8,7 @@
 //     roam score 1234         what the host has in the event that is on
 //     roam view 30 14 28      shows the event's place from 30 degrees, 14 m above and 28 m away, until `follow truck`
 //     autopilot on            plays for the player: drives up to events, and does there what a bot would do
+//     autopilot keys          the same by real keys, or with "pad" by a controller: the event's button, too
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -30,6 +31,7 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/qa/multiplayer/roam_events.h"
+#include "game/qa/multiplayer/roam_hands.h"
 
 using namespace engine;
 
@@ -141,7 +143,7 @@ Task<> ViewEvent(Words words) {
 
 std::optional<Subscription> playing;
 
-void Play(BotPilot& pilot) {
+void Play(BotPilot& pilot, RoamHands* hands) {
     TruckRoot* const truck = NetworkTruck::LocalCarController();
     if (!FreeroamEvents::current || !FreeroamEvents::current->Network() || !truck || !truck->isInit) return;
     FreeroamEvents& events = *FreeroamEvents::current;
@@ -154,6 +156,7 @@ void Play(BotPilot& pilot) {
         pedals = pilot.Drive(*truck, plays ? mode->GetBotTarget(events, *self) : BotTarget(events.EventCenter()).Stopping(),
                              Time::Delta());
     else pedals = BotPilot::Halt(*truck);
+    if (hands) return hands->Do(pedals, plays, Time::Delta());
     if (pedals.rescue) truck->Respawn(true);
     truck->scriptInput = {
         .throttle = pedals.throttle, .brake = pedals.brake ? 1.f : 0.f, .steer = pedals.steering, .rearSteer = {}};
@@ -163,7 +166,9 @@ void Play(BotPilot& pilot) {
 Task<> Autopilot(Words words) {
     playing.reset();
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) truck->scriptInput = {};
-    if (words.at(0) == "on") playing = Loop::Add(Stage::Physics, -1000, [pilot = BotPilot()]() mutable { Play(pilot); });
+    if (words.at(0) == "off") co_return;
+    const auto hands = words[0] == "on" ? nullptr : std::make_shared<RoamHands>(words[0] == "pad");
+    playing = Loop::Add(Stage::Physics, -1000, [pilot = BotPilot(), hands]() mutable { Play(pilot, hands.get()); });
     co_return;
 }
 

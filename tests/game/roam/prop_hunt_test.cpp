@@ -34,12 +34,15 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     Start(5);
     ASSERT_EQ(hunters.size(), 2u);
     const int hunter = hunters[0], first = hiders[0], second = hiders[1];
+    EXPECT_TRUE(mode.IsConcealed(*this, At(first)));  // no compass and no map gives a hider away
+    EXPECT_FALSE(mode.IsConcealed(*this, At(hunter)));
     trucks[hunter].position = trucks[first].position;
     Play(mode, 9.8);  // eyes shut
     EXPECT_EQ(At(hunter).score, 0);
     Play(mode, 0.3);
     EXPECT_EQ(At(hunter).score, 100);
     EXPECT_EQ(Mode::SideOf(At(first)), Side::Found);
+    EXPECT_FALSE(mode.IsConcealed(*this, At(first)));
 
     trucks[hunter].position = PlaceOf(3);
     Play(mode, 0.1);

@@ -1,6 +1,7 @@
 #include "game/modes/roam/events/checkpoint_race.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -70,13 +71,23 @@ void Mode::LayRouteCourse(Context& ctx) {
     ctx.SetModeData(kLaps, !isLoop ? 0 : std::max(std::min({kMostSteps / gates, laps, 3}), 1));
 }
 
-// Six gates, in turn far out and near, at a random angle.
+static constexpr float kBehind = 12;  // metres from the first gate to the trucks that start
+
+// How far trucks can stand back from a gate, before a wall or a bank.
+static float RoomBehind(Vec3 gate, Vec3 next) {
+    const Vec3 back = EventModeBase::Flat(gate - next);
+    if (Length(back) < 0.1f) return 0;
+    return EventModeBase::DistXZ(gate, Ground::SnapToOpenGround(gate + Normalise(back) * kBehind, gate));
+}
+
+// Six gates, in turn far out and near, at a random angle. The race begins at the one with most room for all trucks.
 void Mode::LayLoopCourse(Context& ctx) {
     constexpr int kLoopGates = 6, kTries = 8;
     constexpr float kPi2 = 2 * std::numbers::pi_v<float>;
     const Vec3 centre = ctx.StartAnchor();
     const float radius = std::max(ctx.EventRadius() * 1.6f, 45.f), first = Random::Shared().Range(0.f, kPi2);
     ctx.SetEventArea(centre, radius + kReach);
+    std::array<Vec3, kLoopGates> gates;
     for (int i = 0; i < kLoopGates; i++) {
         const float angle = first + float(i) * kPi2 / kLoopGates, distance = i % 2 ? 0.6f * radius : radius;
         const Vec3 wanted = centre + Vec3{std::cos(angle), 0, std::sin(angle)} * distance;
@@ -85,15 +96,21 @@ void Mode::LayLoopCourse(Context& ctx) {
         for (int tried = 0; !isOpen && tried < kTries; tried++)
             if (const Vec3 other = ctx.PickRandomGroundPoint(radius); !gate || DistXZ(other, wanted) < DistXZ(*gate, wanted))
                 gate = other;
-        ctx.SetModePoint(i, *gate);
+        gates[std::size_t(i)] = *gate;
     }
+    std::size_t start = 0;
+    float most = 0;
+    for (std::size_t i = 0; i < gates.size(); i++)
+        if (const float room = RoomBehind(gates[i], gates[(i + 1) % gates.size()]); room > most) most = room, start = i;
+    std::ranges::rotate(gates, gates.begin() + std::ptrdiff_t(start));
+    for (int i = 0; i < kLoopGates; i++) ctx.SetModePoint(i, gates[std::size_t(i)]);
     ctx.SetModeData(kGates, kLoopGates);
     ctx.SetModeData(kLaps, 3);
 }
 
 // They stand on an arc around gate 1, behind gate 0.
 Vec3 Mode::GetStartPosition(const Context& ctx, int joinIndex, int joinCount) const {
-    constexpr float kBehind = 12, kApart = 6;
+    constexpr float kApart = 6;
     if (GateCount(ctx) < 2) return EventModeBase::GetStartPosition(ctx, joinIndex, joinCount);
     const Vec3 start = GatePos(ctx, 0), next = GatePos(ctx, 1), back{start.x - next.x, 0, start.z - next.z};
     const float radius = DistXZ(start, next) + kBehind;

@@ -1,0 +1,44 @@
+#include "game/qa/multiplayer/roam_hands.h"
+
+#include <cmath>
+
+#include "engine/input/device.h"
+
+using namespace engine;
+
+namespace game {
+
+RoamHands::RoamHands(bool controller) {
+    if (controller) pad_ = Pad::Add("DriverPad");
+    else keyboard_ = Keyboard::Add("DriverKeyboard");
+}
+
+RoamHands::~RoamHands() {
+    if (pad_) pad_->Remove();
+    if (keyboard_) keyboard_->Remove();
+}
+
+void RoamHands::Do(const BotPilot::Pedals& pedals, bool inEvent, float seconds) {
+    constexpr float kActsEvery = 1.5f, kPressed = 0.15f;
+    sinceAction_ = sinceAction_ > kActsEvery ? 0 : sinceAction_ + seconds;
+    const bool acts = inEvent && sinceAction_ < kPressed;
+    if (pad_) {
+        PadState state;
+        state.axes[int(PadAxis::LeftX)] = pedals.steering;
+        state.axes[int(PadAxis::RightTrigger)] = pedals.brake ? 0 : pedals.throttle;
+        state.axes[int(PadAxis::LeftTrigger)] = pedals.brake ? 1 : 0;
+        if (acts) state.buttons.push_back(Key::PadA);
+        if (pedals.rescue) state.buttons.push_back(Key::PadX);
+        return pad_->Queue(state);
+    }
+    constexpr float kTurns = 0.25f, kGoes = 0.3f;  // a key knows no less than all
+    List<Key> down;
+    if (pedals.brake) down.push_back(Key::S);
+    else if (pedals.throttle > kGoes) down.push_back(Key::W);
+    if (std::abs(pedals.steering) > kTurns) down.push_back(pedals.steering < 0 ? Key::A : Key::D);
+    if (acts) down.push_back(Key::Space);
+    if (pedals.rescue) down.push_back(Key::R);
+    keyboard_->Queue(down);
+}
+
+}  // namespace game
