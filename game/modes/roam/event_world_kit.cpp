@@ -166,23 +166,23 @@ static float SteadyScale(Vec3 place) {
     return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kNear, kFar) : kNear;
 }
 
-// What is right before the camera would cover all else.
+// What is right before the camera would cover all else. High above it, depth counts and not distance: it is drawn lower.
 static float NearScale(Vec3 place) {
     constexpr float kFullFrom = 14, kLeast = 0.15f;
     const Camera* const camera = Camera::Main();
-    return camera ? std::clamp(Distance(place, camera->GetTransform().Position()) / kFullFrom, kLeast, 1.f) : 1;
+    return camera ? std::clamp(camera->ToView(place).z / kFullFrom, kLeast, 1.f) : 1;
 }
 
 // How far something must be drawn below its place, or the displays at the top and on both sides would cover it, or the
-// picture's edge.
+// picture's edge. What one is about to drive under may leave the picture.
 static float BelowDisplays(Vec3 place) {
-    constexpr float kMiddle = 0.74f, kSides = 0.5f, kFurthest = 60;  // of the picture's height; metres
+    constexpr float kMiddle = 0.74f, kSides = 0.5f, kNearest = 5, kFurthest = 60;  // of the picture's height; metres
     constexpr float kFree = 0.14f, kSlope = 0.12f;  // of its width, from the middle: without panels; from there to them
     const Camera* const camera = Camera::Main();
     if (!camera) return 0;
     const Vec3 at = camera->ToView(place);
     const float highest = Lerp(kMiddle, kSides, Clamp01((std::abs(at.x - 0.5f) - kFree) / kSlope));
-    if (at.z <= 0 || at.z > kFurthest || at.y < highest || at.x < 0 || at.x > 1) return 0;
+    if (at.z < kNearest || at.z > kFurthest || at.y < highest || at.x < 0 || at.x > 1) return 0;
     return (at.y - highest) * 2 * std::tan(camera->FieldOfView() * kRadians / 2) * at.z;
 }
 

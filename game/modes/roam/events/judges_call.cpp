@@ -317,8 +317,7 @@ private:
 
     // It turns to whoever looks.
     void ShowBoard() {
-        const bool live = Ctx().Phase() == Phase::Countdown || Ctx().IsActive();
-        const int call = live ? Mode::CurrentCall(Ctx()) : -1;
+        const int call = Ctx().IsActive() ? Mode::CurrentCall(Ctx()) : -1;  // before GO, "GET READY" stands there
         const Camera* const camera = Camera::Main();
         board_->SetActive(call >= 0);
         sign_->SetVisible(call >= 0);
