@@ -8,7 +8,7 @@ const files = require('../files');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
-const MOST_AT_ONCE = 3, MOST_A_DAY = 100, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
+const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
