@@ -7,6 +7,7 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/home_server.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
 #include "game/shell/playtime_tracker.h"
@@ -59,6 +60,7 @@ Task<> GameModeMachine::StartGame() {
 Task<> GameModeMachine::StartServices() {
     try {
         loggedIn_ = ParseAccountAPI::OnLogin.Add(&SyncAnalyticsUserId);
+        co_await HomeServer::Find();
         co_await ParseUtil::InitializeParse();
         SyncAnalyticsUserId();
     } catch (...) {

@@ -53,6 +53,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
     silent: true,  // its log would hold passwords and tokens
   });
   await server.start();
+  app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
   app.get('/assets/:file', assets.serve);
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));

@@ -131,6 +131,9 @@ bool Referee::Do(Player& player, const std::string& step) {
     } else if (step.starts_with("crash")) {
         kill(player.process, SIGKILL);
         player.post.reset();
+    } else if (step.starts_with("close window")) {  // he says goodbye, and ends by himself
+        kill(player.process, SIGTERM);
+        player.closing = true;
     } else if (step.starts_with("cut line")) {  // as when his address changes
         for (auto& [number, line] : player.lines) line.cut = true;
     } else {
@@ -191,6 +194,10 @@ void Referee::Frame() {
 
 void Referee::Listen(Player& player) {
     auto notes = player.post->Receive();
+    if (!notes && player.closing) {
+        for (auto& [number, line] : player.lines) line.left = true;
+        return player.post.reset();
+    }
     if (!notes) throw Error(fmt::format("The game of player {} has ended, see his log", player.number));
     for (Note& note : *notes) Take(player, note);
 }

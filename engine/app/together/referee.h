@@ -40,8 +40,9 @@ private:
         std::map<int, End> lines = {};
         std::string step = {};  // to begin with the next frame
         bool busy = false;
-        int seen = 0;   // his last frame
-        int wakes = 0;  // until then he gets none
+        bool closing = false;  // his window: his game may end now
+        int seen = 0;          // his last frame
+        int wakes = 0;         // until then he gets none
         Bytes truth = {};
         std::size_t up = 0, down = 0;  // bytes of his packets since `countedFrom_`
         double busySeconds = 0;        // of a core, until then

@@ -49,6 +49,7 @@ Seat::Seat(int socket) : post_(socket) {
 }
 
 Seat::~Seat() {
+    post_.Send(notes_);  // its last words
     Line::standIn = {};
     current = nullptr;
 }

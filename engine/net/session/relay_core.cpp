@@ -115,10 +115,15 @@ struct RelayCore::Impl {
 
     void Seat(int peer, Guest& guest) {
         const Wish& wish = guest.wish;
+        const auto wasSentAway = [&](const Hosted& session) {
+            const auto kicked = session.kicked.find(guest.identity.account);
+            return kicked != session.kicked.end() && clock < kicked->second;
+        };
         const auto isMeant = [&](const Hosted& session) {
             const Room& room = session.room;
-            return wish.name.empty() ? !room.Refusal() && !room.AllAbsent() && Matches(room.info, wish.properties)
-                                     : room.info.name == wish.name;
+            return wish.name.empty()
+                       ? !room.Refusal() && !room.AllAbsent() && !wasSentAway(session) && Matches(room.info, wish.properties)
+                       : room.info.name == wish.name;
         };
         const auto found = std::ranges::find_if(
             sessions, [&](const Hosted& session) { return session.gameVersion == guest.gameVersion && isMeant(session); });
@@ -127,11 +132,10 @@ struct RelayCore::Impl {
             const bool isOfOthers = !wish.name.empty() && std::ranges::any_of(sessions, isMeant);
             return Dismiss(guest, isOfOthers ? EndReason::IncompatibleConfiguration : EndReason::NotFound);
         }
-        if (const auto kicked = found->kicked.find(guest.identity.account);
-            kicked != found->kicked.end() && clock < kicked->second)
-            return Dismiss(guest, EndReason::RemovedByService);
+        if (wasSentAway(*found)) return Dismiss(guest, EndReason::RemovedByService);
         if (!wish.key.empty() && found->keys.contains(wish.key)) return SeatAgain(guest, *found);
         if (const auto refusal = found->room.Refusal()) return Dismiss(guest, *refusal);
+        if (found->room.AllAbsent()) return Dismiss(guest, EndReason::NotFound);  // nobody would open
         guest.state = Knocking;
         guest.at = &*found;
         guest.deadline = clock + kVerdictSeconds;

@@ -64,8 +64,8 @@ Task<Response<std::vector<Row>>> FetchLiveryRestoreRowsAsync() {
     std::vector<Row> rows;
     std::set<std::string> cursors;
     for (std::string cursor; cursors.insert(cursor).second;) {
-        const auto answer =
-            co_await ParseUtil::CallWithin<Parse::Map>(30, "RestoreLiveryTrucks_v2", {{"afterObjectId", cursor}});
+        const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(
+            30, "RestoreLiveryTrucks_v2", {{"afterObjectId", cursor}}, {}, CloudFuncOptions::NoRetry);
         if (!answer.Success()) co_return answer.Typeless();
         const Parse::Data& list = answer.Value()["rows"];
         if (list.GetKind() != Parse::Data::Kind::List) co_return Error("The server's answer has no rows");

@@ -18,7 +18,8 @@ namespace {
 constexpr double kFrameShare = 0.016;  // seconds
 constexpr int kAtOnce = 300;           // objects
 
-std::unordered_set<ObjectId> baseContent;
+std::unordered_set<TreeId> levelNumbers;
+std::unordered_set<ObjectId> baseContent;  // what else stands there: a mode's own things, other ones on each machine
 std::unordered_map<std::string, Vec3> basePositions;
 
 struct Looks {
@@ -123,15 +124,26 @@ Task<> Load(SavedEntityCollection some) {
 
 }  // namespace
 
-void MarkLoadedAsBaseContent() {
+void NumberLevel(SavedEntityCollection& level) {
+    level.runtimeIdentifiers = NumbersOfLevel(level);
+    levelNumbers = {level.runtimeIdentifiers.begin(), level.runtimeIdentifiers.end()};
+}
+
+WorldTrees MarkLoadedAsBaseContent() {
     baseContent.clear(), basePositions.clear(), shown.clear(), arriving.clear(), putOff.clear(), passedOver.clear();
     ObjectIdentification::BeginSharing();
     for (const RuntimeEntityBase* entity : SerializationHelper::FindAllEntities()) {
         const std::string known = PredefinedIdOf(*entity);
-        if (known.empty()) baseContent.insert(ObjectIdentification::GetIdentifier(entity->GetObject()));
-        else basePositions.try_emplace(known, entity->GetTransform().Position());
+        const ObjectId id = ObjectIdentification::GetIdentifier(entity->GetObject());
+        if (!known.empty()) basePositions.try_emplace(known, entity->GetTransform().Position());
+        else if (!levelNumbers.contains(TreeId(id))) baseContent.insert(id);
     }
-    for (const WorldTree& tree : Capture()) shown[tree.id] = LooksOf(tree);
+    WorldTrees level;
+    for (WorldTree& tree : Capture()) {
+        shown[tree.id] = LooksOf(tree);
+        if (levelNumbers.contains(tree.id)) level.push_back(std::move(tree));
+    }
+    return level;
 }
 
 static std::set<TreeId> Missing(const std::vector<TreeId>& all, const std::vector<TreeId>& in) {

@@ -6,14 +6,15 @@
 #include "game/editor/scopes/world_record.h"
 
 // The scene as players build it in a world: what differs from it goes out, what comes in takes its place there. What the
-// world's level brought along is no part of that; objects of the editor's scene are, once somebody changes them.
+// world's level and the editor's scene brought along is part of that once somebody changes it.
 namespace game::BuildSceneScopes {
 
 // The player is at it: what looks otherwise than it was last sent or received is his change. While he drives, it is what trucks
 // have knocked about, and nobody else's business.
 inline bool isBuilding = false;
 
-void MarkLoadedAsBaseContent();  // before anything of the world is shown
+void NumberLevel(SavedEntityCollection&);  // before it is loaded, with its numbers
+WorldTrees MarkLoadedAsBaseContent();      // before anything of the world is shown. Gives what came with the level
 
 // Since the last call, by this player. What was deleted has no objects.
 WorldTrees TakeLocalChanges();

@@ -60,6 +60,14 @@ void WorldRecord::Put(WorldTree tree) {
     arranged_ = false;
 }
 
+void WorldRecord::Begin(WorldTrees level) {
+    for (WorldTree& tree : level) {
+        tree.edit = 0;
+        level_[tree.id] = tree;
+        if (!Find(tree.id)) Put(std::move(tree));
+    }
+}
+
 bool WorldRecord::Apply(WorldTree tree) {
     lastEdit_ = std::max(lastEdit_, tree.edit);
     if (const WorldTree* const known = Find(tree.id); known && known->edit >= tree.edit) return false;
@@ -132,7 +140,7 @@ void WorldRecord::Arrange() const {
         if (marking.contains(id)) continue;
         for (const PlotArea& plot : plots_) {
             if (!plot.Contains(tree.Position())) continue;
-            const int more = tree.objects->EntityCount();
+            const int more = IsAsInLevel(tree) ? 0 : tree.objects->EntityCount();
             if (counts[plot.id] + more > plot.maxObjects) continue;
             counts[plot.id] += more;
             scope = plot.id;
@@ -195,7 +203,7 @@ bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed,
             if (tree.objects && plot.Contains(tree.Position())) add(tree);
         }
         for (const auto& [id, scope] : scopes_)
-            if (scope == plot.id && !changing.contains(id)) add(trees_.at(id));
+            if (scope == plot.id && !changing.contains(id) && !IsAsInLevel(trees_.at(id))) add(trees_.at(id));
         if (std::ssize(there) <= plot.maxObjects) return true;
     }
     return false;
@@ -255,8 +263,12 @@ WorldTrees WorldRecord::Read(const Files& files) {
     }
     for (const auto& [id, stored] : before) {
         const WorldTree& known = trees_.at(id);
-        if (!damaged.empty() || now.contains(id) || !known.objects || known.edit != stored.edit) continue;
-        Put({.id = id, .edit = NextEdit()});
+        const auto original = level_.find(id);
+        const bool isGone = !known.objects && original == level_.end();
+        if (!damaged.empty() || now.contains(id) || isGone || known.edit != stored.edit) continue;
+        WorldTree before = original == level_.end() ? WorldTree{.id = id} : original->second;
+        before.edit = NextEdit();
+        Put(std::move(before));
         learned.push_back(known);
     }
     for (WorldTree& tree : PartTwins()) learned.push_back(std::move(tree));
@@ -289,15 +301,24 @@ std::set<TreeId> WorldRecord::Leaving(const std::string& scope) const {
     return leaving;
 }
 
+// What must say so in this file, since an older state of it lies elsewhere: in another file, or in the level.
+std::set<TreeId> WorldRecord::Deleted(const std::string& scope) const {
+    std::set<TreeId> deleted;
+    if (const auto file = files_.find(scope); file != files_.end())
+        for (const auto& [id, stored] : file->second)
+            if (!trees_.at(id).objects && IsElsewhere(id, scope)) deleted.insert(id);
+    for (const auto& [id, original] : level_)
+        if (scope == kFrame && !trees_.at(id).objects) deleted.insert(id);
+    return deleted;
+}
+
 WorldTrees WorldRecord::ToStore(const std::string& scope) const {
     Arrange();
     WorldTrees trees;
     for (const auto& [id, in] : scopes_)
-        if (in == scope) trees.push_back(trees_.at(id));
+        if (in == scope && !IsAsInLevel(trees_.at(id))) trees.push_back(trees_.at(id));
     for (const TreeId id : Leaving(scope)) trees.push_back(trees_.at(id));
-    if (const auto file = files_.find(scope); file != files_.end())
-        for (const auto& [id, stored] : file->second)
-            if (!trees_.at(id).objects && IsElsewhere(id, scope)) trees.push_back(trees_.at(id));
+    for (const TreeId id : Deleted(scope)) trees.push_back(trees_.at(id));
     return trees;
 }
 
@@ -307,10 +328,12 @@ std::set<std::string> WorldRecord::Unsaved() const {
     for (const auto& [scope, file] : files_) {
         File& here = wanted[scope];
         for (const TreeId id : Leaving(scope)) here[id] = file.contains(id) ? file.at(id) : Stored{trees_.at(id).edit, true};
-        for (const auto& [id, stored] : file)
-            if (!trees_.at(id).objects && IsElsewhere(id, scope)) here[id] = {trees_.at(id).edit, false};
+        for (const TreeId id : Deleted(scope)) here[id] = {trees_.at(id).edit, false};
     }
-    for (const auto& [id, scope] : scopes_) wanted[scope][id] = {trees_.at(id).edit, true};
+    const std::string frame(kFrame);
+    for (const TreeId id : Deleted(frame)) wanted[frame][id] = {trees_.at(id).edit, false};
+    for (const auto& [id, scope] : scopes_)
+        if (!IsAsInLevel(trees_.at(id))) wanted[scope][id] = {trees_.at(id).edit, true};
     std::set<std::string> unsaved;
     for (const auto& [scope, trees] : wanted) {
         const auto file = files_.find(scope);

@@ -34,6 +34,8 @@ public:
     TreeId TreeOf(TreeId object) const;                                  // 0: it is gone, or nobody ever built it
     const std::vector<PlotArea>& Plots() const;                          // by id
 
+    void Begin(WorldTrees level);  // what the world was made from. It is in no file; what players change of it, is
+    bool IsAsInLevel(const WorldTree& tree) const { return !tree.edit && level_.contains(tree.id); }
     bool Apply(WorldTree);  // false: what is here is as new
 
     // Takes in what one player has changed, as the newest. An object stands in one place only: where it was put last. Who moves
@@ -69,8 +71,9 @@ private:
     void Arrange() const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
     std::set<TreeId> Leaving(const std::string& scope) const;
+    std::set<TreeId> Deleted(const std::string& scope) const;
 
-    std::map<TreeId, WorldTree> trees_;
+    std::map<TreeId, WorldTree> trees_, level_;
     std::map<TreeId, TreeId> treeOf_;  // of each object; 0: it is gone
     std::map<std::string, File> files_;
     std::map<std::string, std::set<TreeId>> objectsIn_;  // each file

@@ -1,6 +1,7 @@
 #include "game/editor/scopes/world_tree.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/types/codec.h"
 
@@ -60,6 +61,19 @@ static TreeId NumberOf(const SavedEntity& entity, ObjectId runtime) {
     if (const auto* link = dynamic_cast<const DeletionLinkRestorationData*>(entity.data.get()))
         return NumberOfDeleted(link->existingObjectId);
     return TreeId(runtime);
+}
+
+std::vector<ObjectId> NumbersOfLevel(const SavedEntityCollection& level) {
+    std::vector<ObjectId> numbers;
+    std::map<ObjectId, int> twins;
+    for (const SavedEntity& entity : level.entities) {
+        SavedEntityCollection alone;
+        alone.entities.push_back(entity);
+        alone.entities.front().parentIndex = -1;
+        const auto looks = ObjectId(Hash(AsText(ToBinary(alone))));
+        numbers.push_back(ObjectId(Hash(std::to_string(twins[looks]++), looks)) & ~(ObjectId(1) << 63));
+    }
+    return numbers;
 }
 
 // ---- Trees

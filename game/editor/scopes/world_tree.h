@@ -38,6 +38,10 @@ SceneEditData Pack(const WorldTrees&);
 WorldTrees Unpack(const SceneEditData&);  // throws FormatError
 WorldTrees Split(const SavedEntityCollection&);
 
+// For the objects of the level that a world was made from: alike on every machine, and other ones for what a later version of the
+// level changes.
+std::vector<ObjectId> NumbersOfLevel(const SavedEntityCollection&);
+
 // What is left when some of its objects are gone. What hung on one of them stands by itself then, where it was; a group that
 // has lost its last member goes, too.
 WorldTrees Without(const WorldTree&, const std::set<TreeId>& gone);

@@ -7,6 +7,7 @@
 #include "engine/types/codec.h"
 #include "game/data/store/database.h"
 #include "game/editor/play_mode.h"
+#include "game/editor/scopes/scene_scopes.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
@@ -80,7 +81,8 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
 Task<> GameModeCommunityPlay::PlaceLevel(Bytes bytes) {
     SceneEditData level = co_await DeserializeLevel(std::move(bytes));
     co_await At(Stage::End);
-    co_await std::move(level.sceneEntityData).LoadEntitiesToScene();
+    BuildSceneScopes::NumberLevel(level.sceneEntityData);
+    co_await std::move(level.sceneEntityData).LoadEntitiesToScene(true);
     Quality::AssignSceneryLayers();
     Physics::Sync();
 }

@@ -115,6 +115,8 @@ void Runner::OnUpdate() {
     if (!introduction_ && (!run_ || run_->CurrentPhase() == Run::Phase::Over)) WatchSomebody();
 }
 
+static void HearOnly(NetworkId driver) { FusionUtility::instance->InitializeSelectiveTruckEngines({&driver, 1}); }
+
 // ---- One's own run
 
 void Runner::BeginTurn() {
@@ -134,6 +136,7 @@ void Runner::BeginTurn() {
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    HearOnly(NetworkPlayer::local->entityId);
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
         tricks && !netSeats_[seat].score) {  // what a turn that he had lost has left
@@ -244,7 +247,10 @@ bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
 
 // Whoever drives, and of several the first; until he is done, or the player goes on to the next one.
 void Runner::WatchSomebody() {
-    if (!spectator_) spectator_ = &MatchSpectator::Begin(!run_, [this] { swaps_ = true; });
+    if (!spectator_) {
+        spectator_ = &MatchSpectator::Begin(!run_, [this] { swaps_ = true; });
+        if (SeatOf(Network()->Session().Local()) < 0) spectator_->ShowNote(MatchSpectator::NextMatch());
+    }
     int first = -1, watched = -1, after = -1, drivers = 0;
     for (int i = 0; i < SeatCount(); i++) {
         const FreestyleSeat seat = netSeats_[i];
@@ -260,6 +266,7 @@ void Runner::WatchSomebody() {
     if (watched >= 0 && !swaps) return;
     const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
+    HearOnly(TruckOf(next.player)->ownerEntityId);
     spectator_->ShowNextDriver(NextDriver());
     board_->ShowNote(next.name.Text());
 }
@@ -306,8 +313,17 @@ void Runner::ShowClocks() {
 std::vector<int> Runner::Ranked() const {
     std::vector<int> seats(SeatCount());
     std::iota(seats.begin(), seats.end(), 0);
-    std::ranges::sort(seats, {}, [&](int seat) { return std::pair(-netSeats_[seat].score, seat); });
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS)
+        std::erase_if(seats, [&](int seat) { return netSeats_[seat].hasLeft; });
+    std::ranges::sort(seats, {},
+                      [&](int seat) { return std::tuple(netSeats_[seat].hasLeft, -netSeats_[seat].score, seat); });
     return seats;
+}
+
+int Runner::Competitors() const {
+    int count = 0;
+    for (int i = 0; i < SeatCount(); i++) count += !netSeats_[i].hasLeft;
+    return count;
 }
 
 void Runner::Record() {
@@ -335,7 +351,7 @@ void Runner::ShowRanking() {
     const bool isEnd = netState_ == FreestyleState::FREESTYLE_RESULTS;
     if (Time::Unscaled() < nextRanking_ && (!isEnd || celebrated_)) return;
     nextRanking_ = Time::Unscaled() + kEvery;
-    const auto prizes = MultiplayerCashPrizes::ForField(SeatCount());
+    const auto prizes = MultiplayerCashPrizes::ForField(Competitors());
     std::vector<MultiplayerMatchBoard::Row> rows;
     for (const int i : Ranked()) {
         const FreestyleSeat seat = netSeats_[i];

@@ -35,7 +35,9 @@ struct FreestyleSeat {
     engine::NetText<16> account;
     engine::NetText<32> name;
     bool hasRun, isSecond;  // he lost the line in his turn, and has another
+    bool hasLeft;           // for good: no rank, no prize
     int score;
+    int awayTick;  // since when he is gone; 0: he is there
 };
 
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
@@ -66,6 +68,7 @@ private:
     void Decide();
     void SeedSeats();
     void GiveSeatsBack();
+    void GiveUpSeats(double after);  // of players who have been gone for so many seconds
     void RemoveLeftovers(PlayerRef) const;
     void BankSeats();
     void Step(FreestyleState, double seconds);  // how long it may last
@@ -100,7 +103,8 @@ private:
     void Record();  // the whole match, also what he watches
     void ShowRanking();
     void ShowResults();
-    std::vector<int> Ranked() const;  // seats, the best first
+    std::vector<int> Ranked() const;  // seats, the best first. In the results only of those who stayed
+    int Competitors() const;          // who share the prizes
     static NetworkTruck* TruckOf(PlayerRef);
 
     // freestyle_shows.cpp. Each peer shows them by itself

@@ -50,7 +50,7 @@ void Runner::IntroduceTrucks() {
 void Runner::StartPodium() {
     ShowStats();
     TaggedEvents::Invoke("FireworkTrigger", std::string("FreestyleEnd"));
-    const auto prizes = MultiplayerCashPrizes::ForField(SeatCount());
+    const auto prizes = MultiplayerCashPrizes::ForField(Competitors());
     std::vector<FreestylePodiumShowcase::Entry> entries;
     int rank = 0;
     for (const int i : Ranked()) {

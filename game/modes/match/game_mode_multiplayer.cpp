@@ -1,13 +1,20 @@
 #include "game/modes/match/game_mode_multiplayer.h"
 
+#include <algorithm>
+
+#include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/scenes/scene_list.h"
 #include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -42,6 +49,25 @@ Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine& machine) {
     roomOpened_ = CustomSceneLoader::onSceneLoadAction.Add([this](int) { CloseMenu(); });
     sessionOver_ = FusionLauncher::onReturnToMultiplayerMenu.Add([] { GoTo::Multiplayer(); });
     MultiplayerSpinner::CloseSpinner();
+}
+
+// Between room and match there is neither for a moment, as long as somebody loads.
+bool GameModeMultiplayerMainMenu::IsNowhere() {
+    const auto isThere = [](const auto& one) { return one && one->Network(); };
+    const NetworkSession* const session = FusionUtility::Runner();
+    return session && session->Connected() && !isThere(MultiplayerRoomManager::current) && !isThere(MatchRunner::current) &&
+           FusionUtility::instance->fusionLauncher->Get<CustomSceneLoader>()->Ready();
+}
+
+// Whoever led the session can have taken everything with them, and then nothing would ever come.
+void GameModeMultiplayerMainMenu::ManualUpdate(GameModeMachine&) {
+    constexpr double kPatience = 20, kPatienceWithoutScenes = 4, kLongestFrame = 0.1;  // seconds
+    nowhere_ = IsNowhere() ? nowhere_ + std::min(double(Time::UnscaledDelta()), kLongestFrame) : 0;
+    if (nowhere_ < (CustomNetworkSceneManager::current ? kPatience : kPatienceWithoutScenes)) return;
+    nowhere_ = 0;
+    Log::Warning("[MP] This session has neither a room nor a match any more");
+    MultiplayerSpinner::LeaveSession();
+    DialogUtil::ShowInfoDialog({"mp_session_abandoned", "The host has left, and the session ended with them."});
 }
 
 void GameModeMultiplayerMainMenu::CloseMenu() {

@@ -17,12 +17,15 @@ public:
     std::optional<bool> FailureRule() const override;
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
+    void ManualUpdate(GameModeMachine&) override;
 
 private:
     void CloseMenu();
+    static bool IsNowhere();
 
     engine::Scene menu_;
     engine::Subscription roomOpened_, sessionOver_;
+    double nowhere_ = 0;  // seconds in a session that has neither room nor match
 };
 
 }  // namespace game

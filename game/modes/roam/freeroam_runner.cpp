@@ -76,11 +76,6 @@ void Runner::Begin() {
         if (paused) GameModeMachine::Pause(false);
         inMenu_ = paused, HoldTruck();
     });
-    playerLeft_ = FusionLauncher::onPlayerLeftAction.Add([](PlayerRef) {
-        if (MultiplayerTextChat::current)
-            MultiplayerTextChat::current->DisplaySystemMessage(
-                Language::GetTranslation({"menu_multiplayer_freeroam_player_left", "A player left."}));
-    });
 }
 
 // What was built in a world belongs to the place: until it stands, nobody chooses where to start.
@@ -135,7 +130,6 @@ void Runner::HoldForBuilding(bool builds) {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     pause_.End();
-    playerLeft_.End();
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);

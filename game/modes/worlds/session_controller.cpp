@@ -19,6 +19,7 @@
 #include "game/editor/cameras/scene_editor_cameras.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/entities/runtime_entity.h"
+#include "game/editor/placement/prop_drag_activator.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/editor/scopes/plot_data.h"
@@ -227,11 +228,26 @@ Task<> BuildSessionController::EnterEditMode() {
     changed_ = UndoManager::OnBuffersModified.Add([this] { dirty_ = true, changedAt_ = Time::Unscaled(); });
     closed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this] { LeaveEditMode(false); });
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) editor->Camera()->Focus(&truck->GetObject());
+    if (!BuildRosterReporter::LocalCanWrite()) KeepToPlot(*editor);
+}
+
+// He begins there, wherever his truck is, and reads at once why nothing can stand elsewhere.
+void BuildSessionController::KeepToPlot(RuntimeSceneEditor& editor) {
+    const std::string user = BuildRosterReporter::LocalUserId();
+    if (const PlotArea* const plot = Director()->PlotOf(user))
+        editor.Camera()->Focus(Bounds{plot->position, plot->size * 0.5f});
+    for (PropDragActivator* activator : editor.GetAll<PropDragActivator>(Where::Below, Inactive::Include))
+        placed_.push_back(activator->onBeforeActivateProp.Add([user](PropDragActivator::BeforeActivationEventsArgs& prop) {
+            if (!Director() || Director()->MayBuildAt(user, prop.raycastHit.point)) return;
+            prop.cancelled = true;
+            DialogUtil::ShowInfoDialog(BuildDirector::OutsidePlot());
+        }));
 }
 
 void BuildSessionController::LeaveEditMode(bool closeEditor) {
     if (!std::exchange(editing_, false)) return;
     changed_.End(), closed_.End();
+    placed_.clear();
     SceneEditorSaveDataHelper::exitOverride = SceneEditorSaveDataHelper::saveOverride = nullptr;
     PlotData::PlayerOptionsProvider = nullptr;
     PlotData::ResolveUserId = nullptr;

@@ -8,6 +8,8 @@
 
 namespace game {
 
+class RuntimeSceneEditor;
+
 // A player's way from driving about in a world to building in it, and back, while the session goes on. It sits on the runner of
 // free roam, and does nothing outside of worlds.
 class BuildSessionController final : public engine::Behaviour {
@@ -31,12 +33,14 @@ private:
     engine::Task<> EnterEditMode();
     void LeaveEditMode(bool closeEditor);
     void HoldTruck(bool held);
+    void KeepToPlot(RuntimeSceneEditor&);
     void StreamGhost();
     void EndGhost();
     engine::Task<> ShowSchedule();
 
     engine::Ref<BuildHud> hud_;
     engine::Subscription changed_, closed_;
+    std::vector<engine::Subscription> placed_;
     bool editing_ = false, dirty_ = false, mayEdit_ = false, locked_ = false, told_ = false;
     double changedAt_ = 0, nextCheck_ = 0;
     struct Ghost {

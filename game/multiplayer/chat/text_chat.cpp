@@ -5,9 +5,11 @@
 #include "engine/core/time.h"
 #include "engine/core/utf16.h"
 #include "engine/types/type.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/room_manager.h"
+#include "game/multiplayer/session/fusion_launcher.h"
 
 using namespace engine;
 
@@ -26,10 +28,14 @@ void MultiplayerTextChat::OnSpawned() {
     current = this;
     roomSays_ =
         MultiplayerRoomManager::onSystemMessage.Add([this](std::string text) { DisplaySystemMessage(std::move(text)); });
+    playerLeft_ = FusionLauncher::onPlayerLeftAction.Add([this](PlayerRef player) { TellLeft(player); });
+    Call(&MultiplayerTextChat::LearnNames, 1, 1);
 }
 
 void MultiplayerTextChat::OnDespawned(bool) {
     roomSays_.End();
+    playerLeft_.End();
+    CancelCalls();
     if (current == this) current = nullptr;
 }
 
@@ -45,6 +51,17 @@ void MultiplayerTextChat::Take(Sender sender, std::string text) {
     quiet = std::max(quiet, now) + kALine;
     std::erase_if(text, [](unsigned char letter) { return letter < ' '; });
     Add(NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(sender.player), "Player"), std::string(Cut(text, kLongest)));
+}
+
+void MultiplayerTextChat::LearnNames() {
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        if (const std::string name = NetworkEntity::DisplayNameOr(player, ""); !name.empty())
+            names_[player->InputAuth()] = name;
+}
+
+void MultiplayerTextChat::TellLeft(PlayerRef player) {
+    if (const auto gone = names_.extract(player))
+        DisplaySystemMessage(Language::GetTranslation(LanguageKey("mp_has_left", "[{0}] has left").With(gone.mapped())));
 }
 
 void MultiplayerTextChat::DisplaySystemMessage(std::string message) { Add("", std::move(message)); }

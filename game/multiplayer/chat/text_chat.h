@@ -34,13 +34,16 @@ public:
 
 private:
     void Take(engine::Sender, std::string text);
+    void LearnNames();
+    void TellLeft(engine::PlayerRef);
     void Add(std::string author, std::string text);
 
     engine::Remote<std::string> rpcSendMessageToClients_{this, engine::From::Anyone, engine::To::All,
                                                          &MultiplayerTextChat::Take};
     std::deque<Line> lines_;
     std::map<engine::PlayerRef, double> quietUntil_;  // of those who write much
-    engine::Subscription roomSays_;
+    std::map<engine::PlayerRef, std::string> names_;  // a player's own object is gone before one hears that he is
+    engine::Subscription roomSays_, playerLeft_;
 };
 
 }  // namespace game

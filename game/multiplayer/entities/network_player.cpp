@@ -10,6 +10,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/engine_id.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -61,12 +62,29 @@ void NetworkPlayer::Introduce() {
     Network()->Session().SetPlayerObject(*Network());
     local = this;
     playerRef = InputAuth();
-    username = ParseAccountAPI::User() ? std::string(ParseAccountAPI::Username()) : EngineID::PlayerName();
-    parseUserObjectId = FusionUtility::LocalObjectId();
-    isAdmin = ParseAccountAPI::UserHasAdminPrivileges();
+    username = EngineID::PlayerName();
+    TellAccount();
+    WarnOfTwin();
     // The catalogue's own entry: that of a networked truck ends with it.
     if (const auto& driven = Generator::Trucks::playerTruck; driven && driven->truckInfo)
         currentTruckAsset_ = Database::Truck(driven->truckInfo->oid);
+}
+
+// The same account on another machine. Both may play, but neither should wonder.
+void NetworkPlayer::WarnOfTwin() const {
+    const auto isTwin = [&](const NetworkPlayer* other) {
+        return other != this && !other->Account().empty() && other->Account() == Account() &&
+               !Network()->Session().IsAbsent(other->InputAuth());
+    };
+    if (std::ranges::any_of(Players(), isTwin))
+        DialogUtil::ShowInfoDialog({"mp_same_account", "You are here from another machine, too."});
+}
+
+void NetworkPlayer::TellAccount() {
+    if (!ParseAccountAPI::User()) return;
+    username = std::string(ParseAccountAPI::Username());
+    parseUserObjectId = FusionUtility::LocalObjectId();
+    isAdmin = ParseAccountAPI::UserHasAdminPrivileges();
 }
 
 void NetworkPlayer::Deinitialize(bool stillConnected) {

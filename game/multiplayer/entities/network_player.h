@@ -25,6 +25,7 @@ public:
     std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // its player has come back, with another object
+    void TellAccount();  // the local one only: whoever is signed in by now. Not in a match, which knows them by name
 
     void OnAuthorityChanged() override;
 
@@ -34,6 +35,7 @@ private:
     void Initialize() override;
     void Deinitialize(bool stillConnected) override;
     void Introduce();
+    void WarnOfTwin() const;
 };
 
 // Driven by whoever has its authority, through NetworkTruck::DriveAsBot. Its truck goes with it.

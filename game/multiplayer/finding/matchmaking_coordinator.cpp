@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 
@@ -111,7 +112,10 @@ const SessionDirectory::Listing* MatchmakingCoordinator::ChooseMove(const Sessio
 Task<> MatchmakingCoordinator::MigrateInto(std::string sessionName, std::string region) {
     const Ref<FusionLauncher> launcher = FusionUtility::instance->fusionLauncher;
     launcher->networkRunner->SetOpen(false);
+    MultiplayerSpinner::ShowSpinner(LanguageKey("mp_found_match_joining", "Found a match in {0} — joining...")
+                                        .With(RegionPingService::Describe(region)));
     const bool moved = co_await launcher->SwitchSession(sessionName, region);
+    MultiplayerSpinner::CloseSpinner();
     if (!moved && launcher && !launcher->IsLeavingIntentionally() && !launcher->IsReconnecting()) {
         FusionLauncher::menuBegins = FusionLauncher::MenuBegins::WithRandomMatch;
         launcher->LeaveSession();

@@ -52,7 +52,9 @@ int Room::AutoStartSecondsRemaining() const {
 }
 
 void Room::HostUpdate() {
-    const NetworkSession& session = Network()->Session();
+    NetworkSession& session = Network()->Session();
+    if (std::exchange(isDrawn_, false))
+        session.SetProperties({{"LevelName", "1"}});  // what all who look for a match ask for
     const int players = PlayerCount();
     if (players < 2) {
         netAutoStartDeadlineTick_ = 0;
@@ -68,6 +70,7 @@ void Room::HostUpdate() {
 void Room::OnCountdown() {
     netAutoStartDeadlineTick_ = 0;
     netStartVotes_.Clear();
+    isDrawn_ = true;
     std::random_device chance;
     Network()->Session().SetProperties(
         {{"LevelName", std::to_string(std::uniform_int_distribution(1, kArenas)(chance))}, {"LevelID", "LEGACY"}});

@@ -23,6 +23,7 @@
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/online/backend/account.h"
 
 using namespace engine;
 
@@ -35,7 +36,11 @@ static constexpr int kCountdown = 3, kFewest = 2;
 void MultiplayerRoomManager::OnSpawned() {
     if (FusionSessionInfo* const info = FusionSessionInfo::Current()) info->ResetRoomState();
     isAfterMatch_ = bool(NetworkPlayer::local);
-    if (!isAfterMatch_) FusionUtility::instance->SpawnNetworkPlayer();
+    if (isAfterMatch_) NetworkPlayer::local->TellAccount();
+    else FusionUtility::instance->SpawnNetworkPlayer();
+    signedIn_ = ParseAccountAPI::OnLogin.Add([] {
+        if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->Network()) own->TellAccount();
+    });
     MultiplayerSpinner::CloseSpinner();
     const List<PlayerRef> here = Network()->Session().Players();
     known_.assign(here.begin(), here.end());

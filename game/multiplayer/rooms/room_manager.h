@@ -57,7 +57,7 @@ private:
     engine::Net<int> netStartPlayers_{this};  // how many there were when it began
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
     bool handedOver_ = false, isAfterMatch_ = false;
-    engine::Subscription truckBuilt_;
+    engine::Subscription truckBuilt_, signedIn_;
     std::vector<engine::PlayerRef> known_;  // who was here before, or has been announced
 };
 
@@ -100,6 +100,7 @@ private:
     engine::Remote<> rpcCastStartVote_{this, engine::From::Anyone, engine::To::Authority,
                                        &MultiplayerMatchmakingManager::RegisterStartVote};
     double aloneSince_ = 0;
+    bool isDrawn_ = true;  // the session names an arena, maybe that of the last match
 };
 
 }  // namespace game

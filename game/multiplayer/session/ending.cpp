@@ -81,9 +81,13 @@ void ResetNetworkedState() {
 
 // ---- On purpose
 
-void FusionLauncher::LeaveSession() {
+static void PutOwnThingsAway() {
     if (TruckRoot* own = NetworkTruck::LocalCarController()) own->DeInitialise(true);
     NetworkGamemodePlayerData::Despawn();
+}
+
+void FusionLauncher::LeaveSession() {
+    PutOwnThingsAway();
     ShutdownForModeExit();
     onReturnToMultiplayerMenu.Raise();
 }
@@ -101,8 +105,10 @@ void FusionLauncher::ShutdownForModeExit() {
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
 }
 
+// Before the scenes go: with a line that still lives, the room or the match would be taken from all who stay.
 void FusionLauncher::OnApplicationQuit() {
-    BuildSessionHostKeeper::ReleaseIfLastHost(networkRunner.Get(), BuildDirector::FlushIfHost());
+    PutOwnThingsAway();
+    ShutdownForModeExit();
 }
 
 // ---- By itself
@@ -186,6 +192,10 @@ Task<> FusionLauncher::AttemptReconnect() {
     if (!isReconnecting_) co_return;  // he has left, and may be on his way elsewhere
     isReconnecting_ = suppressShutdownMenu_ = false;
     MultiplayerSpinner::CloseSpinner();
+    Snagwire::Goal("Rejoin the multiplayer session after a connection drop", "Who loses the line gets back in by themselves",
+                   "Cut the line of one of two players, and connect it again")
+        .Category("Multiplayer")
+        .IsTrue(recovered, "the session could not be rejoined after the connection dropped");
     if (recovered) co_return Log::Info("[MP] Reconnected to " + reconnectSessionName_);
     if (intentionalLeave_) co_return;
     Log::Info(wasAlone ? "[MP] Reconnect skipped — we were alone, the room died with us"

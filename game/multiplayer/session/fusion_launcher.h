@@ -76,7 +76,7 @@ public:
 
     void OnAwake() override;
     void OnApplicationPause(bool paused) override;
-    void OnApplicationQuit() override;  // a world is saved, and free for whoever comes next
+    void OnApplicationQuit() override;  // as leaving: the others go on, a world is saved and free for whoever comes next
     void OnDestroy() override;
 
     void OnPlayerJoined(NetworkSession&, PlayerRef) override;

@@ -6,6 +6,7 @@
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 
 using namespace engine;
@@ -25,12 +26,15 @@ double IntervalOf(const Parse::Map& beat) {
 }
 
 auto SendHeartbeat(Parse::Map beat, Cancel cancel) {
-    return ParseUtil::CallWithin(kPatience, "PostSessionHeartbeat_v2", std::move(beat), std::move(cancel));
+    return ParseUtil::CallWithin(kPatience, "PostSessionHeartbeat_v2", std::move(beat), std::move(cancel),
+                                 CloudFuncOptions::NoRetry);
 }
 
 }  // namespace
 
+// The directory takes the word of accounts only. Without one the relay still lists the session.
 std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
+    if (!ParseAccountAPI::User()) return {};
     const SessionInfo* const info = Network() ? Network()->Session().Info() : nullptr;
     if (!info) return {};
     const auto text = [&](std::string_view key) {

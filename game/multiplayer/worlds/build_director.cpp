@@ -71,11 +71,12 @@ Task<> BuildDirector::Reconstruct() {
     if (!store_ || stage_ != Stage::Waiting) co_return;
     stage_ = Stage::Loading;
     const Ref<BuildDirector> self = this;
-    BuildSceneScopes::MarkLoadedAsBaseContent();
+    store_->record.Begin(BuildSceneScopes::MarkLoadedAsBaseContent());
     const BuildHostStore::Outcome outcome = co_await store_->Load();
     if (!self) co_return;
     if (outcome != BuildHostStore::Outcome::Unreachable)
-        for (const auto& [id, tree] : store_->record.Trees()) toShow_.insert(id);
+        for (const auto& [id, tree] : store_->record.Trees())
+            if (!store_->record.IsAsInLevel(tree)) toShow_.insert(id);
     co_await ShowAll();
     if (!self) co_return;
     stage_ = outcome == BuildHostStore::Outcome::Loaded ? Stage::Ready : Stage::Failed;
@@ -264,12 +265,21 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
         touched_.insert(tree.id);
         const auto own = unconfirmed_.find(tree.id);
         if (own == unconfirmed_.end() || kind == Kind::Corrected || own->second == tree) {
+            if (own != unconfirmed_.end() && kind == Kind::Corrected) TellRefused();
             if (own != unconfirmed_.end()) Settle(own->second, kind);
             shown.push_back(tree);
         }  // else a newer change of this player is on its way
     }
     ShowLater(shown);
     caughtUp_ |= kind == Kind::CaughtUp;
+}
+
+// Several at once are one refusal.
+void BuildDirector::TellRefused() {
+    constexpr double kOnce = 10;  // seconds
+    if (BuildRosterReporter::LocalCanWrite() || Time::Unscaled() < nextRefusal_) return;
+    nextRefusal_ = Time::Unscaled() + kOnce;
+    DialogUtil::ShowInfoDialog(OutsidePlot());
 }
 
 // What the host has not let him put there stands where it was.
@@ -356,6 +366,16 @@ static bool Owns(const WorldRecord& record, const std::string& userId, bool dama
     });
 }
 bool BuildDirector::OwnsPlot(const std::string& userId) const { return Owns(store_->record, userId, false); }
+const PlotArea* BuildDirector::PlotOf(const std::string& userId) const {
+    const auto& plots = store_->record.Plots();
+    const auto own = std::ranges::find(plots, userId, &PlotArea::assignedUserId);
+    return userId.empty() || own == plots.end() ? nullptr : &*own;
+}
+bool BuildDirector::MayBuildAt(const std::string& userId, Vec3 place) const {
+    return std::ranges::any_of(store_->record.Plots(), [&](const PlotArea& plot) {
+        return plot.assignedUserId == userId && !userId.empty() && plot.Contains(place);
+    });
+}
 bool BuildDirector::OwnsDamagedPlot(const std::string& userId) const { return Owns(store_->record, userId, true); }
 
 int BuildDirector::TickIn(int minutes) const {

@@ -11,6 +11,7 @@
 #include "engine/core/task.h"
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
+#include "game/framework/localization/language_key.h"
 #include "game/multiplayer/session/answer_limit.h"
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/worlds/ghosts.h"
@@ -42,11 +43,17 @@ public:
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
     bool IsBuildHalted(const std::string& userId) const;
-    bool OwnsPlot(const std::string& userId) const;         // a sound one
-    bool OwnsDamagedPlot(const std::string& userId) const;  // in which he cannot build
+    bool OwnsPlot(const std::string& userId) const;                  // a sound one
+    const PlotArea* PlotOf(const std::string& userId) const;         // the first of his; nullptr: none
+    bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // as one who may not do so everywhere
+    bool OwnsDamagedPlot(const std::string& userId) const;           // in which he cannot build
     bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
+
+    static LanguageKey OutsidePlot() {
+        return {"menu_multiplayer_freeroam_build_outside_plot", "You can build on your own plot only."};
+    }
 
     engine::Task<> Reconstruct();  // once the world's level stands
     void PushChanges(WorldTrees);  // what the player has built here, as the scene has just given it
@@ -84,6 +91,7 @@ private:
     void Receive(const ReliableDataSet&);
     engine::Task<> ReadAll();
     void Hear(const WorldTrees&, Kind);
+    void TellRefused();
     void Settle(const WorldTree& own, Kind);
     engine::Task<> Judge(PlayerRef from, WorldTrees);
     void Commit(const WorldTrees&);
@@ -140,6 +148,7 @@ private:
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
+    double nextRefusal_ = 0;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
 };
 

@@ -60,7 +60,7 @@ LanguageKey BuildSessionCoordinator::VersionRefusal(std::string_view version) {
 
 namespace {
 
-constexpr int kUsualWait = 1200, kLongestWait = 90'000;  // milliseconds
+constexpr int kUsualWait = 1200, kLongestWait = 90'000, kHostMayReturn = 20'000;  // milliseconds
 
 bool entering = false;
 
@@ -119,7 +119,7 @@ Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, s
 
 Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
     const std::string about = "world " + world.objectId;
-    bool roomGone = false, triedAgain = false;
+    bool roomGone = false;
     for (int waited = 0;;) {
         const auto answer =
             co_await BuildWorldClient::AcquireSessionAsync(world.objectId, roomGone, attempt->cancel.Token());
@@ -141,11 +141,10 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
         if (claim.role == "join") {
             Show(attempt, LanguageKey("menu_multiplayer_freeroam_world_joining_in", "Joining world in {0}...")
                               .With(RegionPingService::Describe(region)));
-            const bool gone = co_await Launcher().JoinSession(session, region, {.quietGameNotFound = !triedAgain},
-                                                              attempt->cancel.Token());
+            const bool gone = co_await Launcher().JoinSession(
+                session, region, {.quietGameNotFound = waited < kHostMayReturn}, attempt->cancel.Token());
             if (!gone || attempt->cancel.Token().Requested()) co_return;
-            roomGone = triedAgain = true;
-            continue;
+            roomGone = true;  // its host has crashed, and the backend may not know yet
         }
         Show(attempt, {"menu_multiplayer_freeroam_world_waiting", "Another player is opening this world..."});
         const int pause = claim.retryMs > 0 ? claim.retryMs : kUsualWait;
@@ -193,7 +192,9 @@ Task<> ToItsEnd(AttemptPtr attempt, Task<> entry) {
              fault);
     }
     attempt->finished = true;
-    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+    if (FusionLauncher::connectionStatus != FusionConnectionStatus::Failed) co_return;
+    MultiplayerSpinner::CloseSpinner();
+    if (attempt->isHost) co_await BuildWorldClient::ReleaseSessionAsync(attempt->worldId);
 }
 
 struct Busy {

@@ -118,6 +118,10 @@ Response<> ProcessCloudOperationFailure(std::string_view name, const std::except
 Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
+    if (!ParseAccountAPI::User()) {  // nothing of his has expired
+        OpenLoginMenuAfterSceneLoad({}, prompt).Forget();
+        return prompt;
+    }
     DialogUtil::ShowInfoDialog(LanguageKey::Raw("Your VYR Games session has expired, please login again"), [prompt] {
         std::string email = ParseAccountAPI::UserEmail();
         ParseAccountAPI::ForceInvalidateCurrentUser();

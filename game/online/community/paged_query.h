@@ -46,6 +46,7 @@ public:
     // At most `size` items.
     virtual engine::Task<Response<PagedResult<T>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                      ErrorDisplayOptions = ErrorDisplayOptions::None) = 0;
+    virtual bool Renews() const { return false; }  // a list that is open asks again for what others have made meanwhile
     std::string TypeName() const { return QueryTypeName(typeid(*this)); }
     virtual std::string ToString() const { return TypeName(); }  // for reports
 };

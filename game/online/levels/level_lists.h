@@ -9,10 +9,7 @@ namespace game {
 
 struct FavoritesLevelQuery final : LevelQuery {
     explicit FavoritesLevelQuery(bool showUnpublished)
-        : LevelQuery({.sort = SortOption::Favorites,
-                      .published = Showing(showUnpublished),
-                      .cached = false,
-                      .source = Source::Favorites}) {}
+        : LevelQuery({.sort = SortOption::Favorites, .published = Showing(showUnpublished), .source = Source::Favorites}) {}
 };
 
 struct FeaturedLevelQuery final : LevelQuery {
@@ -31,10 +28,7 @@ struct AllLevelsQuery final : LevelQuery {
     const SortType sort;
 
     AllLevelsQuery(bool showUnpublished, SortType sort)
-        : LevelQuery({.sort = kSortOptions[int(sort)],
-                      .published = Showing(showUnpublished),
-                      .cached = false,
-                      .ignoresPeriod = true}),
+        : LevelQuery({.sort = kSortOptions[int(sort)], .published = Showing(showUnpublished), .ignoresPeriod = true}),
           sort(sort) {}
 
 private:
@@ -68,8 +62,7 @@ struct TopCreatorsLevelQuery final : LevelQuery {
 
 struct RandomLevelQuery final : LevelQuery {
     explicit RandomLevelQuery(float minRating)
-        : LevelQuery({.sort = SortOption::CreationTime, .cached = false, .source = Source::Random, .minRating = minRating}) {
-    }
+        : LevelQuery({.sort = SortOption::CreationTime, .source = Source::Random, .minRating = minRating}) {}
 };
 
 struct AdminLevelQuery final : LevelQuery {
@@ -83,20 +76,13 @@ struct AllLevelQuery final : LevelQuery {
     AllLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::NONE}) {}
 };
 
-struct AllLevelNoCacheQuery final : LevelQuery {
-    AllLevelNoCacheQuery()
-        : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::NONE, .cached = false}) {}
-};
-
 struct PublicOwnedLevelQuery final : LevelQuery {
-    PublicOwnedLevelQuery()
-        : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .hidden = HiddenFilter::UNHIDDEN, .cached = false}) {}
+    PublicOwnedLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .hidden = HiddenFilter::UNHIDDEN}) {}
 };
 
 struct PrivateOwnedLevelQuery final : LevelQuery {
     PrivateOwnedLevelQuery()
-        : LevelQuery(
-              {.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::UNPUBLISHED, .cached = false}) {}
+        : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .published = PublishedFilter::UNPUBLISHED}) {}
 };
 
 struct HiddenOwnedLevelQuery final : LevelQuery {
@@ -104,12 +90,11 @@ struct HiddenOwnedLevelQuery final : LevelQuery {
         : LevelQuery({.sort = SortOption::UpdateTime,
                       .own = true,
                       .published = PublishedFilter::NONE,
-                      .hidden = HiddenFilter::HIDDEN,
-                      .cached = false}) {}
+                      .hidden = HiddenFilter::HIDDEN}) {}
 };
 
 struct AllPublishedOwnerLevelQuery final : LevelQuery {
-    AllPublishedOwnerLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .cached = false}) {}
+    AllPublishedOwnerLevelQuery() : LevelQuery({.sort = SortOption::UpdateTime, .own = true}) {}
 };
 
 // Templates.
@@ -123,8 +108,7 @@ struct OriginalTemplatesLevelQuery final : LevelQuery {
 
 struct PlayerOwnedTemplatesLevelQuery final : LevelQuery {
     PlayerOwnedTemplatesLevelQuery()
-        : LevelQuery(
-              {.sort = SortOption::UpdateTime, .own = true, .templates = TemplateSetting::ALL_TEMPLATE, .cached = false}) {}
+        : LevelQuery({.sort = SortOption::UpdateTime, .own = true, .templates = TemplateSetting::ALL_TEMPLATE}) {}
 };
 
 struct CommunityTemplatesLevelQuery final : LevelQuery {
@@ -133,8 +117,7 @@ struct CommunityTemplatesLevelQuery final : LevelQuery {
 
 struct SubmittedTemplatesLevelQuery final : LevelQuery {
     SubmittedTemplatesLevelQuery()
-        : LevelQuery(
-              {.sort = SortOption::UpdateTime, .templates = TemplateSetting::SUBMITTED_FOR_FEATURING, .cached = false}) {}
+        : LevelQuery({.sort = SortOption::UpdateTime, .templates = TemplateSetting::SUBMITTED_FOR_FEATURING}) {}
 };
 
 }  // namespace game

@@ -66,8 +66,7 @@ Task<Response<Parse::Map>> LevelQuery::Query(std::string pageToken, int count, C
     const Parse::Map all = AllParameters(std::move(pageToken), count);
     Parse::Map parameters;
     for (const char* key : source.parameters) parameters.Set(key, all[key]);
-    return CallWithin(kSlowCallSeconds, source.function, std::move(parameters), token,
-                      {.errorOptions = options, .shouldUseLocalCache = list_.cached});
+    return CallWithin(kSlowCallSeconds, source.function, std::move(parameters), token, {.errorOptions = options});
 }
 
 Parse::Map LevelQuery::AllParameters(std::string pageToken, int count) const {

@@ -37,6 +37,7 @@ public:
 
     engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
+    bool Renews() const override { return list_.source != Source::Random; }
     std::string ToString() const override;
 
 protected:
@@ -50,7 +51,6 @@ protected:
         HiddenFilter hidden = HiddenFilter::NONE;
         TemplateSetting templates = TemplateSetting::NONE;
         engine::List<std::string> internalFilters = {"TEST"};
-        bool cached = true;
         Source source = Source::Levels;
         int requiredScripts = Any;
         bool ignoresPeriod = false;

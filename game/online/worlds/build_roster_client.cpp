@@ -20,7 +20,8 @@ static constexpr double kQuick = 20, kSlow = 30;  // seconds
 
 Task<std::optional<std::string>> AnnounceAsync(std::string worldId, int fusionId, Cancel cancel) {
     const Map parameters{{"worldId", worldId}, {"fusionId", fusionId}, {"networkVersion", NetworkSession::gameVersion}};
-    const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_announce_v2", parameters, cancel);
+    const auto answer =
+        co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_announce_v2", parameters, cancel, CloudFuncOptions::NoRetry);
     if (!answer.Success() || answer.Value()["role"].Text().empty()) co_return std::nullopt;
     co_return answer.Value()["role"].Text();
 }
@@ -37,7 +38,7 @@ Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldI
 }
 
 Task<> LeaveRosterAsync(std::string worldId) {
-    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_leaveRoster", {{"worldId", worldId}});
+    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_leaveRoster", {{"worldId", worldId}}, {}, CloudFuncOptions::NoRetry);
 }
 
 Task<std::optional<WeekHours>> TrustedScheduleAsync(std::string worldId, Cancel cancel) {

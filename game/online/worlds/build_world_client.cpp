@@ -148,12 +148,14 @@ Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool room
 Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region, Cancel cancel) {
     Map parameters{{"objectId", objectId}, {"sessionKey", sessionKey}, {"region", region}, {"networkVersion", Version()}};
     AddText(parameters, "password", PasswordFor(objectId));
-    const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_markSessionReady_v2", parameters, cancel);
+    const auto answer = co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_markSessionReady_v2", parameters, cancel,
+                                                            CloudFuncOptions::NoRetry);
     co_return answer.Value()["ok"].Bool();
 }
 
 Task<> ReleaseSessionAsync(std::string objectId, Cancel cancel) {
-    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_releaseSession", {{"objectId", objectId}}, cancel);
+    co_await ParseUtil::CallWithin<>(kSlow, "buildworld_releaseSession", {{"objectId", objectId}}, cancel,
+                                     CloudFuncOptions::NoRetry);
 }
 
 Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel cancel) {

@@ -23,12 +23,13 @@ static Map With(Map parameters, const char* key, const std::string& text) {
 Task<> PostRecordAsync(std::string eventType, int score, std::string liveryId) {
     if (eventType.empty() || score < 1 || !ParseAccountAPI::User()) co_return;
     const Map parameters = With({{"eventType", eventType}, {"score", score}}, "liveryId", liveryId);
-    co_await ParseUtil::CallWithin<>(kPatience, "PostEventRecord_v2", parameters);
+    co_await ParseUtil::CallWithin<>(kPatience, "PostEventRecord_v2", parameters, {}, CloudFuncOptions::NoRetry);
 }
 
 Task<> PostEventWinAsync(std::string eventType, std::string liveryId) {
     if (eventType.empty() || !ParseAccountAPI::User()) co_return;
-    co_await ParseUtil::CallWithin<>(kPatience, "PostEventWin_v2", With({{"eventType", eventType}}, "liveryId", liveryId));
+    co_await ParseUtil::CallWithin<>(kPatience, "PostEventWin_v2", With({{"eventType", eventType}}, "liveryId", liveryId),
+                                     {}, CloudFuncOptions::NoRetry);
 }
 
 // A row is a record of its own, or a map.

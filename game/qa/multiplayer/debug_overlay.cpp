@@ -1,8 +1,10 @@
 #include <fmt/format.h>
 
 #include "engine/input/input.h"
+#include "engine/net/session/regions.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 
@@ -25,11 +27,12 @@ private:
         const NetworkSession* const runner = FusionUtility::Runner();
         const SessionInfo* const info = runner ? runner->Info() : nullptr;
         return fmt::format(
-            "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}",
+            "─── MP DEBUG ──────────────────\nState:       {}\nSession:     {}\nRTT:         {}\nReassemblyEvictions: {}\n"
+            "Gamemodes:   {}\nRegions:     {}",
             NameOf(FusionLauncher::connectionStatus),
             info ? fmt::format("{0} ({1}/{2})", info->name, info->players, info->mostPlayers) : "—",
             info ? fmt::format("{0} ms", int(runner->RoundTrip() * 1000)) : "—",
-            FusionLauncher::reliableDataReassemblyEvictionsThisSession);
+            FusionLauncher::reliableDataReassemblyEvictionsThisSession, FusionGamemodes::All().size(), Regions::all.size());
     }
 
     bool visible_ = false;

@@ -197,6 +197,11 @@ void ReplaySession::EndMatch() {
     const Shared match = LastRecording();
     if (match->meta.standings.empty()) match->meta.standings = StandingsOf(*match);
     if (ReplayLibrary::CanShare()) Keep(match, LastThumbnail());
+    Snagwire::Goal("Replay: a multiplayer match is kept in My Replays", "A match's replay is stored when it ends",
+                   "Drive a match to its end, signed in")
+        .Category("Replay")
+        .IsTrue(ReplayLibrary::Contains(StoredId(*match)),
+                "the finished match was not stored in My Replays (not signed in, or the store failed)");
     Discard();
 }
 

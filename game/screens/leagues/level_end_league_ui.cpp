@@ -177,6 +177,8 @@ void LevelEndLeagueUI::ShowFailure(const std::optional<std::string>& refusal) {
     isSending_ = false;
     Root()->Class("is-loading", false), Root()->Class("is-submit-failed", true);
     ShowPart("submit-retry-btn", !refusal);
+    ShowPart("retry-btn", bool(refusal));  // two buttons that try something again are one too many
+    if (run_.newScore) WriteRaw("event-score", ScoreText(*run_.newScore));
     if (refusal) WriteRaw("rows-note", *refusal);
     else Write("rows-note", {"league_not_sent", "The run could not be sent."});
 }
@@ -185,6 +187,7 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     isSending_ = false;
     Root()->Class("is-loading", false);
     for (const char* part : {"rows-note", "submit-retry-btn"}) ShowPart(part, false);
+    ShowPart("retry-btn", true);
     Write("event-place", Compose(run.stageRank > 0 ? "{0} / {1}" : "—", OrdinalKey(run.stageRank), run.stageTotal));
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
     counting_ = CountUp(reward);

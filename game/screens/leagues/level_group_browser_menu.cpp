@@ -32,7 +32,7 @@ struct LevelGroupBrowserMenu::Tab {
 
 namespace {
 
-constexpr int kPageSize = 20, kTypingPauseMs = 400, kCountdownMs = 30'000;
+constexpr int kPageSize = 20, kTypingPauseMs = 400, kCountdownMs = 30'000, kNewsMs = 8000;
 constexpr std::size_t kCodeLength = 4;
 constexpr float kNear = 400;             // panel units below the view
 constexpr int kRising = 1, kActive = 4;  // tabs of those who play
@@ -108,6 +108,12 @@ void LevelGroupBrowserMenu::Fill() {
         typingPause_ = Root()->After(kTypingPauseMs, [this] { ResetAndReload(); });
     });
     Root()->Every(kCountdownMs, [this] { std::ranges::for_each(cards_, &LevelGroupCardView::RefreshTimer); }, kCountdownMs);
+    Root()->Every(
+        kNewsMs,
+        [this] {
+            if (!IsGone() && State() == VisualState::Shown && query_ && !failed_ && loading_.Done()) loading_ = FetchNews();
+        },
+        kNewsMs);
     TrackUnwire([this] { typingPause_.Stop(), loading_.Stop(), busy_.Stop(), cards_.clear(); });
     AddTabs();
     const bool canStay = last.tab >= 0 && (!Tabs(browseMode_)[std::size_t(last.tab)].needsUser || ParseAccountAPI::User());
@@ -190,6 +196,20 @@ Task<> LevelGroupBrowserMenu::FetchPage() {
     SayEmpty(false);
 }
 
+// What others have made since the list was opened comes first, and nothing else moves.
+Task<> LevelGroupBrowserMenu::FetchNews() {
+    const auto page = co_await query_->Q(PageToken::Start(), kPageSize);
+    if (!page.Success()) co_return;
+    auto& list = Part<doc::ScrollView>("league-list");
+    int place = int(list.Children().size() - cards_.size());
+    for (const auto& league : page.Value().data) {
+        if (std::ranges::count(cards_, league->Id(), &LevelGroupCardView::Id)) continue;
+        CreateCard(league, true);
+        list.Insert(place++, list.Children().back());
+    }
+    SayEmpty(false);
+}
+
 void LevelGroupBrowserMenu::SayEmpty(bool failed) {
     ShowPart("state", cards_.empty() && (failed || browseMode_ != BrowseMode::EDITOR));
     ShowPart("retry", failed);
@@ -197,13 +217,12 @@ void LevelGroupBrowserMenu::SayEmpty(bool failed) {
                          : Tabs(browseMode_)[std::size_t(tab_)].whenEmpty);
 }
 
-void LevelGroupBrowserMenu::CreateCard(std::shared_ptr<LevelGroup> league) {
+void LevelGroupBrowserMenu::CreateCard(std::shared_ptr<LevelGroup> league, bool isNews) {
     using enum LevelGroupCardView::Kind;
     const bool completed = dynamic_cast<CompletedLevelGroupsQuery*>(query_.get());
-    auto& card = cards_.emplace_back(Part("league-list"), league,
-                                     browseMode_ == BrowseMode::EDITOR ? ToEdit
-                                     : completed                       ? Completed
-                                                                       : ToPlay);
+    const auto kind = browseMode_ == BrowseMode::EDITOR ? ToEdit : completed ? Completed : ToPlay;
+    doc::Element& list = Part("league-list");
+    auto& card = isNews ? cards_.emplace_front(list, league, kind) : cards_.emplace_back(list, league, kind);
     if (!completed) card.Element().clicked.Add([this, league] { OpenLeague(league); }).Forget();
 }
 

@@ -33,7 +33,8 @@ private:
     void ResetAndReload();
     void BeginList();  // OnUpdate fetches it
     engine::Task<> FetchPage();
-    void CreateCard(std::shared_ptr<LevelGroup>);
+    engine::Task<> FetchNews();
+    void CreateCard(std::shared_ptr<LevelGroup>, bool isNews = false);
     void SayEmpty(bool failed);
     void OpenLeague(std::shared_ptr<LevelGroup>);
     void AskForCode(std::string before = "");

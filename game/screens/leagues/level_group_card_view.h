@@ -16,6 +16,7 @@ public:
     ~LevelGroupCardView();
 
     doc::Button& Element() const { return *button_; }
+    std::string Id() const { return league_->Id(); }
     void RefreshTimer();
 
 private:

@@ -1,5 +1,8 @@
 #include "game/screens/levels/content_grid.h"
 
+#include <algorithm>
+
+#include "engine/core/time.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 
@@ -9,7 +12,8 @@ namespace game {
 namespace {
 
 constexpr int kPageSize = 20;
-constexpr float kNear = 500;  // panel units beyond the view: two rows
+constexpr float kNear = 500;        // panel units beyond the view: two rows
+constexpr double kBetweenNews = 8;  // seconds
 
 LanguageKey BadgeOf(const PublishedLevel& level) {
     if (level.NeedsNewerEditor()) return {"lvl_needs_update", "Needs update"};
@@ -65,12 +69,15 @@ void ContentGrid::SetQuery(std::shared_ptr<IPagedQuery<Content>> query) {
     view_->ScrollTo({});
     query_ = std::move(query);
     next_ = PageToken::Start();
+    nextNews_ = Time::Real() + kBetweenNews;
     SetState(State::Loading);
 }
 
 void ContentGrid::Update() {
     const bool wantsMore = query_ && state_ != State::Failed && !next_.IsEnd() && reading_.Done();
     if (wantsMore && (cards_.empty() || IsNearlyInView(*cards_.back().image))) reading_ = ReadPage(this);
+    const bool isRead = state_ == State::Listed || state_ == State::Empty;
+    if (query_ && query_->Renews() && isRead && reading_.Done() && Time::Real() > nextNews_) reading_ = ReadNews(this);
     for (Card& card : cards_) {
         const bool wanted = card.source && IsNearlyInView(*card.image);
         if (wanted == card.picture.IsWanted()) continue;
@@ -87,6 +94,20 @@ bool ContentGrid::IsNearlyInView(const doc::Element& element) const {
 
 Task<> ContentGrid::ReadPage(ContentGrid* self) { self->AddPage(co_await self->query_->Q(self->next_, kPageSize)); }
 
+// What is new comes first, whatever the order: nothing that the player looks at may move away under his hand.
+Task<> ContentGrid::ReadNews(ContentGrid* self) {
+    const auto page = co_await self->query_->Q(PageToken::Start(), kPageSize);
+    self->nextNews_ = Time::Real() + kBetweenNews;
+    if (!page.Success()) co_return;
+    int place = int(self->view_->Children().size() - self->cards_.size());
+    for (const Content& content : page.Value().data) {
+        if (std::ranges::count(self->cards_, content->ContentObjectID(), &Card::id)) continue;
+        self->AddCard(content, true);
+        self->view_->Insert(place++, self->view_->Children().back());
+    }
+    if (!self->cards_.empty()) self->SetState(State::Listed);
+}
+
 void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
     if (!page.Success()) return SetState(State::Failed);
     for (const Content& content : page.Value().data) AddCard(content);
@@ -94,12 +115,13 @@ void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
     SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);
 }
 
-void ContentGrid::AddCard(const Content& content) {
+void ContentGrid::AddCard(const Content& content, bool isNews) {
     doc::Button& button = *view_->AddNew<doc::Button>();
     button.Class("card");
     button.clicked.Add([this, content] { onTapped_(content); }).Forget();
 
-    Card& card = cards_.emplace_back();
+    Card& card = isNews ? cards_.emplace_front() : cards_.emplace_back();  // the last one says when to read on
+    card.id = content->ContentObjectID();
     card.source = PictureOf(content);
     card.image = button.AddNew<doc::Image>();
     card.image->SetClasses(card.source ? "picture" : "picture blank");

@@ -22,14 +22,16 @@ public:
 private:
     enum class State { Loading, Listed, Empty, Failed };
     struct Card {
+        std::string id;
         std::shared_ptr<IPreviewImageSource> source;  // null: it has no picture
         doc::Ptr<doc::Image> image;
         ShownPicture picture;
     };
 
-    static engine::Task<> ReadPage(ContentGrid*);  // ends with its holder, reading_
+    static engine::Task<> ReadPage(ContentGrid*);  // these two end with their holder, reading_
+    static engine::Task<> ReadNews(ContentGrid*);
     void AddPage(const Response<PagedResult<Content>>&);
-    void AddCard(const Content&);
+    void AddCard(const Content&, bool isNews = false);
     void SetState(State);
     bool IsNearlyInView(const doc::Element&) const;
 
@@ -42,6 +44,7 @@ private:
     PageToken next_;
     State state_ = State::Loading;
     std::deque<Card> cards_;
+    double nextNews_ = 0;  // real time
     engine::Task<> reading_;
 };
 

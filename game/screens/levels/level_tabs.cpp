@@ -69,7 +69,7 @@ const LevelTabGroup& PlayTabs() {
 
 const LevelTabGroup& EditorTabs() {
     static const LevelTab tabs[] = {
-        {"All", {"lvl_tab_all", "All"}, &Make<AllLevelNoCacheQuery>, SignedIn},
+        {"All", {"lvl_tab_all", "All"}, &Make<AllLevelQuery>, SignedIn},
         {"Published", {"lvl_published", "Published"}, &Make<PublicOwnedLevelQuery>, SignedIn},
         {"Unpublished", {"lvl_unpublished", "Unpublished"}, &Make<PrivateOwnedLevelQuery>, SignedIn},
         {"Hidden", {"lvl_hidden", "Hidden"}, &Make<HiddenOwnedLevelQuery>, SignedIn},

@@ -1,5 +1,7 @@
 #include "game/screens/podium/podium_nameplates.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
@@ -54,7 +56,10 @@ void Plates::OnLateUpdate() {
         elements_[i]->Class("hidden", !ahead);
         if (!ahead) continue;
         const Vec2 at = Root()->OnPanel()->FromScreen({head.x, head.y});
-        elements_[i]->Inline().Left(at.x).Top(at.y);
+        const Rect card = elements_[i]->Layout();
+        const float most = Root()->Layout().width - card.width;
+        elements_[i]->Inline().Translate(
+            doc::Shift{std::clamp(at.x - card.width / 2, 0.f, std::max(most, 0.f)), at.y - card.height});
     }
 }
 

@@ -156,7 +156,11 @@ bool Podium::Build(std::vector<Entry>&& entries, Vec3 focusHint) {
     for (const Bounds& box : boxes) all.Include(box);
     const Vec3 middle = FrontPoint(all, stage.facing), own = FrontPoint(boxes[focus], stage.facing);
     framing_ = {middle + (own - middle) * OwnShare, stage.facing, 0};
-    framing_.distance = FittingDistance(boxes, framing_.focus + Vec3::Up() * CameraLookHeight, stage.facing, Aspect());
+    for (const float turned : {-OrbitAmplitudeDeg, 0.f, OrbitAmplitudeDeg})
+        framing_.distance =
+            std::max(framing_.distance,
+                     FittingDistance(boxes, framing_.focus + Vec3::Up() * CameraLookHeight,
+                                     Quat::AngleAxis(turned, Vec3::Up()) * stage.facing, Aspect() * (1 - kMenuShare)));
     camera_->LeaveRoomAtLeft(kMenuShare);
     since_ = Time::Now();
     Aim();

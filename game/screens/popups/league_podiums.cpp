@@ -92,7 +92,8 @@ bool IsFetchDue(const std::string& user, Ms now) {
 Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
     co_await PrizeClaim::FinishOpen();
     Parse::Map parameters{{"withCardInfo", true}};
-    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(30, "GetUnclaimedLeaguePodiums", std::move(parameters));
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(30, "GetUnclaimedLeaguePodiums", std::move(parameters),
+                                                                   {}, CloudFuncOptions::NoRetry);
     const Parse::Map& found = answer.Value();
     if (!found.Has("rewards")) {
         if (podiums->leaguePodiumFetchUserId == user) podiums->leaguePodiumFetchUserId.clear();  // the next one tries again

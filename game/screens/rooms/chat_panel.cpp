@@ -13,7 +13,6 @@
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/framework/util/words.h"
-#include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/settings/parental_lock.h"
 
@@ -21,8 +20,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr std::size_t kLines = 6;
-static constexpr double kStays = 12, kFades = 0.8;  // seconds, in a match; the second are its last
+static constexpr double kStays = 5, kFades = 0.8;  // seconds; the second are its last
 
 void MultiplayerChatPanel::OnAwake() { UIOptionParental::BindChat(*this, true); }
 
@@ -88,40 +86,48 @@ void MultiplayerChatPanel::OnUpdate() {
     if (byPad_) PadKeyboard::Open();
 }
 
+bool MultiplayerChatPanel::Shows(const MultiplayerTextChat::Line& line, double seconds) const {
+    const bool stays = MultiplayerRoomManager::current && !line.author.empty();
+    return stays || Time::Real() - line.at < seconds;
+}
+
 // All that is known while it is open, else what is new.
 void MultiplayerChatPanel::ShowLines() {
     const auto& all = MultiplayerTextChat::current->Lines();
-    const bool stays = MultiplayerRoomManager::current || open_;
-    const auto isFresh = [&](const auto& line, double seconds) { return stays || Time::Real() - line.at < seconds; };
-    const auto fresh = std::size_t(std::ranges::count_if(all, [&](const auto& line) { return isFresh(line, kStays); }));
-    const std::size_t count = open_ ? all.size() : std::min(kLines, fresh);
-    auto* const log = Root()->Find<doc::ScrollView>("chat-log").get();
-    doc::Element& list = open_ ? log->Content() : *Root()->Find("chat-feed");
-    if (std::exchange(changed_, false) || count != shown_) {
-        shown_ = count;
-        Fill(list, count);
-        if (open_) log->ScrollTo({0, kInfinity});
+    if (open_) {
+        if (!std::exchange(changed_, false)) return;
+        auto* const log = Root()->Find<doc::ScrollView>("chat-log").get();
+        log->Clear();
+        for (const auto& line : all) AddLine(*log, line);
+        return log->ScrollTo({0, kInfinity});
     }
-    for (std::size_t i = 0; i < count && !open_; i++) {
-        doc::Element& row = *list.Children()[i];
-        const bool fades = !isFresh(all[all.size() - count + i], kStays - kFades);
+    std::array<const MultiplayerTextChat::Line*, kLines> fresh{};
+    std::array<double, kLines> feed{};
+    std::size_t count = 0;
+    for (auto line = all.rbegin(); line != all.rend() && count < kLines; ++line)
+        if (Shows(*line, kStays)) fresh[count] = &*line, feed[count++] = line->at;
+    doc::Element& list = *Root()->Find("chat-feed");
+    if (std::exchange(feed_, feed) != feed || std::exchange(changed_, false)) {
+        changed_ = false;
+        list.Clear();
+        for (std::size_t i = count; i-- > 0;) AddLine(list, *fresh[i]);
+    }
+    for (std::size_t i = 0; i < count; i++) {
+        doc::Element& row = *list.Children()[count - 1 - i];
+        const bool fades = !Shows(*fresh[i], kStays - kFades);
         if (row.Has("fade-out") != fades) row.Class("fade-out", fades);
     }
 }
 
-void MultiplayerChatPanel::Fill(doc::Element& list, std::size_t count) {
-    const auto& all = MultiplayerTextChat::current->Lines();
-    list.Clear();
-    for (std::size_t i = all.size() - count; i < all.size(); i++) {
-        const auto row = list.AddNew<doc::Label>();
-        row->picks = false;
-        row->Class("chat-line");
-        row->Class("system", all[i].author.empty());
-        row->SetMarkup(!all[i].author.empty());
-        row->Set(all[i].author.empty()
-                     ? all[i].text
-                     : "<color=#FFBF13>" + EscapeRichText(all[i].author) + "</color>: " + EscapeRichText(all[i].text));
-    }
+void MultiplayerChatPanel::AddLine(doc::Element& list, const MultiplayerTextChat::Line& line) {
+    const auto row = list.AddNew<doc::Label>();
+    row->picks = false;
+    row->Class("chat-line");
+    row->Class("system", line.author.empty());
+    row->SetMarkup(!line.author.empty());
+    row->Set(line.author.empty()
+                 ? line.text
+                 : "<color=#FFBF13>" + EscapeRichText(line.author) + "</color>: " + EscapeRichText(line.text));
 }
 
 void MultiplayerChatPanel::Describe(Type<MultiplayerChatPanel>& t) { t.Name("MultiplayerChatPanel").Base<UXMLController>(); }

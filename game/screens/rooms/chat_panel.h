@@ -1,12 +1,15 @@
 #pragma once
 
+#include <array>
+
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/multiplayer/chat/text_chat.h"
 
 namespace game {
 
 // The last lines of the chat. T, or a click, opens all of them and the field to write in; Return sends, Escape closes it. On a
-// pad the right stick opens it, with the keyboard on the screen. In a room the lines stay, in a match each fades after a while.
+// pad the right stick opens it, with the keyboard on the screen. What players write in a room stays; all else fades after a while.
 // There is no chat while a parent forbids it.
 class MultiplayerChatPanel final : public UXMLController {
 public:
@@ -22,12 +25,14 @@ private:
     void Open(bool);
     void Send();
     void ShowLines();
-    static void Fill(doc::Element& list, std::size_t count);
+    bool Shows(const MultiplayerTextChat::Line&, double seconds) const;  // that long after it was written
+    static void AddLine(doc::Element& list, const MultiplayerTextChat::Line&);
 
     engine::Subscription newLine_;
     std::weak_ptr<doc::Element> focusBefore_;
     bool open_ = false, byPad_ = false, changed_ = true;
-    std::size_t shown_ = 0;
+    static constexpr std::size_t kLines = 5;
+    std::array<double, kLines> feed_{};  // when each of the lines there was written; 0: none
 };
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/data/store/game_units.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -243,7 +244,8 @@ void Board::SetTiming(int side, const LaneLiveView& lane) {
     Root()->Find(row + "-progress")->Inline().Width(doc::Percent(float(lane.progress)));
     WriteText(*Root(), row + "-rt", TimeText(lane.reactionMs, false));
     WriteText(*Root(), row + "-et", TimeText(lane.elapsedMs, lane.isRunning));
-    Write(row + "-badge", BadgeText(lane.badge));
+    const bool leads = lane.badge == Badge::None && lane.lead > 0;
+    Write(row + "-badge", leads ? fmt::format("+{} {}", lane.lead, GameUnits::DistanceLabel()) : BadgeText(lane.badge));
 }
 
 void Board::SetResult(std::string_view title, std::string_view name, std::string_view truck, std::string_view detail) {

@@ -64,6 +64,7 @@ public:
         int reactionMs = -1, elapsedMs = -1;  // -1: none yet
         bool isRunning = false, isSplit = false;
         Badge badge = Badge::None;
+        int lead = 0;  // over the other, as the player counts distances; stands where a badge would
 
         bool operator==(const LaneLiveView&) const = default;
     };

@@ -64,6 +64,14 @@ void MatchSpectator::Watch(TruckRoot& truck, const Transform& arenaCameras) {
     ShowCamera();
 }
 
+// Players' levels have other cameras, by other names.
+void MatchSpectator::Watch(TruckRoot& truck, std::span<const Vec3> tvCameras) {
+    truck_ = &truck;
+    SettingsGame::CreateCameras(truck, tvCameras, false);
+    if (!std::ranges::count(truck.cameras->CameraAngles(), camera_)) camera_ = truck.cameras->CameraAngles().front();
+    ShowCamera();
+}
+
 // Not TruckCameras::NextCamera: that is what he drives with.
 void MatchSpectator::ChangeCamera() {
     if (!truck_) return;
@@ -83,6 +91,8 @@ void MatchSpectator::ShowNextDriver(const std::string& name) {
     next_ = name.empty() ? "" : Language::GetTranslation(LanguageKey("mp_next_driver", "NEXT: {0}").With(name));
 }
 
+void MatchSpectator::ShowNote(const LanguageKey& note) { note_ = Language::GetTranslation(note); }
+
 void MatchSpectator::OnUpdate() {
     if (!IsWired()) return;
     ShowKeyHints(*Root());
@@ -90,6 +100,7 @@ void MatchSpectator::OnUpdate() {
     ShowElement(*Root(), "spectateSwapButton", others_);
     ShowElement(*Root(), "changeCameraButton", bool(truck_));
     WriteText(*Root(), "nextPlayerText", next_);
+    WriteText(*Root(), "watchingNote", note_);
     WriteText(*Root(), "currentCameraText", Time::Unscaled() < cameraShownUntil_ ? camera_ : "");
     const int step = keys_.Read().right;
     if (UIPause::IsPaused() || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;

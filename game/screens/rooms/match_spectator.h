@@ -1,8 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <span>
 #include <string>
 
+#include "game/framework/localization/language_key.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_controller.h"
 
@@ -17,10 +19,14 @@ public:
     static MatchSpectator& Begin(bool ownMenu, std::function<void()> onSwap);
     void End();  // at once: a run may take the pause menu over
 
-    void Watch(TruckRoot&, const engine::Transform& arenaCameras);  // by the camera that he has chosen
+    // By the camera that he has chosen.
+    void Watch(TruckRoot&, const engine::Transform& arenaCameras);
+    void Watch(TruckRoot&, std::span<const engine::Vec3> tvCameras);
     TruckRoot* Watched() const;
     void OfferOthers(bool others) { others_ = others; }  // to go on to
     void ShowNextDriver(const std::string& name);        // whose turn comes after this one; empty: nobody's
+    void ShowNote(const LanguageKey&);                   // why he only watches
+    static LanguageKey NextMatch() { return {"mp_late_next_match", "YOU PLAY IN THE NEXT MATCH"}; }
 
     void OnUpdate() override;
     static void Describe(engine::Type<MatchSpectator>&);
@@ -33,7 +39,7 @@ private:
 
     std::function<void()> onSwap_;
     engine::Ref<TruckRoot> truck_;
-    std::string camera_ = "TV (Camera 1-4)", next_;
+    std::string camera_ = "TV (Camera 1-4)", next_, note_;
     MenuKeys keys_;
     double cameraShownUntil_ = 0;
     bool others_ = false;

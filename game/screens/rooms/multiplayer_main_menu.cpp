@@ -113,6 +113,11 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
     wire("joinWithCode", [this] { JoinMatchWithCode(); });
+    WireCallback<doc::KeyDown>(root.Find("joinCode"), [this](doc::KeyDown& event) {
+        if (event.key != Key::Enter && event.key != Key::NumpadEnter) return;
+        Input::Consume(event.key);
+        if (ScreenIsFree()) JoinMatchWithCode();
+    });
     FocusFollowsMouse(root);
     return true;
 }

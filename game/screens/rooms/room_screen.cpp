@@ -86,7 +86,7 @@ void MultiplayerRoomScreen::GoBack() {
 }
 
 void MultiplayerRoomScreen::AskLeave() {
-    if (Room::current->CountdownState() != Phase::NotStarted) return;
+    if (Room::current && Room::current->CountdownState() != Phase::NotStarted) return;
     MultiplayerSpinner::AskToLeave();
 }
 

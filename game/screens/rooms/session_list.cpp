@@ -20,7 +20,13 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kEvery = 2;  // seconds
+static constexpr double kEvery = 2, kNewWorldsEvery = 8;  // seconds
+
+// While a match loads or ends, nobody gets in. It stays in the list, or a friend would think that there is none.
+static bool IsOpen(const std::string& session) {
+    const auto known = std::ranges::find(SessionListTracker::sessions, session, &SessionInfo::name);
+    return known == SessionListTracker::sessions.end() || known->open;
+}
 
 Task<> SessionList::AskDirectory(SessionList* self) {
     const auto answer = co_await SessionDirectory::ListAsync("");
@@ -35,7 +41,7 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     const std::string home = RegionPingService::HomeRegionKey();
     std::vector<Listing> all;
     for (const SessionInfo& session : SessionListTracker::sessions)
-        if (session.open && PropertyOf(session, "SessionVisibility").Text() == "PUBLIC")
+        if (PropertyOf(session, "SessionVisibility").Text() == "PUBLIC")
             all.push_back({.sessionKey = session.name,
                            .region = home,
                            .players = session.players,
@@ -87,7 +93,11 @@ void SessionList::Show(doc::Element& list, const Join& join) {
         std::string rules = one.gameMode == "freestyle" ? MatchChoices::RunModeTitle(one.runMode)
                                                         : MatchChoices::GamemodeTitle(one.gameMode);
         if (const auto ping = RegionPingService::TryGetPing(one.region)) rules += fmt::format(" · {}ms", *ping);
-        if (rules != std::exchange(row->rules, rules)) row->button->Find<doc::Label>("", "session-rules")->Set(rules);
+        const bool isOpen = IsOpen(one.sessionKey);
+        if (!isOpen) rules += " · " + Language::GetTranslation({"mp_opens_soon", "OPENS AGAIN SOON"});
+        if (rules == std::exchange(row->rules, rules)) continue;
+        row->button->Find<doc::Label>("", "session-rules")->Set(rules);
+        row->button->Enable(isOpen);
     }
     ShowWorlds(list);
 }
@@ -99,14 +109,27 @@ Task<> SessionList::AskForWorlds(SessionList* self) {
     self->nextWorlds_.reset();  // also when it failed: there is a list of their own
     if (!page.Success()) co_return;
     if (!page.Value().nextPage.empty()) self->nextWorlds_ = page.Value().nextPage;
-    for (const BuildWorldInfo& world : page.Value().worlds)
-        if (!world.objectId.empty()) self->worlds_.push_back(world);
+    self->AddWorlds(page.Value().worlds);
+}
+
+Task<> SessionList::AskForNewWorlds(SessionList* self) {
+    const auto page = co_await BuildWorldClient::ListAsync("");
+    self->AddWorlds(page.Value().worlds);
+}
+
+void SessionList::AddWorlds(std::span<const BuildWorldInfo> found) {
+    for (const BuildWorldInfo& world : found)
+        if (!world.objectId.empty() && !std::ranges::count(worlds_, world.objectId, &BuildWorldInfo::objectId))
+            worlds_.push_back(world);
 }
 
 void SessionList::ShowWorlds(doc::Element& list) {
     const bool isFirst = nextWorlds_ && nextWorlds_->empty();
-    if (isFirst && askingForWorlds_.Done() && ParseUtil::IsInitialized() && FreeroamWorldsMenu::IsUnlocked())
-        askingForWorlds_ = AskForWorlds(this);
+    if (Time::Real() >= nextNewWorlds_ && askingForWorlds_.Done() && ParseUtil::IsInitialized() &&
+        FreeroamWorldsMenu::IsUnlocked()) {
+        askingForWorlds_ = isFirst ? AskForWorlds(this) : AskForNewWorlds(this);
+        nextNewWorlds_ = Time::Real() + kNewWorldsEvery;
+    }
     for (std::size_t place = worldRows_.size(); place < worlds_.size(); place++) {
         const BuildWorldInfo& world = worlds_[place];
         Row& row = worldRows_.emplace_back();

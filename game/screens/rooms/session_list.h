@@ -34,6 +34,8 @@ private:
 
     static engine::Task<> AskDirectory(SessionList*);  // these two end with it
     static engine::Task<> AskForWorlds(SessionList*);  // the next page
+    static engine::Task<> AskForNewWorlds(SessionList*);
+    void AddWorlds(std::span<const BuildWorldInfo>);  // that are not in the list yet
     void ShowWorlds(doc::Element& list);
     void EnterWorld(const std::string& id) const;
     std::vector<Listing> Sessions() const;
@@ -45,7 +47,7 @@ private:
     doc::Ptr<doc::Button> moreWorlds_;
     std::optional<std::string> nextWorlds_ = "";  // nothing: that was all
     bool answered_ = false, failed_ = false;
-    double nextQuestion_ = 0;
+    double nextQuestion_ = 0, nextNewWorlds_ = 0;
     engine::Task<> asking_, askingForWorlds_;
 };
 

@@ -30,6 +30,7 @@ class BuildWorldPagedQuery final : public IPagedQuery<Content> {
 public:
     engine::Task<Response<PagedResult<Content>>> Q(PageToken cursor, int size, engine::Cancel = {},
                                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
+    bool Renews() const override { return true; }
 };
 
 std::string WorldCountdown(engine::DateTime end);  // "2d 5h", "3h", "12m"

@@ -25,9 +25,10 @@ const hosts = (request, world) => claimOf(world)?.host === request.user.id;
 define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), async (request, world) => {
   const version = text(request, 'networkVersion', 64);
   let claim = claimOf(world);
-  if (claim?.ready && request.params.roomGone === true && Date.now() - claim.heard > SURELY_DEAD) claims.delete(world.id), claim = undefined;
+  const isOwn = hosts(request, world);  // from another machine, maybe: there is never a second copy of a world
+  if (claim?.ready && request.params.roomGone === true && (isOwn || Date.now() - claim.heard > SURELY_DEAD)) claims.delete(world.id), claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
-  if (claim && claim.host !== request.user.id) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
+  if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
   // Another session each time: the one before may still be closing.
   claim = {host: request.user.id, key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
   claims.set(world.id, claim);

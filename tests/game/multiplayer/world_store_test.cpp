@@ -86,6 +86,31 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     EXPECT_TRUE(record.MayChange("ben", fourth, nowhere, {{.id = 3}, second, third}));
 }
 
+TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
+    const auto open = [](const WorldRecord::Files& files) {
+        WorldRecord record;
+        record.Begin({{.id = 1, .objects = Things(1, "table", {0, 0, 0})},
+                      {.id = 2, .objects = Things(2, "ramp", {50, 0, 0})},
+                      {.id = 3, .objects = Things(3, "tower", {90, 0, 0})}});
+        record.Read(files);
+        return record;
+    };
+    WorldRecord record = open({});
+    EXPECT_TRUE(record.Unsaved().empty());
+    record.Commit({{.id = 1, .took = {1}},
+                   {.id = 2, .objects = Things(2, "ramp", {60, 0, 0})},
+                   {.id = 9, .objects = Plot(9, "a", {0, 0, 0}, "ben"), .brought = {9}}});
+
+    WorldRecord next = open({{"", record.ToStore("")}});
+    EXPECT_FALSE(next.Find(1)->objects);
+    EXPECT_EQ(next.Find(2)->Position(), Vec3(60, 0, 0));
+    EXPECT_TRUE(next.IsAsInLevel(*next.Find(3)));
+    EXPECT_EQ(next.ToStore("").size(), 3u) << "or what was deleted would be back the day after";
+
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    EXPECT_FALSE(next.MayChange("ben", {.id = 3}, nowhere)) << "it stands outside his plot";
+}
+
 TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
     WorldRecord record;
     record.Commit({{.id = 1, .objects = Things(1, "ramp", {}), .brought = {1}}});

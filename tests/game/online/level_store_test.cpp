@@ -156,7 +156,7 @@ TEST_F(LevelStore, ACompletionIsPostedOnlyForSomebody) {
 }
 
 TEST_F(LevelStore, AFixedEntryLeadsOnlyTheFirstPage) {
-    const auto query = std::make_shared<PrependEntryQuery>(std::make_shared<AllLevelNoCacheQuery>(), Canyon());
+    const auto query = std::make_shared<PrependEntryQuery>(std::make_shared<AllLevelQuery>(), Canyon());
     otherwise_ = Result(R"({"next_page":"2","levels":[]})");
     const auto first = Await(query->Q({}, 8)).Value();
     EXPECT_EQ(first.data.size(), 1u);

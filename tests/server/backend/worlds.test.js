@@ -30,6 +30,7 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   await call(host, 'buildworld_markSessionReady_v2', {objectId, region: 'eu', networkVersion: '1'});
   await call(cleo, 'buildworld_join_v3', {objectId, clientNetworkVersion: '2', password: 'mud'});
   assert.deepEqual([(await claim(guest)).role, (await claim(cleo, '2')).role], ['join', 'version']);
+  assert.equal((await claim(host)).role, 'join', 'on another machine the host joins himself');
 
   assert.equal((await call(anna, 'buildworld_announce_v2', {worldId, fusionId: 1, networkVersion: '1'})).role, 'owner');
   assert.equal((await call(ben, 'buildworld_announce_v2', {worldId, fusionId: 2, networkVersion: '1'})).role, 'visitor');

@@ -72,8 +72,10 @@ void ScriptedMatch::Listen(TruckRoot& car) {
 void ScriptedMatch::ListenToCourse() {
     listeners_.push_back(CheckpointTrigger::onHit.Add([this](Transform& checkpoint, Collider& by) {
         Participant* const who = Of(&by.GetObject());
-        if (!who || !running_ || std::exchange(who->lastCheckpoint, &checkpoint).Get() == &checkpoint) return;
-        untold_.push_back([who, index = who->checkpoints++] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
+        if (!who || !running_ || std::ranges::count(who->checkpoints, &checkpoint)) return;
+        who->checkpoints.push_back(&checkpoint);
+        untold_.push_back(
+            [who, index = int(who->checkpoints.size())] { ModSystem::RaiseCheckpoint(&who->car->GetObject(), index); });
     }));
     listeners_.push_back(FinishTrigger::onHit.Add([this](Collider& by) {
         Participant* const who = Of(&by.GetObject());

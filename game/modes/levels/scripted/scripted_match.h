@@ -49,11 +49,11 @@ private:
     struct Participant {
         engine::Ref<TruckRoot> car;
         Pose spawn;
-        int points = 0, checkpoints = 0;
+        int points = 0;
         bool eliminated = false, finished = false;
         engine::Ref<engine::SceneObject> hitBy{};
         double hitAt = 0;
-        engine::Ref<engine::Transform> lastCheckpoint{};
+        std::vector<engine::Transform*> checkpoints = {};  // that he has passed
     };
 
     Participant* Of(Truck) const;

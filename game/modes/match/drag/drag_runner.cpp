@@ -85,6 +85,7 @@ void Runner::OnUpdate() {
     TellReady();
     TickRacer();
     if (run_) run_->Update();
+    HearTrucks();
     if (netPhase_ == HeatResult) EndHeatReplay();
     Watch();
     Show();
@@ -138,7 +139,7 @@ void Runner::BeginRun() {
     run_.reset();
     display_ = nullptr;
     haltAt_.reset();
-    armed_ = false;
+    armed_ = gaveUp_ = false;
     green_ = 0;
     own_ = {};
     for (int lane = 0; lane < 2; lane++) {
@@ -166,6 +167,7 @@ void Runner::PrepareTruck(int lane) {
                  RunPlace{.start = start, .arenaCameras = LoadedLevel().levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    UIPause::HideRestart();
     if (own.Truck()) own.Truck()->netInitialPositionSet = true;
 }
 
@@ -185,6 +187,11 @@ void Runner::OnCountdown(Run& run) {
 // Until he has gone, the tree; then the clock. Who gave up before the lights is heard once they burn.
 void Runner::TickRacer() {
     Report();
+    if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {  // his rival never came
+        start_.reset();
+        run_.reset();
+        display_ = nullptr;
+    }
     if (!run_ || !display_ || !netGreenTick_ || run_->CurrentPhase() == Run::Phase::Over) return;
     if (SecondsTo(netGreenTick_) <= kAmbers && !std::exchange(armed_, true)) {
         display_->dragLights->Drag(0);
@@ -228,6 +235,15 @@ void Runner::OnGo(Run& run) {
     BeginHeatReplay();
 }
 
+// Those of the others are silent when they are set up, and here two are heard: one's own and the rival's, or those one watches.
+void Runner::HearTrucks() {
+    std::array<NetworkId, 2> trucks, drivers;
+    for (int lane = 0; lane < 2; lane++)
+        if (const NetworkTruck* const truck = TruckIn(lane); truck && truck->carController->isInit)
+            trucks[std::size_t(lane)] = truck->Network()->Id(), drivers[std::size_t(lane)] = truck->ownerEntityId;
+    if (std::exchange(heard_, trucks) != trucks) FusionUtility::instance->InitializeSelectiveTruckEngines(drivers);
+}
+
 void Runner::Finished() {
     if (own_.Has(LaneFlags::Finished)) return;
     own_.elapsedMs = int(std::lround((Time::Now() - green_) * 1000));
@@ -238,8 +254,7 @@ void Runner::Finished() {
 }
 
 void Runner::OnRun(Run& run) {
-    const bool isDecided = netPhase_ != Staging && netPhase_ != Racing;
-    if (isDecided && !haltAt_) return run.Finish();
+    if (IsDecided() && !haltAt_) return run.Finish();
     if (haltAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     display_->dragSplits->Positions(Progress(lane_), Progress(1 - lane_), Line(lane_).TrackLength());
@@ -247,7 +262,11 @@ void Runner::OnRun(Run& run) {
 }
 
 void Runner::OnOver(Run& run, End how) {
-    if (how == End::GivenUp) own_.flags = own_.flags | LaneFlags::Forfeit;
+    if (how == End::GivenUp) {
+        own_.flags = own_.flags | LaneFlags::Forfeit;
+        gaveUp_ = treeStands_ = true;
+        shown_ = {};  // he sees now what the others see
+    }
     start_.reset();
     display_->SetVisibility(false);
     Report();

@@ -104,6 +104,11 @@ private:
     void PrepareTruck(int lane);
     void TickRacer();
     void Finished();
+    bool IsDecided() const {  // the present heat
+        return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
+    }
+    bool Races() const { return run_ && !gaveUp_; }
+    void HearTrucks();
     void Report();
     void TellReady();
     DragLine& Line(int lane) const;
@@ -163,9 +168,10 @@ private:
     engine::Ref<MatchSpectator> spectator_;  // while others race
     engine::Subscription pause_;
     int shownRun_ = 0, lane_ = kNobody;
-    bool armed_ = false;
-    double green_ = 0, nextLead_ = 0;        // game time
-    double nextReady_ = 0, nextReport_ = 0;  // real time
+    bool armed_ = false, gaveUp_ = false;
+    std::array<engine::NetworkId, 2> heard_;  // whose engines sound here
+    double green_ = 0, nextLead_ = 0;         // game time
+    double nextReady_ = 0, nextReport_ = 0;   // real time
     std::optional<double> haltAt_;
     DragLane own_;  // as measured here
     struct Shown {

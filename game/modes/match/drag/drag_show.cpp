@@ -8,6 +8,7 @@
 #include "engine/net/session/session.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/data/store/game_units.h"
 #include "game/driving/hud/crowd.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
@@ -35,11 +36,15 @@ static int FromLaunch(const DragLane& lane) { return lane.elapsedMs - std::max(l
 
 // ---- The race of others
 
-// Whoever does not race watches the one who leads.
+// Whoever does not race watches the one who leads; who has given up, the other.
 void Runner::Watch() {
-    if (run_) return;
-    if (!spectator_) spectator_ = &MatchSpectator::Begin(true, {});
-    const int lane = netPhase_ == Racing && TruckIn(1) && (!TruckIn(0) || Progress(1) > Progress(0) + 0.05f) ? 1 : 0;
+    if (Races()) return;
+    if (!spectator_) {
+        spectator_ = &MatchSpectator::Begin(!run_, {});
+        if (!EntrantOf(Network()->Session().Local())) spectator_->ShowNote(MatchSpectator::NextMatch());
+    }
+    int lane = netPhase_ == Racing && TruckIn(1) && (!TruckIn(0) || Progress(1) > Progress(0) + 0.05f) ? 1 : 0;
+    if (gaveUp_) lane = 1 - lane_;
     const NetworkTruck* truck = TruckIn(lane) ? TruckIn(lane) : TruckIn(1 - lane);
     if (!truck || !truck->carController->isInit || spectator_->Watched() == truck->carController.Get()) return;
     if (spectator_->Watched() && netPhase_ != Racing) return;
@@ -121,7 +126,7 @@ void Runner::ShowPhase() {
             board_->SetVersus(heat.empty() ? round : round + " \u00B7 " + heat, RacerIn(0), RacerIn(1));
             return board_->ShowPanels(Panels::Versus);
         case Staging:
-        case Racing: return board_->ShowPanels(run_ ? Panels::None : Panels::Tree | Panels::Timing);
+        case Racing: return board_->ShowPanels(Races() ? Panels::None : Panels::Tree | Panels::Timing);
         case HeatResult: return ShowHeatResult(*copy);
         case Results: return ShowResults(*copy);
         case Holding:
@@ -234,7 +239,7 @@ void Runner::ShowLive() {
                                                left);
         case Staging:
         case Racing:
-            if (!run_) ShowRace();
+            if (!Races()) ShowRace();
             return;
         case HeatResult:
             for (int lane = 0; lane < 2; lane++) board_->SetTiming(lane, TimesOf(lane));
@@ -298,6 +303,9 @@ DragBoard::LaneLiveView Runner::TimesOf(int lane) {
             split.next++, split.heldMs = view.elapsedMs, split.until = Time::Unscaled() + kSplitHold;
         if (Time::Unscaled() < split.until) view.elapsedMs = split.heldMs, view.isSplit = true, view.isRunning = false;
     }
+    const bool bothRace = LaneAt(2 * Heat()).IsIn() && LaneAt(2 * Heat() + 1).IsIn();
+    if (netPhase_ == Racing && !isDone && bothRace)
+        view.lead = GameUnits::DistanceFromMetres((Progress(lane) - Progress(1 - lane)) * Line(lane).TrackLength());
     const bool hasWon = netPhase_ == HeatResult && WinnerOf(Heat()) == one.entrant;
     view.badge = hasWon                        ? Win
                  : one.Has(LaneFlags::Forfeit) ? Forfeit

@@ -46,6 +46,7 @@ void Runner::Decide() {
         case NONE:
             SeatParticipants();
             FusionSessionInfo::Current()->MarkMatchPlaying();
+            State_LetWatchersIn(true);
             netNextStepTick_ = TicksFromNow(kTruckWait, 1);
             netStage_ = INIT;
             return;
@@ -87,6 +88,20 @@ void Runner::SeatParticipants() {
                                     .flags = Participant::Bot});
     }
     ++netResetSeq_;
+}
+
+// As long as there are free places.
+void Runner::SeatLatecomers() {
+    for (const NetworkPlayer* player : NetworkEntity::Players()) {
+        if (player->IsSuperseded() || SlotOf(player->InputAuth()) >= 0) continue;
+        int slot = 0;
+        while (slot < ParticipantCap && !netParticipants_[slot].IsEmpty()) slot++;
+        if (slot == ParticipantCap) return;
+        netParticipants_.Set(slot, {.player = player->InputAuth(),
+                                    .bot = {},
+                                    .account = player->Account(),
+                                    .name = NetworkEntity::DisplayNameOr(player, "Player")});
+    }
 }
 
 // ---- Scripts
@@ -201,6 +216,7 @@ void Runner::AdvanceLoopAfter(float seconds) {
 void Runner::NextRound() {
     if (!MayWrite()) return;
     ++netRound_;
+    SeatLatecomers();
     ResetParticipants();
 }
 
@@ -254,6 +270,7 @@ void Runner::End(Truck winner) {
     netNextStepTick_ = TicksFromNow(kResults, 1);
     netStage_ = RESULTS;
     FusionSessionInfo::Current()->MarkResults();
+    State_LetWatchersIn(false);
     ModSystem::RaiseModeEnd();
     hud_.Clear();
     // This call came from a script: its session ends after it.

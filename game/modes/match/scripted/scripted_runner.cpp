@@ -15,10 +15,12 @@
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/run/scripts/trucks.h"
+#include "game/screens/rooms/match_spectator.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
@@ -76,6 +78,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
         seen = {};
     }
     TruckInput::ResetAll();
+    StopWatching();
     run_.reset();
     ui_.reset();
     world_.End();
@@ -110,7 +113,9 @@ void Runner::OnLateUpdate() {
 void Runner::TakePart() {
     const int slot = LocalSlot();
     NetworkPlayer* const own = NetworkPlayer::local.Get();
-    if (slot < 0 || !own || !own->Network()) return;  // came later, and only watches
+    if (slot < 0) return Watch();
+    StopWatching();
+    if (!own || !own->Network()) return;
     const RunPlace::Pose start = places_->SpawnPose(slot, Count());
     if (!own->Truck()) return own->SpawnTruck(start.position + Vec3::Up(), start.rotation);
     TruckRoot* const truck = NetworkTruck::LocalCarController();
@@ -120,9 +125,45 @@ void Runner::TakePart() {
         for (const CameraProperties& camera : data_->TVCameraPositions()) place.tvCameras.push_back(camera.position);
         run_.emplace(*this, Rules::ScriptedMatch(), std::move(place), truck);
         run_->Begin();
+        UIPause::HideRestart();
         own->Truck()->netInitialPositionSet = true;
     }
     if (run_) run_->Hold(menuOpen_ || !netRunning_ || netParticipants_[slot].Has(Participant::Eliminated));
+}
+
+// Who came late, until a round begins with a free place. One truck after the other, as he likes.
+void Runner::Watch() {
+    if (!spectator_) {
+        spectator_ = &MatchSpectator::Begin(true, [this] { swaps_ = true; });
+        spectator_->ShowNote({"mp_late_next_round", "YOU PLAY FROM THE NEXT ROUND ON"});
+    }
+    TruckRoot *first = nullptr, *after = nullptr;
+    bool isThere = false;
+    int drivers = 0;
+    for (int slot = 0; slot < ParticipantCap; slot++) {
+        const NetworkTruck* const truck = TruckOf(slot);
+        if (!truck || !truck->carController->isInit || netParticipants_[slot].Has(Participant::Eliminated)) continue;
+        TruckRoot* const one = truck->carController.Get();
+        drivers++;
+        if (!first) first = one;
+        if (isThere && !after) after = one;
+        isThere |= one == spectator_->Watched();
+    }
+    spectator_->OfferOthers(drivers > 1);
+    const bool swaps = std::exchange(swaps_, false);
+    if (!first || (isThere && !swaps)) return;
+    TruckRoot& next = after ? *after : *first;
+    std::vector<Vec3> cameras;
+    data_->ValidateCameraPositions();
+    for (const CameraProperties& camera : data_->TVCameraPositions()) cameras.push_back(camera.position);
+    spectator_->Watch(next, cameras);
+    const NetworkId heard = next.Get<NetworkTruck>()->ownerEntityId;
+    FusionUtility::instance->InitializeSelectiveTruckEngines({&heard, 1});
+}
+
+void Runner::StopWatching() {
+    if (spectator_) spectator_->End();
+    spectator_ = nullptr;
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {

@@ -16,6 +16,7 @@
 namespace game {
 
 class InputAIRumble;
+class MatchSpectator;
 class NetworkTruck;
 class ScriptedGameModeRunner;
 class ScriptedModeData;
@@ -120,6 +121,8 @@ private:
 
     // scripted_runner.cpp
     void TakePart();
+    void Watch();
+    void StopWatching();
     void ShowCountdown();
     void ShowWinner();
     std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
@@ -134,6 +137,7 @@ private:
     // scripted_host.cpp
     void Decide();
     void SeatParticipants();
+    void SeatLatecomers();
     void StartScripts();
     void BeginMode();
     void StopScripts();
@@ -210,8 +214,9 @@ private:
     std::optional<ScriptHudView> view_;
     std::optional<ScriptUiLink> ui_;
     std::optional<Run> run_;
+    engine::Ref<MatchSpectator> spectator_;  // of one who came late
     engine::Subscription pause_;
-    bool menuOpen_ = false, winnerShown_ = false;
+    bool menuOpen_ = false, winnerShown_ = false, swaps_ = false;
     int shownSecond_ = 0;
 
     struct Seen {  // of one slot
@@ -219,8 +224,8 @@ private:
         engine::Ref<engine::SceneObject> object = {};
         std::unique_ptr<TruckNews> news = {};
         std::shared_ptr<InputAIRumble> computer = {};
-        int resetSeq = 0, checkpoints = 0;
-        engine::Ref<engine::Transform> lastCheckpoint = {};
+        int resetSeq = 0;
+        std::vector<engine::Transform*> checkpoints = {};  // passed since
         bool finished = false, toldWrecked = false;
         int toldHealth = 255;
         double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;

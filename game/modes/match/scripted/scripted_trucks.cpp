@@ -62,7 +62,12 @@ void Runner::FindTrucks() {
         seen = {};
         seen.resetSeq = reset;
         seen.truck = truck;
-        if (truck) seen.object = &truck->carController->GetObject();
+        if (!truck) continue;
+        seen.object = &truck->carController->GetObject();
+        if (IsMine() && IsLive())  // it came late
+            untold_.push_back([object = seen.object] {
+                if (object) ModSystem::RaiseTruckSpawned(object.Get());
+            });
     }
 }
 
@@ -108,8 +113,7 @@ void Runner::UpdateTrucks() {
 
 void Runner::ResetTruck(int slot, NetworkTruck& truck) {
     Seen& seen = seen_[std::size_t(slot)];
-    seen.checkpoints = 0;
-    seen.lastCheckpoint = nullptr;
+    seen.checkpoints.clear();
     seen.finished = seen.toldWrecked = false;
     seen.toldHealth = 255;
     truck.rpcRepairTruck();
@@ -129,8 +133,9 @@ void Runner::ListenToCourse() {
         const int slot = SlotOf(&by.GetObject());
         if (slot < 0 || !netRunning_) return;
         Seen& seen = seen_[std::size_t(slot)];
-        if (!seen.truck->IsMine() || std::exchange(seen.lastCheckpoint, &checkpoint).Get() == &checkpoint) return;
-        Tell(slot, TruckEvent::Checkpoint, seen.checkpoints++, 0, "");
+        if (!seen.truck->IsMine() || std::ranges::count(seen.checkpoints, &checkpoint)) return;
+        seen.checkpoints.push_back(&checkpoint);
+        Tell(slot, TruckEvent::Checkpoint, int(seen.checkpoints.size()), 0, "");
     }));
     course_.push_back(FinishTrigger::onHit.Add([this](Collider& by) {
         const int slot = SlotOf(&by.GetObject());

@@ -32,9 +32,8 @@ Task<Response<LevelGroupQuery::Page>> LevelGroupQuery::Q(PageToken cursor, int s
     const bool requiresUser = !list_.progressBucket.empty();
     if (requiresUser && !ParseAccountAPI::User()) co_return Page{.data = {}, .next = PageToken::End()};
 
-    const auto answer =
-        co_await CallWithin(kSlowCallSeconds, requiresUser ? "GetMyLevelGroups" : "GetLevelGroups", Parameters(cursor, size),
-                            token, {.errorOptions = options, .shouldUseLocalCache = true});
+    const auto answer = co_await CallWithin(kSlowCallSeconds, requiresUser ? "GetMyLevelGroups" : "GetLevelGroups",
+                                            Parameters(cursor, size), token, {.errorOptions = options});
     if (answer.Success() && token.Requested()) co_return LocalPaging::CancelledFailure(options);
     co_return answer.Cast(ReadPage);
 }

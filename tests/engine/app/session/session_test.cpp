@@ -416,6 +416,7 @@ TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     Pass(0.2);
     EXPECT_FALSE(master.Running());
     EXPECT_EQ(Refusal({.name = "arena", .ticket = bob}), EndReason::RemovedByService);
+    EXPECT_NE(Join({.ticket = bob}).Info()->name, "arena") << "other sessions are open to him";
 }
 
 TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {

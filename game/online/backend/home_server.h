@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/core/task.h"
+
+namespace game::HomeServer {
+
+// The server that a friend runs for a few players, as in "./play --with 192.168.0.12". It tells what else the connection needs,
+// and later starts need neither. Call it before the connection starts: it asks only a server that is new, and for seconds at most.
+engine::Task<> Find();
+
+}  // namespace game::HomeServer
