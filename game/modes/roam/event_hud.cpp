@@ -137,8 +137,8 @@ void Runner::LookUpGoal(CompassView& view) {
 // While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
 void Runner::WatchWinner() {
     static constexpr const char* kCamera = "Winner";
-    constexpr float kDistance = 11;            // metres
-    constexpr float kLevel = 14, kAbove = 60;  // degrees
+    constexpr float kDistance = 11, kRoom = 6;  // metres, the second round the camera
+    constexpr float kLevel = 14, kAbove = 60;   // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck =
         winner && !drone_ && !inMenu_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
@@ -147,7 +147,11 @@ void Runner::WatchWinner() {
     if (truck && winnerCamera_) {
         // Where something stands in its way it looks down on it.
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
-        const bool isFree = Ground::HasFreeView(truck->GetTransform().Position(), back, kDistance);
+        const Vec3 at = truck->GetTransform().Position(), eye = at + back * kDistance;
+        const bool isFree =
+            Ground::HasFreeView(at, back, kDistance) && std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
+                return other != truck && Distance(other->GetTransform().Position(), eye) < kRoom;
+            });
         winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;
         if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
     }
