@@ -14,6 +14,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/racingline/track_progress_tracker.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/traction_aids.h"
 #include "game/driving/vehicle/truck_cameras.h"
@@ -178,10 +179,22 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
     SetProgress(tracker_->currentProgress);
 }
 
+// Held keys can throw a truck from ramp to ramp for a whole run, and win it. So tricks count only while somebody drives: the
+// longest run-up to a jump, with the jump, takes less than `kUnattended`. Steering tells: the throttle of a key is eased.
+static bool IsDriven(float steeredBefore, const Pedals& now) {
+    constexpr double kUnattended = 10, kClear = 0.1;  // seconds; of the steering's way
+    static double lastSteered = 0;                    // one player sits at a machine
+    const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
+    if (!holds || std::abs(now.steering - steeredBefore) > kClear || Time::Now() < lastSteered) lastSteered = Time::Now();
+    return Time::Now() - lastSteered < kUnattended;
+}
+
 void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
+    const float steeredBefore = steering;
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
+    car.trickController->allowNewTricks = IsDriven(steeredBefore, *this);
     EaseThrottle(car);
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();

@@ -10,9 +10,11 @@
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/platform/screenshot.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/shell/notifications/notifications_manager.h"
 
 using namespace engine;
 
@@ -37,6 +39,11 @@ Task<bool> SharePhoto::ShareImageAsync(Image image) {
     Files::Replace(file, WritePng(image));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy
+    // Without a file manager, nothing else shows it.
+    if (shared)
+        StandaloneNotificationUI::ShowNotification(
+            Language::GetTranslation({"photo_saved", "Photo saved"}),
+            Language::GetTranslation({"photo_saved_where", "It is in your Pictures folder."}));
     co_return shared;
 }
 
