@@ -130,7 +130,9 @@ Task<> Drive(std::vector<std::string> words) {
     while (driver.Look() && (!isRun || IsRunning())) {
         if (Time::Now() - start > kPatience)
             throw Error(fmt::format("The driver does not get past point {}", driver.Passed()));
-        co_await GameSeconds(RouteDriver::kLook);
+        // The clock of the game stands as soon as the result is shown.
+        for (const double look = Time::Now() + RouteDriver::kLook; Time::Now() < look && (!isRun || IsRunning());)
+            co_await NextFrame();
     }
     Log::Info(fmt::format("The driver has come to the end of his route in {:.2f} s", Time::Now() - start));
 }
