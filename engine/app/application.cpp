@@ -30,7 +30,7 @@
 namespace engine::Application {
 namespace {
 
-constexpr double kFarewell = 2;  // seconds that connections get for it
+constexpr double kFarewell = 5;  // seconds that saving and connections get for it
 
 struct State {
     AppInfo info;
@@ -76,9 +76,10 @@ void RunFrame() {
     Loop::Step(state->seat ? state->seat->NextFrame() : passed);
 }
 
-// The second one of a kind ends the program at once: the first may have found it stuck.
+// The second one of a kind ends the program at once: the first may have found it stuck. A desktop that ends, or a terminal
+// that closes, hangs up.
 void EndOnSignals() {
-    for (int signal : {SIGINT, SIGTERM})
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
         std::signal(signal, [](int which) {
             quits = true;
             std::signal(which, SIG_DFL);
@@ -91,7 +92,10 @@ Task<> PlayTourThenQuit(Path file, Path pictures) {
     Quit();
 }
 
+// Every way out of the program leads here. Nobody watches any more.
 void SayGoodbye() {
+    Window::Hide();
+    state->folder->SayLeaving();
     Lifecycle::SetPlaying(false);
     Lifecycle::Quitting.Raise();
     TellAll<&Behaviour::OnApplicationQuit>();

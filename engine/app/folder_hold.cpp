@@ -6,9 +6,11 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstring>
 #include <string>
+#include <thread>
 
 namespace engine {
 namespace {
@@ -16,10 +18,22 @@ namespace {
 std::atomic<bool> called = false;
 static_assert(std::atomic<bool>::is_always_lock_free);  // a signal sets it
 
-void CallHolder(int file) {
+constexpr auto kPatience = std::chrono::seconds(8);  // more than a program takes to leave
+
+// The file holds the number of the program that can be called. It is empty once that is leaving.
+pid_t Holder(int file) {
     char text[16] = {};
-    if (pread(file, text, sizeof text - 1, 0) > 0)
-        if (const pid_t holder = pid_t(std::strtol(text, nullptr, 10)); holder > 1) kill(holder, SIGUSR1);
+    return pread(file, text, sizeof text - 1, 0) > 0 ? pid_t(std::strtol(text, nullptr, 10)) : 0;
+}
+
+bool Take(int file) {
+    const auto latest = std::chrono::steady_clock::now() + kPatience;
+    while (flock(file, LOCK_EX | LOCK_NB) != 0) {
+        if (const pid_t holder = Holder(file); holder > 1) return kill(holder, SIGUSR1), false;
+        if (std::chrono::steady_clock::now() > latest) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return true;
 }
 
 }  // namespace
@@ -28,8 +42,7 @@ FolderHold::FolderHold(const Path& folder) : file_(open((folder / "in_use").c_st
     if (file_ < 0)
         throw Error("It cannot save in " + folder.string() + " (" + std::strerror(errno) +
                     "). Make sure that this folder belongs to you and that the disk has room.");
-    if (flock(file_, LOCK_EX | LOCK_NB) != 0) {
-        CallHolder(file_);
+    if (!Take(file_)) {
         close(file_);
         throw InUse("It is running already.");
     }
@@ -39,6 +52,10 @@ FolderHold::FolderHold(const Path& folder) : file_(open((folder / "in_use").c_st
 }
 
 FolderHold::~FolderHold() { close(file_); }
+
+void FolderHold::SayLeaving() {
+    if (ftruncate(file_, 0) != 0) return;  // whoever comes now is told that the game is running
+}
 
 bool FolderHold::WasCalled() { return called.exchange(false); }
 

@@ -9,12 +9,13 @@ namespace engine {
 // however that ends.
 class FolderHold {
 public:
-    // Throws InUse while another program holds it, which then learns that it was called; else an Error when nothing can be
-    // written there.
+    // Throws InUse while another program holds it, which then learns that it was called; but waits for one that is leaving.
+    // An Error when nothing can be written there.
     explicit FolderHold(const Path& folder);
     FolderHold(const FolderHold&) = delete;
     ~FolderHold();
 
+    void SayLeaving();        // whoever comes now waits instead of calling
     static bool WasCalled();  // by another program, since this was last asked
 
     struct InUse : Error {

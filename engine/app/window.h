@@ -18,6 +18,7 @@ void Close();
 SDL_Window* Get();  // nullptr: headless
 Size PixelSize();
 bool IsMinimised();
+void Hide();
 void Raise();                                                  // to the front, as far as the desktop allows
 void Tell(const std::string& title, const std::string& text);  // waits until it was read. Needs no window
 bool SetVerticalSync(int);                                     // false: the display cannot

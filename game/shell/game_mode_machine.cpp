@@ -3,6 +3,7 @@
 #include "engine/app/machine.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/core/wait.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -10,6 +11,7 @@
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/framework/core/keeps_program.h"
 #include "game/framework/core/pausable.h"
 #include "game/framework/core/time_scale.h"
 #include "game/online/backend/account_platform.h"
@@ -90,7 +92,20 @@ void GameModeMachine::OnApplicationPause(bool paused) {
     if (mode) mode->OnApplicationPause(paused);
 }
 
-void GameModeMachine::OnApplicationQuit() { SaveAll(); }
+// However the program ends, the mode is left as it is by the menu: it saves what the player made, and ends his session.
+void GameModeMachine::OnApplicationQuit() {
+    SaveAll();
+    if (mode) LeaveForGood().Forget();
+}
+
+Task<> GameModeMachine::LeaveForGood() {
+    const KeepsProgram keeps;
+    co_await NextFrame();  // all others have heard that the program ends
+    co_await Until([this] { return !changingMode_; });
+    loading = true;
+    if (mode) co_await Leave(mode, nullptr);
+    if (Database::Opened()) Database::Save();
+}
 
 // To go on is never refused: a mode that closes while the game is paused would leave time standing for the next.
 void GameModeMachine::Pause(bool pause) {

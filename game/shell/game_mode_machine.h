@@ -65,6 +65,7 @@ private:
     engine::Task<> StartGame();
     engine::Task<> StartServices();
     void SaveAll() const;
+    engine::Task<> LeaveForGood();
 
     engine::Task<> Switch(std::shared_ptr<GameModeBase> next);
     engine::Task<> Leave(std::shared_ptr<GameModeBase> previous, std::shared_ptr<GameModeBase> next);

@@ -5,6 +5,7 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
@@ -95,6 +96,10 @@ Task<> ShowAd(std::shared_ptr<GameModeBase> previous) {
 void GameModeMachine::SetMode(std::shared_ptr<GameModeBase> next) { ChangeModeAsync(std::move(next)).Forget(); }
 
 Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
+    if (!Lifecycle::Playing()) {  // what closes at the program's end may lead on to another
+        if (next) next->Clean();
+        co_return;
+    }
     const int request = ++modeChangeRequest_;
     while (changingMode_) {
         co_await NextFrame(Life());
@@ -144,6 +149,10 @@ Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
     if (previous) co_await Leave(previous, next);
     Snagwire::HintIdle();
     Database::Save();
+    if (!Lifecycle::Playing()) {  // the program has ended meanwhile
+        mode = nullptr;
+        co_return;
+    }
     co_await ShowAd(previous);
     if (next) co_await Enter(next, previous ? previous->typeName : "");
 }

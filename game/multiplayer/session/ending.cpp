@@ -107,6 +107,7 @@ void FusionLauncher::ShutdownForModeExit() {
 
 // Before the scenes go: with a line that still lives, the room or the match would be taken from all who stay.
 void FusionLauncher::OnApplicationQuit() {
+    if (!networkRunner) return;
     PutOwnThingsAway();
     ShutdownForModeExit();
 }

@@ -57,6 +57,27 @@ TEST_F(GameModeTest, TheNewestRequestWins) {
     EXPECT_FALSE(garage->StartCoroutine({}).Running());
 }
 
+// As by its menu: what it saves then would be lost.
+TEST(GameModeAtTheEnd, TheModeIsClosedWithTheProgramAndNoOtherOpens) {
+    static std::vector<std::string> log;
+    struct Game : GameModeTest {
+        using GameModeTest::Mode;
+        void TestBody() override {
+            machine_.SetMode(std::make_shared<Mode>("Garage", log));
+            Run(0.5);
+            log.clear();
+            leadsOn_ = GameModeBaseEnds();
+        }
+        static Subscription GameModeBaseEnds() {
+            return Lifecycle::Quitting.Add(
+                [] { GameModeMachine::Instance()->SetMode(std::make_shared<Mode>("Menu", log)); });
+        }
+        Subscription leadsOn_;
+    };
+    Game().TestBody();
+    EXPECT_EQ(log, std::vector<std::string>{"Garage closes"});
+}
+
 TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
     const auto broken = New("Broken"), menu = New("Menu");
     broken->fails = true;
