@@ -161,6 +161,8 @@ private:
         curl_easy_setopt(curl_, CURLOPT_ACCEPT_ENCODING, "");  // all that curl can unpack
         curl_easy_setopt(curl_, CURLOPT_ERRORBUFFER, why_);
         curl_easy_setopt(curl_, CURLOPT_CONNECTTIMEOUT_MS, kConnectingLimit);
+        // When a connection that was used before breaks without an answer, curl would send the request again.
+        if (transfer_->request.once) curl_easy_setopt(curl_, CURLOPT_FRESH_CONNECT, 1L);
         if (transfer_->request.limit > 0) curl_easy_setopt(curl_, CURLOPT_TIMEOUT_MS, std::max(1L, MillisecondsLeft()));
 
         const std::size_t host = origin.find("//") + 2;

@@ -12,7 +12,7 @@ const FOR_A_QUOTE = 5;  // signs: finding one takes as long
 // Functions that may bring more, from accounts only.
 const LARGE = {
   SaveLevel_v6: '64mb', SaveCommunityLevelProp: '64mb', SaveCommunityGameMode: '4mb', UploadScreenshot: '8mb', SaveGame: '32mb',
-  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '1mb', ScriptAI_Turn: '2mb',
+  AI_CreateLivery: '2mb', AI_EditLivery: '2mb', AI_Generate: '1mb', UploadUserLiveryTruck_v2: '8mb', ScriptAI_Turn: '2mb',
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 const LARGEST_FILE = '64mb';

@@ -60,6 +60,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   app.use('/parse', needRoom, bodies(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
   await require('./cloud/courses').prepare();
+  fs.writeFileSync(path.join(folder, 'address'), url);  // for the operator's commands
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }
 

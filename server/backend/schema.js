@@ -13,7 +13,7 @@ const classes = {
     posterAssignments: 'Object', posterFiles: 'Array', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
-    Owner: '_User', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
+    Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
     IsPublished: 'Boolean', IsHidden: 'Boolean', IsFeatured: 'Boolean', IsTemplate: 'Boolean', TemplateSetting: 'Number', INTERNAL_USE: 'Array',
     Thumbnail: 'File', Screenshot: 'File', ThumbnailPublished: 'File', ScreenshotPublished: 'File',
     GameModes: 'Array', GameModeData: 'Object', ScriptedModeNames: 'Array', ScriptedModeIds: 'Array', HasCustomMode: 'Boolean',
@@ -58,7 +58,7 @@ const classes = {
     biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',
   },
   UserLiveryTruck: {
-    user: '_User', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String',
+    user: '_User', ownId: 'String', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String', state: 'File',
     moderationStatus: 'String', moderationReason: 'String',
   },
   ZOZizizaEvent: {

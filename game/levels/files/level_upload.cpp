@@ -5,6 +5,7 @@
 #include "engine/core/threads.h"
 #include "engine/types/codec.h"
 #include "game/editor/saving/scene_edit_data.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/levels/preview_pictures.h"
 #include "game/online/levels/published_level.h"
@@ -55,9 +56,11 @@ Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(SceneEditData data,
     Payload payload = co_await Workers::Run(std::move(packing));
     progress("Compressing data...");
 
+    if (ownId.empty()) ownId = RandomId();
     const PublishedLevel& self = *this;
     if (!self["INTERNAL_USE"]) Set("INTERNAL_USE", List<std::string>{"TEST"});
     Parse::Map parameters{{"level", IdOf(this)},
+                          {"ownId", ownId},
                           {"name", self["Name"]},
                           {"description", self["Description"]},
                           {"gameModes", self["GameModes"]},

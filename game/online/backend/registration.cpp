@@ -18,10 +18,11 @@ Response<> Failed(bool displayErrorToUser) {
     return std::current_exception();
 }
 
-Task<Response<>> CallPasswordReset(std::string name, Parse::Map parameters, Cancel token, CloudFuncOptions options) {
+Task<Response<Parse::Data>> CallPasswordReset(std::string name, Parse::Map parameters, Cancel token,
+                                              CloudFuncOptions options) {
     const auto answer = co_await CallWithin<Parse::Data>(kPatience, std::move(name), std::move(parameters), token, options);
     if (answer.Value() == Parse::Data(false)) co_return BackendFault(Parse::Code::OtherCause, "Password reset failed.");
-    co_return answer.Typeless();
+    co_return answer;
 }
 
 void ShowIncorrectPassword() { DialogUtil::ShowInfoDialog({"Incorrect password.", "Incorrect password."}); }
@@ -37,6 +38,20 @@ Task<> MarkForDeletion(std::string name, std::string password, bool displayError
 
 }  // namespace
 
+// True: he has that account already, with this password, since the answer to an earlier try was lost. He is signed in then.
+static Task<bool> SignUp(std::string username, std::string password, std::string email, Cancel token) {
+    std::exception_ptr taken;
+    try {
+        co_await ParseUtil::HandleCancellation(Parse::Client::SignUp(username, password, email, token));
+        co_return false;
+    } catch (const BackendFault& fault) {
+        if (fault.Code() != Parse::Code::UsernameTaken && fault.Code() != Parse::Code::EmailTaken) throw;
+        taken = std::current_exception();
+    }
+    if (!(co_await LogInAsync(email, password, false, token)).Success()) std::rethrow_exception(taken);
+    co_return true;
+}
+
 Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, std::string password, bool displayErrorToUser,
                                       Cancel token) {
     try {
@@ -44,7 +59,8 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
         username = CheckUsername(username);
         password = CheckPassword(password);
         Log::Info("[PARSE] Attempting to register new user. Email=" + email);
-        co_await ParseUtil::HandleCancellation(Parse::Client::SignUp(username, password, email, token));
+        const bool isHis = co_await SignUp(username, password, email, token);
+        if (isHis) co_return Response<>::Successful();
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
@@ -67,14 +83,16 @@ Task<Response<std::string>> ChangeUsernameAsync(std::string username, bool displ
     co_return Username();
 }
 
-Task<Response<>> RequestPasswordResetAsync(std::string email, bool displayErrorToUser, Cancel token) {
+Task<Response<std::optional<std::string>>> RequestPasswordResetAsync(std::string email, bool displayErrorToUser,
+                                                                     Cancel token) {
     try {
         email = CheckEmail(email);
         Log::Info("[PARSE] Requesting password reset. Email=" + email);
-        const Response<> asked =
-            co_await CallPasswordReset("RequestPasswordResetCode", {{"emailOrUsername", email}}, token, {});
+        const auto asked = co_await CallPasswordReset("RequestPasswordResetCode", {{"emailOrUsername", email}}, token, {});
         if (!asked.Success()) ThrowAsFault(asked, "Password reset failed.");
-        co_return asked;
+        const Parse::Data& operatorOfServer = asked.Value()["ask"];
+        const bool isMailed = operatorOfServer.GetKind() != Parse::Data::Kind::Text;
+        co_return isMailed ? std::optional<std::string>() : operatorOfServer.Text();
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
@@ -82,10 +100,10 @@ Task<Response<>> RequestPasswordResetAsync(std::string email, bool displayErrorT
 
 Task<Response<>> ResetPasswordWithCodeAsync(std::string emailOrUsername, std::string code, std::string newPassword,
                                             Cancel token) {
-    return CallPasswordReset(
+    co_return co_await CallPasswordReset(
         "ResetPasswordWithCode",
-        {{"emailOrUsername", Trim(emailOrUsername)}, {"code", Trim(code)}, {"newPassword", Trim(newPassword)}},
-        std::move(token), CloudFuncOptions::NoRetry);
+        {{"emailOrUsername", Trim(emailOrUsername)}, {"code", Trim(code)}, {"newPassword", Trim(newPassword)}}, token,
+        CloudFuncOptions::NoRetry);
 }
 
 void DeleteUserAsync(std::string name, std::string password, bool displayErrorToUser, std::function<void()> onDelete) {

@@ -31,6 +31,7 @@ public:
     std::string revisionText;
     std::vector<engine::Parse::Data> scriptFiles;  // of the community's modes and mods that it uses
     bool publishPending = false;                   // the last save waits for a review
+    std::string ownId;  // of a new one, from its first save on: the server knows it by that though its answer was lost
 
     static engine::Task<Response<std::shared_ptr<PublishedLevel>>> GetById(std::string id, engine::Cancel = {});
     static engine::Task<std::shared_ptr<PublishedLevel>> GetByName(std::string name);  // null: none, or it failed

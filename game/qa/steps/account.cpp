@@ -13,7 +13,7 @@ namespace {
 Task<> ShowAccount(std::vector<std::string> words) {
     const std::string name = words.size() == 1 ? words[0] : "";
     if (name == "login") ParseAccountAPI::OpenLoginMenu();
-    else if (name == "code") PasswordResetCodeDialog::Open("anna@example.org");
+    else if (name == "code") PasswordResetCodeDialog::Open("anna@example.org", std::nullopt);
     else throw ArgumentError("Say login or code");
     co_return;
 }

@@ -48,7 +48,8 @@ Task<> AdminPanel::OnGo() {
     const std::string target(Trim(Root()->Find<doc::TextField>("ap-target")->Value()));
     if (target.empty()) co_return SetBusy(false, "Enter a username or email.");
     SetBusy(true, "Starting impersonation…");
-    const std::string reason = Root()->Find<doc::TextField>("ap-reason")->Value();
+    const std::string typed(Trim(Root()->Find<doc::TextField>("ap-reason")->Value()));
+    const auto reason = typed.empty() ? std::nullopt : std::optional(typed);
     const auto answer = co_await ParseAccountAPI::BeginImpersonationAsync(target, reason, cts_.Token());
     if (answer.Success()) RefreshView();
     else SetBusy(false, WhyNot(answer.Exception(), "Impersonation failed."));

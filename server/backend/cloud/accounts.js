@@ -1,4 +1,3 @@
-const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
 const {checkFields, needRoom} = require('./guards');
@@ -7,8 +6,6 @@ const {Tries, Guesses, addressOf} = require('./tries');
 
 const DAY = 24 * 3600 * 1000;
 const GRACE = 7 * DAY;  // from the mark to the deletion
-const CODE_LIFE = 15 * 60 * 1000, CODE_PAUSE = 60 * 1000, CODE_TRIES = 5;
-const wrongCodes = new Tries(50, DAY);
 const passwords = new Guesses(200), registrations = new Tries(30, 3600 * 1000);  // of an address
 const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
@@ -90,32 +87,6 @@ define('MarkUserForDeletion', account, perMinute(30), request => withPassword(re
   return true;
 }));
 
-// ---- A new password
-
-const resetCodes = new Map();  // by the user's id
-
-// It answers the same whether there is such a user or not. A new code brings new tries, so there is one a minute at most.
-define('RequestPasswordResetCode', anybody, perHour(60), async request => {
-  const user = await findUser(text(request, 'emailOrUsername'));
-  if (!user || Date.now() < resetCodes.get(user.id)?.made + CODE_PAUSE) return true;
-  const code = String(randomInt(1e6)).padStart(6, '0');
-  resetCodes.set(user.id, {code, made: Date.now(), tries: 0});
-  console.log('reset-code', JSON.stringify(user.get('email')), code);  // in the place of a mail
-  return true;
-});
-
-define('ResetPasswordWithCode', anybody, perHour(60), async request => {
-  const user = await findUser(text(request, 'emailOrUsername'));
-  const sent = resetCodes.get(user?.id), password = text(request, 'newPassword', LONGEST_PASSWORD);
-  if (!sent || ++sent.tries > CODE_TRIES || wrongCodes.isOver(user.id) || Date.now() > sent.made + CODE_LIFE || sent.code !== text(request, 'code')) {
-    if (sent) wrongCodes.add(user.id);
-    throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
-  }
-  resetCodes.delete(user.id);
-  await user.save({password}, MASTER);
-  return true;
-});
-
 // ---- Administrators
 
 define('AdminImpersonatePlayer', administrator, perMinute(30), async (request, admin) => {
@@ -130,3 +101,5 @@ define('AdminEndImpersonation', administrator, perMinute(30), async request => {
   await session?.destroy(MASTER);
   return true;
 });
+
+module.exports = {LONGEST_PASSWORD, findUser};

@@ -1,7 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
-const {LARGEST_PAGE, findAll, findByIds, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
+const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
@@ -22,8 +22,8 @@ async function visibleLevel(request, key = 'level') {
 
 // ---- Saving
 
-const newLevel = owner => new Parse.Object('PublishedLevel', {
-  Owner: owner, AverageRating: 0, RatingCount: 0, HighestPlayCount: 0, Version: 0, IsPublished: false, IsHidden: false, IsFeatured: false,
+const newLevel = (owner, ownId) => new Parse.Object('PublishedLevel', {
+  Owner: owner, ownId, AverageRating: 0, RatingCount: 0, HighestPlayCount: 0, Version: 0, IsPublished: false, IsHidden: false, IsFeatured: false,
 });
 
 async function creditsFor(ids) {
@@ -79,10 +79,18 @@ async function addRevision(level, request, files) {
   return revision;
 }
 
+// `ownId` comes from the machine that made the level. When it never got the answer to its first save, the next one finds the
+// level by that.
+async function levelMadeBy(request) {
+  const Owner = request.user, ownId = optionalText(request, 'ownId', 40);
+  const made = ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner');
+  if (!made) await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
+  return made || newLevel(Owner, ownId);
+}
+
 // A level counts as published only once its revision is there.
 const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
-  if (!known) await needPlace('PublishedLevel', {Owner: request.user}, MOST_LEVELS);
-  const level = await known?.fetchWithInclude('Owner', MASTER) ?? newLevel(request.user);
+  const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request);
   await describe(level, request);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
   if (!files.levelFile || !files.binaryFile) wrong('The level has no data.');

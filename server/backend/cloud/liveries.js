@@ -1,32 +1,56 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
-const {findAll, findByIds, findOne, inTurn, sortedBy} = require('./records');
+const {findAll, findByIds, findOne, inTurn, sortedBy, upload} = require('./records');
+const {discard} = require('./unnamed_files');
+const files = require('../files');
 
-const MOST_TRUCKS = 200, LARGEST_REWARD = 200_000, PAGE = 50;
+const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
 
-// ---- A player's livery trucks. His device deletes those that have no row here.
+// ---- A player's livery trucks, as one of his machines has told of them last
 
-define('UploadUserLiveryTruck_v2', account, perMinute(60), request => inTurn(`livery ${signedIn(request).id}`, async () => {
-  const id = optionalText(request, 'userLiveryTruckId', 40), user = request.user;
-  const known = id && await findOne('UserLiveryTruck', {objectId: id, user});
+// `ownId` comes from the machine. A first call that is sent again, since its answer was lost, finds the truck that it has made
+// already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its
+// state (parts and damage).
+define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => inTurn(`livery ${user.id}`, async () => {
+  const objectId = optionalText(request, 'userLiveryTruckId', 40), ownId = optionalText(request, 'ownId', 40);
+  const known = objectId && await findOne('UserLiveryTruck', {objectId, user}) || ownId && await findOne('UserLiveryTruck', {ownId, user});
+  if (known && !objectId) return {objectId: known.id, known: true};
   if (!known && (await findAll('UserLiveryTruck', {user})).length >= MOST_TRUCKS) refuse('You have too many livery trucks.');
-  const truck = await (known || new Parse.Object('UserLiveryTruck', {user, moderationStatus: '', moderationReason: ''})).save({
-    templateOID: whole(request, 'templateOID'), eventObjectId: optionalText(request, 'zoZizizaEventId', 40),
-    truckName: optionalText(request, 'truckName', 60), rewardBlobBase64: optionalText(request, 'rewardBlobBase64', LARGEST_REWARD),
-  }, MASTER);
-  return {objectId: truck.id};
+  const truck = known || new Parse.Object('UserLiveryTruck', {user, ownId, moderationStatus: '', moderationReason: ''});
+  const {rewardBlobBase64, truckName} = request.params;
+  if (!known || truckName !== undefined)
+    truck.set({
+      eventObjectId: optionalText(request, 'zoZizizaEventId', 40), truckName: optionalText(request, 'truckName', 60),
+      rewardBlobBase64: rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '',
+    });
+  const before = truck.get('state'), state = await upload(request, 'state', 'truck.bin');
+  await truck.save({templateOID: whole(request, 'templateOID'), ...(state && {state})}, MASTER);
+  if (state) await discard([before]);
+  return {objectId: truck.id, ...(state && {stateCopy: state.name()})};
 }));
 
-const ROW = ['templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
+const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
 
-define('RestoreLiveryTrucks_v2', account, perMinute(60), async request => {
-  const all = sortedBy(await findAll('UserLiveryTruck', {user: signedIn(request)}), one => one.createdAt);
+// The oldest first, so that a new machine numbers them as the others do.
+define('RestoreLiveryTrucks_v2', account, perMinute(60), async (request, user) => {
+  const all = sortedBy(await findAll('UserLiveryTruck', {user}), one => -one.createdAt);
   const first = all.findIndex(one => one.id === request.params.afterObjectId) + 1, rows = all.slice(first, first + PAGE);
   return {
-    rows: rows.map(one => ({objectId: one.id, ...Object.fromEntries(ROW.map(key => [key, one.get(key)]))})),
+    rows: rows.map(one => ({objectId: one.id, stateCopy: one.get('state')?.name() ?? '', ...Object.fromEntries(ROW.map(key => [key, one.get(key)]))})),
     ...(first + PAGE < all.length && {next: rows.at(-1).id}),
   };
+});
+
+async function ownTruck(request) {
+  const truck = await findOne('UserLiveryTruck', {objectId: text(request, 'objectId', 40), user: signedIn(request)});
+  if (!truck?.get('state')) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such truck.');
+  return truck;
+}
+
+define('LoadLiveryTruckState', ownTruck, perMinute(300), async (request, truck) => {
+  const data = await files.adapter.getFileData(truck.get('state').name());
+  return {data: {__type: 'Bytes', base64: data.toString('base64')}};
 });
 
 // ---- Taken down. The operator sets `moderationStatus` of a ZOZizizaEvent to "deleted", and `moderationReason`, with the master key.

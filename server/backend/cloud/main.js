@@ -1,6 +1,7 @@
 // The game's functions. Whatever is not defined here answers 141.
 require('./guards');
 require('./accounts');
+require('./new_passwords');
 require('./assistant');
 require('./community');
 require('./levels');

@@ -33,6 +33,7 @@ test('every function that saves finds its fields', async () => {
   await call('ChangeUsername', {username: 'Annie'});
   await call('MarkUserForDeletion', {emailOrUsername: 'annie', password: 'hunter2'});
   assert.ok((await call('ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 60})).deletionExtendedTo);
-  await call('RequestPasswordResetCode', {emailOrUsername: 'annie'});
-  await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code: backend.said.trim().split(' ').pop(), newPassword: 'hunter3'});
+  assert.deepEqual(await call('RequestPasswordResetCode', {emailOrUsername: 'annie'}), {ask: ''});
+  const {result: {code}} = await backend.call('MakePasswordResetCode', {emailOrUsername: 'annie'}, 'master');
+  await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code, newPassword: 'hunter3'});
 });

@@ -131,6 +131,30 @@ test('livery trucks come back to their player alone', async () => {
   assert.deepEqual((await call(gina, 'RestoreLiveryTrucks_v2', {afterObjectId: ''})).rows.map(row => [row.objectId, row.truckName]), [[objectId, 'Embers']]);
 });
 
+test('what a machine sends for the first time exists once, though no answer came, and keeps what others have changed', async () => {
+  const [karl, lena] = await Promise.all(['Karl', 'Lena'].map(name => backend.join(name)));
+  const rows = async who => (await call(who, 'RestoreLiveryTrucks_v2', {})).rows;
+  const truck = {ownId: 'made here', templateOID: 7, truckName: 'Flames'};
+  const {objectId: userLiveryTruckId} = await call(karl, 'UploadUserLiveryTruck_v2', truck);
+  assert.deepEqual(await call(karl, 'UploadUserLiveryTruck_v2', {...truck, truckName: 'Embers'}), {objectId: userLiveryTruckId, known: true});
+  await call(lena, 'UploadUserLiveryTruck_v2', truck);
+
+  const state = {__type: 'Bytes', base64: Buffer.from('dented').toString('base64')};
+  const {stateCopy} = await call(karl, 'UploadUserLiveryTruck_v2', {userLiveryTruckId, templateOID: 7, state});
+  assert.deepEqual((await rows(karl)).map(row => [row.truckName, row.stateCopy]), [['Flames', stateCopy]]);
+  const loaded = await call(karl, 'LoadLiveryTruckState', {objectId: userLiveryTruckId});
+  assert.equal(loaded.data.base64, state.base64);
+  assert.equal((await backend.call('LoadLiveryTruckState', {objectId: userLiveryTruckId}, lena)).code, 101);
+  await call(karl, 'UploadUserLiveryTruck_v2', {...truck, ownId: 'another', truckName: 'Newer'});
+  assert.deepEqual((await rows(karl)).map(row => row.truckName), ['Flames', 'Newer']);
+
+  const level = {ownId: 'park', name: 'Park', gameModes: [1], levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)};
+  const ids = [];
+  for (const who of [karl, karl, lena]) ids.push((await call(who, 'SaveLevel_v6', level)).level.objectId);
+  assert.equal(ids[0], ids[1]);
+  assert.notEqual(ids[0], ids[2]);
+});
+
 test('saved games come back to their player alone, and a failed save leaves the old one', async () => {
   const [iris, jack] = await Promise.all(['Iris', 'Jack'].map(name => backend.join(name)));
   const save = (as, name, text) => backend.call('SaveGame', {name, data: {__type: 'Bytes', base64: Buffer.from(text).toString('base64')}}, as);

@@ -60,12 +60,12 @@ Task<> ParseRegisterPanel::Send() {
 Task<> ParseAccountRecoveryPanel::Send() {
     const std::string email(Trim(emailInput->Text()));
     onStartRecovery.Raise();
-    const bool succeeded = co_await Succeeds(ParseAccountAPI::RequestPasswordResetAsync(email, true));
+    const auto asked = co_await ParseAccountAPI::RequestPasswordResetAsync(email, true);
     if (IsDestroyed()) co_return;
     onEndRecovery.Raise();
-    if (!succeeded) co_return;
+    if (!asked.Success()) co_return;
     onRequestSuccess.Raise();
-    const std::string password = co_await PasswordResetCodeDialog::Open(email).WaitForResult<std::string>();
+    const std::string password = co_await PasswordResetCodeDialog::Open(email, asked.Value()).WaitForResult<std::string>();
     if (!IsDestroyed() && !password.empty()) LogInWithNewPassword(email, password);
 }
 

@@ -5,6 +5,7 @@
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/failures.h"
@@ -16,18 +17,31 @@ namespace game {
 
 constexpr std::size_t kCodeLength = 6;
 
-PasswordResetCodeDialog& PasswordResetCodeDialog::Open(std::string email) {
+PasswordResetCodeDialog& PasswordResetCodeDialog::Open(std::string email, std::optional<std::string> ask) {
     auto& dialog = Spawn<PasswordResetCodeDialog>();
     dialog.email_ = std::move(email);
+    dialog.ask_ = std::move(ask);
     return dialog;
+}
+
+static LanguageKey WhereTheCodeIs(const std::string& email, const std::optional<std::string>& ask) {
+    if (!ask)
+        return LanguageKey("account_enter_code", "Enter the code we emailed to {0} and choose a new password.")
+            .With(EscapeRichText(email));
+    if (ask->empty())
+        return {"account_ask_code_operator",
+                "This server sends no mails. Ask whoever runs it for a code, enter it here, and choose a new password."};
+    return LanguageKey("account_ask_code",
+                       "This server sends no mails. Ask {0} for a code, enter it here, and choose a new password.")
+        .With(EscapeRichText(*ask));
 }
 
 bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
     const auto message = root.Find<doc::Label>("message");
     if (!message) return false;
     LocalizeTree(root);
-    const LanguageKey text("account_enter_code", "Enter the code we emailed to {0} and choose a new password.");
-    message->Set(Language::GetTranslation(text.With(EscapeRichText(email_))));
+    message->Set(Language::GetTranslation(WhereTheCodeIs(email_, ask_)));
+    ShowElement(root, "resend", !ask_);
     for (const char* secret : {"new_password", "password_again"}) root.Find<doc::TextField>(secret)->password = true;
 
     const auto unlessBusy = [this](Task<> (PasswordResetCodeDialog::*start)()) {
@@ -54,7 +68,7 @@ Task<> PasswordResetCodeDialog::Submit() {
 }
 
 Task<> PasswordResetCodeDialog::Resend() {
-    const Response<> sent = co_await ParseAccountAPI::RequestPasswordResetAsync(email_, false, Life());
+    const auto sent = co_await ParseAccountAPI::RequestPasswordResetAsync(email_, false, Life());
     Say(sent.Success() ? "account_code_sent" : ParseUtil::WhyFailed(sent));
 }
 

@@ -1,16 +1,19 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
 
-// Takes the code that was mailed, and a new password twice. Once the server has accepted them, that password is its result:
-//     const std::string password = co_await PasswordResetCodeDialog::Open(email).WaitForResult<std::string>();
+// Takes the code that was mailed, or that the server's operator tells, and a new password twice. Once the server has accepted
+// them, that password is its result:
+//     const std::string password = co_await PasswordResetCodeDialog::Open(email, ask).WaitForResult<std::string>();
 class PasswordResetCodeDialog final : public UXMLDialog {
 public:
-    static PasswordResetCodeDialog& Open(std::string email);
+    static PasswordResetCodeDialog& Open(std::string email,
+                                         std::optional<std::string> ask);  // see RequestPasswordResetAsync
 
     static void Describe(engine::Type<PasswordResetCodeDialog>&);
 
@@ -22,6 +25,7 @@ private:
     void Say(std::string_view key);
 
     std::string email_;
+    std::optional<std::string> ask_;
     engine::Task<> request_;
 };
 

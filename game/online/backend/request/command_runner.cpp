@@ -61,6 +61,7 @@ ParseCommandRunner& ParseCommandRunner::Current() { return *installed; }
 Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOptions options, Cancel cancel) {
     if (!ParseUtil::IsInitialized()) throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
     WebRequest request = command.Build();
+    request.once = Creates(command) || options.resends == 0;
     const std::string url = request.url;
     if (!options.secret) Log::Info("[PARSE-EDITOR] → " + url);
 

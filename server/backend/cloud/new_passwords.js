@@ -1,0 +1,53 @@
+// A player who has forgotten his password gets a code, with which he sets a new one. It comes by mail; without a mail server the
+// operator makes one, and tells him: see ../reset_code.
+const {randomInt} = require('node:crypto');
+const {MASTER, text, refuse} = require('./checks');
+const {define, anybody, perMinute, perHour} = require('./rights');
+const {Tries} = require('./tries');
+const {LONGEST_PASSWORD, findUser} = require('./accounts');
+const mail = require('../mail');
+
+const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
+const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE, CODE_TRIES = 5;
+const wrongCodes = new Tries(50, DAY);
+const codes = new Map();  // by the user's id
+
+function codeFor(user, life) {
+  const code = String(randomInt(1e6)).padStart(6, '0'), now = Date.now();
+  codes.set(user.id, {code, made: now, until: now + life, tries: 0});
+  return code;
+}
+
+// It answers the same whether there is such a user or not. A new code brings new tries, so there is one a minute at most.
+define('RequestPasswordResetCode', anybody, perHour(60), async request => {
+  const name = text(request, 'emailOrUsername');
+  if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
+  await mail.check();
+  const user = await findUser(name);
+  if (!user || Date.now() < codes.get(user.id)?.made + PAUSE) return {};
+  const code = codeFor(user, MAILED_LIFE);
+  mail.send(user.get('email'), 'A new password for Gravelmaw',
+            `Somebody, hopefully you, wants a new password for the account "${user.get('username')}" in Gravelmaw.\n\n` +
+            `The code is ${code}. It works for 15 minutes.\n\nIf it wasn't you, do nothing: your password stays as it is.\n`);
+  return {};
+});
+
+const operator = request => request.master || refuse('Only the operator may do that.');
+
+define('MakePasswordResetCode', operator, perMinute(60), async request => {
+  const user = await findUser(text(request, 'emailOrUsername'));
+  if (!user) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
+  return {code: codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
+});
+
+define('ResetPasswordWithCode', anybody, perHour(60), async request => {
+  const user = await findUser(text(request, 'emailOrUsername'));
+  const sent = codes.get(user?.id), password = text(request, 'newPassword', LONGEST_PASSWORD);
+  if (!sent || ++sent.tries > CODE_TRIES || wrongCodes.isOver(user.id) || Date.now() > sent.until || sent.code !== text(request, 'code')) {
+    if (sent) wrongCodes.add(user.id);
+    throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
+  }
+  codes.delete(user.id);
+  await user.save({password}, MASTER);
+  return true;
+});

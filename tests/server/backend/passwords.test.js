@@ -1,0 +1,72 @@
+// A forgotten password: by mail, and by the operator.
+const assert = require('node:assert/strict');
+const {execFileSync} = require('node:child_process');
+const net = require('node:net');
+const path = require('node:path');
+const {after, before, test} = require('node:test');
+const {Backend} = require('./backend');
+
+// As much of a mail server as a mail needs.
+class Post {
+  mails = [];
+
+  async open() {
+    this.server = net.createServer(socket => {
+      let body, rest = '';
+      const say = line => socket.write(line + '\r\n');
+      const hear = line => {
+        if (body === undefined) return /^DATA/i.test(line) ? (body = '', say('354 go on')) : say(/^QUIT/i.test(line) ? '221 bye' : '250 fine');
+        if (line !== '.') return body += line + '\n';
+        this.mails.push(body.replaceAll('=\n', ''));
+        body = undefined;
+        say('250 taken');
+      };
+      socket.on('error', () => {}).on('data', data => {
+        const lines = (rest + data).split('\r\n');
+        rest = lines.pop();
+        lines.forEach(hear);
+      });
+      say('220 here');
+    });
+    await new Promise(resolve => this.server.listen(0, '127.0.0.1', resolve));
+    return `smtp://127.0.0.1:${this.server.address().port} game@example.org`;
+  }
+}
+
+const post = new Post();
+let backend;
+before(async () => {
+  process.env.GRAVELMAW_MAIL = await post.open();
+  backend = await Backend.start();
+});
+after(() => (backend.stop(), post.server.close()));
+
+const canEnter = async (name, password) => Boolean((await backend.call('LogInAsyncCaseInsensitive', {emailOrUsername: name, password})).result);
+const setPassword = (name, code, newPassword) => backend.call('ResetPasswordWithCode', {emailOrUsername: name, code, newPassword});
+
+test('the code comes by mail, and nowhere else', async () => {
+  await backend.join('Anna');
+  const answers = [await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Nobody'}), await backend.call('RequestPasswordResetCode', {emailOrUsername: 'anna'})];
+  assert.deepEqual(answers[0], answers[1]);
+  for (let i = 0; i < 100 && !post.mails.length; i++) await new Promise(resolve => setTimeout(resolve, 50));
+  assert.equal(post.mails.length, 1);
+  assert.match(post.mails[0], /^To: Anna@example.org$/im);
+  const [, code] = post.mails[0].match(/code is (\d{6})/);
+  assert.ok((await setPassword('anna', code === '111111' ? '222222' : '111111', 'stolen')).error);
+  assert.equal((await setPassword('anna', code, 'hunter3')).result, true);
+  assert.ok(await canEnter('Anna', 'hunter3'));
+  assert.ok((await setPassword('anna', code, 'again')).error);
+  assert.ok(!backend.said.includes(code));
+});
+
+test('a mail server that is gone is told, to all alike', async () => {
+  post.server.close();
+  for (const emailOrUsername of ['anna', 'nobody']) assert.match((await backend.call('RequestPasswordResetCode', {emailOrUsername})).error, /cannot be sent/);
+});
+
+test('the operator makes a code', async () => {
+  assert.ok((await backend.call('MakePasswordResetCode', {emailOrUsername: 'anna'})).error);
+  const said = execFileSync(path.join(__dirname, '../../../server/backend/reset_code'), [backend.folder, 'anna'], {encoding: 'utf8'});
+  assert.equal((await setPassword('anna', said.slice(0, 6), 'hunter4')).result, true);
+  assert.ok(await canEnter('anna', 'hunter4'));
+});
