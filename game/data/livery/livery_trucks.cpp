@@ -2,15 +2,19 @@
 
 #include <algorithm>
 
+#include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
+#include "game/data/livery/truck_state.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
 #include "game/data/store/favorites.h"
+#include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/framework/util/random_id.h"
 #include "game/framework/util/words.h"
 #include "game/online/generation/livery_client.h"
 
@@ -18,19 +22,30 @@ using namespace engine;
 
 namespace game::Database {
 
+static constexpr const char* kAccount = "LIVERY_LAST_USER_ID";  // preference
+
 // ---- Records
+
+std::string LiveryAccount() { return Preferences::Text(kAccount); }
+
+static bool BelongsTo(const LiveryUnlocked& livery, const std::string& user) {
+    return livery.owner.empty() || livery.owner == user;
+}
 
 std::vector<LiveryUnlocked> LiveriesUnlocked() {
     RecordStore* const store = ObjectDb();
     if (!store) return {};
-    const auto all = store->All<LiveryUnlocked>();
-    return {all.begin(), all.end()};
+    return store->Where<LiveryUnlocked>([user = LiveryAccount()](const auto& livery) { return BelongsTo(livery, user); });
 }
 
-std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID) {
+std::optional<LiveryUnlocked> FindLivery(int truckOID) {
     RecordStore* const store = ObjectDb();
     if (!store) return {};
     return store->First<LiveryUnlocked>([=](const auto& livery) { return livery.truck == truckOID; });
+}
+std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID) {
+    auto livery = FindLivery(truckOID);
+    return livery && BelongsTo(*livery, LiveryAccount()) ? livery : std::nullopt;
 }
 
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId) {
@@ -40,12 +55,16 @@ bool IsLiveryOwnedByEventId(std::string_view eventObjectId) {
 
 // ---- Entries of the catalogue
 
+static std::string NameOf(const LiveryUnlocked& livery, const TruckAsset& original) {
+    return GetWords(livery.truckName).empty() ? original.displayName : InCapitals(livery.truckName);
+}
+
 static void AddToCatalogue(const LiveryUnlocked& livery) {
     const TruckAsset* const original = Truck(livery.templateOID);
     if (!original || !original->isTemplate || Truck(livery.truck)) return;
     TruckAsset truck{
         .oid = livery.truck,
-        .displayName = livery.truckName.empty() ? original->displayName : InCapitals(livery.truckName),
+        .displayName = NameOf(livery, *original),
         .body = original->body,
         .chassis = original->chassis,
         .logo = original->logo,
@@ -64,13 +83,53 @@ static void AddToCatalogue(const LiveryUnlocked& livery) {
     ApplyFavoriteToTruck(DatabaseAssets::AddTruck(std::move(truck)));
 }
 
-void LoadLiveryTrucks() { std::ranges::for_each(LiveriesUnlocked(), &AddToCatalogue); }
+void LoadLiveryTrucks() {
+    for (TruckAsset* truck : TruckAssets(DatabaseAssets::AllTrucks)) {
+        if (!truck->isLivery) continue;
+        const auto livery = GetLiveryUnlockedRecord(truck->oid);
+        const TruckAsset* const original = livery ? Truck(livery->templateOID) : nullptr;
+        if (original && original->body == truck->body) truck->displayName = NameOf(*livery, *original);
+        else DatabaseAssets::RemoveTruck(truck->oid);
+    }
+    std::ranges::for_each(LiveriesUnlocked(), &AddToCatalogue);
+}
 
 // ---- Coming and going
 
+// Earlier versions noted no owner, and kept the trucks of one account. What they had not sent yet shows by its time.
+static void GiveOwner(LiveryUnlocked& livery, const std::string& owner) {
+    livery.owner = owner;
+    if (!livery.ownId.empty()) return;
+    livery.ownId = RandomId();
+    const auto look = GetTruckReward(livery.truck);
+    livery.lookChanges = livery.userLiveryTruckId.empty() || (look && look->modified > livery.rewardSyncedAt);
+    livery.stateChanges = 1;
+}
+
+LiveriesMoved ShowLiveriesOf(const std::string& user) {
+    RecordStore* const store = ObjectDb();
+    if (!store) return {};
+    const std::string before = LiveryAccount();
+    std::vector<LiveryUnlocked> taken;
+    LiveriesMoved moved;
+    for (LiveryUnlocked livery : store->All<LiveryUnlocked>()) {
+        if (livery.owner.empty()) GiveOwner(taken.emplace_back(livery), before.empty() ? user : before);
+        else if (before != user) moved.gone += livery.owner == before, moved.came += livery.owner == user;
+    }
+    if (!taken.empty()) StoreObjects(taken);
+    Preferences::Set(kAccount, std::string_view(user));
+    Preferences::Save();
+    LoadLiveryTrucks();
+    if (EnsureSelectedTruckValid()) Save();
+    return moved;
+}
+
 void AddLiveryTruck(LiveryUnlocked& livery) {
     livery.truck = 2000;
-    for (const LiveryUnlocked& other : LiveriesUnlocked()) livery.truck = std::max(livery.truck, other.truck + 1);
+    if (RecordStore* store = ObjectDb())
+        for (const LiveryUnlocked& other : store->All<LiveryUnlocked>())
+            livery.truck = std::max(livery.truck, other.truck + 1);
+    ForgetTruckState(livery.truck);  // of one that had this number before
     StoreObject(livery);
     AddToCatalogue(livery);
 }
@@ -78,6 +137,9 @@ void AddLiveryTruck(LiveryUnlocked& livery) {
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId) {
     LiveryUnlocked livery;
     livery.templateOID = fromTemplate.oid;
+    livery.owner = LiveryAccount();
+    livery.ownId = RandomId();
+    livery.lookChanges = 1;
     livery.userLiveryTruckId = std::move(userLiveryTruckId);
     AddLiveryTruck(livery);
     CheckAchievementOwn5Trucks();
@@ -92,6 +154,7 @@ void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
             FileCache::Release(key);
     }
     DeleteRewardInfoForTruck(livery.truck);
+    ForgetTruckState(livery.truck);
     Delete(livery);
     DatabaseAssets::RemoveTruck(livery.truck);
 }
@@ -120,13 +183,11 @@ std::optional<std::string> GetTruckNameOverride(int truckOID) {
     return name.empty() ? std::nullopt : std::optional(std::move(name));
 }
 
-// The record, when it has changed.
-static std::optional<LiveryUnlocked> SetText(int truckOID, std::string LiveryUnlocked::* field, std::string_view value) {
+static void SetText(int truckOID, std::string LiveryUnlocked::* field, std::string_view value) {
     auto livery = GetLiveryUnlockedRecord(truckOID);
-    if (!livery || (*livery).*field == value) return {};
+    if (!livery || (*livery).*field == value) return;
     (*livery).*field = value;
     StoreObject(*livery);
-    return livery;
 }
 void SetLiveryKtx2Url(int truckOID, std::string_view url) { SetText(truckOID, &LiveryUnlocked::liveryKtx2Url, url); }
 void SetLiveryIconCaptured(int truckOID, std::string_view hash) {
@@ -140,6 +201,7 @@ void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool
     auto livery = GetLiveryUnlockedRecord(truckOID);
     if (!livery || livery->eventObjectId == eventObjectId) return;
     livery->eventObjectId = eventObjectId;
+    livery->lookChanges++;
     livery->liveryKtx2Url.clear();  // others would see the old paint; whoever loads the new one finds its address
     StoreObject(*livery);
     if (!eventObjectId.empty())
@@ -151,12 +213,13 @@ void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool
 
 void SaveTruckNameOverride(int truckOID, const std::string& displayName, bool upload) {
     try {
-        const auto livery = SetText(truckOID, &LiveryUnlocked::truckName, displayName);
-        if (!livery) return;
-        const bool isBlank = GetWords(displayName).empty();
+        auto livery = GetLiveryUnlockedRecord(truckOID);
+        if (!livery || livery->truckName == displayName) return;
+        livery->truckName = displayName;
+        livery->lookChanges++;
+        StoreObject(*livery);
         const TruckAsset* const original = Truck(livery->templateOID);
-        if (TruckAsset* truck = Truck(truckOID); truck && (!isBlank || original))
-            truck->displayName = isBlank ? original->displayName : InCapitals(displayName);
+        if (TruckAsset* truck = Truck(truckOID); truck && original) truck->displayName = NameOf(*livery, *original);
         if (upload) UploadLiveryAsync(truckOID);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());

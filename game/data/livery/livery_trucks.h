@@ -11,13 +11,23 @@
 
 // The trucks that the player had painted. Each has a record, which says what it was made from, and while the game runs an
 // entry in the catalogue, so that the rest of the game treats it like any other truck.
+//
+// They belong to the account that was signed in. Here are only those of one account, and those that nobody owns yet; the
+// others wait in the store, with all that belongs to them, until their player comes back.
 namespace game::Database {
+
+std::string LiveryAccount();  // whose are here; empty: nobody's
+struct LiveriesMoved {
+    int gone = 0, came = 0;
+};
+LiveriesMoved ShowLiveriesOf(const std::string& user);  // who takes over those that nobody owns. Empty: signed out
 
 std::vector<LiveryUnlocked> LiveriesUnlocked();
 std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);
+std::optional<LiveryUnlocked> FindLivery(int truckOID);  // whoever owns it
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 
-void LoadLiveryTrucks();  // into the catalogue, when the store opens
+void LoadLiveryTrucks();  // into the catalogue, when the store opens: also after another career came into its place
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {});  // a new truck; gives its OID
 void AddLiveryTruck(LiveryUnlocked& record);             // the same for a record that is complete but for its truck
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // with all that was kept for it

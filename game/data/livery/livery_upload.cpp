@@ -4,11 +4,11 @@
 
 #include <map>
 #include <set>
-#include <vector>
 
 #include "engine/core/log.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
+#include "game/data/livery/truck_state.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/util/base64.h"
@@ -34,43 +34,58 @@ private:
     int truck_;
 };
 
-// The server has the truck in this row now, and with `hasReward` also how it was customised.
-void Link(LiveryUnlocked livery, const std::string& row, bool hasReward) {
-    const bool isNew = !row.empty() && row != livery.userLiveryTruckId;
-    if (isNew) {
-        for (const LiveryUnlocked& other : LiveriesUnlocked()) {
-            if (other.truck == livery.truck || other.userLiveryTruckId != row) continue;
-            Log::Warning(fmt::format("[Database] Row {} for truck {} is that of truck {}", row, livery.truck, other.truck));
-            return UploadLiveryAsync(other.truck);  // so that the row gets its own truck back
-        }
-        livery.userLiveryTruckId = row;
+bool IsNew(const LiveryUnlocked& livery) { return livery.userLiveryTruckId.empty(); }
+bool LacksLook(const LiveryUnlocked& livery) { return IsNew(livery) || livery.lookChanges != livery.lookChangesSent; }
+bool LacksState(const LiveryUnlocked& livery) { return livery.stateChanges != livery.stateChangesSent; }
+
+// What the server has as it is here stays away: another machine may have changed it since.
+Parse::Map ParametersFor(const LiveryUnlocked& livery) {
+    Parse::Map parameters{
+        {"userLiveryTruckId", livery.userLiveryTruckId}, {"ownId", livery.ownId}, {"templateOID", livery.templateOID}};
+    if (LacksLook(livery)) {
+        parameters.Set("zoZizizaEventId", livery.eventObjectId);
+        parameters.Set("truckName", livery.truckName);
+        const auto reward = GetTruckReward(livery.truck);
+        if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
     }
-    if (hasReward) livery.rewardSyncedAt = DateTime::Now();
-    if (!isNew && !hasReward) return;
-    StoreObject(livery);
-    Save();
+    if (LacksState(livery)) parameters.Set("state", PackTruckState(livery.truck));
+    return parameters;
+}
+
+// The server has the truck, as `sent`, in this row now. Whoever is signed in meanwhile.
+void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
+    auto livery = FindLivery(sent.truck);
+    if (!livery || livery->ownId != sent.ownId) return;
+    const std::string& row = answer["objectId"].Text();
+    if (row.empty()) return;
+    for (const LiveryUnlocked& other : LiveriesUnlocked()) {
+        if (other.truck == sent.truck || other.userLiveryTruckId != row) continue;
+        Log::Warning(fmt::format("[Database] Row {} for truck {} is that of truck {}", row, sent.truck, other.truck));
+        LiveryLookChanged(other.truck);
+        return LiveryStateChanged(other.truck);  // so that the row gets its own truck back
+    }
+    livery->userLiveryTruckId = row;
+    // It knew the truck from a call whose answer was lost, and has left it as it was then: so all goes once more.
+    const bool wasKnown = answer["known"] == Parse::Data(true);
+    if (!wasKnown) {
+        livery->lookChangesSent = sent.lookChanges;
+        livery->stateChangesSent = sent.stateChanges;
+        if (answer.Has("stateCopy")) livery->stateCopy = answer["stateCopy"].Text();
+        livery->rewardSyncedAt = DateTime::Now();
+    }
+    StoreObject(*livery);
+    if (wasKnown) liveryUploadsRequeued.insert(sent.truck);
 }
 
 Task<> UploadLiveryCoreAsync(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
-    if (!ParseAccountAPI::User() || !livery) co_return;
-    Parse::Map parameters{
-        {"userLiveryTruckId", livery->userLiveryTruckId},
-        {"templateOID", livery->templateOID},
-        {"zoZizizaEventId", livery->eventObjectId},
-        {"truckName", livery->truckName},
-    };
-    const auto reward = GetTruckReward(truckOID);
-    const bool hasReward = reward && !reward->data.empty();
-    if (hasReward) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
-
-    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", std::move(parameters));
-    if (!answer.Success()) {
+    if (!livery || !ParseAccountAPI::MatchUserID(livery->owner)) co_return;
+    if (!LacksLook(*livery) && !LacksState(*livery)) co_return;
+    const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", ParametersFor(*livery));
+    if (answer.Success()) Link(*livery, answer.Value());
+    else
         Log::Warning(
             fmt::format("[Database] The upload of painted truck {} failed: {}", truckOID, ParseUtil::WhyFailed(answer)));
-        co_return;
-    }
-    if (const auto current = GetLiveryUnlockedRecord(truckOID)) Link(*current, answer.Value()["objectId"].Text(), hasReward);
 }
 
 }  // namespace
@@ -90,11 +105,33 @@ Task<> UploadLiveryQueuedAsync(int truckOID) {
 }
 
 Task<> LiveryUploadsAnswered() {
-    std::vector<Promise<>> running;
-    for (const auto& [truck, ended] : liveryUploadsInFlight) running.push_back(ended);
-    for (const Promise<>& ended : running) co_await ended;
+    while (!liveryUploadsInFlight.empty() || !liveryUploadsRequeued.empty()) {
+        if (liveryUploadsInFlight.empty()) {
+            co_await NextFrame();  // the next is about to begin
+            continue;
+        }
+        const Promise<> ended = liveryUploadsInFlight.begin()->second;
+        co_await ended;
+    }
 }
 
 void UploadLiveryAsync(int truckOID) { UploadLiveryQueuedAsync(truckOID).Forget(); }
+
+static bool CountUp(int truckOID, int LiveryUnlocked::* changes) {
+    auto livery = GetLiveryUnlockedRecord(truckOID);
+    if (!livery) return false;
+    ((*livery).*changes)++;
+    StoreObject(*livery);
+    return true;
+}
+void LiveryLookChanged(int truckOID) { CountUp(truckOID, &LiveryUnlocked::lookChanges); }
+void LiveryStateChanged(int truckOID) {
+    if (CountUp(truckOID, &LiveryUnlocked::stateChanges)) UploadLiveryAsync(truckOID);
+}
+
+void UploadUnsentLiveries() {
+    for (const LiveryUnlocked& livery : LiveriesUnlocked())
+        if (LacksLook(livery) || LacksState(livery)) UploadLiveryAsync(livery.truck);
+}
 
 }  // namespace game::Database

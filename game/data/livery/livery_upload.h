@@ -2,15 +2,23 @@
 
 #include "engine/core/task.h"
 
-// The server keeps a copy of each truck that the player had painted.
+// The server keeps a copy of each truck that the player had painted. What has changed here is noted with the truck until the
+// server has it, however long that takes.
 namespace game::Database {
 
 // After the truck has changed. Requests that come while one runs become a single further one. Failures are logged; the next
-// change, or the next restore, tries again.
+// change, or the next time that the account's trucks are compared, tries again.
 void UploadLiveryAsync(int truckOID);
 engine::Task<> UploadLiveryQueuedAsync(int truckOID);
 
-// Until the server has answered all that run now. Only then is it known here which rows it gave to new trucks.
+// For those who store what belongs to a truck. Nothing happens for trucks that are not painted.
+void LiveryLookChanged(int truckOID);   // how it was customised. The caller has it uploaded when the rest is stored
+void LiveryStateChanged(int truckOID);  // its parts or its damage
+
+void UploadUnsentLiveries();
+
+// Until the server has answered all that run now, and those that follow them. Only then is it known here which rows it gave to
+// new trucks.
 engine::Task<> LiveryUploadsAnswered();
 
 }  // namespace game::Database

@@ -44,13 +44,17 @@ std::optional<RewardInfo> GetTruckReward(int truckOID) {
 }
 
 void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
-    RewardInfo reward;
-    reward.truckOID = truckOID;
-    reward.data = std::move(rewardData);
-    try {
-        ReplaceObject(reward);
-    } catch (const std::exception&) {
-        LogFailure(truckOID);
+    const auto kept = GetTruckReward(truckOID);
+    if (!kept || kept->data != rewardData) {
+        RewardInfo reward;
+        reward.truckOID = truckOID;
+        reward.data = std::move(rewardData);
+        try {
+            ReplaceObject(reward);
+            LiveryLookChanged(truckOID);
+        } catch (const std::exception&) {
+            LogFailure(truckOID);
+        }
     }
     if (upload) UploadLiveryAsync(truckOID);
 }
@@ -58,6 +62,7 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
 void DeleteRewardInfoForTruck(int truckOID) {
     try {
         if (RecordStore* store = ObjectDb()) store->RemoveWithKey<RewardInfo>(std::to_string(truckOID));
+        LiveryLookChanged(truckOID);
     } catch (const std::exception&) {
         LogFailure(truckOID);
     }

@@ -35,6 +35,7 @@ void SystemProperty::Describe(Type<SystemProperty>& t) {
 void SystemEvent::Describe(Type<SystemEvent>& t) {
     t.Name("GameEntities.SystemEvent").Base<Info>();
     t.Field("evt", &SystemEvent::evt);
+    t.Field("details", &SystemEvent::details);
     t.Field("id", &SystemEvent::id);
     t.Field("created", &SystemEvent::created);
 }

@@ -37,7 +37,7 @@ struct SystemProperty : Info {
 
 // Something that happened to the store itself.
 struct SystemEvent : Info {
-    std::string evt;
+    std::string evt, details;
     int id = 0;
     float created = 0;  // seconds since the program started
 

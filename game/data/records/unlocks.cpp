@@ -39,6 +39,8 @@ void LiveryUnlocked::Describe(Type<LiveryUnlocked>& t) {
     t.Name("GameEntities.LiveryUnlocked").Base<Info>();
     t.Field("truck", &LiveryUnlocked::truck);
     t.Field("templateOID", &LiveryUnlocked::templateOID);
+    t.Field("owner", &LiveryUnlocked::owner);
+    t.Field("ownId", &LiveryUnlocked::ownId);
     t.Field("truckName", &LiveryUnlocked::truckName);
     t.Field("eventObjectId", &LiveryUnlocked::eventObjectId);
     t.Field("liveryKtx2Url", &LiveryUnlocked::liveryKtx2Url);
@@ -48,6 +50,11 @@ void LiveryUnlocked::Describe(Type<LiveryUnlocked>& t) {
     t.Field("moderationReason", &LiveryUnlocked::moderationReason);
     t.Field("iconCapturedHash", &LiveryUnlocked::iconCapturedHash);
     t.Field("iconConfirmedHash", &LiveryUnlocked::iconConfirmedHash);
+    t.Field("lookChanges", &LiveryUnlocked::lookChanges);
+    t.Field("lookChangesSent", &LiveryUnlocked::lookChangesSent);
+    t.Field("stateChanges", &LiveryUnlocked::stateChanges);
+    t.Field("stateChangesSent", &LiveryUnlocked::stateChangesSent);
+    t.Field("stateCopy", &LiveryUnlocked::stateCopy);
 }
 
 void TruckNameOverride::Describe(Type<TruckNameOverride>& t) {

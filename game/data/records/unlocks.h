@@ -48,8 +48,10 @@ struct UpgradeAttached : Info {
 
 // A truck that the player had painted. It was made from a template of the catalogue, and has a copy on the server.
 struct LiveryUnlocked : Info {
-    int truck = 0;        // 2000 and above
+    int truck = 0;        // 2000 and above; no two have the same, whoever owns them
     int templateOID = 0;  // 1001 to 1038
+    std::string owner;    // id of the account; empty: nobody was signed in when it was made
+    std::string ownId;    // given here, once. The server knows the truck by it, however often it is sent for the first time
     std::string truckName;
     std::string eventObjectId;  // what generated the livery
     std::string liveryKtx2Url;
@@ -57,6 +59,11 @@ struct LiveryUnlocked : Info {
     engine::DateTime rewardSyncedAt;
     std::string moderationStatus, moderationReason;
     std::string iconCapturedHash, iconConfirmedHash;  // of the last icon that was made here, and that the server has
+
+    // Counted up with each change here, and taken over when the server has answered. Where they differ, it lacks something.
+    int lookChanges = 0, lookChangesSent = 0;    // name, paint, and how it was customised
+    int stateChanges = 0, stateChangesSent = 0;  // parts and damage
+    std::string stateCopy;                       // the server's name for its copy of these, if that is the same as here
 
     std::string UniqueKey() const { return std::to_string(truck); }
     static void Describe(engine::Type<LiveryUnlocked>&);

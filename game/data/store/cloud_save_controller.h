@@ -23,7 +23,7 @@ engine::Task<bool> ManualSaveToCloudAsync();  // at the player's wish, who is to
 inline void Save() { ManualSaveToCloudAsync().Forget(); }
 
 // Shows the player what this save would replace, and puts it in the place of the store if he agrees. What it replaces is
-// saved before, under kReplaced. False: the store is as it was.
+// saved before, as AUTO_SAVE_REPLACED with the time; the newest ten of these stay. False: the store is as it was.
 inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 engine::Task<bool> RestoreAsync(CloudSaveMetadata);
 

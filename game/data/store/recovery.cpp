@@ -6,7 +6,6 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
-#include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
@@ -30,18 +29,23 @@ static bool AttemptDatabaseRepair(const Path& store, const Path& salvage) {
     return true;
 }
 
-static void CreateFreshDatabase(const Path& salvage, float now) {
-    RecordStore::Create(salvage, {});
+static constexpr const char* kLost = "database_recreated";
+
+// For a store without a player. Whatever else was read stays.
+static void BeginCareer(const Path& salvage, const Path& backup, float now) {
     RecordStore fresh(salvage);
     Profile profile;
     profile.cash_ = kStarterCash;
     SystemEvent event;
-    event.evt = "database_recreated";
+    event.evt = kLost;
+    event.details = backup.string();
     event.created = now;
     fresh.Put(profile);
     fresh.Put(event);
     fresh.Flush();
 }
+
+static bool HasPlayer(const Path& store) { return !RecordStore(store).All<Profile>().empty(); }
 
 Task<> RecoverStoreAsync(std::string reason) {
     const Path folder = Application::Info().persistent, store = DbPath();
@@ -54,19 +58,32 @@ Task<> RecoverStoreAsync(std::string reason) {
         BackupDatabase(store, backup);
         std::filesystem::remove_all(salvage.parent_path());  // with what a killed program left there
         std::filesystem::create_directories(salvage);
-        const bool isRepaired = AttemptDatabaseRepair(store, salvage);
-        if (!isRepaired) CreateFreshDatabase(salvage, now);
+        if (!AttemptDatabaseRepair(store, salvage)) RecordStore::Create(salvage, {});
+        const bool isRepaired = HasPlayer(salvage);
+        if (!isRepaired) BeginCareer(salvage, backup, now);
         std::error_code ignored;  // it only tells what was done
         std::filesystem::copy_file(store / kLogFile, salvage / kLogFile, ignored);
         Files::ReplaceFolder(store, salvage);
         return isRepaired;
     });
     Log::Warning(isRepaired ? "[Database] What could be read is back"
-                            : "[Database] Nothing could be read: a new store begins");
+                            : "[Database] The player could not be read: a new career begins");
+}
 
-    // Painted trucks may be lost. The next login fetches the server's copies.
-    Preferences::Delete("LIVERY_LAST_USER_ID");
-    Preferences::Save();
+static std::optional<SystemEvent> Loss() {
+    if (!ObjectDb()) return {};
+    return ObjectDb()->First<SystemEvent>([](const SystemEvent& event) { return event.evt == kLost && event.id == 0; });
+}
+std::optional<Path> LostCareer() {
+    const auto loss = Loss();
+    return loss ? std::optional<Path>(loss->details) : std::nullopt;
+}
+void BeginAnew() {
+    constexpr int kAnswered = 1;
+    while (auto loss = Loss()) {
+        loss->id = kAnswered;
+        StoreObject(*loss);
+    }
 }
 
 }  // namespace game::Database

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
+#include "engine/core/path.h"
 #include "engine/core/task.h"
 
 // What happens to a store whose file is damaged: it is kept as a backup, and all that can still be read goes into a new one.
@@ -9,5 +11,10 @@
 namespace game::Database {
 
 engine::Task<> RecoverStoreAsync(std::string reason);
+
+// Where the career lies that could not be read, until the player has chosen how he goes on. Meanwhile no copy in the cloud is
+// written over.
+std::optional<engine::Path> LostCareer();
+void BeginAnew();  // he has: without it
 
 }  // namespace game::Database

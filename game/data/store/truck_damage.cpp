@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "engine/core/log.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/livery_upload.h"
+#include "game/data/livery/truck_state.h"
 #include "game/data/store/database.h"
 
 using namespace engine;
@@ -32,8 +35,11 @@ std::optional<DamageInfo> GetTruckDamage(int truckOID) {
 void SaveTruckDamage(int truckOID, DamageInfo damage) {
     damage.truckOID = truckOID;
     CondenseDamageData(damage);
+    const bool isPainted = GetLiveryUnlockedRecord(truckOID).has_value();
+    const Bytes before = isPainted ? PackTruckState(truckOID) : Bytes();
     try {
         ReplaceObject(damage);
+        if (isPainted && PackTruckState(truckOID) != before) LiveryStateChanged(truckOID);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }

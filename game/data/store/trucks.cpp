@@ -7,6 +7,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/records/results.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/achievements.h"
@@ -57,7 +58,7 @@ TruckAssets GetTrucks() {
     std::unordered_set<int> owned;
     if (RecordStore* store = ObjectDb()) {
         for (const TruckUnlocked& unlocked : store->All<TruckUnlocked>()) owned.insert(unlocked.truck);
-        for (const LiveryUnlocked& unlocked : store->All<LiveryUnlocked>()) owned.insert(unlocked.truck);
+        for (const LiveryUnlocked& unlocked : LiveriesUnlocked()) owned.insert(unlocked.truck);
     }
     for (TruckAsset* truck : AllTrucks) truck->unlocked = owned.contains(truck->oid);
     return AllTrucks;
@@ -88,7 +89,7 @@ bool IsTruckUnlocked(int oid) {
     try {
         RecordStore* const store = ObjectDb();
         return store && (store->First<TruckUnlocked>([=](const auto& unlocked) { return unlocked.truck == oid; }) ||
-                         store->First<LiveryUnlocked>([=](const auto& unlocked) { return unlocked.truck == oid; }));
+                         GetLiveryUnlockedRecord(oid));
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
         return false;

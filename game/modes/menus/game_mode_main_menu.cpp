@@ -9,6 +9,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/player.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entity_data/material_cache.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/qa/snagwire.h"
@@ -30,6 +31,7 @@
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/replay/library_dialog.h"
+#include "game/screens/social/lost_career.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/go_to.h"
@@ -96,7 +98,8 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     isOpen_ = true;
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
-    if (firstPurchase_) FirstPurchaseShowMenu();
+    if (AskAboutLostCareer(CancellationToken())) firstPurchase_ ? menu_->ShowFirstPurchase() : void();
+    else if (firstPurchase_) FirstPurchaseShowMenu();
     else
         GamePopups::Show(
             {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
@@ -194,7 +197,10 @@ void GameModeMainMenu::Refresh() {
 void GameModeMainMenu::RefreshTruckList() {
     const int shown = Database::profile->truck;
     carousel_.StartAt(shown);
-    if (GetSelectedTruckOID() != shown) return GotoTruck(GetSelectedTruckOID(), true, true);
+    const TruckAsset& selected = GetSelectedTruck();
+    const TruckRoot* const onStage = showroom_ ? showroom_->Shown() : nullptr;
+    const bool isAsBefore = selected.oid == shown && onStage && onStage->truckInfo == &selected && !selected.isLivery;
+    if (!isAsBefore) return GotoTruck(selected.oid, true, true);  // a painted one may look otherwise now
     LoadTruckStatistics();
     RefreshBuyBack();
 }

@@ -213,8 +213,8 @@ void GameModeMainMenu::SelectChampionship(int number) {
     static constexpr char kText[] =
         "The current championship was entered using a different truck, you can continue using the old truck or start over "
         "with your selected truck.";
-    DialogUtil::ShowConfirmationDialog(
-        {kText, kText}, [run] { ResumeChampionship(*run, true); }, {"CONTINUE", "CONTINUE"}, {"START OVER", "START OVER"},
+    DialogUtil::ShowEitherDialog(
+        {kText, kText}, {"CONTINUE", "CONTINUE"}, [run] { ResumeChampionship(*run, true); }, {"START OVER", "START OVER"},
         [run] { ResumeChampionship(*run, false); });
 }
 

@@ -176,6 +176,7 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
 
 Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
     Log::Info("[PARSE] Attempting user logout");
+    if (User() && beforeLogout) co_await beforeLogout();
     try {
         if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(token));
     } catch (const BackendFault&) {

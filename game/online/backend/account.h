@@ -26,6 +26,7 @@ namespace ParseAccountAPI {
 
 inline constinit engine::Event<> OnLogin;  // also when it is another session now, or another name
 inline constinit engine::Event<> OnLogout;
+inline std::function<engine::Task<>()> beforeLogout;  // what must still reach the account. It waits for that
 
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
 std::string Username();             // "None" for nobody

@@ -36,8 +36,10 @@ std::string Shown(std::string name) {
     return name;
 }
 
-template <class T = void> Task<Response<T>> Call(std::string function, Parse::Map parameters = {}) {
-    return ParseUtil::CallCloudFunc<T>(std::move(function), std::move(parameters), {}, CloudFuncOptions::NoRetry,
+// If the session has expired, the player is asked to log in again.
+template <class T = void>
+Task<Response<T>> Call(std::string function, Parse::Map parameters = {}, CloudFuncOptions options = {}) {
+    return ParseUtil::CallCloudFunc<T>(std::move(function), std::move(parameters), {}, options,
                                        {.timeout = kSlowCallSeconds});
 }
 
@@ -46,8 +48,8 @@ struct Listed {
     std::string picture;  // its address
 };
 
-Task<std::vector<Listed>> List() {
-    const auto answer = co_await Call<Parse::Data>("ListSavedGames");
+Task<std::vector<Listed>> List(CloudFuncOptions options = {}) {
+    const auto answer = co_await Call<Parse::Data>("ListSavedGames", {}, options);
     if (!answer.Success()) throw Error("The saved games of the account cannot be listed");
     std::vector<Listed> saves;
     for (const Parse::Data& each : answer.Value()["saves"].List())
@@ -79,7 +81,7 @@ Task<Saves> AccountPlatform::GetCloudSaves() {
 
 Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
     if (!ParseAccountAPI::User()) co_return co_await NativePlatformNone::GetMostRecentSaveTimestamp();
-    const std::vector<Listed> saves = co_await List();
+    const std::vector<Listed> saves = co_await List(CloudFuncOptions::NoRetry);  // he only looks at his options
     if (saves.empty()) co_return std::nullopt;
     co_return saves.front().save.lastModified;
 }
@@ -90,7 +92,10 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
     Parse::Map parameters{{"name", Stored(filename)}, {"data", std::move(data)}};
     if (!thumbnail.empty()) parameters.Set("picture", std::move(thumbnail));
-    co_return (co_await Call("SaveGame", std::move(parameters))).Success();
+    // The game saves by itself at any time. Nobody is asked for his password then.
+    const bool isByItself = filename.starts_with("AUTO_SAVE");
+    const CloudFuncOptions options = isByItself ? CloudFuncOptions::NoRetry : CloudFuncOptions();
+    co_return (co_await Call("SaveGame", std::move(parameters), options)).Success();
 }
 
 Task<std::optional<Bytes>> AccountPlatform::LoadFromCloud(std::string filename, std::string deviceName) {

@@ -39,8 +39,12 @@ std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Langu
 
 // "[AUTO] Yesterday"
 std::string LabelOf(const CloudSaveMetadata& save) {
+    const bool isReplaced = save.name.contains(CloudSaveController::kReplaced);
     const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");
-    return (isAuto ? "[AUTO] " : "[MANUAL] ") + CloudSaveUtility::GetSaveDisplayName(save.lastModified);
+    return (isReplaced ? "[REPLACED] "
+            : isAuto   ? "[AUTO] "
+                       : "[MANUAL] ") +
+           CloudSaveUtility::GetSaveDisplayName(save.lastModified);
 }
 
 // Names come from wherever the saves are kept.

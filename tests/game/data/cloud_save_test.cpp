@@ -1,8 +1,13 @@
 #include "game/data/store/cloud_save_controller.h"
 
+#include <fmt/format.h>
+
+#include <algorithm>
+
 #include "game/data/records/unlocks.h"
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/player.h"
+#include "game/data/store/recovery.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
 #include "tests/game/data/database_fixture.h"
@@ -38,6 +43,11 @@ protected:
     }
     static int CashIn(const Bytes& archive) { return Await(Database::LookIntoArchive(archive)).value().cash; }
 
+    int Replaced() {
+        return int(
+            std::ranges::count_if(saves_, [](const auto& save) { return save.first.starts_with("AUTO_SAVE_REPLACED"); }));
+    }
+
     // What the account has, by the names of this machine.
     int Saved(const std::string& name) {
         for (const auto& [stored, archive] : saves_)
@@ -72,6 +82,12 @@ private:
     Task<Response<Map>> Answer(const std::string& function, const Map& parameters) {
         const std::string& name = parameters["name"].Text();
         if (function == "LoadSavedGame" && saves_.contains(name)) return Slowly(Map{{"data", saves_[name]}});
+        if (function == "ListSavedGames") {
+            std::vector<Parse::Data> all;
+            for (const auto& save : saves_) all.push_back(Map{{"name", save.first}});
+            return Slowly(Map{{"saves", all}});
+        }
+        if (function == "DeleteSavedGame") return saves_.erase(name), Slowly(Map());
         if (function != "SaveGame" || isFull_) return Slowly(Response<Map>::Failure());
         saves_[name] = parameters["data"].To<Bytes>().value();
         if (name.contains("day.")) uploads_++;
@@ -100,7 +116,38 @@ TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
     SetCash(5);
     EXPECT_TRUE(Restore(manual));
     EXPECT_EQ(Database::profile->cash(), 888);
-    EXPECT_EQ(Saved(CloudSaveController::kReplaced), 5);
+    EXPECT_EQ(Replaced(), 1);
+}
+
+// The wrong one, then another: what was there at first can still be had. Of those, the newest ten stay.
+TEST_F(CloudSaveTest, TwoLoadsInARowLoseNothing) {
+    SetCash(200);
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    const std::string manual = CloudSaveController::GetTodayManualSaveFilename();
+    SetCash(555'555);
+    for (int i = 0; i < 2; i++) EXPECT_TRUE(Restore(manual));
+    bool isThere = false;
+    for (const auto& [name, archive] : saves_) isThere |= CashIn(archive) == 555'555;
+    EXPECT_TRUE(isThere);
+
+    for (int i = 10; i < 25; i++)
+        saves_[fmt::format("AUTO_SAVE_REPLACED_2020-01-{}", i) +
+               saves_.begin()->first.substr(saves_.begin()->first.find('.'))] = {};
+    EXPECT_TRUE(Restore(manual));
+    Run(6);
+    EXPECT_EQ(Replaced(), 10);
+}
+
+// A career that could not be read must not replace the copy of it.
+TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
+    Database::Close();
+    std::filesystem::resize_file(Database::DbPath() / RecordStore::kFile, 0);
+    OpenAgain();
+    ASSERT_TRUE(Database::LostCareer());
+    EXPECT_TRUE(std::filesystem::exists(*Database::LostCareer()));
+    EXPECT_FALSE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
+    Database::BeginAnew();
+    EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
 }
 
 TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {

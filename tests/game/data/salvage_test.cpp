@@ -5,7 +5,6 @@
 #include <map>
 
 #include "engine/assets/files.h"
-#include "engine/assets/preferences.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/player.h"
@@ -85,7 +84,6 @@ TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
 TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     profile->cash_ = 4711;
     Save();
-    Preferences::Set("LIVERY_LAST_USER_ID", "somebody");
     Close();
     Overwrite(0, 200);  // not even a database any more
     OpenAgain();
@@ -93,7 +91,6 @@ TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     EXPECT_EQ(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks));
     EXPECT_EQ(ObjectDb()->WithKey<DamageInfo>("7").at(0).meshState.size(), 30'000u);
     EXPECT_EQ(Backups(), 1);
-    EXPECT_FALSE(Preferences::Has("LIVERY_LAST_USER_ID"));
 
     Close();
     Overwrite(5 * 4096, 4096);  // somewhere inside

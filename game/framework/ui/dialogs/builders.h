@@ -72,6 +72,12 @@ public:
     Self& WithConfirmCallback(Callback call) { return this->OnPress(1, std::move(call)); }
     Self& WithDenyCallback(Callback call) { return this->OnPress(0, std::move(call)); }
 
+    // Both buttons lead on, as CONTINUE and START OVER do. So the back key means neither: the question goes, and nothing
+    // happens. Otherwise it denies, which must cost the player nothing.
+    Self& WithTwoWaysOn() {
+        return this->Set(this->popup_.back, [] {});
+    }
+
     // Always ends, after the callbacks; also when nothing could be built.
     engine::Promise<ConfirmDialogResult> BuildAwaitResult(PopupDialog** popup = nullptr, engine::Cancel token = {}) {
         using enum ConfirmDialogResult;

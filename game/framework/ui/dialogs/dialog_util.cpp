@@ -77,6 +77,21 @@ void DialogUtil::ShowConfirmationDialog(LanguageKey message, Action confirmActio
     });
 }
 
+void DialogUtil::ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
+                                  Action secondAction) {
+    Show("ShowEitherDialog", [=] {
+        LogDisplay("either", message);
+        ConfirmDialogBuilder::Create(message)
+            .WithAssetKey(DialogsCfg::ConfirmDialogAsset())
+            .WithConfirmKey(firstKey)
+            .WithConfirmCallback(firstAction)
+            .WithDenyKey(secondKey)
+            .WithDenyCallback(secondAction)
+            .WithTwoWaysOn()
+            .Build();
+    });
+}
+
 Promise<bool> DialogUtil::ShowRetryDialog(LanguageKey message) {
     const Promise<bool> again;
     // Lives as long as somebody may still answer: where nothing is ever shown, the waiter hears a no.

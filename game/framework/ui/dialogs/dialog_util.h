@@ -35,6 +35,9 @@ public:
     static void ShowConfirmationDialog(LanguageKey message, Action confirmAction, LanguageKey confirmKey = {},
                                        LanguageKey denyKey = {}, Action denyAction = {},
                                        std::shared_ptr<IDontShowAgainHandler> dontShowAgainHandler = {});
+    // Both lead on. The back key means neither: nothing happens.
+    static void ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
+                                 Action secondAction);
     static engine::Promise<bool> ShowRetryDialog(LanguageKey message);  // false also when it goes without an answer
     static void ShowThreeChoiceDialog(LanguageKey title, LanguageKey message, LanguageKey option1Key, Action option1Action,
                                       LanguageKey option2Key, Action option2Action, LanguageKey option3Key,

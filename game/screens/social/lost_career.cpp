@@ -1,0 +1,38 @@
+#include "game/screens/social/lost_career.h"
+
+#include "game/data/store/recovery.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/account.h"
+#include "game/screens/social/load_saved_data_ui.h"
+
+using namespace engine;
+
+namespace game {
+
+// The copies that the game made by itself lie with his account.
+static Task<> LoadASavedGame() {
+    using enum UserValidationOptions;
+    if (!ParseAccountAPI::User()) co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
+    LoadSavedDataUI::LoadData();
+}
+
+bool AskAboutLostCareer(Cancel life) {
+    const auto backup = Database::LostCareer();
+    if (!backup) return false;
+    ThreeOptionDialogBuilder::Create(
+        {"career_lost_title", "YOUR CAREER COULD NOT BE READ"},
+        LanguageKey(
+            "career_lost",
+            "Its file is damaged. What is left of it was kept in\n{0}\n\nYou can go on from a saved game. If you begin "
+            "anew, the automatic saves of your account are replaced little by little.")
+            .With(backup->string()))
+        .WithOption1Key({"career_lost_load", "LOAD A SAVED GAME"})
+        .WithOption1Callback([] { LoadASavedGame().Forget(); })
+        .WithOption2Key({"career_lost_begin", "BEGIN ANEW"})
+        .WithOption2Callback(&Database::BeginAnew)
+        .WithOption3Key(CommonKeys::Cancel)
+        .Build(life);
+    return true;
+}
+
+}  // namespace game

@@ -1,0 +1,388 @@
+// A player's month, with the real store and the real backend: careers, painted trucks, two accounts, two machines, days without a
+// line, answers that get lost, closed windows, in an order that chance decides. After each step all that was made is there, once,
+// and with whom it belongs.
+//     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, or as many as fit into an hour
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <set>
+#include <sstream>
+#include <thread>
+
+#include "engine/core/random.h"
+#include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "game/data/livery/livery_restore.h"
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/livery_upload.h"
+#include "game/data/livery/truck_rewards.h"
+#include "game/data/records/database_assets.h"
+#include "game/data/store/cloud_archive.h"
+#include "game/data/store/cloud_save_controller.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/truck_damage.h"
+#include "game/data/store/trucks.h"
+#include "game/data/store/upgrades.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/online/backend/account_platform.h"
+#include "game/online/backend/registration.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/engine_test.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+
+namespace {
+
+constexpr int kNobody = -1;
+const char* const kAccounts[] = {"anna", "bert"};
+
+// What the player remembers of a truck that he had painted.
+struct Made {
+    int owner;  // of kAccounts
+    std::string name;
+    int engine = 0, dents = 0;
+    int lookChangedAt, stateChangedAt;         // the machine on which that was last
+    bool lookWaits = true, stateWaits = true;  // it has not reached the server from there
+    std::set<int> machines = {};               // that have shown it
+};
+
+class Month {
+public:
+    Month(int seed, Parse::BackendProcess& backend, const Path& folder) : chance_(seed), backend_(backend), folder_(folder) {
+        Start();
+        for (const char* name : kAccounts) {
+            Need(Await(ParseAccountAPI::RegisterNewUserAsync(fmt::format("{}.{}@example.org", name, seed), Name(name, seed),
+                                                             "hunter2", false))
+                     .Success(),
+                 "registers");
+            Settle();
+            Need(Await(ParseAccountAPI::LogoutAsync(false)).Success(), "signs out");
+        }
+        seed_ = seed;
+        Settle();
+    }
+    ~Month() { Stop(); }
+
+    void Step() {
+        struct Choice {
+            const char* name;
+            int weight;
+            void (Month::*play)();
+        };
+        static constexpr Choice kChoices[] = {
+            {"paint a truck", 6, &Month::Paint},
+            {"change its look", 14, &Month::ChangeLook},
+            {"tune it", 8, &Month::Tune},
+            {"dent it", 8, &Month::Dent},
+            {"win cash", 8, &Month::WinCash},
+            {"save the game", 4, &Month::SaveGame},
+            {"load a game", 4, &Month::LoadGame},
+            {"lose the line, or find it", 8, &Month::ToggleLine},
+            {"lose the next answer", 8, &Month::LoseAnswer},
+            {"sign in or out", 12, &Month::SignInOrOut},
+            {"close the window", 4, &Month::CloseWindow},
+            {"go to the other machine", 6, &Month::ChangeMachine},
+        };
+        int all = 0;
+        for (const Choice& choice : kChoices) all += choice.weight;
+        int drawn = chance_.Range(0, all);
+        const Choice* choice = kChoices;
+        while ((drawn -= choice->weight) >= 0) choice++;
+        story_ += fmt::format("{} {}{}{}: {}\n", ++steps, machine_ ? "laptop" : "desktop", online_ ? "" : ", offline",
+                              user_ == kNobody ? "" : fmt::format(", {}", kAccounts[user_]), choice->name);
+        (this->*choice->play)();
+        Settle();
+        Check();
+    }
+
+    std::string Story() const { return story_.size() < 4000 ? story_ : "…" + story_.substr(story_.size() - 4000); }
+    int steps = 0;
+
+private:
+    static std::string Name(const char* account, int seed) { return fmt::format("{}{}", account, seed); }
+    void Need(bool isSo, const std::string& what) const {
+        if (!isSo) throw std::runtime_error("Not so: " + what);
+    }
+
+    // ---- The machines
+
+    void Start() {
+        const Path own = folder_ / (machine_ ? "laptop" : "desktop");
+        Loop::SetDeterministic(true);
+        Application::Start({.content = {"content"},
+                            .headless = true,
+                            .pictures = false,
+                            .firstScene = false,
+                            .persistent = own,
+                            .cache = own,
+                            .made = std::filesystem::current_path() / "build/made"});
+        network_ = Web::Answer([this](const WebRequest& request) { return Answer(request); });
+        NativePlatform::ofGame = &platform_;
+        CloudSaveController::mayAutoSave = [](bool) { return true; };
+        const Task<> opening = OpenAsync();
+        while (!opening.Done()) Frame();
+        if (!IsTruckUnlocked(1) || ObjectDb()->All<TruckUnlocked>().empty())
+            SetUnlockedTruck(5);  // else he gets the cash for one
+        ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
+    }
+    void Stop() {
+        lost_.clear();
+        network_.End();
+        NativePlatform::ofGame = nullptr;
+        CloudSaveController::mayAutoSave = {};
+        Application::Stop();
+        Loop::SetDeterministic(false);
+    }
+    std::optional<WebReply> Answer(const WebRequest& request) {
+        const WebReply nothing{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
+        if (!HeaderOf(request.headers, "X-Lost").empty()) return {};
+        if (!online_) return nothing;
+        if (!losesAnswer_ || !request.url.contains("UploadUserLiveryTruck")) return {};
+        losesAnswer_ = false;
+        WebRequest copy = request;  // the server gets it, but nobody hears of that
+        copy.headers.emplace_back("X-Lost", "1");
+        lost_.push_back(Web::Send(std::move(copy)));
+        return nothing;
+    }
+
+    static void Frame() {
+        Loop::Step(1 / 60.0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        for (PopupDialog* popup : Find::All<PopupDialog>()) {
+            if (!popup->IsWired() || popup->IsClosing()) continue;
+            if (popup->Root()->Find("confirm")) popup->Press("confirm");
+            else popup->Close();
+        }
+    }
+    template <class T> static T Await(Task<T> task) {
+        std::optional<T> result;
+        const Task<> keeping = Keep(std::move(task), &result);
+        for (int frame = 0; !keeping.Done(); frame++) {
+            if (frame > 100'000) throw std::runtime_error("It takes for ever");
+            Frame();
+        }
+        return std::move(result).value();
+    }
+    template <class T> static Task<> Keep(Task<T> task, std::optional<T>* result) {
+        result->emplace(co_await std::move(task));
+    }
+    static Task<bool> Uploads() {
+        co_await LiveryUploadsAnswered();
+        co_return true;
+    }
+
+    // The main menu opens, twice: an answer may have been lost.
+    void Settle() {
+        for (int i = 0; i < 2; i++) {
+            for (int frame = 0; frame < 5; frame++) Frame();
+            CompareLiveriesAgain();
+            Await(ReconcileLiveryTrucksOnStartupAsync());
+            Await(Uploads());
+        }
+        if (!online_ || user_ == kNobody) return;
+        for (Made& truck : trucks_) {
+            if (truck.owner != user_) continue;
+            truck.lookWaits &= truck.lookChangedAt != machine_;
+            truck.stateWaits &= truck.stateChangedAt != machine_;
+        }
+    }
+
+    // ---- What he does
+
+    int Oid(const Made& truck) const {
+        const auto all = LiveriesUnlocked();
+        const auto found = std::ranges::find(all, truck.name, &LiveryUnlocked::truckName);
+        return found == all.end() ? 0 : found->truck;
+    }
+    // One that stands here, and that has no changes waiting on the other machine.
+    Made* Any(bool Made::* waits, int Made::* changedAt) {
+        std::vector<Made*> fitting;
+        for (Made& truck : trucks_)
+            if (truck.owner == user_ && Oid(truck) && (!(truck.*waits) || truck.*changedAt == machine_))
+                fitting.push_back(&truck);
+        return fitting.empty() ? nullptr : fitting[std::size_t(chance_.Range(0, int(fitting.size())))];
+    }
+    static Bytes LookOf(const std::string& name) {
+        const Span text = AsBytes(name);
+        return {text.begin(), text.end()};
+    }
+
+    void Paint() {
+        const auto& bodies = DatabaseAssets::AllLiveryTemplates;
+        const int oid = SetUnlockedLivery(*bodies[std::size_t(chance_.Range(0, int(bodies.size())))]);
+        trucks_.push_back({.owner = user_,
+                           .name = fmt::format("truck {}", ++names_),
+                           .lookChangedAt = machine_,
+                           .stateChangedAt = machine_});
+        SaveTruckNameOverride(oid, trucks_.back().name, true);
+        SaveTruckReward(oid, LookOf(trucks_.back().name), true);
+    }
+    void ChangeLook() {
+        Made* const truck = Any(&Made::lookWaits, &Made::lookChangedAt);
+        if (!truck) return;
+        const int oid = Oid(*truck);
+        truck->name = fmt::format("truck {}", ++names_);
+        truck->lookChangedAt = machine_;
+        truck->lookWaits = true;
+        SaveTruckNameOverride(oid, truck->name, true);
+        SaveTruckReward(oid, LookOf(truck->name), true);
+    }
+    Made* AnyToDrive() {
+        Made* const truck = Any(&Made::stateWaits, &Made::stateChangedAt);
+        if (truck) truck->stateChangedAt = machine_, truck->stateWaits = true;
+        return truck;
+    }
+    void Tune() {
+        Made* const truck = AnyToDrive();
+        if (truck) SetAttachedUpgrade(Oid(*truck), 0, truck->engine = chance_.Range(1, 5));
+    }
+    void Dent() {
+        Made* const truck = AnyToDrive();
+        if (!truck) return;
+        DamageInfo damage;
+        damage.meshState.assign(std::size_t(truck->dents = chance_.Range(1, 50'000)), std::byte(7));
+        SaveTruckDamage(Oid(*truck), damage);
+    }
+    void WinCash() { EarnCash(chance_.Range(1, 10'000), "month"); }
+
+    void SaveGame() {
+        const bool saved = Await(CloudSaveController::ManualSaveToCloudAsync());
+        if (!online_ && user_ != kNobody) return Need(!saved, "nothing is saved without a line");
+        Need(saved, "the game is saved");
+        saves_[{user_, machine_}] = profile->cash();
+    }
+    void LoadGame() {
+        const auto save = saves_.find({user_, machine_});
+        if (save == saves_.end() || (!online_ && user_ != kNobody)) return;
+        const int before = profile->cash();
+        Need(Await(CloudSaveController::RestoreAsync({CloudSaveController::GetTodayManualSaveFilename(), {}, {}, {}})),
+             "the game is loaded");
+        Need(profile->cash() == save->second, "the career is the saved one");
+        Need(HasReplaced(before), "what it replaced is kept");
+    }
+    bool HasReplaced(int cash) const {
+        std::vector<CloudSaveMetadata> all = Await(NativePlatform::ofGame->GetCloudSaves());
+        std::erase_if(
+            all, [](const auto& save) { return !save.name.starts_with("AUTO_SAVE_REPLACED") || save.name.contains('.'); });
+        if (all.empty()) return false;
+        const auto newest = std::ranges::max_element(all, {}, &CloudSaveMetadata::name);
+        const auto archive = Await(NativePlatform::ofGame->LoadFromCloud(newest->name, newest->deviceName));
+        return archive && Await(LookIntoArchive(*archive)).value().cash == cash;
+    }
+
+    void ToggleLine() { online_ = !online_; }
+    void LoseAnswer() { losesAnswer_ = true; }
+    void SignInOrOut() {
+        if (!online_) return;
+        if (user_ != kNobody) {
+            Need(Await(ParseAccountAPI::LogoutAsync(false)).Success(), "he signs out");
+            user_ = kNobody;
+            return;
+        }
+        const int who = chance_.Range(0, 2);
+        Need(Await(ParseAccountAPI::LogInAsync(Name(kAccounts[who], seed_), "hunter2", false)).Success(), "he signs in");
+        SignedIn(who);
+    }
+    void SignedIn(int who) {
+        user_ = who;
+        for (Made& truck : trucks_)  // he takes over what was made here without an account
+            if (truck.owner == kNobody && truck.machines.contains(machine_)) truck.owner = who;
+    }
+    void CloseWindow() {
+        Stop();
+        Start();
+    }
+    void ChangeMachine() {
+        Stop();
+        users_[machine_] = user_;
+        machine_ = 1 - machine_;
+        user_ = users_[machine_];
+        Start();
+    }
+
+    // ---- Is all there?
+
+    void Check() {
+        const bool isCurrent = online_ && user_ != kNobody;
+        std::set<std::string> known;
+        for (Made& truck : trucks_) {
+            if (truck.owner != user_) continue;
+            const bool isOwnLook = truck.lookChangedAt == machine_, isOwnState = truck.stateChangedAt == machine_;
+            const bool mustBeHere = truck.owner == kNobody ? truck.machines.contains(machine_) || isOwnLook
+                                                           : isCurrent || truck.machines.contains(machine_);
+            if (!mustBeHere && truck.lookWaits) continue;
+            if (!isOwnLook && (truck.lookWaits || !isCurrent)) continue;  // here it has an older name
+            const int oid = Oid(truck);
+            if (!oid && !mustBeHere) continue;
+            Need(oid != 0, truck.name + " is here");
+            truck.machines.insert(machine_);
+            known.insert(truck.name);
+            const auto look = GetTruckReward(oid);
+            Need(look && look->data == LookOf(truck.name), truck.name + " has its look");
+            if (!isOwnState && (truck.stateWaits || !isCurrent)) continue;
+            Need(FindAttachedUpgrade(0, *Truck(oid)).index == truck.engine, truck.name + " has its engine");
+            const auto damage = GetTruckDamage(oid);
+            Need(int(damage ? damage->meshState.size() : 0) == truck.dents, truck.name + " has its dents");
+        }
+        std::set<std::string> names;
+        for (const LiveryUnlocked& livery : LiveriesUnlocked()) {
+            Need(names.insert(livery.truckName).second, livery.truckName + " is here once");
+            Need(Truck(livery.truck) != nullptr, livery.truckName + " is in the catalogue");
+        }
+        const auto his = std::ranges::count(trucks_, user_, &Made::owner);
+        Need(std::ssize(names) <= his, "no truck of anybody else is here");
+        if (isCurrent) {
+            const auto elsewhere = std::ranges::count_if(trucks_, [&](const Made& truck) {
+                return truck.owner == user_ && truck.lookWaits && truck.lookChangedAt != machine_;
+            });
+            Need(std::ssize(names) >= his - elsewhere, "all trucks are here");
+        }
+    }
+
+    Random chance_;
+    Parse::BackendProcess& backend_;
+    const Path folder_;
+    int seed_ = 0;
+    std::string story_;
+
+    NativePlatform platform_{std::make_shared<AccountPlatform>()};
+    Subscription network_;
+    std::vector<WebCall> lost_;
+    bool online_ = true, losesAnswer_ = false;
+
+    int machine_ = 0, user_ = kNobody, names_ = 0;
+    int users_[2] = {kNobody, kNobody};
+    std::vector<Made> trucks_;
+    std::map<std::pair<int, int>, int> saves_;  // cash, by account and machine
+};
+
+TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
+    int seed = 1;
+    double seconds = 40;
+    if (const char* wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
+    constexpr int kMonth = 150;  // steps
+
+    const Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
+    Parse::BackendProcess backend;
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    int steps = 0;
+    for (; std::chrono::steady_clock::now() < end && !testing::Test::HasFailure(); seed++) {
+        std::filesystem::remove_all(folder);
+        Month month(seed, backend, folder);
+        try {
+            while (month.steps < kMonth && std::chrono::steady_clock::now() < end) month.Step(), steps++;
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << "Seed " << seed << ", step " << month.steps << ": " << error.what() << "\n" << month.Story();
+        }
+    }
+    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
+    std::filesystem::remove_all(folder);
+}
+
+}  // namespace
