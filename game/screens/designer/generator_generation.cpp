@@ -44,12 +44,12 @@ void Screen::OnGenerateButtonClick() {
     if (uiMode_ != UIMode::Generate) {
         SoundManager::Play("TAP");
         if (!HasLivery()) return EnterGenerateMode();
-        return DialogUtil::ShowConfirmationDialog(
+        return DialogUtil::ShowEitherDialog(
             {"livery_this_starts_a_brand_new_livery",
              "This starts a brand-new livery — it won't change the one you have now. To modify your current livery, use "
              "EDIT "
              "instead."},
-            [this] { EnterGenerateMode(); }, {"livery_new_livery", "NEW LIVERY"}, {"EDIT", "EDIT"},
+            {"livery_new_livery", "NEW LIVERY"}, [this] { EnterGenerateMode(); }, {"EDIT", "EDIT"},
             [this] { OnEditButtonClick(); });
     }
     if (SayIfOffline(
@@ -213,9 +213,9 @@ void Screen::OnCustomizeButtonClick() {
     if (!asset || !opening_.customize) return;
     const auto leave = [this, asset] { opening_.customize(*asset); };
     if (!truck || ZOZizizaClient::ComputeTruckSnapshotHash(&truck->GetObject()) == entrySnapshotHash_) return leave();
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowEitherDialog(
         {"livery_you_have_unsaved_changes_would_you", "You have unsaved changes. Would you like to keep them?"},
-        [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"livery_keep", "KEEP"}, {"DISCARD", "DISCARD"},
+        {"livery_keep", "KEEP"}, [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"DISCARD", "DISCARD"},
         [this, leave, oid = asset->oid] {
             stage_.Clear();  // what stands there is saved when the mode ends
             RestoreEntry(oid);

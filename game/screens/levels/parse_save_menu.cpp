@@ -60,6 +60,11 @@ void ParseSaveMenu::Fill() {
 
 void ParseSaveMenu::OnShow() { LoadAndShowScreenshot(); }
 
+bool ParseSaveMenu::ConfirmClose() {
+    if (IsWired()) draftLevel_->SetDescription(Typed("level-description"));
+    return true;
+}
+
 const std::string& ParseSaveMenu::Typed(std::string_view field) const { return Part<doc::TextField>(field).Value(); }
 
 void ParseSaveMenu::LoadAndShowScreenshot() {

@@ -17,6 +17,7 @@ public:
 private:
     void Fill() override;
     void OnShow() override;
+    bool ConfirmClose() override;  // the description stays with the level, for the next time
     void LoadAndShowScreenshot();
     engine::Task<> LoadAndShowRevisionHistory();
     void ManageRevisions();

@@ -43,6 +43,7 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
         .WithConfirmKey({"popup_options_load_autosave", "Recover Unsaved Changes"})
         .WithDenyKey(isTemplate ? LanguageKey("popup_options_start_new", "Start New")
                                 : LanguageKey("popup_options_load_database", "Load Last Save"))
+        .WithTwoWaysOn()
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
@@ -97,7 +98,8 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     const auto autosave = co_await FindAutosaveToOffer(level, canEdit);
     auto answer = ConfirmDialogResult::ClosedWithoutDecision;
     if (autosave) answer = co_await AskToRecover(isTemplate, token);
-    if (token.Requested() || IsDestroyed()) throw Cancelled();
+    const bool isLeftOpen = autosave && answer == ConfirmDialogResult::ClosedWithoutDecision;  // he is asked again next time
+    if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
 
     bool recovered = false;
     if (answer == ConfirmDialogResult::Confirmed) {

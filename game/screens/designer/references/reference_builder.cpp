@@ -58,7 +58,7 @@ bool Builder::WireUI(doc::Element& root) {
              Refresh();
          }},
         {"done-btn", [this] { Finish(); }},
-        {"cancel-btn", [this] { Close(); }},
+        {"cancel-btn", [this] { OnBackRequested(); }},
     };
     for (const auto& [name, call] : calls)
         WireClick(root.Find<doc::Button>(name), [call] { SoundManager::Play("TAP"), call(); });
@@ -271,6 +271,16 @@ void Builder::Lift(const doc::PointerUp& e) {
 }
 
 // ---- The end
+
+bool Builder::OnBackRequested() {
+    if (layers_.empty()) return Close(), true;
+    DialogUtil::ShowConfirmationDialog({"livery_builder_discard", "Discard the picture that you have put together?"},
+                                       [self = Ref(this)] {
+                                           if (self) self->Close();
+                                       },
+                                       {"DISCARD", "DISCARD"}, {"livery_builder_go_on", "KEEP WORKING"});
+    return true;
+}
 
 void Builder::Finish() {
     if (layers_.empty()) return Close();

@@ -46,6 +46,7 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnUnwire() override;
+    bool OnBackRequested() override;
 
     Vec2 ToStage(Vec2 uv) const;
     Vec2 ToAtlas(Vec2 stage) const;
