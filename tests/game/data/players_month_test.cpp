@@ -369,7 +369,7 @@ TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
     constexpr int kMonth = 150;  // steps
 
     const Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
-    Parse::BackendProcess backend;
+    Parse::BackendProcess backend("tests/game/data/players_month.js");
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
     int steps = 0;
     for (; std::chrono::steady_clock::now() < end && !testing::Test::HasFailure(); seed++) {
