@@ -102,4 +102,4 @@ define('AdminEndImpersonation', administrator, perMinute(30), async request => {
   return true;
 });
 
-module.exports = {LONGEST_PASSWORD, findUser};
+module.exports = {LONGEST_PASSWORD, findUser, placesOf};

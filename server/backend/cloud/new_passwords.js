@@ -3,22 +3,22 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
-const {Tries} = require('./tries');
-const {LONGEST_PASSWORD, findUser} = require('./accounts');
+const {Guesses, addressOf} = require('./tries');
+const {LONGEST_PASSWORD, findUser, placesOf} = require('./accounts');
 const mail = require('../mail');
 
 const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
-const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE, CODE_TRIES = 5;
-const wrongCodes = new Tries(50, DAY);
+const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE;
+const guesses = new Guesses(50);
 const codes = new Map();  // by the user's id
 
 function codeFor(user, life) {
   const code = String(randomInt(1e6)).padStart(6, '0'), now = Date.now();
-  codes.set(user.id, {code, made: now, until: now + life, tries: 0});
+  codes.set(user.id, {code, made: now, until: now + life});
   return code;
 }
 
-// It answers the same whether there is such a user or not. A new code brings new tries, so there is one a minute at most.
+// It answers the same whether there is such a user or not. There is a new code once a minute at most.
 define('RequestPasswordResetCode', anybody, perHour(60), async request => {
   const name = text(request, 'emailOrUsername');
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
@@ -40,13 +40,17 @@ define('MakePasswordResetCode', operator, perMinute(60), async request => {
   return {code: codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
 });
 
+const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
+
 define('ResetPasswordWithCode', anybody, perHour(60), async request => {
-  const user = await findUser(text(request, 'emailOrUsername'));
-  const sent = codes.get(user?.id), password = text(request, 'newPassword', LONGEST_PASSWORD);
-  if (!sent || ++sent.tries > CODE_TRIES || wrongCodes.isOver(user.id) || Date.now() > sent.until || sent.code !== text(request, 'code')) {
-    if (sent) wrongCodes.add(user.id);
-    throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
-  }
+  const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'newPassword', LONGEST_PASSWORD);
+  const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request);
+  if (!user || guesses.isOver(user.id, who, place !== undefined)) throw wrongCode();
+  await guesses.count(user.id, who, () => {
+    const made = codes.get(user.id);
+    if (!made || Date.now() > made.until || made.code !== text(request, 'code')) throw wrongCode();
+    return true;
+  });
   codes.delete(user.id);
   await user.save({password}, MASTER);
   return true;

@@ -39,11 +39,12 @@ protected:
             co_return fault.Code() == 209;
         }
     }
-    std::string MailedCode() const {
-        std::ifstream said(backend_.folder / "said");
-        std::string last;
-        for (std::string word; said >> word;) last = word;
-        return last;
+    std::string MasterKey() { return Await(Parse::Read(*Files::Read(backend_.folder / "keys.json")))["masterKey"].Text(); }
+    std::string OperatorsCode() {
+        const Parse::Map answer = Await(Parse::Run({.path = "functions/MakePasswordResetCode",
+                                                    .extra = {{"X-Parse-Master-Key", MasterKey()}},
+                                                    .data = Parse::Map{{"emailOrUsername", "annie"}}}));
+        return answer["result"]["code"].Text();
     }
 
     Parse::BackendProcess backend_;
@@ -60,9 +61,9 @@ TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
 
     EXPECT_TRUE(Await(LogoutAsync(false)).Success());
     EXPECT_EQ(CodeOf(Await(LogInAsync("annie", "wrong", false))), 101);
-    EXPECT_TRUE(Await(RequestPasswordResetAsync("anna@example.org", false)).Success());
+    EXPECT_EQ(Await(RequestPasswordResetAsync("anna@example.org", false)).Value(), "");  // it sends no mails
     EXPECT_FALSE(Await(ResetPasswordWithCodeAsync("annie", "guess", "stolen")).Success());
-    EXPECT_TRUE(Await(ResetPasswordWithCodeAsync("annie", MailedCode(), "hunter3")).Success());
+    EXPECT_TRUE(Await(ResetPasswordWithCodeAsync("annie", OperatorsCode(), "hunter3")).Success());
     ASSERT_TRUE(Await(LogInAsync("ANNIE", "hunter3", false)).Value());
     EXPECT_FALSE(UserHasAdminPrivileges());
 
@@ -100,11 +101,9 @@ TEST_F(RealBackendGame, ALikeDropsTheCachedAnswerAndAnExpiredSessionLeadsThrough
 
 TEST_F(RealBackendGame, AnAdministratorActsAsAPlayerAndComesBack) {
     ASSERT_TRUE(Await(RegisterNewUserAsync("boss@example.org", "Boss", "hunter2", false)).Success());
-    const Bytes keys = Files::Read(backend_.folder / "keys.json").value();
-    const std::string masterKey = Await(Parse::Read(keys))["masterKey"].Text();
     Await(Parse::Run({.path = "users/" + User()->Id(),
                       .method = "PUT",
-                      .extra = {{"X-Parse-Master-Key", masterKey}},
+                      .extra = {{"X-Parse-Master-Key", MasterKey()}},
                       .data = Parse::Map{{"isAdmin", true}}}));
 
     ASSERT_TRUE(Await(BeginImpersonationAsync("anna@example.org")).Value());

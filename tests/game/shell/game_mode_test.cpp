@@ -1,6 +1,7 @@
 #include <fmt/ranges.h>
 
 #include "engine/core/error.h"
+#include "engine/core/lifecycle.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/core/pausable.h"
 #include "game/framework/localization/clock_texts.h"
@@ -57,25 +58,16 @@ TEST_F(GameModeTest, TheNewestRequestWins) {
     EXPECT_FALSE(garage->StartCoroutine({}).Running());
 }
 
-// As by its menu: what it saves then would be lost.
-TEST(GameModeAtTheEnd, TheModeIsClosedWithTheProgramAndNoOtherOpens) {
-    static std::vector<std::string> log;
-    struct Game : GameModeTest {
-        using GameModeTest::Mode;
-        void TestBody() override {
-            machine_.SetMode(std::make_shared<Mode>("Garage", log));
-            Run(0.5);
-            log.clear();
-            leadsOn_ = GameModeBaseEnds();
-        }
-        static Subscription GameModeBaseEnds() {
-            return Lifecycle::Quitting.Add(
-                [] { GameModeMachine::Instance()->SetMode(std::make_shared<Mode>("Menu", log)); });
-        }
-        Subscription leadsOn_;
-    };
-    Game().TestBody();
-    EXPECT_EQ(log, std::vector<std::string>{"Garage closes"});
+// As by its menu: what it saves then would be lost. Nothing leads on to another.
+TEST_F(GameModeTest, TheModeIsClosedWithTheProgramAndNoOtherOpens) {
+    machine_.SetMode(New("Garage"));
+    Run(0.5);
+    log_.clear();
+    Lifecycle::SetPlaying(false);
+    machine_.OnApplicationQuit();
+    machine_.SetMode(New("Menu"));
+    Run(0.5);
+    EXPECT_EQ(log_, std::vector<std::string>{"Garage closes"});
 }
 
 TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
