@@ -74,7 +74,9 @@ Task<> Expect(std::vector<std::string> words) {
     const auto reading = std::ranges::find(kReadings, words[0], &Reading::name);
     if (reading == std::end(kReadings)) throw ArgumentError("A truck has no reading " + words[0]);
     const float least = NumberIn(words[1]), most = NumberIn(words[2]);
-    while (!FindTruck()) co_await NextFrame();  // the arena still opens
+    constexpr double kOpens = 120;  // seconds that an arena may take
+    for (const double latest = Time::Unscaled() + kOpens; !FindTruck(); co_await NextFrame())
+        if (Time::Unscaled() > latest) throw Error("The player has no truck");
     const double latest = Time::Now() + kPatience;
     while (true) {
         const float now = reading->read(PlayerTruck());
