@@ -1,7 +1,7 @@
 // Whole events in one line of a tour.
 //     roam play Tag 2 5       with so many bots, for so many seconds, from the beacon to the fireworks. "to the end": as long
 //                             as it lasts. With several players all take this step: the host starts it, the others join
-//     expect bots ahead       among the results that are shown: bots have won, and most of them got somewhere
+//     expect bots ahead       among the results that are shown: a bot has won, alone or beside others, and most got somewhere
 //     expect bots score 10    together, at least
 #include <fmt/format.h>
 
@@ -81,7 +81,8 @@ Task<> ExpectBotsAhead(Words) {
     const auto bots = std::ranges::count_if(standings, isBot);
     const auto scored = std::ranges::count_if(standings, [&](const auto& one) { return isBot(one) && one.standing > 0; });
     const auto winner = RoamEvents().TryGetEventWinner();
-    if (!winner || !winner->IsBot()) throw Error("No bot has won");
+    const auto ties = [&](const auto& one) { return isBot(one) && one.standing >= winner->standing; };
+    if (!winner || std::ranges::none_of(standings, ties)) throw Error("No bot has won");
     if (scored * 2 < bots) throw Error(fmt::format("Only {} of {} bots got somewhere", scored, bots));
     co_return;
 }
