@@ -3,7 +3,7 @@
 //     come back Anna  who joined before
 //     become administrator
 //     write message "New season!" https://example.org     from the operator to all players, with a button to that page
-//     seed league "Dusty Days"   whoever is signed in founds it: drag races on all published levels, in seasons of a week
+//     seed league "Dusty Days"   whoever is signed in founds it: drag races on all levels that can be found, in seasons of a week
 //     seed runs 300 500   whoever is signed in has these scores in the first events of the newest league
 //     seed unsent 300     the same for its first event, but the line broke. With "heard": before the answer came
 //     pass days 7         as if all that was played in leagues had been played so many days ago
@@ -70,9 +70,13 @@ std::string IdOf(const Parse::Data& record) {
 }
 
 Task<> SeedLeague(std::vector<std::string> words) {
-    const Parse::Map levels = co_await Operate("GET", "classes/PublishedLevel", {{"order", "createdAt"}});
+    const Parse::Map levels = co_await Operate("GET", "classes/PublishedLevel?order=createdAt", {});
     std::vector<Parse::Data> ids;
-    for (const Parse::Data& level : levels["results"].List()) ids.emplace_back(IdOf(level));
+    for (const Parse::Data& level : levels["results"].List()) {
+        const auto record = level.As<Parse::Record>();
+        const bool isHidden = (record ? (*record)["IsHidden"] : level["IsHidden"]).Bool();  // the backend's own courses
+        if (!isHidden) ids.emplace_back(IdOf(level));
+    }
     const auto logo =
         co_await ZOZizizaClient::SaveFileResilientAsync("logo.jpg", Files::Read("docs/truck.jpg").value(), "image/jpeg");
     (co_await CallWithin(kSlowCallSeconds, "SaveLevelGroup",
@@ -87,7 +91,7 @@ Task<> SeedLeague(std::vector<std::string> words) {
 
 // In the events of the newest league.
 Task<std::vector<LevelGroupLeaderboards::Run>> Runs(std::vector<std::string> scores) {
-    const Parse::Map leagues = co_await Operate("GET", "classes/LevelGroup", {{"order", "-createdAt"}});
+    const Parse::Map leagues = co_await Operate("GET", "classes/LevelGroup?order=-createdAt", {});
     const std::string id = leagues["results"].List().at(0)["objectId"].Text();
     const auto league = co_await CallWithin(kSlowCallSeconds, "GetLevelGroup_v3", {{"levelGroupId", id}});
     std::vector<LevelGroupLeaderboards::Run> runs;
