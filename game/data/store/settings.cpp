@@ -15,6 +15,7 @@ static SystemProperty Default(SystemPropertyEnum property) {
         case SystemPropertyEnum::MusicVolume:
         case SystemPropertyEnum::SteeringSensitivty: record.valFloat = 0.5f; break;
         case SystemPropertyEnum::SoundVolume: record.valFloat = 1; break;
+        case SystemPropertyEnum::LeagueGhostMode: record.valBool = true; break;
         default: break;
     }
     return record;

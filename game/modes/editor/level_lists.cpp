@@ -80,13 +80,19 @@ void ReopenPendingLevel() {
     if (!message.empty()) DialogUtil::ShowInfoDialog(LanguageKey::Raw(message));
 }
 
+void ChooseWhatToEdit() {
+    if (!HasBackend()) return ChooseLevelToEdit();  // leagues need one
+    Items items{{Language::GetTranslation({"lvl_own_list", "My levels..."}), &ChooseLevelToEdit},
+                {Language::GetTranslation({"league_own_list", "My leagues..."}),
+                 [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }}};
+    DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},
+                                        {"lvl_or_league", "Do you want to edit a level or a league?"}, std::move(items));
+}
+
 void ChooseLevelToEdit() {
     const auto own = LocalLevels::All();
     if (own.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
-    if (HasBackend())
-        items.push_back({Language::GetTranslation({"league_own_list", "My leagues..."}),
-                         [] { LevelGroupBrowserMenu::CreateLevelEditorMenu(); }});
     Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
     if (!own.empty())
         items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});

@@ -3,6 +3,7 @@
 // Dialogs that list the levels of this machine, and lead to those of the level store. Choosing one switches the game's mode.
 namespace game::LevelLists {
 
+void ChooseWhatToEdit();   // a level or a league
 void ChooseLevelToEdit();  // one of the player's, or a new one
 void ChooseTemplate();
 void ChooseLevelToPlay();   // and then one of its game modes

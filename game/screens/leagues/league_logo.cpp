@@ -43,7 +43,7 @@ doc::Image& ShownLogo::Prepare(doc::Element& box) {
 LeagueLogo::LeagueLogo(doc::Element& box, std::shared_ptr<LevelGroup> league)
     : box_(box.shared_from_this()), league_(std::move(league)) {
     const auto file = league_->Logo();
-    box_->Class("hidden", !file);
+    box_->Class("blank", !file);
     if (file) shown_.Show(*box_, LogoSource(*file));
 }
 
@@ -67,7 +67,7 @@ void LeagueLogo::Design(const std::string& name, std::function<void()> changed) 
                  const auto logo = own.lock();  // the league may have been closed
                  if (!logo || !result.cachedTexture) return;
                  Image picture = PixelsOf(*result.cachedTexture);
-                 logo->box_->Class("hidden", false);
+                 logo->box_->Class("blank", false);
                  logo->shown_.Show(*logo->box_, picture);
                  logo->unsent_ = std::move(picture);
                  changed();

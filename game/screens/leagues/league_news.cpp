@@ -28,9 +28,8 @@ namespace {
 
 using Language::GetTranslation;
 
-constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000;
+constexpr int kMostOnBadge = 9, kNewForDays = 7, kTickMs = 30'000, kPostedMs = 2500;
 constexpr std::size_t kLongest = 500, kNearlyFull = 450;  // letters of a post
-constexpr const char* kParts = "  ·  ";
 
 std::map<std::string, std::string> unsent;  // what an owner has written, by league
 
@@ -50,7 +49,7 @@ LeagueNews::LeagueNews(doc::Ptr<doc::Element> root, std::string leagueId)
         if (sends && (press.key == Key::Enter || press.key == Key::NumpadEnter)) press.Stop(), post();
     });
     root_->Every(kTickMs, [this] { RefreshTimes(); }, kTickMs);
-    ShowElement(*root_, "announce-badge", false);
+    for (const char* part : {"announce-badge", "announce-posted"}) ShowElement(*root_, part, false);
 }
 
 LeagueNews::~LeagueNews() {
@@ -166,10 +165,17 @@ void LeagueNews::RenderPosts(int index) {
                  "note");
 }
 
+static std::string Initial(const std::string& name) {
+    std::size_t end = name.empty() ? 0 : 1;
+    while (end < name.size() && (name[end] & 0xC0) == 0x80) end++;  // its other bytes in UTF-8
+    return InCapitals(name.substr(0, end));
+}
+
 void LeagueNews::AddPost(doc::Element& list, const LeaguePost& post, bool isNew) {
     doc::Element& card = AddBox(list, "entry post");
     doc::Element& head = AddBox(card, "row");
-    AddLabel(head, post.author + kParts, "small muted");
+    AddLabel(head, Initial(post.author), "initial");
+    AddLabel(head, post.author, "small muted author");
     AddLabel(head, LeagueCountdown::TimeAgo(post.createdAt, DateTime::Now()), "small muted").SetName("time");
     if (isNew) AddLabel(head, GetTranslation({"NEW"}), "badge accent");
     AddLabel(card, post.message, "words");
@@ -228,6 +234,9 @@ Task<> LeagueNews::Post(LeagueNews* self) {
     text.SetQuietly("");
     self->Typed();
     self->Take(posted.Value());
+    ShowElement(*self->root_, "announce-posted", true);
+    self->saidPosted_ =
+        self->root_->After(kPostedMs, [root = self->root_.get()] { ShowElement(*root, "announce-posted", false); });
 }
 
 void LeagueNews::Take(const Parse::Map& posted) {

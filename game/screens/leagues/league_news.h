@@ -38,6 +38,7 @@ private:
     int open_ = 0;    // the season whose posts are shown; -1: none
     int unread_ = 0;  // of the season that runs
     bool isOwner_ = false, entered_ = false;
+    doc::Timer saidPosted_;
     engine::Task<> loading_, posting_;  // end with it
 };
 

@@ -39,9 +39,11 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
     const auto& about = league_->card;
     button_->SetClasses("ui-button card league");
     AddCollage(*button_, about ? about->thumbs : std::vector<std::shared_ptr<PublishedLevel>>(), pictures_);
+    doc::Element& logo = AddBox(*button_, "logo blank");
     if (about && about->logo) {
+        logo.Class("blank", false);
         logo_ = std::make_unique<ShownLogo>();
-        logo_->Show(AddBox(*button_, "logo"), LogoSource(*about->logo));
+        logo_->Show(logo, LogoSource(*about->logo));
     }
     AddLabel(*button_, InCapitals(NameOf(*league_)), "name line");
 

@@ -13,6 +13,9 @@ MultiselectDropdown::MultiselectDropdown(const std::vector<LanguageKey>& options
     label_->SetName("modes");
     label_->Class("multiselect");
     label_->clicked.Add([this] { SetOpen(!IsOpen()); }).Forget();
+    const auto arrow = label_->AddNew<doc::Element>();
+    arrow->SetClasses("ui-dropdown__arrow");
+    arrow->picks = false;
     list_->SetClasses("panel multiselect-list hidden");
     for (const LanguageKey& option : options) {
         const int bit = 1 << names_.size();

@@ -61,6 +61,7 @@ void LevelLeaderboardManager::Fill() {
     settings_ = std::make_shared<LevelSettingsTab>(*Root(), level_, [this](const auto& season) { ApplySeason(season); });
     OnClick("make-seasonal", [this] { settings_->MakeSeasonal(); });
     WireValueChanged<std::string>(FindElement("cadence"), [this](auto&) { settings_->RequestCadence(); });
+    WireValueChanged<bool>(FindElement("worst-first"), [this](auto&) { OnDataChanged(); });
     OnClick("close-btn", [this] { Close(); });
     Part("close-btn").Focus();
     RenderSeasonBar();
@@ -139,7 +140,7 @@ Task<> LevelLeaderboardManager::FetchLive(std::string board) {
     const auto page =
         co_await Leaderboards::GetAllByLevel(level_->Id(), 0, kItemCount, board, CloudFuncOptions::ErrorPopupLocalCache);
     if (!page.Success()) co_return list_->Say(kNotLoaded);
-    list_->Show(RowsOf(page.Value()), board);
+    ShowRows(RowsOf(page.Value()), board);
     for (const Leaderboards::Held& entry : page.Value())
         if (entry && RowOf(*entry).isUser) co_return UpdateUserDataPanel(entry);
     UpdateUserDataPanel(co_await Leaderboards::GetLevelUserLeaderboardData(level_->Id(), board));
@@ -155,8 +156,13 @@ Task<> LevelLeaderboardManager::FetchPeriod(std::string board, std::optional<Dat
                         start ? FormatDate(*start, "o") : "all-time", board));
     }
     if (period.Value().gameMode != board) co_return list_->Show({}, board);
-    list_->Show(RowsOf(period.Value().rows), board);
+    ShowRows(RowsOf(period.Value().rows), board);
     UpdateUserDataPanel(period.Value().user);
+}
+
+void LevelLeaderboardManager::ShowRows(BoardRows rows, std::string_view board) {
+    if (Part<doc::Toggle>("worst-first").Value()) std::ranges::reverse(rows);
+    list_->Show(rows, board);
 }
 
 void LevelLeaderboardManager::UpdateUserDataPanel(const Leaderboards::Held& entry) {

@@ -31,6 +31,7 @@ private:
     void OnDataChanged();
     engine::Task<> FetchLive(std::string board);
     engine::Task<> FetchPeriod(std::string board, std::optional<engine::DateTime> start);
+    void ShowRows(BoardRows, std::string_view board);
     void UpdateUserDataPanel(const Leaderboards::Held&);
     engine::Task<> WatchReplayAsync(BoardRow);
 

@@ -10,6 +10,8 @@ using namespace engine;
 
 namespace game {
 
+static constexpr int kTypingPauseMs = 400;
+
 // False: it failed, and the player has been told.
 static Task<bool> Submitting(Task<Response<>> call) {
     const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
@@ -25,8 +27,11 @@ void PropBrowserController::Create(PackChosen chosen) {
 void PropBrowserController::Fill() {
     browser_.emplace(Root(), LanguageKey("props_none_found", "No packs found. Select objects and export them to make one."),
                      [this](Content pack) { HandleContentClicked(pack); });
-    TrackUnwire([this] { browser_.reset(); });
-    WireValueChanged<std::string>(FindElement("search"), [this](auto&) { ResetQuery(); });
+    TrackUnwire([this] { browser_.reset(), typingPause_.Stop(); });
+    WireValueChanged<std::string>(FindElement("search"), [this](auto&) {
+        typingPause_.Stop();
+        typingPause_ = Root()->After(kTypingPauseMs, [this] { ResetQuery(); });
+    });
     OnClick("close-browser", [this] { Close(); });
     ResetQuery();
 }

@@ -22,6 +22,7 @@ private:
 
     PackChosen selectionCallback_;
     std::optional<ContentGrid> browser_;
+    doc::Timer typingPause_;
 };
 
 // One pack: it can be imported, under a new name if wanted, or deleted.
