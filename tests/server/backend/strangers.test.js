@@ -88,7 +88,7 @@ test('a text in the place of an object holds up nobody', async () => {
   const long = 'x'.repeat(4e6 - 1000);
   for (const [name, body] of [['SaveLevel_v6', levelOf({gameModeData: long})], ['SaveCommunityGameMode', {name: 'Tag', source: 'class Tag {}', files: long}]]) {
     const saving = backend.call(name, body, anna);
-    assert.ok(await longestWaitUntil(saving) < 3000, name);
+    assert.ok(await longestWorkUntil(saving) < 3000, name);
     assert.equal((await saving).status, 200, name);
   }
 });
