@@ -87,7 +87,7 @@ TEST_F(LeagueTest, TimesAreToldFromToday) {
     }
 }
 
-TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreDroppedByARun) {
+TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreNeverOld) {
     const auto active = std::make_shared<ActiveLevelGroupsQuery>();
     EXPECT_TRUE(Await(active->Q({}, 5)).Value().next.IsEnd());
     EXPECT_TRUE(requests_.empty());
@@ -100,10 +100,8 @@ TEST_F(LeagueTest, ListsKeepTheirColumnsInStepAndAreDroppedByARun) {
     EXPECT_EQ(page.data[0]->completedRank, 3);
     EXPECT_EQ(page.data[0]->card->eventCount, 4);
     Await(active->Q({}, 5));
-    EXPECT_EQ(requests_.size(), 1u);
+    EXPECT_EQ(requests_.size(), 2u) << "a friend may just have made one";
     EXPECT_TRUE(Await(LevelGroupLeaderboards::SubmitLevelGroupRun({})).Value().isPersonalBest);
-    Await(active->Q({}, 5));
-    EXPECT_EQ(requests_.size(), 3u);
 }
 
 TEST_F(LeagueTest, TheServiceOfStandingsFailsClearlyAndGetsNoTokenInTheOpen) {

@@ -15,15 +15,17 @@ namespace game {
 
 class GameModeTest : public EngineTest {
 protected:
+    using Notes = std::shared_ptr<std::vector<std::string>>;  // the last mode closes with the engine, after the test is gone
+
     // Writes down what happens to it.
     struct Mode : GameModeBase {
-        Mode(std::string name, std::vector<std::string>& log) : GameModeBase(std::move(name)), log(log) {}
+        Mode(std::string name, Notes notes) : GameModeBase(std::move(name)), notes(std::move(notes)) {}
 
-        std::vector<std::string>& log;
+        Notes notes;
         bool fails = false;
 
         bool HasInterstitial() const override { return false; }
-        void Note(const char* what) { log.push_back(typeName + " " + what); }
+        void Note(const char* what) { notes->push_back(typeName + " " + what); }
         Task<> Open(GameModeMachine&) override {
             Note("opens");
             if (fails) throw Error("It cannot open");
@@ -38,9 +40,10 @@ protected:
         int updates = 0;
     };
 
-    std::shared_ptr<Mode> New(const char* name) { return std::make_shared<Mode>(name, log_); }
+    std::shared_ptr<Mode> New(const char* name) { return std::make_shared<Mode>(name, notes_); }
 
-    std::vector<std::string> log_;
+    const Notes notes_ = std::make_shared<std::vector<std::string>>();
+    std::vector<std::string>& log_ = *notes_;
     GameModeMachine& machine_ = SceneObject::Create("Machine").Add<GameModeMachine>();
 };
 
