@@ -187,7 +187,7 @@ private:
         double until = 0;  // real time
     };
     std::array<Split, 2> splits_;
-    bool treeStands_ = false;
+    bool treeStands_ = false, paused_ = false;
     std::optional<int> knownAway_;  // a bit for each entrant
     std::optional<int> earned_;
     std::string replayEvent_;  // one for all heats

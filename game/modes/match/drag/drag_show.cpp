@@ -18,6 +18,7 @@
 #include "game/modes/match/drag/drag_runner.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/rooms/match_spectator.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -107,6 +108,8 @@ void Runner::Show() {
                     netHeatRun_, EntrantOf(Network()->Session().Local()),
                     decided,     netPhase_ == Holding ? MissingLanes() : 0};
     if (std::exchange(shown_, now) != now) ShowPhase();
+    if (std::exchange(paused_, UIPause::IsPaused()) != UIPause::IsPaused())  // it would lie over the way out
+        ShowElement(*board_->Root(), "drag", !UIPause::IsPaused());
     ShowWhoIsAway();
     ShowLive();
 }
