@@ -92,7 +92,7 @@ look(async game => {
 
     // Lines of script reach his truck, and nothing of the machine.
     const run = lines => game.fetchIt('/run', lines).then(answer => answer.json())
-    expect((await run('Trucks.Health(Trucks.Player) > 0')).output === 'True', 'the truck is whole')
+    expect((await run('Trucks.Position(Trucks.Player).y > -50')).output === 'True', 'the truck is there')
     expect(!(await run('System.IO.File.ReadAllText("/etc/passwd")')).ok, 'scripts have no files')
     await run('World.Gravity = 3')
     const gravity = async () => (await game.ask('/settings/physics')).gravity.y
