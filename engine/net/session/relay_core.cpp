@@ -135,7 +135,6 @@ struct RelayCore::Impl {
         if (wasSentAway(*found)) return Dismiss(guest, EndReason::RemovedByService);
         if (!wish.key.empty() && found->keys.contains(wish.key)) return SeatAgain(guest, *found);
         if (const auto refusal = found->room.Refusal()) return Dismiss(guest, *refusal);
-        if (found->room.AllAbsent()) return Dismiss(guest, EndReason::NotFound);  // nobody would open
         guest.state = Knocking;
         guest.at = &*found;
         guest.deadline = clock + kVerdictSeconds;
@@ -297,7 +296,8 @@ struct RelayCore::Impl {
         if (clock < guest.deadline) return;
         if (guest.state == Watching)
             clock - guest.heard < kWatchSeconds ? SendList(guest) : Dismiss(guest, EndReason::Normal);
-        else if (guest.state == Knocking) Dismiss(guest, EndReason::ConnectionRefused);
+        else if (guest.state == Knocking)  // his knock was not answered. A master whose game only hung would have
+            Dismiss(guest, guest.at->room.AllAbsent() ? EndReason::NotFound : EndReason::ConnectionRefused);
         else if (guest.state == Silent) Dismiss(guest, EndReason::ConnectionTimeout);
     }
 };
