@@ -37,7 +37,6 @@ using Words = std::vector<std::string>;
 
 // Headless frames follow each other at once, but a real relay keeps the time of the wall. "keep time" for tours that meet one.
 void KeepToTheClock() {
-    if (Seat::Current()) return;
     using Clock = std::chrono::steady_clock;
     Loop::Add(Stage::End, 1000, [due = Clock::now()]() mutable {
         std::this_thread::sleep_until(due);
@@ -52,7 +51,7 @@ Task<> GoOnline(Words words) {
     Level::current = Level::In(arena);
     Transform& start = *Level::current->freestyleStartPosition;
     start.SetPosition(start.Position() + Heading(start) * Vec3{std::stof(words[3]), 0, std::stof(words[4])});
-    KeepToTheClock();
+    if (!Seat::Current()) KeepToTheClock();
 
     NetworkPlayer& player = *co_await EnterOpenSession(words[1]);
     player.SpawnTruck(start, std::stoi(words[2]));
