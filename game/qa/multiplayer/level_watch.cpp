@@ -95,11 +95,13 @@ Task<> ShowLevel(std::vector<std::string>) {
 
 std::string Difference(const std::vector<Thing>& own, Span others) {
     constexpr float kFar = 1, kDent = 15;  // metres
+    constexpr float kLost = -30;           // what has rolled over the level's edge falls for ever, and later for others
     if (others.size() != own.size() * 4 * sizeof(float))
         return fmt::format("there are {} things, not {}", others.size() / 4 / sizeof(float), own.size());
     for (std::size_t i = 0; i < own.size(); i++) {
         float there[4];
         std::memcpy(there, &others[i * sizeof there], sizeof there);
+        if (own[i].place.y < kLost && there[1] < kLost) continue;
         if (const float apart = Distance(own[i].place, {there[0], there[1], there[2]}); apart > kFar)
             return fmt::format("{} lies {:.1f} m from there", own[i].name, apart);
         if (std::abs(own[i].dents - there[3]) > kDent)
