@@ -51,10 +51,14 @@ Json GetPaths(const RemoteRequest&) {
     return all;
 }
 
+// It may be gone by now, as the file is under whose name the game writes before it is whole.
 Json::Map InfoOf(const fs::directory_entry& entry) {
+    std::error_code failure;
+    int64_t size = entry.is_regular_file(failure) ? int64_t(entry.file_size(failure)) : 0;
+    if (failure) size = 0;
     return {{"name", entry.path().filename().string()},
-            {"isDirectory", entry.is_directory()},
-            {"size", entry.is_regular_file() ? int64_t(entry.file_size()) : 0},
+            {"isDirectory", entry.is_directory(failure)},
+            {"size", size},
             {"modified", Files::WrittenAt(entry.path()).Text()}};
 }
 

@@ -123,8 +123,9 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
             "expect frame rate 30\nsnapshot\n"),
         "passed");
     const auto holds = [&](std::string_view name) {
+        std::error_code gone;  // a file that is being written has another name until it is whole
         for (const auto& file : std::filesystem::directory_iterator(TestRunFolder()))
-            if (file.path().filename().string().contains(name) && file.file_size() > 0) return true;
+            if (file.path().filename().string().contains(name) && file.file_size(gone) > 0 && !gone) return true;
         return false;
     };
     for (const char* record : {"report.md", "session.json", "log.txt", "snapshot_"})
