@@ -59,7 +59,7 @@ const classes = {
   },
   UserLiveryTruck: {
     user: '_User', ownId: 'String', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String', state: 'File',
-    moderationStatus: 'String', moderationReason: 'String',
+    moderationStatus: 'String', moderationReason: 'String', sender: 'String', sending: 'Number',
   },
   ZOZizizaEvent: {
     user: '_User', status: 'String', userPrompt: 'String', promptType: 'String', prefabName: 'String', truckName: 'String', liveryObjectId: 'String',

@@ -12,6 +12,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/util/base64.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 
@@ -40,8 +41,13 @@ bool LacksState(const LiveryUnlocked& livery) { return livery.stateChanges != li
 
 // What the server has as it is here stays away: another machine may have changed it since.
 Parse::Map ParametersFor(const LiveryUnlocked& livery) {
-    Parse::Map parameters{
-        {"userLiveryTruckId", livery.userLiveryTruckId}, {"ownId", livery.ownId}, {"templateOID", livery.templateOID}};
+    static const std::string sender = RandomId();
+    static int sendings = 0;  // by which the server knows a call that we gave up, and that comes after the next
+    Parse::Map parameters{{"userLiveryTruckId", livery.userLiveryTruckId},
+                          {"ownId", livery.ownId},
+                          {"templateOID", livery.templateOID},
+                          {"sender", sender},
+                          {"sending", ++sendings}};
     if (LacksLook(livery)) {
         parameters.Set("zoZizizaEventId", livery.eventObjectId);
         parameters.Set("truckName", livery.truckName);

@@ -11,11 +11,13 @@ const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
 
 // `ownId` comes from the machine. A first call that is sent again, since its answer was lost, finds the truck that it has made
 // already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its
-// state (parts and damage).
+// state (parts and damage). A running game counts its calls: one that it has given up may come after the next, and is too late then.
 define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => inTurn(`livery ${user.id}`, async () => {
   const objectId = optionalText(request, 'userLiveryTruckId', 40), ownId = optionalText(request, 'ownId', 40);
   const known = objectId && await findOne('UserLiveryTruck', {objectId, user}) || ownId && await findOne('UserLiveryTruck', {ownId, user});
   if (known && !objectId) return {objectId: known.id, known: true};
+  const sender = optionalText(request, 'sender', 40), sending = whole(request, 'sending');
+  if (known && sender && known.get('sender') === sender && sending < known.get('sending')) return {objectId: known.id};
   if (!known && (await findAll('UserLiveryTruck', {user})).length >= MOST_TRUCKS) refuse('You have too many livery trucks.');
   const truck = known || new Parse.Object('UserLiveryTruck', {user, ownId, moderationStatus: '', moderationReason: ''});
   const {rewardBlobBase64, truckName} = request.params;
@@ -25,7 +27,7 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => i
       rewardBlobBase64: rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '',
     });
   const before = truck.get('state'), state = await upload(request, 'state', 'truck.bin');
-  await truck.save({templateOID: whole(request, 'templateOID'), ...(state && {state})}, MASTER);
+  await truck.save({templateOID: whole(request, 'templateOID'), sender, sending, ...(state && {state})}, MASTER);
   if (state) await discard([before]);
   return {objectId: truck.id, ...(state && {stateCopy: state.name()})};
 }));

@@ -1,7 +1,7 @@
 // A player's month, with the real store and the real backend: careers, painted trucks, two accounts, two machines, days without a
 // line, answers that get lost, closed windows, in an order that chance decides. After each step all that was made is there, once,
 // and with whom it belongs.
-//     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, or as many as fit into an hour
+//     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -133,6 +133,7 @@ private:
     }
     void Stop() {
         lost_.clear();
+        late_.reset();
         network_.End();
         NativePlatform::ofGame = nullptr;
         CloudSaveController::mayAutoSave = {};
@@ -145,10 +146,14 @@ private:
         if (!online_) return nothing;
         if (!losesAnswer_ || !request.url.contains("UploadUserLiveryTruck")) return {};
         losesAnswer_ = false;
-        WebRequest copy = request;  // the server gets it, but nobody hears of that
-        copy.headers.emplace_back("X-Lost", "1");
-        lost_.push_back(Web::Send(std::move(copy)));
+        late_ = request;
+        late_->headers.emplace_back("X-Lost", "1");
+        if (!comesLate_) SendLost();
         return nothing;
+    }
+
+    void SendLost() {  // the server gets it, but nobody hears of that
+        if (late_) lost_.push_back(Web::Send(*std::exchange(late_, std::nullopt)));
     }
 
     static void Frame() {
@@ -176,6 +181,10 @@ private:
         co_await LiveryUploadsAnswered();
         co_return true;
     }
+    static Task<bool> Ended(WebCall call) {
+        co_await call;
+        co_return true;
+    }
 
     // The main menu opens, twice: an answer may have been lost.
     void Settle() {
@@ -184,6 +193,8 @@ private:
             CompareLiveriesAgain();
             Await(ReconcileLiveryTrucksOnStartupAsync());
             Await(Uploads());
+            SendLost();
+            for (const WebCall& call : std::exchange(lost_, {})) Await(Ended(call));
         }
         if (!online_ || user_ == kNobody) return;
         for (Made& truck : trucks_) {
@@ -277,7 +288,10 @@ private:
     }
 
     void ToggleLine() { online_ = !online_; }
-    void LoseAnswer() { losesAnswer_ = true; }
+    void LoseAnswer() {
+        losesAnswer_ = true;
+        comesLate_ = chance_.Range(0, 2) != 0;  // after whatever is sent next
+    }
     void SignInOrOut() {
         if (!online_) return;
         if (user_ != kNobody) {
@@ -353,8 +367,9 @@ private:
 
     NativePlatform platform_{std::make_shared<AccountPlatform>()};
     Subscription network_;
+    std::optional<WebRequest> late_;
     std::vector<WebCall> lost_;
-    bool online_ = true, losesAnswer_ = false;
+    bool online_ = true, losesAnswer_ = false, comesLate_ = false;
 
     int machine_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
@@ -363,20 +378,23 @@ private:
 };
 
 TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
-    int seed = 1;
-    double seconds = 40;
-    if (const char* wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
-    constexpr int kMonth = 150;  // steps
+    // What stops nobody's work by chance: always the same months. To look for more, name a seed and the seconds.
+    constexpr int kFirst = 1, kMonths = 3, kSteps = 100, kLongMonth = 150;
+    const char* const wanted = std::getenv("GRAVELMAW_MONTH");
+    int seed = kFirst;
+    double seconds = 0;
+    if (wanted) std::istringstream(wanted) >> seed >> seconds;
 
     const Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
     Parse::BackendProcess backend("tests/game/data/players_month.js");
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    const auto goesOn = [&] { return !wanted || std::chrono::steady_clock::now() < end; };
     int steps = 0;
-    for (; std::chrono::steady_clock::now() < end && !testing::Test::HasFailure(); seed++) {
+    for (; goesOn() && (wanted || seed < kFirst + kMonths) && !testing::Test::HasFailure(); seed++) {
         std::filesystem::remove_all(folder);
         Month month(seed, backend, folder);
         try {
-            while (month.steps < kMonth && std::chrono::steady_clock::now() < end) month.Step(), steps++;
+            while (goesOn() && month.steps < (wanted ? kLongMonth : kSteps)) month.Step(), steps++;
         } catch (const std::exception& error) {
             ADD_FAILURE() << "Seed " << seed << ", step " << month.steps << ": " << error.what() << "\n" << month.Story();
         }

@@ -11,8 +11,8 @@ before(async () => {
   process.env.GRAVELMAW_LANGUAGE_MODEL = `${model.address} secret large-1`;
   backend = await Backend.start();
 });
-after(() => {
-  backend.stop();
+after(async () => {
+  await backend.stop();
   model.stop();
 });
 

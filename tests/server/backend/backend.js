@@ -33,14 +33,18 @@ class Backend {
   async restart() {
     this.process.kill('SIGKILL');
     await once(this.process, 'exit');
-    while (fs.existsSync(path.join(this.folder, 'database/data/postmaster.pid'))) await sleep(50);
+    await this.databaseEnded();
     await this.run();
     await this.setClock(this.now());
   }
+  async databaseEnded() {
+    while (fs.existsSync(path.join(this.folder, 'database/data/postmaster.pid'))) await sleep(50);
+  }
 
-  stop() {
+  async stop() {
     this.process.kill('SIGKILL');
-    fs.rmSync(this.folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100});  // the database still writes
+    await this.databaseEnded();  // it writes until then
+    fs.rmSync(this.folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100});
   }
 
   // The answer's body, with its status. `as`: a session, or "master".

@@ -30,8 +30,11 @@ public:
     BackendProcess(const BackendProcess&) = delete;
     ~BackendProcess() {
         if (kill(process_, SIGKILL) == 0) waitpid(process_, nullptr, 0);
-        std::error_code databaseStillWrites;
-        std::filesystem::remove_all(folder, databaseStillWrites);
+        std::error_code ignored;
+        const Path databaseRuns = folder / "database/data/postmaster.pid";  // it ends by itself, and writes until then
+        for (int tenths = 0; tenths < 200 && std::filesystem::exists(databaseRuns, ignored); tenths++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        std::filesystem::remove_all(folder, ignored);
     }
 
     void Signal(int signal) const { kill(process_, signal); }
