@@ -108,6 +108,10 @@ std::expected<Sound, std::string> SoundReader::ReadAll(double maxSeconds) {
     sf_command(impl_->file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);  // else what is too loud wraps round
     Sound sound{Channels(), Rate(), {}};
     const std::size_t most = std::size_t(maxSeconds * Rate()) * std::size_t(Channels());
+    // Room for what the file claims, within reason: memory that nothing was written to is not taken yet.
+    constexpr std::size_t kMostReserved = 64 << 20;
+    sound.samples.reserve(
+        std::min({std::size_t(std::max<int64_t>(Frames(), 0)) * std::size_t(Channels()), most, kMostReserved}));
     std::vector<int16_t> block(std::size_t(kBlock) * std::size_t(Channels()));
     while (const sf_count_t frames = sf_readf_short(impl_->file.get(), block.data(), kBlock)) {
         if (frames < 0) return std::unexpected("The sound is damaged");
