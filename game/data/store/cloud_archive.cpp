@@ -13,6 +13,8 @@
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/database.h"
+#include "game/data/store/media.h"
+#include "game/data/store/player.h"
 
 using namespace engine;
 
@@ -60,9 +62,15 @@ CareerFacts FactsOf(RecordStore& store) {
     return {.cash = player.cash(), .trucks = int(store.All<TruckUnlocked>().size()), .played = player.modified};
 }
 
+// A new player reaches the store with the first cash that he earns or spends. A career without him could not be loaded.
+void StorePlayer() {
+    if (ObjectDb() && ObjectDb()->All<Profile>().empty()) SaveProfile();
+}
+
 }  // namespace
 
 std::optional<CareerFacts> CareerHere() {
+    StorePlayer();
     if (!ObjectDb() || ObjectDb()->All<Profile>().empty()) return {};
     return FactsOf(*ObjectDb());
 }
@@ -82,6 +90,7 @@ Task<std::optional<CareerFacts>> LookIntoArchive(Bytes data) {
 Task<std::optional<Bytes>> GetZippedDatabaseAsync() {
     try {
         if (!ObjectDb()) co_return {};
+        StorePlayer();
         ObjectDb()->Flush();
         Bytes archive =
             co_await Workers::Run([store = DbPath(), cache = Application::Info().cache] { return Pack(store, cache); });
@@ -104,6 +113,10 @@ Task<bool> CreateDatabaseFromZip(Bytes data) {
     try {
         const auto fresh = std::make_shared<WorkFolder>(DbPath().string() + "_restore_tmp");
         co_await Workers::Run([data = std::move(data), fresh]() mutable { Unpack(std::move(data), fresh->path); });
+        {
+            RecordStore career(fresh->path);
+            PutMedia(career, KeepMedia());
+        }
         Close();
         Files::ReplaceFolder(DbPath(), fresh->path);
         isRestored = true;

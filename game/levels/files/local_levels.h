@@ -68,6 +68,7 @@ std::string IdOf(const PublishedLevel&);  // here or in the store. Empty: it was
 bool IsLocal(const PublishedLevel&);
 std::string StoreIdOf(const PublishedLevel&);             // of the record that a local one was last uploaded to; empty: none
 void SetStoreId(PublishedLevel&, std::string);            // kept from the next Save on
+const std::string& OwnIdOf(PublishedLevel&);              // for its first upload, see PublishedLevel::ownId. Kept at once
 std::vector<std::string> ModesOf(const PublishedLevel&);  // their tags
 
 // Gives it an id, unless it is local already. The old file or the new one is there, whatever happens; failures are thrown.
@@ -80,6 +81,8 @@ engine::Path Folder();
 
 // The data of any level: from this machine, or from the store. Without a revision, the one that the store chooses.
 engine::Task<Response<engine::Bytes>> FetchLevelBytes(LevelPtr, bool publishedOnly, std::shared_ptr<Revision> = nullptr);
+// The record in the store that a draft goes to: the one that it went to before, unless that is gone or another player's by now.
+engine::Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft);
 engine::Task<SceneEditData> DeserializeLevel(engine::Bytes);  // on a worker. Throws FormatError
 
 }  // namespace game

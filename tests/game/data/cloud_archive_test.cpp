@@ -4,6 +4,7 @@
 #include "game/data/records/results.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
+#include "game/data/store/media.h"
 #include "game/data/store/player.h"
 #include "game/data/store/truck_damage.h"
 #include "tests/game/data/database_fixture.h"
@@ -25,6 +26,12 @@ protected:
     }
 };
 
+TEST_F(DatabaseTest, ACareerThatHasJustBegunCanBeSavedAndLoaded) {
+    const auto archive = Await(GetZippedDatabaseAsync());
+    ASSERT_TRUE(archive);
+    EXPECT_EQ(Await(LookIntoArchive(*archive)).value_or(CareerFacts()).cash, kStarterCash);
+}
+
 TEST_F(CloudArchiveTest, BringsTheStoreBackWithItsOIDs) {
     const auto archive = Await(GetZippedDatabaseAsync());
     ASSERT_TRUE(archive);
@@ -39,6 +46,27 @@ TEST_F(CloudArchiveTest, BringsTheStoreBackWithItsOIDs) {
     EXPECT_EQ(trucks.begin()->truck, 5);
     EXPECT_EQ(trucks.begin()->oid, 2);
     EXPECT_FALSE(GetTruckDamage(5));
+}
+
+TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
+    const auto film = [](const char* user, const char* id) {
+        StoredReplay replay;
+        replay.userId = user, replay.replayId = id;
+        StoreStoredReplay(replay);
+    };
+    film("ann", "old");
+    film("bob", "elsewhere");
+    const auto archive = Await(GetZippedDatabaseAsync());
+    DeleteStoredReplay(LoadStoredReplays("ann").at(0));
+    DeleteStoredReplay(LoadStoredReplays("bob").at(0));
+    film("ann", "new");
+    StorePosterAssignment("ann", "door", "event", "", "");
+
+    ASSERT_TRUE(Await(CreateDatabaseFromZip(*archive)));
+    ASSERT_EQ(LoadStoredReplays("ann").size(), 1u);
+    EXPECT_EQ(LoadStoredReplays("ann")[0].replayId, "new");
+    EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // he has nothing here that would be lost
+    EXPECT_EQ(LoadPosterAssignments("ann").size(), 1u);
 }
 
 TEST_F(CloudArchiveTest, LeavesTheStoreAloneWhenTheArchiveIsBad) {

@@ -4,34 +4,12 @@
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
-#include "game/online/backend/failures.h"
 #include "game/screens/levels/parse_save_menu.h"
 #include "game/screens/levels/screenshot_ui.h"
 
 using namespace engine;
 
 namespace game {
-namespace {
-
-constexpr int kNotFound = 101;
-
-// The record that a draft is saved to: the one that it went to before, unless that is gone or another player's by now.
-Task<Response<LevelPtr>> StoreRecordOf(LevelPtr draft) {
-    if (!draft->Id().empty()) co_return draft;
-    if (const std::string id = LocalLevels::StoreIdOf(*draft); !id.empty()) {
-        const ScopedSpinner spinner({"LOADING...", "LOADING..."});
-        const auto known = co_await PublishedLevel::GetById(id);
-        if (known.Value() && known.Value()->IsOwnedByUser()) co_return known;
-        const BackendFault* const fault = ParseUtil::FindParseException(known.Exception());
-        if (!known.Success() && !(fault && int(fault->Code()) == kNotFound)) co_return known;
-    }
-    const auto fresh = std::make_shared<PublishedLevel>();
-    for (const char* field : {"Name", "BaseLevel", "BaseRevision", "BaseLevelCredits"}) fresh->Set(field, (*draft)[field]);
-    co_return fresh;
-}
-
-}  // namespace
-
 void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
     if (canWrite && publishing_.Done() && !RefuseToSave()) publishing_ = OpenSaveMenu();
 }

@@ -1,8 +1,9 @@
-// A player's month, with the real store and the real backend: careers, painted trucks, two accounts, two machines, days without a
-// line, answers that get lost, closed windows, in an order that chance decides. After each step all that was made is there, once,
+// A player's month, with the real store and the real backend: careers, painted trucks, levels, replays, two accounts, two machines,
+// days without a line, answers that get lost, closed windows, in an order that chance decides. After each step all that was made is there, once,
 // and with whom it belongs.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <chrono>
@@ -27,11 +28,15 @@
 #include "game/data/store/upgrades.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/levels/files/local_levels.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/registration.h"
+#include "game/online/levels/level_lists.h"
+#include "game/replay/library/replay_library.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
 #include "tests/game/online/cloud_stand_in.h"
+#include "tests/game/replay/sample_recording.h"
 
 using namespace engine;
 using namespace game;
@@ -50,6 +55,19 @@ struct Made {
     int lookChangedAt, stateChangedAt;         // the machine on which that was last
     bool lookWaits = true, stateWaits = true;  // it has not reached the server from there
     std::set<int> machines = {};               // that have shown it
+};
+
+// A level that was built on one of the machines.
+struct Built {
+    int machine;
+    std::string name;
+    int version = 1;
+    std::map<int, int> published = {};  // version, by account
+};
+
+struct Run {
+    int machine, owner;
+    std::string id;
 };
 
 class Month {
@@ -83,6 +101,10 @@ public:
             {"win cash", 8, &Month::WinCash},
             {"save the game", 4, &Month::SaveGame},
             {"load a game", 4, &Month::LoadGame},
+            {"build a level", 4, &Month::BuildLevel},
+            {"change a level", 4, &Month::ChangeLevel},
+            {"publish a level", 12, &Month::PublishLevel},
+            {"keep a replay", 4, &Month::KeepReplay},
             {"lose the line, or find it", 8, &Month::ToggleLine},
             {"lose the next answer", 8, &Month::LoseAnswer},
             {"sign in or out", 12, &Month::SignInOrOut},
@@ -140,11 +162,14 @@ private:
         Application::Stop();
         Loop::SetDeterministic(false);
     }
+    static bool MakesSomething(const WebRequest& request) {
+        return request.url.contains("UploadUserLiveryTruck") || request.url.contains("SaveLevel_v6");
+    }
     std::optional<WebReply> Answer(const WebRequest& request) {
         const WebReply nothing{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
         if (!HeaderOf(request.headers, "X-Lost").empty()) return {};
         if (!online_) return nothing;
-        if (!losesAnswer_ || !request.url.contains("UploadUserLiveryTruck")) return {};
+        if (!losesAnswer_ || !MakesSomething(request)) return {};
         losesAnswer_ = false;
         late_ = request;
         late_->headers.emplace_back("X-Lost", "1");
@@ -287,6 +312,57 @@ private:
         return archive && Await(LookIntoArchive(*archive)).value().cash == cash;
     }
 
+    static Bytes ContentOf(const Built& level) {
+        SceneEditData content;
+        content.sceneEntityData.entities.push_back(
+            {-1, fmt::format("{}, version {}", level.name, level.version), CommonEntityData::None(), nullptr, {}});
+        return content.ToBytes();
+    }
+    static LevelPtr Draft(const Built& level) {  // null: it is not on this machine
+        for (const LevelPtr& here : LocalLevels::All())
+            if (here->Name() == level.name) return here;
+        return nullptr;
+    }
+    Built* AnyLevel() {
+        std::vector<Built*> here;
+        for (Built& level : levels_)
+            if (level.machine == machine_) here.push_back(&level);
+        return here.empty() ? nullptr : here[std::size_t(chance_.Range(0, int(here.size())))];
+    }
+    void BuildLevel() {
+        levels_.push_back({.machine = machine_, .name = fmt::format("Level {}", ++names_)});
+        PublishedLevel draft;
+        draft.SetName(levels_.back().name);
+        LocalLevels::Save(draft, ContentOf(levels_.back()));
+    }
+    void ChangeLevel() {
+        Built* const level = AnyLevel();
+        if (!level) return;
+        level->version++;
+        LocalLevels::Save(*Draft(*level), ContentOf(*level));
+    }
+    void PublishLevel() {  // as the editor does it
+        Built* const level = AnyLevel();
+        if (!level || user_ == kNobody) return;
+        if (chance_.Range(0, 3) == 0) LoseAnswer();
+        const LevelPtr draft = Draft(*level);
+        const auto record = Await(StoreRecordOf(draft));
+        if (!record.Success()) return Need(!online_, "the store knows where the level goes");
+        const Bytes content = ContentOf(*level);
+        const bool isLost = losesAnswer_;
+        const auto parameters = Await(record.Value()->GenerateLevelSaveParameters(SceneEditData::FromBytes(content), true));
+        if (online_) level->published[user_] = level->version;
+        if (!Await(record.Value()->Save(parameters)).Success()) return Need(!online_ || isLost, "the level is published");
+        LocalLevels::SetStoreId(*draft, record.Value()->Id());
+        LocalLevels::Save(*draft, content);
+    }
+
+    void KeepReplay() {
+        runs_.push_back({machine_, user_, fmt::format("run{}", ++names_)});
+        Need(ReplayLibrary::Store(SampleRecording(20, runs_.back().id), LookOf("picture"), true).Success(),
+             "the run is kept");
+    }
+
     void ToggleLine() { online_ = !online_; }
     void LoseAnswer() {
         losesAnswer_ = true;
@@ -323,6 +399,35 @@ private:
     // ---- Is all there?
 
     void Check() {
+        CheckTrucks();
+        CheckLevels();
+        for (const Run& run : runs_) {
+            if (run.machine != machine_ || run.owner != user_) continue;
+            const auto row = ReplayLibrary::Find(run.id);
+            Need(row && ReplayLibrary::Load(*row).Success(), run.id + " is here");
+        }
+    }
+
+    void CheckLevels() {
+        const auto here = LocalLevels::All();
+        for (const Built& level : levels_) {
+            if (level.machine != machine_) continue;
+            Need(std::ranges::count(here, level.name, [](const LevelPtr& one) { return one->Name(); }) == 1,
+                 level.name + " is here once");
+            Need(Await(FetchLevelBytes(Draft(level), false)).Value() == ContentOf(level), level.name + " is as it was left");
+        }
+        if (!online_ || user_ == kNobody) return;
+        const auto query = std::make_shared<AllPublishedOwnerLevelQuery>();
+        const auto page = Await(query->Q({}, 100));
+        Need(page.Success(), "the store lists his levels");
+        std::multiset<std::string> published, expected;
+        for (const auto& content : page.Value().data) published.insert(content->Title());
+        for (const Built& level : levels_)
+            if (level.published.contains(user_)) expected.insert(level.name);
+        Need(published == expected, fmt::format("he has published {}, and not {}", expected, published));
+    }
+
+    void CheckTrucks() {
         const bool isCurrent = online_ && user_ != kNobody;
         std::set<std::string> known;
         for (Made& truck : trucks_) {
@@ -374,6 +479,8 @@ private:
     int machine_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
     std::vector<Made> trucks_;
+    std::vector<Built> levels_;
+    std::vector<Run> runs_;
     std::map<std::pair<int, int>, int> saves_;  // cash, by account and machine
 };
 
@@ -386,7 +493,7 @@ TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
     if (wanted) std::istringstream(wanted) >> seed >> seconds;
 
     const Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
-    Parse::BackendProcess backend("tests/game/data/players_month.js");
+    Parse::BackendProcess backend("tests/game/players_month.js");
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
     const auto goesOn = [&] { return !wanted || std::chrono::steady_clock::now() < end; };
     int steps = 0;

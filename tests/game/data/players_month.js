@@ -1,2 +1,0 @@
-// A month passes in seconds: the backend counts nobody's requests meanwhile.
-require('../../../server/backend/cloud/tries').Tries.prototype.isOver = () => false;
