@@ -114,7 +114,7 @@ void FreeroamMap::OnUpdate() {
     if (wanted_ && !open_) Open(toSpawn_);
     static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
     if (!open_ || toSpawn_) return;
-    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root())) return Close();
+    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root()) && !CloseSetup()) return Close();
     PressByKeys(*Root(), kKeys);
 }
 
@@ -313,14 +313,16 @@ void FreeroamMap::OpenSetup() {
             label->picks = false;
             index++;
         }
+    choosing_ = true;
     ShowElement(*Root(), "event-setup-overlay", true);
     ShowElement(*Root(), "map-side", false);
     ChooseEvent(std::min(event_, int(events.size()) - 1));
 }
 
-void FreeroamMap::CloseSetup() {
+bool FreeroamMap::CloseSetup() {
     ShowElement(*Root(), "event-setup-overlay", false);
     ShowElement(*Root(), "map-side", true);
+    return std::exchange(choosing_, false);
 }
 
 void FreeroamMap::ChooseEvent(int index) {

@@ -103,7 +103,7 @@ private:
     void PaintRoute(engine::ui::Painter&) const;
 
     void OpenSetup();
-    void CloseSetup();
+    bool CloseSetup();  // whether it was open
     void ChooseEvent(int);
     void ShowLonely();
     void BeginPlacing();
@@ -115,7 +115,8 @@ private:
     engine::Ref<engine::Camera> camera_;
     std::optional<StickPointer> pointer_;  // while it is open
     BackKey back_;
-    bool open_ = false, wanted_ = false, toSpawn_ = false, placing_ = false, drawing_ = false, hasRivals_ = true;
+    bool open_ = false, wanted_ = false, toSpawn_ = false, choosing_ = false, placing_ = false, drawing_ = false,
+         hasRivals_ = true;
     int event_ = 0;
     std::vector<Vec3> drawn_, route_;
     std::map<uint32_t, doc::Ptr<doc::Element>> markers_;

@@ -23,6 +23,7 @@ bool BuildHud::WireUI(doc::Element& root) {
 void BuildHud::OnUpdate() {
     static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadB}, {"build-admin", Key::O, Key::PadLeftStick}};
     if (!IsWired()) return;
+    Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused());  // or one builds below the menu
     ShowKeyHints(*Root());
     if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);
 }
