@@ -100,6 +100,35 @@ void AddCut(doc::Panel& panel, std::vector<std::string>& all) {
     });
 }
 
+struct Writing {
+    const std::string* text;
+    Rect letters;  // on the screen
+};
+
+Rect Common(const Rect& a, const Rect& b) {
+    const Vec2 least{std::max(a.x, b.x), std::max(a.y, b.y)};
+    const Vec2 most{std::min(a.x + a.width, b.x + b.width), std::min(a.y + a.height, b.y + b.height)};
+    return {least.x, least.y, std::max(most.x - least.x, 0.f), std::max(most.y - least.y, 0.f)};
+}
+
+void AddWritings(doc::Panel& panel, std::vector<Writing>& all) {
+    EachShown(panel.Top(), [&](doc::Element& element) {
+        const auto* text = dynamic_cast<const doc::Text*>(&element);
+        const Rect box = element.World(), layout = element.Layout(), content = element.ContentRect();
+        if (!text || text->Get().empty() || layout.width <= 0) return;
+        const Vec2 size = text->Measured(content.width + 1);
+        const int align = int(doc::StateOf(element).style.TextAlign);
+        const float scale = box.width / layout.width;
+        Rect letters{box.x + scale * (content.x + (content.width - size.x) * float(align % 3) / 2),
+                     box.y + scale * (content.y + (content.height - size.y) * float(align / 3) / 2), scale * size.x,
+                     scale * size.y};
+        for (const doc::Element* above = &element; above; above = above->Parent())
+            if (doc::StateOf(*above).style.Overflow == doc::Overflow::Hidden) letters = Common(letters, above->World());
+        const Vec2 from = panel.ToScreen(letters.Min()), to = panel.ToScreen(letters.Max());
+        all.push_back({&text->Get(), {from.x, std::min(from.y, to.y), to.x - from.x, std::abs(to.y - from.y)}});
+    });
+}
+
 // ---- Canvases
 
 bool IsOnScreen(Vec2 place) {
@@ -232,6 +261,19 @@ std::optional<Pressable> PressableAt(Vec2 place) {
 std::vector<std::string> FindCutTexts() {
     std::vector<std::string> all;
     EachSurface([&](auto& surface) { AddCut(surface, all); });
+    return all;
+}
+
+std::vector<std::string> FindCoveredTexts() {
+    constexpr float kTouch = 3;  // pixels: lines have room above and below their letters
+    std::vector<Writing> writings;
+    for (const Surfaces::Entry& entry : Surfaces::BackToFront())
+        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface)) AddWritings(*panel, writings);
+    std::vector<std::string> all;
+    for (auto above = writings.begin(); above != writings.end(); ++above)
+        for (auto below = writings.begin(); below != above; ++below)
+            if (const Rect both = Common(above->letters, below->letters); both.width > kTouch && both.height > kTouch)
+                all.push_back(*above->text + "\" on \"" + *below->text);
     return all;
 }
 

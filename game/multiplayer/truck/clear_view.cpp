@@ -16,14 +16,34 @@ ClearView::ClearView()
     : before_(Camera::beforeCull.Add([this](Camera& camera) { Hide(camera); })),
       after_(Camera::afterDraw.Add([this](Camera&) { Show(); })) {}
 
+static bool IsIn(const Transform& truck, Vec3 point, Vec3 half) {
+    const Vec3 at = Inverse(truck.Rotation()) * (point - truck.Position());
+    return std::abs(at.x) < half.x && std::abs(at.y) < half.y && std::abs(at.z) < half.z;
+}
+
+// How far the view is free from the eye: nearly to the player's truck, if the camera follows that.
+static float FreeLength(const Camera& camera, Vec3 to) {
+    constexpr float kFollows = 13, kCentre = 0.9f, kBeforeTruck = 3.5f;
+    const float away = Length(to);
+    const bool follows = away > kBeforeTruck && away < kFollows && Dot(camera.GetTransform().Forward(), to) > kCentre * away;
+    return follows ? away - kBeforeTruck : 0;
+}
+
 void ClearView::Hide(Camera& camera) {
-    constexpr Vec3 kHalf{2.2f, 2.4f, 3.6f};  // metres, with a little air
+    constexpr Vec3 kAround{2.2f, 2.4f, 3.6f}, kBody{1.4f, 1.6f, 2.6f};  // metres; the first with a little air
+    constexpr float kStep = 0.7f;
     if (&camera != Camera::Main()) return;
+    const NetworkTruck* const own = NetworkTruck::local.Get();
     const Vec3 eye = camera.GetTransform().Position();
+    const Vec3 to = own ? own->GetTransform().Position() + Vec3::Up() - eye : Vec3();
+    const float length = FreeLength(camera, to);
+    const auto hides = [&](const Transform& truck) {
+        for (float along = kStep; along < length; along += kStep)
+            if (IsIn(truck, eye + Normalise(to) * along, kBody)) return true;
+        return IsIn(truck, eye, kAround);
+    };
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks()) {
-        if (truck == NetworkTruck::local.Get()) continue;
-        const Vec3 at = Inverse(truck->GetTransform().Rotation()) * (eye - truck->GetTransform().Position());
-        if (std::abs(at.x) > kHalf.x || std::abs(at.y) > kHalf.y || std::abs(at.z) > kHalf.z) continue;
+        if (truck == own || !hides(truck->GetTransform())) continue;
         for (Renderer* renderer : truck->GetAll<Renderer>(Where::Below))
             if (renderer->Enabled()) renderer->SetEnabled(false), hidden_.emplace_back(renderer);
     }

@@ -12,7 +12,8 @@ class Renderer;
 
 namespace game {
 
-// In a crowd the player's camera may end up inside another truck. While this lives, such a truck is left out of the picture.
+// In a crowd the player's camera may end up inside another truck, or behind one. While this lives, such a truck is left out of
+// the picture.
 class ClearView {
 public:
     ClearView();

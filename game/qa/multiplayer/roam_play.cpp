@@ -63,12 +63,14 @@ Task<> PlayEvent(Words words) {
     co_await WaitFor([] { return RoamEvents().Phase() == Phase::Countdown; }, "It does not count down");
     if (leads) Hurry(1.5);
     co_await WaitFor([] { return RoamEvents().Phase() == Phase::Active; }, "It does not begin");
+    const int begun = RoamEvents().CurrentTick();
     if (words[2] != "to") {
         co_await GameSeconds(std::stof(words[2]));
         if (leads && RoamEvents().Phase() == Phase::Active) Hurry(0.2);
     }
     co_await WaitFor([] { return RoamEvents().Phase() == Phase::Results; }, "It does not end");
     RoamEvents().FireWinnerFireworks();
+    Log::Info(fmt::format("{} lasted {:.0f} s", words[0], RoamEvents().Since(begun)));
     for (const EventParticipant& one : RoamEvents().GetStandingsSnapshot())
         Log::Info(fmt::format("{}: {}: score {}, standing {}, flags {}", words[0], RoamEvents().GetParticipantName(one),
                               one.score, one.standing, int(one.flags)));

@@ -4,7 +4,8 @@
 //     press each in inspector         only what lies under that element. A "but" may follow
 //     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
 //     choose "NEW LEAGUE"             presses it with what the tour is played with: "// devices mouse keys pad"
-//     list pressables                 into the log, with the texts that have no room
+//     list pressables                 into the log, with the texts that have no room, or lie on others
+//     expect no text on another       of those that documents show
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -172,11 +173,18 @@ Task<> ListPressables(Words) {
                   std::to_string(int(button.place.y)));
     std::set<std::string> cut;
     LogCutTexts(cut);
+    for (const std::string& one : ui::FindCoveredTexts()) Log::Info("[screen] covered: \"" + one + "\"");
+    co_return;
+}
+
+Task<> ExpectNoneCovered(Words) {
+    const std::vector<std::string> covered = ui::FindCoveredTexts();
+    if (!covered.empty()) throw Error("There is \"" + covered[0] + "\"");
     co_return;
 }
 
 const TourStep pressEach{"press each", &PressEach}, reach{"reach", &Reach}, choose{"choose", &Choose},
-    list{"list pressables", &ListPressables};
+    list{"list pressables", &ListPressables}, covered{"expect no text on another", &ExpectNoneCovered};
 
 }  // namespace
 }  // namespace game

@@ -190,7 +190,14 @@ void Mode::TickBots(Context& ctx) {
     }
 }
 
-// A ghoul that has bitten or turned rests, or all were ghouls before the first cure. A survivor runs, and bends inwards near the edge.
+// The more ghouls there are, the longer each stands still after it has turned or bitten: about as many hunt at any time, and
+// survivors last until there are cures.
+bool Mode::Rests(const Context& ctx, const Participant& p) {
+    constexpr float kLeast = 8, kEachOther = 10;  // seconds
+    return p.IsBot() && ctx.Since(p.markTick) < std::max(kLeast, kEachOther * float(CountSides(ctx).ghouls - 1));
+}
+
+// A survivor runs, and bends inwards near the edge.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kFear = 30, kRun = 25, kCureWorth = 40;
     const Vec3 centre = ctx.EventCenter();
@@ -198,7 +205,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     if (!at) return centre;
     if (IsGhoul(bot)) {
         if (const auto cure = TryGetCure(ctx); cure && DistXZ(*cure, *at) <= kCureWorth) return *cure;
-        if (Rests(ctx, bot)) return BotTarget(centre).At(0.3f);
+        if (Rests(ctx, bot)) return BotTarget(*at).Stopping();
         const auto prey = NearestTruck(ctx, *at, [&](const Participant& p) { return !IsGhoul(p) && !IsShielded(ctx, p); });
         if (!prey) return centre;
         return BotTarget(prey->truck.position).Ramming();

@@ -15,7 +15,6 @@ enum Point { kCure };
 
 constexpr double kFirstHold = 3, kLungeAfter = 1.5, kLungeEvery = 6, kBiteEvery = 1.5, kStun = 2.5, kShield = 4;  // seconds
 constexpr double kCureEvery = 25, kCureAgain = 5, kLastCure = 8;
-constexpr float kBotRests = 8;
 constexpr float kBite = 5.5f, kBiteHeight = 3.5f, kFlare = 14, kCureReach = 3.5f;
 constexpr int kPerBite = 15, kTwoGhoulsFrom = 6;
 constexpr uint8_t kFlareUsed = 1, kOneBite = 2;
@@ -99,7 +98,7 @@ private:
     static bool TryBite(Context&, int ghoul);
     static void TickCure(Context&, Sides&);
     static void TickBots(Context&);
-    static bool Rests(const Context& ctx, const Participant& p) { return p.IsBot() && ctx.Since(p.markTick) < kBotRests; }
+    static bool Rests(const Context&, const Participant&);
     static void TryLunge(Context&, int slot, Participant, Vec3 at);
     static void TryFlare(Context&, int slot, Participant, Vec3 at);
 };
