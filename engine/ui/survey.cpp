@@ -111,11 +111,11 @@ Rect Common(const Rect& a, const Rect& b) {
     return {least.x, least.y, std::max(most.x - least.x, 0.f), std::max(most.y - least.y, 0.f)};
 }
 
-void AddWritings(doc::Panel& panel, std::vector<Writing>& all) {
+void AddWritings(doc::Panel& panel, std::string_view but, std::vector<Writing>& all) {
     EachShown(panel.Top(), [&](doc::Element& element) {
         const auto* text = dynamic_cast<const doc::Text*>(&element);
         const Rect box = element.World(), layout = element.Layout(), content = element.ContentRect();
-        if (!text || text->Get().empty() || layout.width <= 0) return;
+        if (!text || text->Get().empty() || layout.width <= 0 || PathOf(element).contains(but)) return;
         const Vec2 size = text->Measured(content.width + 1);
         const int align = int(doc::StateOf(element).style.TextAlign);
         const float scale = box.width / layout.width;
@@ -264,11 +264,12 @@ std::vector<std::string> FindCutTexts() {
     return all;
 }
 
-std::vector<std::string> FindCoveredTexts() {
+std::vector<std::string> FindCoveredTexts(std::string_view but) {
     constexpr float kTouch = 3;  // pixels: lines have room above and below their letters
+    const std::string other = but.empty() ? "//" : "/" + std::string(but) + "/";
     std::vector<Writing> writings;
     for (const Surfaces::Entry& entry : Surfaces::BackToFront())
-        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface)) AddWritings(*panel, writings);
+        if (auto* panel = dynamic_cast<doc::Panel*>(entry.surface)) AddWritings(*panel, other, writings);
     std::vector<std::string> all;
     for (auto above = writings.begin(); above != writings.end(); ++above)
         for (auto below = writings.begin(); below != above; ++below)

@@ -37,9 +37,11 @@ bool IsPressable(const doc::Element&);  // it listens for presses, and is enable
 std::vector<Pressable> FindPressables();           // that nothing covers, in the order of drawing
 std::optional<Pressable> PressableAt(Vec2 place);  // what would take a press there
 std::vector<std::string> FindCutTexts();           // shown only in part, or running out of their box
-std::vector<std::string> FindCoveredTexts();       // of documents: "one on another"
 std::string DescribeScreen();                      // changes whenever something else is shown
 bool IsShown(std::string_view text);               // in English, or as the game says it now
 bool IsPasswordWritten();                          // the player writes in a field that shows dots
+
+// Texts of documents that lie on others, as `one" on "another`. Those under an element of the name `but` may.
+std::vector<std::string> FindCoveredTexts(std::string_view but = {});
 
 }  // namespace engine::ui

@@ -32,9 +32,9 @@ static constexpr float kBeside = 6, kNearEnough = 12;  // metres
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 
-// Of a player's level: around all that stands in it, but not sky and fields.
+// Of a player's level: around all that stands in it and all who drive there, but not sky and fields.
 Bounds Runner::LevelBox() const {
-    constexpr float kLeast = 60, kMost = 250, kLargestProp = 150;
+    constexpr float kLeast = 60, kMost = 400, kLargestProp = 150, kRound = 10;
     if (arena_) return arena_->WorldBounds();
     std::optional<Bounds> box;
     for (const RuntimeEntityBase* entity : Find::All<RuntimeEntityBase>()) {
@@ -43,13 +43,19 @@ Bounds Runner::LevelBox() const {
         box ? box->Include(prop) : void(box = prop);
     }
     Bounds all = box.value_or(Bounds{{}, {kLeast, 5, kLeast}});
+    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
+        all.Include(Bounds{truck->GetTransform().Position(), {kRound, 0, kRound}});
     all.half.x = std::clamp(all.half.x, kLeast, kMost), all.half.z = std::clamp(all.half.z, kLeast, kMost);
     return all;
 }
 
+void Runner::OpenMap(bool toSpawn) {
+    map_->box = LevelBox();
+    map_->Open(toSpawn);
+}
+
 void Runner::MakeMap() {
     map_ = &Assets::Instantiate<FreeroamMap>("UI/FreeroamMap");
-    map_->box = LevelBox();
     for (const FreeroamEventType type : FreeroamEventCatalog::Implemented())
         map_->events.push_back({.kind = std::string(FreeroamEventCatalog::MemberName(type)),
                                 .title = FreeroamEventCatalog::DisplayName(type),

@@ -86,7 +86,7 @@ void Runner::LetChooseStart() {
         if (comes) MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_world_opening", "Opening world..."});
         else MultiplayerSpinner::CloseSpinner();
     }
-    if (!comes) map_->Open(true);
+    if (!comes) OpenMap(true);
 }
 
 // Those of players who were thrown out, or whose games are gone, come into the host's hands. Who comes back gets new ones.
@@ -147,7 +147,7 @@ void Runner::MakeHud() {
     hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
     hud_->onMap = [this] {
         const auto self = events_->TryGetLocalParticipant();
-        if (!self || !events_->CurrentMode() || !events_->CurrentMode()->IsBlindfolded(*events_, *self)) map_->Open(false);
+        if (!self || !events_->CurrentMode() || !events_->CurrentMode()->IsBlindfolded(*events_, *self)) OpenMap(false);
     };
     hud_->onTruck = [this] { drone_ ? FlyDrone(false) : ChangeTruck(); };
 }

@@ -52,6 +52,7 @@ private:
 
     // event_map.cpp
     void MakeMap();
+    void OpenMap(bool toSpawn);
     engine::Bounds LevelBox() const;
     void RefreshMap();
     void GoBeside(uint32_t truck);

@@ -1,6 +1,7 @@
 // Lets tours play free roam and its events, alone or with others. Needs the mode GameModeMultiplayerMainMenu.
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
 //     roam choose 1 yard      the same, but leaves him before the map, where he chooses his place
+//     roam to 370 0           goes there, as by a tap on the map
 //     roam event Tag 5        the host starts it where he is, with so many bots, and joins. "now": nobody else can
 //     roam join               takes part in the event that is announced, on any peer
 //     roam phase Active       waits for that phase, on any peer
@@ -72,6 +73,16 @@ Task<> Enter(Words words) {
         runner.Spawn(RunPlace::Pose::On(*arena->spawnPoints[std::size_t(number) % arena->spawnPoints.size()]));
     else runner.Spawn({Ground::SnapToOpenGround({8.f * float(number), 0, 0}, {}), {}});
     co_await WaitFor([] { return NetworkTruck::local && NetworkTruck::LocalCarController()->isInit; }, "There is no truck");
+}
+
+// roam to 370 0
+Task<> GoTo(Words words) {
+    constexpr float kAbove = 100;
+    if (words.size() != 2) throw ArgumentError("Say where, in metres to the east and the north");
+    const FreeroamMap* const map = Find::First<FreeroamMap>();
+    if (!map) throw Error("There is no map");
+    map->onPlace({std::stof(words[0]), kAbove, std::stof(words[1])});
+    co_return;
 }
 
 // roam event Tag 5
@@ -172,9 +183,10 @@ Task<> Autopilot(Words words) {
     co_return;
 }
 
-const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, startEvent{"roam event", &StartEvent},
-    join{"roam join", &JoinEvent}, phase{"roam phase", &WaitForPhase}, seconds{"roam seconds", &SetSeconds},
-    viewEvent{"roam view", &ViewEvent}, score{"roam score", &SetScore}, autopilot{"autopilot", &Autopilot};
+const TourStep enter{"roam", &Enter}, choose{"roam choose", &Choose}, goTo{"roam to", &GoTo},
+    startEvent{"roam event", &StartEvent}, join{"roam join", &JoinEvent}, phase{"roam phase", &WaitForPhase},
+    seconds{"roam seconds", &SetSeconds}, viewEvent{"roam view", &ViewEvent}, score{"roam score", &SetScore},
+    autopilot{"autopilot", &Autopilot};
 
 }  // namespace
 }  // namespace game

@@ -5,7 +5,7 @@
 //     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
 //     choose "NEW LEAGUE"             presses it with what the tour is played with: "// devices mouse keys pad"
 //     list pressables                 into the log, with the texts that have no room, or lie on others
-//     expect no text on another       of those that documents show
+//     expect no text on another but compass   of those that documents show; without "but": nowhere
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -177,8 +177,8 @@ Task<> ListPressables(Words) {
     co_return;
 }
 
-Task<> ExpectNoneCovered(Words) {
-    const std::vector<std::string> covered = ui::FindCoveredTexts();
+Task<> ExpectNoneCovered(Words words) {
+    const std::vector<std::string> covered = ui::FindCoveredTexts(words.size() == 2 && words[0] == "but" ? words[1] : "");
     if (!covered.empty()) throw Error("There is \"" + covered[0] + "\"");
     co_return;
 }

@@ -72,7 +72,7 @@ public:
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
     std::function<void()> onDrone, onLeave;  // he wants to look about without his truck; out of the event that is on
 
-    engine::Bounds box;                          // of the level; set once, too
+    engine::Bounds box;                          // of the level; set before it opens
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
     std::vector<std::string> levels;             // where he may take all; once, too
     int level = -1;                              // of these, where they are; -1: elsewhere
