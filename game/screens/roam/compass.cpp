@@ -13,7 +13,7 @@ namespace game {
 static constexpr float kHalfRange = 90;         // degrees to each side
 static constexpr float kNear = 25, kFar = 300;  // metres: the largest and the smallest
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
-static constexpr float kNameRoom = 96, kAtIt = 12, kMargin = 13;
+static constexpr float kNameRoom = 62, kAtIt = 12, kMargin = 13;
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 static float ScaleAt(float distance) { return Lerp(kSmallest, kLargest, (distance - kFar) / (kNear - kFar)); }
@@ -62,35 +62,46 @@ void MultiplayerCompass::Show(const CompassView& view) {
     Place(*beacon_, offset, ScaleAt(Length(offset)));
 }
 
-// Of names that would lie over each other, only the nearer one shows.
 void MultiplayerCompass::ShowDrivers(const CompassView& view) {
     placed_.clear();
     for (const auto& driver : view.drivers) {
-        doc::Ptr<doc::Label>& label = drivers_[driver.id];
-        if (!label) {
-            label = strip_->AddNew<doc::Label>();
-            label->SetMarkup(false);
-            label->Class("compass-entry");
+        Mark& mark = drivers_[driver.id];
+        if (!mark.all) {
+            mark.all = strip_->AddNew();
+            mark.all->Class("compass-entry");
+            mark.name = mark.all->AddNew<doc::Label>();
+            mark.name->SetMarkup(false);
+            mark.all->AddNew()->Class("compass-entry-dot");
         }
-        if (label->Get() != driver.name) label->Set(driver.name);
+        if (mark.name->Get() != driver.name) mark.name->Set(driver.name);
         const Vec3 offset = Flat(driver.position - view.origin);
-        Place(*label, offset, 1);
-        const float half = strip_->ContentRect().width / 2;
-        if (!label->Has("hidden"))
-            placed_.push_back({label.get(), half + half * Bearing(heading_, offset) / kHalfRange, Length(offset)});
+        const float distance = Length(offset), half = strip_->ContentRect().width / 2;
+        Place(*mark.all, offset, ScaleAt(distance));
+        if (!mark.all->Has("hidden"))
+            placed_.push_back({mark.name.get(), half + half * Bearing(heading_, offset) / kHalfRange, distance});
     }
-    std::ranges::sort(placed_, {}, &Placed::distance);
-    for (std::size_t i = 0; i < placed_.size(); i++) {
-        const bool covered = std::any_of(placed_.begin(), placed_.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
-            return std::abs(nearer.x - placed_[i].x) < kNameRoom && !nearer.label->Has("covered");
-        });
-        placed_[i].label->Class("covered", covered);
-    }
+    HideCoveredNames();
     std::erase_if(drivers_, [&](const auto& known) {
         const bool gone = std::ranges::count(view.drivers, known.first, &CompassView::Driver::id) == 0;
-        if (gone) known.second->Remove();
+        if (gone) known.second.all->Remove();
         return gone;
     });
+}
+
+// Of names that would lie over each other, only the nearest shows. At the strip's ends they move inwards, beside their dots.
+void MultiplayerCompass::HideCoveredNames() {
+    const float width = strip_->ContentRect().width;
+    std::ranges::sort(placed_, {}, &Placed::distance);
+    for (std::size_t i = 0; i < placed_.size(); i++) {
+        const Placed& own = placed_[i];
+        const float scale = ScaleAt(own.distance), half = own.name->Layout().width * scale / 2;
+        own.name->Inline().Left((std::clamp(own.x, half, std::max(half, width - half)) - own.x) / scale);
+        const bool covered = std::any_of(placed_.begin(), placed_.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
+            const float room = kNameRoom * std::max(1.f, ScaleAt(nearer.distance));
+            return std::abs(nearer.x - own.x) < room && !nearer.name->Has("covered");
+        });
+        own.name->Class("covered", covered);
+    }
 }
 
 void MultiplayerCompass::ShowObjective(const CompassView& view) {

@@ -40,15 +40,20 @@ public:
 private:
     void Place(doc::Element&, engine::Vec3 offset, float scale);  // hidden while it lies behind
     void ShowDrivers(const CompassView&);
+    void HideCoveredNames();
     void ShowObjective(const CompassView&);
 
+    struct Mark {
+        doc::Ptr<doc::Element> all;
+        doc::Ptr<doc::Label> name;
+    };
     struct Placed {
-        doc::Label* label;
+        doc::Label* name;
         float x, distance;
     };
-    std::vector<Placed> placed_;  // names that show
+    std::vector<Placed> placed_;  // drivers who are in sight
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
-    std::map<uint32_t, doc::Ptr<doc::Label>> drivers_;
+    std::map<uint32_t, Mark> drivers_;
     engine::Vec3 heading_;
     std::string kind_;
 };
