@@ -106,9 +106,10 @@ void GameModeLevelEditor::Loaded(GameModeMachine& machine) {
     });
 }
 
-Task<> GameModeLevelEditor::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
+Task<> GameModeLevelEditor::Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) {
     editorClosed_.End();
-    ScriptIdeBridge::Stop();
+    // Who writes scripts in the browser goes on there when another level opens.
+    if (!std::dynamic_pointer_cast<GameModeLevelEditor>(next)) ScriptIdeBridge::Stop();
     co_await NextFrame();  // the editor may be in the middle of closing itself
     RuntimeSceneEditor::Close();
     co_await LevelEditorScene::Close();

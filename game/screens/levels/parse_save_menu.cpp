@@ -97,14 +97,23 @@ void ParseSaveMenu::ManageRevisions() {
 
 void ParseSaveMenu::FillTemplateChoice() {
     auto& choice = Part<doc::Dropdown>("template");
-    choice.SetChoices({GetTranslation({"No", "No"}), GetTranslation({"lvl_template_own", "For me"}),
-                       GetTranslation({"lvl_template_featured", "Offer it to everybody"})});
-    choice.SetQuietly(choice.Choices()[std::size_t(std::clamp(draftLevel_->TemplateSetting(), 0, 2))]);
+    std::vector<std::string> names{GetTranslation({"No", "No"}), GetTranslation({"lvl_template_own", "For me"}),
+                                   GetTranslation({"lvl_template_featured", "Offer it to everybody"})};
+    const bool isOriginal =
+        std::ranges::count((*draftLevel_)["INTERNAL_USE"].List(), kOriginalTemplate, &Parse::Data::Text) > 0;
+    if (ParseAccountAPI::UserHasAdminPrivileges())
+        names.push_back(GetTranslation({"lvl_template_original", "One of the game's own"}));
+    const int now = isOriginal ? int(names.size()) - 1 : std::clamp(draftLevel_->TemplateSetting(), 0, 2);
+    choice.SetChoices(std::move(names));
+    choice.SetQuietly(choice.Choices()[std::size_t(now)]);
     WireValueChanged<std::string>(FindElement("template"), [this](auto&) { UpdateButtons(); });
 }
 
+bool ParseSaveMenu::IsToBeOriginal() const { return Part<doc::Dropdown>("template").Index() == 3; }
+
 // One that has been featured stays so.
 int ParseSaveMenu::ChosenTemplateSetting() const {
+    if (IsToBeOriginal()) return int(LevelQuery::TemplateSetting::PRIVATE);  // it is found by its internal use
     const int chosen = Part<doc::Dropdown>("template").Index();
     const bool offered = chosen == int(LevelQuery::TemplateSetting::SUBMITTED_FOR_FEATURING);
     return offered ? std::max(chosen, draftLevel_->TemplateSetting()) : chosen;

@@ -15,6 +15,8 @@ public:
     static void Describe(engine::Type<ParseSaveMenu>&);
 
 private:
+    static constexpr std::string_view kOriginalTemplate = "TEMPLATE";  // in INTERNAL_USE
+
     void Fill() override;
     void OnShow() override;
     bool ConfirmClose() override;  // the description stays with the level, for the next time
@@ -23,6 +25,7 @@ private:
     void ManageRevisions();
     void FillTemplateChoice();
     int ChosenTemplateSetting() const;
+    bool IsToBeOriginal() const;  // among the templates of the game itself, as only administrators may wish
     void UpdateButtons();
     void FillSeasonChoice();
     void ShowStoredSeason();

@@ -84,6 +84,7 @@ Task<> ParseSaveMenu::Save(bool toPublish) {
         const int setting = ChosenTemplateSetting();
         draftLevel_->Set("TemplateSetting", setting);
         draftLevel_->Set("IsTemplate", setting != 0);
+        draftLevel_->Set("INTERNAL_USE", List<std::string>{IsToBeOriginal() ? std::string(kOriginalTemplate) : "TEST"});
     }
     bool saved = false;
     try {
