@@ -11,7 +11,7 @@ int main(int count, char** values) {
     info.product = "Gravelmaw";
     info.company = "Gravelmaw";
     info.identifier = "org.gravelmaw.game";
-    info.version = "0.1.0";
+    info.version = "2.9.441";  // as in content/VersionData.asset
     info.arguments = {values + 1, values + count};
     info.content = {"content"};
     return engine::Application::Run(std::move(info));

@@ -22,7 +22,7 @@ private:
 
     std::unique_ptr<Hardware> hardware_;  // with a window only
     bool focused_ = true, slept_ = false, memoryIsLow_ = false;
-    double asleep_;
+    double asleep_, tellsLowMemoryAt_ = 0;
 };
 
 }  // namespace engine

@@ -90,6 +90,18 @@ const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScen
 
 }  // namespace
 
+std::vector<std::string> WordsIn(const std::string& line) { return Split(line); }
+
+std::string ProblemIn(const std::string& line) {
+    try {
+        Words words = Split(line);
+        if (!words.empty()) TakeStep(words);
+        return "";
+    } catch (const ArgumentError& problem) {
+        return problem.what();
+    }
+}
+
 bool TourBringsItsScene(const Path& file) {
     std::ifstream text(file);
     std::string line;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/core/path.h"
 #include "engine/core/task.h"
@@ -14,6 +15,11 @@ Task<bool> PlayTour(Path file, Path pictures);
 
 // One line of it. Gives why it failed, or an empty text.
 Task<std::string> PlayStep(std::string line, Path pictures);
+
+// Why a line cannot be played, without playing it; empty: there is such a step.
+std::string ProblemIn(const std::string& line);
+
+std::vector<std::string> WordsIn(const std::string& line);  // throws ArgumentError where a quote is missing
 
 // Its first step loads a scene, so that the program's own first one is not wanted. Several players always load theirs.
 bool TourBringsItsScene(const Path& file);

@@ -144,6 +144,7 @@ struct ZipReader::Impl {
     zip_uint64_t next = 0;
     int64_t unpacked = 0;
     ZipEntry entry;
+    std::vector<std::string> folders;
     std::unique_ptr<zip_file_t, CloseFile> file;
 };
 
@@ -161,7 +162,10 @@ const ZipEntry* ZipReader::Next() {
         zip_stat_t about;
         if (zip_stat_index(archive, index, 0, &about) != 0) Fail("The zip archive is damaged", zip_get_error(archive));
         const std::string_view name = about.name ? about.name : "";
-        if (name.ends_with('/')) continue;  // a folder
+        if (name.ends_with('/')) {
+            impl_->folders.emplace_back(name);
+            continue;
+        }
 
         impl_->file.reset(zip_fopen_index(archive, index, 0));
         if (!impl_->file) Fail("The zip archive is damaged", zip_get_error(archive));
@@ -170,6 +174,8 @@ const ZipEntry* ZipReader::Next() {
     }
     return nullptr;
 }
+
+std::span<const std::string> ZipReader::Folders() const { return impl_->folders; }
 
 std::size_t ZipReader::Read(std::span<std::byte> into) {
     if (!impl_->file || into.empty()) return 0;

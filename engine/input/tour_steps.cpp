@@ -67,8 +67,19 @@ std::optional<float> Number(const std::string& word) {
     return error == std::errc() && end == word.data() + word.size() ? std::optional(number) : std::nullopt;
 }
 
-// Pixels from the lower left, or a name.
+// "at=0.5,0.1": shares of the screen, from its lower left.
+std::optional<Vec2> PlaceIn(const std::string& word) {
+    const std::size_t comma = word.find(',');
+    if (!word.starts_with("at=") || comma == word.npos) return std::nullopt;
+    const std::optional<float> x = Number(word.substr(3, comma - 3)), y = Number(word.substr(comma + 1));
+    if (!x || !y) throw ArgumentError("This is no place: " + word);
+    return Vec2(*x * float(Screen::Width()), *y * float(Screen::Height()));
+}
+
+// Pixels from the lower left, shares, or a name.
 std::optional<Vec2> Find(const std::vector<std::string>& words) {
+    if (words.size() == 1)
+        if (const std::optional<Vec2> place = PlaceIn(words[0])) return place;
     if (words.size() == 1) return Input::findOnScreen ? Input::findOnScreen(words[0]) : std::nullopt;
     const std::optional<float> x = words.size() == 2 ? Number(words[0]) : std::nullopt,
                                y = x ? Number(words[1]) : std::nullopt;
@@ -157,15 +168,6 @@ struct Grasp {
     }
 };
 
-// A name, or at=0.5,0.1 in shares of the screen.
-Task<Vec2> FoundAt(std::string word) {
-    const std::size_t comma = word.find(',');
-    if (!word.starts_with("at=") || comma == word.npos) co_return co_await Found({word});
-    const std::optional<float> x = Number(word.substr(3, comma - 3)), y = Number(word.substr(comma + 1));
-    if (!x || !y) throw ArgumentError("This is no place: " + word);
-    co_return Vec2(*x * float(Screen::Width()), *y * float(Screen::Height()));
-}
-
 Task<> DragFromTo(Vec2 from, Vec2 to, Grasp grasp) {
     co_await MoveMouse(from, Key::None, {});
     co_await MoveMouse(from, grasp.button, {});
@@ -182,14 +184,14 @@ Task<> Drag(std::vector<std::string> words) {
                                y = x ? Number(words[2]) : std::nullopt, seconds = isTimed ? Number(words[3]) : grasp.seconds;
     if (!y || !seconds) throw ArgumentError("Say a name, how far to the right and up, and perhaps for how many seconds");
     grasp.seconds = *seconds;
-    const Vec2 from = co_await FoundAt(words[0]);
+    const Vec2 from = co_await Found({words[0]});
     co_await DragFromTo(from, from + Vec2(*x, *y), grasp);
 }
 
 Task<> Haul(std::vector<std::string> words) {
     const Grasp grasp(words);
     if (words.size() != 2) throw ArgumentError("Say what is dragged, and where to");
-    const Vec2 from = co_await FoundAt(words[0]), to = co_await FoundAt(words[1]);
+    const Vec2 from = co_await Found({words[0]}), to = co_await Found({words[1]});
     co_await DragFromTo(from, to, grasp);
 }
 
@@ -287,7 +289,7 @@ Task<> SwipeWith(std::vector<std::string> words, float apart) {
     co_await MoveFingers({place, radius, 0}, {place + by, radius, 0}, manner.seconds);
 }
 Task<> Swipe(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0); }
-Task<> SwipeBoth(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0.015f * float(Screen::Height())); }
+Task<> SwipeBoth(std::vector<std::string> words) { co_await SwipeWith(std::move(words), 0.03f); }
 
 Task<> Pinch(std::vector<std::string> words) {
     const Manner manner = TakeManner(words, 0.2f);

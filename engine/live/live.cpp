@@ -14,7 +14,9 @@
 #include <memory>
 #include <mutex>
 #include <regex>
+#include <span>
 #include <string>
+#include <string_view>
 #include <thread>
 
 struct LiveViewer {
@@ -88,7 +90,13 @@ void Start(LiveViewer& viewer, const LiveOffer& offer, int payload) {
     viewer.pictures = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "pictures");
     viewer.encoder = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "encoder");
     viewer.peer = gst_bin_get_by_name(GST_BIN(viewer.pipeline), "peer");
-    if (offer.stunServer) g_object_set(viewer.peer, "stun-server", offer.stunServer, nullptr);
+    for (const char* const server : std::span(offer.iceServers, std::size_t(offer.iceServerCount)))
+        if (std::string_view(server).starts_with("stun")) {
+            g_object_set(viewer.peer, "stun-server", server, nullptr);
+        } else {
+            gboolean taken = false;
+            g_signal_emit_by_name(viewer.peer, "add-turn-server", server, &taken);
+        }
     g_signal_connect(viewer.peer, "on-ice-candidate", G_CALLBACK(OnCandidate), &viewer);
     if (gst_element_set_state(viewer.pipeline, GST_STATE_PLAYING) == GST_STATE_CHANGE_FAILURE)
         throw Failure{"The pictures cannot be sent"};

@@ -8,7 +8,10 @@ struct LiveViewer;
 
 struct LiveOffer {
     const char* description;  // of the viewer's browser, as SDP
-    const char* stunServer;   // "stun://host:port", or nullptr: only networks that reach each other
+    // Servers that lead from network to network: "stun://host:port", "turn://name:password@host:port?transport=udp". None:
+    // only networks that reach each other.
+    const char* const* iceServers;
+    int iceServerCount;
 };
 
 struct LiveLibrary {

@@ -181,6 +181,8 @@ asio::awaitable<void> Line::Converse(SocketAddress address) {
             PlainStream stream(executor);
             co_await Talk(stream, address);
         }
+    } catch (const boost::system::system_error& error) {
+        End(error.code().message());  // what() also says where in the library, in a thousand letters
     } catch (const std::exception& error) {
         End(error.what());
     }

@@ -125,6 +125,7 @@ void GameModeMachine::Pause(bool pause, bool) {
 void GameModeMachine::Describe(Type<GameModeMachine>& t) {
     t.Name("GameModeMachine").Base<Behaviour>();
     t.Field("startsGame", &GameModeMachine::startsGame);
+    t.Property("Instance", &GameModeMachine::Instance);
 }
 
 // expect mode GameModeMainMenu: waits until the game has settled in it

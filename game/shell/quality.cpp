@@ -15,8 +15,22 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "engine/types/type.h"
 
 using namespace engine;
+
+namespace game {
+
+void Describe(Type<DetailQuality>& t) {
+    using enum DetailQuality;
+    t.Name("DetailQuality").Value("Low", Low).Value("Medium", Medium).Value("High", High).Value("Best", Best);
+}
+void Describe(Type<ShadowQuality>& t) {
+    using enum ShadowQuality;
+    t.Name("ShadowQuality").Value("Off", Off).Value("Low", Low).Value("Medium", Medium).Value("High", High);
+}
+
+}  // namespace game
 
 namespace game::Quality {
 namespace {

@@ -13,6 +13,8 @@ enum class ShadowQuality { Off, Low, Medium, High };
 enum class TextureQuality { Quarter, Half, Full };
 enum class ScaleQuality { Half = 50, Third = 75, Full = 100 };
 enum class DeviceTier { Low, Mid, High };
+void Describe(engine::Type<DetailQuality>&);
+void Describe(engine::Type<ShadowQuality>&);
 
 // How good the picture is to be, as the player chose. A choice is stored at once, and seen after Apply. What the machine
 // cannot bear, the renderer leaves out by itself.

@@ -37,6 +37,11 @@ if (!id) {
     console.log(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
     process.exit();
   }
+  if (rest[0] === 'affects') {
+    if (!id.startsWith('bug-') || !talks.has(rest[1] ?? '')) fail('Say which bug, and a talk of the player who has it, too');
+    talks.add(id, {affects: talks.read(rest[1]).by});
+    process.exit();
+  }
   const state = Object.hasOwn(STATES, rest[0] ?? '') ? rest.shift() : '';
   const asks = rest[0] === 'solved?';
   const words = rest.slice(asks ? 1 : 0).join(' ') || (asks ? 'Is your problem solved?' : '');  // also without quotes

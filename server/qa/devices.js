@@ -55,16 +55,20 @@ class Devices {
 
   list() { return [...this.#games.values()].map(({id, name, version, outage}) => ({id, name, version, outage})); }
 
-  // By the beginning of its id or name. Null: no answer came.
-  async ask(who, method, path, body) {
-    const game = [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who));
+  // By the beginning of its id or name.
+  has(who) { return Boolean(this.#find(who)); }
+  #find(who) { return [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who)); }
+
+  // Null: no answer came. The player reads who asks, and why.
+  async ask(game, method, path, body, {who, why} = {}) {
+    game = this.#find(game);
     if (!game) return null;
     const requestId = randomUUID();
     return new Promise(resolve => {
       const done = message => (clearTimeout(timer), game.waiting.delete(requestId), resolve(message));
       const timer = setTimeout(done, PATIENCE, null);
       game.waiting.set(requestId, done);
-      game.line.send(JSON.stringify({type: 'request', requestId, method, path, body}));
+      game.line.send(JSON.stringify({type: 'request', requestId, method, path, body, who, why}));
     });
   }
 }

@@ -7,6 +7,7 @@ const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
 const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, wholeRequest} = require('./limits');
+const {plain} = require('./names');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
 const {support} = require('./support');
@@ -37,9 +38,14 @@ function openQuestions(app, folder, devices, sessions) {
     const lines = sessions.begin(String(request.body).split(/\s+/).filter(Boolean)).map(({seat, word}) => `${seat} ${word}\n`);
     response.type('text/plain').send(lines.join(''));
   });
+  const deviceOf = ({params: {id}}) => sessions.deviceAt(id) ?? id;
+  routes.get('/:id', (request, response) => response.status(devices().has(deviceOf(request)) ? 200 : 404).json({}));
+  const text = header => Buffer.from(header ?? '', 'latin1').toString();  // names have other letters, too
   routes.all('/:id/ask/{*path}', async (request, response) => {
-    const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, '');
-    const answer = await devices().ask(sessions.deviceAt(request.params.id) ?? request.params.id, request.method, path, typeof request.body === 'string' ? request.body : '');
+    const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, ''), game = deviceOf(request);
+    if (!devices().has(game)) return response.status(404).json({error: 'No such game is here.'});
+    const visitor = {who: text(request.get('X-Who')), why: text(request.get('X-Why'))};
+    const answer = await devices().ask(game, request.method, path, typeof request.body === 'string' ? request.body : '', visitor);
     if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
     response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));
   });
@@ -61,9 +67,21 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const app = express();
   let devices;
   const sessions = new Sessions();
+  const own = () => ownIn(folder, 'config.json') ?? {};
+  app.get('/api/devices/ice-servers', needKey(key), (request, response) => response.json({iceServers: own().iceServers ?? []}));
   const tell = openQuestions(app, folder, () => devices, sessions);
   app.use(needKey(key));
-  app.get('/api/v1/config', (request, response) => response.json(ownIn(folder, 'config.json') ?? {}));
+  app.get('/api/v1/config', (request, response) => {
+    const {iceServers, ...config} = own();  // their passwords are for those who show live pictures
+    response.json(config);
+  });
+  app.post('/api/v1/scripts/result', express.json({limit: '1mb'}), (request, response) => {
+    needRoom(folder);
+    const scripts = path.join(folder, 'scripts'), at = new Date().toISOString(), device = String(request.get('X-Device-Id'));
+    fs.mkdirSync(scripts, {recursive: true});
+    fs.appendFileSync(path.join(scripts, `${plain(request.body.name || request.body.id, 60) || 'script'}.jsonl`), JSON.stringify({at, device, ...request.body}) + '\n');
+    response.json({});
+  });
   app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));
   app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
   app.post('/api/issues/ingest', form, async (request, response) => response.json(await reports.take(JSON.parse(request.body.metadata), request.files, request.ip)));

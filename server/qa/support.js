@@ -99,8 +99,11 @@ function support(talks, form, needRoom, tags = TAGS) {
   // ---- Reported bugs
 
   app.get('/api/v1/issues/impacting', (request, response) => {
-    const own = talks.all('bug').filter(talk => talk.by === request.device);
-    response.json({issues: own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)}))});
+    const own = talks.all('bug').filter(talk => talk.by === request.device), others = talks.all('bug').filter(talk => talk.affected.has(request.device));
+    response.json({issues: [
+      ...own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)})),
+      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: false})),  // what was said there is not his
+    ]});
   });
   app.get('/api/v1/issues/bug_report/:id', (request, response) => {
     const talk = find(request, 'bug');

@@ -16,13 +16,14 @@ look(async game => {
         const opened = page.goto(url, {timeout: 120_000})
         await until('the question to the player', async () => (await game.fetchIt('/action', {action: 'click', name: 'confirm'})).status === 200)
         await opened
-        await until('a film', () => page.evaluate(() => document.querySelector('video').videoWidth > 0))
+        await until('a film', () => page.evaluate(() => document.querySelector('video')?.videoWidth > 0).catch(() => false))
         await page.screenshot({path: `${game.pictures}/browser.png`})
 
         const peers = async () => (await game.ask('/webrtc-quality')).peers
         expect(await peers() === 1, 'somebody watches')
         await game.ask('/action', {action: 'click', name: 'chip'})  // TAP TO DISCONNECT
         await until('the end of the film', async () => await peers() === 0)
+        await until('why', () => page.evaluate(() => document.querySelector('#figures').textContent === 'The player has ended this.'))
     } finally {
         watch.kill()
         await browser.close()

@@ -1,3 +1,5 @@
+const fs = require('node:fs')
+const {dirname} = require('node:path')
 const {look, until, expect} = require('./tester')
 
 look(async game => {
@@ -13,6 +15,12 @@ look(async game => {
     await game.ask('/debug-tools', {name: 'Give 50000'})
     await until('the money', async () => await cash() !== before)
     await until('what came of it', async () => (await game.ask('/debug-tools')).find(tool => tool.name === 'Give 50000').result?.startsWith('ok'))
+
+    // More evidence without a new build, and lines that run once.
+    await game.ask('/run-test', 'report "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
+    await until('the evidence', async () => { const run = await game.ask('/run-test/status'); expect(!run.stuck, run.stuck?.reason); return run.state === 'passed' })
+    const said = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/scripts/Twice.jsonl`
+    await until('what a script said', () => fs.existsSync(said) && fs.readFileSync(said, 'utf8').includes('42'))
 
     const {classes, heap} = await game.ask('/memory/snapshot')
     expect(classes.some(({count, bytes}) => count > 100 && bytes > 10_000) && heap.used > 1e6, 'the heap is shown by class')

@@ -29,14 +29,23 @@ void Fill(const Rect& rect, Colour colour, float radius = 0) {
     if (colour.a > 0) frame.batch.Box(rect, {.fill = colour, .radii = {radius, radius, radius, radius}});
 }
 
+Vec2 RoomIn(const Rect& rect, const Look& look) {
+    const Edges& p = look.padding;
+    return {std::max(0.f, rect.width - p.left - p.right), std::max(0.f, rect.height - p.top - p.bottom)};
+}
+
+CachedText& TextIn(Vec2 room, std::string_view text, const Look& look, Colour colour) {
+    CachedText& cached = TextOf(text, look, colour.WithAlpha(1));
+    if (std::exchange(cached.room, room) != room) cached.block.SetRoom(room);
+    return cached;
+}
+
 void Write(const Rect& rect, std::string_view text, const Look& look, Colour colour) {
     colour = Over(colour, tint);
     if (colour.a <= 0 || text.empty()) return;
     frame.Note(text);
-    CachedText& cached = TextOf(text, look, colour.WithAlpha(1));
+    CachedText& cached = TextIn(RoomIn(rect, look), text, look, colour);
     const Edges& p = look.padding;
-    const Vec2 room{std::max(0.f, rect.width - p.left - p.right), std::max(0.f, rect.height - p.top - p.bottom)};
-    if (std::exchange(cached.room, room) != room) cached.block.SetRoom(room);
     frame.batch.Push({}, colour.a);
     cached.block.Draw(frame.batch, {rect.x + p.left, rect.y + p.top});
     frame.batch.Pop();
@@ -74,7 +83,10 @@ struct Touch {
 };
 Touch Take(const Rect& rect, int number, std::string_view text = {}) {
     const bool hovers = frame.Hovers(rect, text) && enabled;
-    if (hovers && frame.pressed) frame.active = number;
+    if (hovers && frame.pressed) {
+        frame.active = number;
+        if (frame.keepsAll) frame.focus = frame.controls;  // Tab goes on from here
+    }
     const bool isActive = frame.active == number;
     const bool hasKeys = enabled && frame.controls++ == frame.focus;
     if (hasKeys) Fill({rect.x - 2, rect.y - 2, rect.width + 4, rect.height + 4}, kAmber.WithAlpha(0.6f), 6);
@@ -256,8 +268,31 @@ float Slider(float value, float low, float high, As as) {
     return value;
 }
 
+static void BeginEditing(int number, const std::string& text, bool multiline) {
+    frame.editing = number;
+    frame.edit = {};
+    frame.edit.multiline = multiline;
+    frame.edit.SetText(text);
+    frame.scrolled = {};
+    frame.keepsKeys.emplace(frame.edit);
+}
+
+// Moves the text as little as it needs for the caret to be seen. Gives the caret within the text.
+static Rect KeepCaretInView(const TextBlock& block, Vec2 room) {
+    constexpr float kWidth = 2;
+    Rect caret = block.Caret(frame.edit.Caret());
+    caret.width = kWidth;
+    const auto keep = [](float& scrolled, float from, float to, float size) {
+        scrolled = std::max(0.f, std::clamp(scrolled, to - size, std::max(from, to - size)));
+    };
+    keep(frame.scrolled.x, caret.x, caret.x + caret.width, room.x);
+    keep(frame.scrolled.y, caret.y, caret.y + caret.height, room.y);
+    return caret;
+}
+
 std::string Field(std::string text, int lines, As as) {
-    const Look& look = as.look ? *as.look : Skin(Part::Field);
+    Look look = as.look ? *as.look : Skin(Part::Field);
+    look.wrap |= lines > 1;
     const auto rect = PlaceOf([&] {
         GuiLayout::Node node = NodeFor("Ag", look, as);
         node.natural.y += (node.natural.y - look.padding.top - look.padding.bottom) * float(lines - 1);
@@ -267,12 +302,9 @@ std::string Field(std::string text, int lines, As as) {
     if (!rect) return text;
     const int number = Numbered();
     const Touch touch = Take(*rect, number);
-    if (((frame.pressed && touch.hovers) || (touch.hasKeys && frame.submitted)) && frame.editing != number) {
-        frame.editing = number;
-        frame.edit = {};
-        frame.edit.multiline = lines > 1;
-        frame.edit.SetText(text);
-        frame.keepsKeys.emplace(frame.edit);
+    const bool begins = (frame.pressed && touch.hovers) || (touch.hasKeys && (frame.submitted || frame.reached));
+    if (begins && frame.editing != number) {
+        BeginEditing(number, text, lines > 1);
     } else if (frame.pressed && !touch.hovers && frame.editing == number) {
         frame.editing = -1;
         frame.keepsKeys.reset();
@@ -280,19 +312,25 @@ std::string Field(std::string text, int lines, As as) {
     const bool edits = frame.editing == number;
     if (edits) {
         if (text != frame.edit.Text()) frame.edit.SetText(text);  // by the caller
-        if (!frame.submitted)                                     // that Return has only begun it
-            for (const KeyEvent& key : Input::Typed()) frame.edit.Take(key);
+        if (!frame.submitted && !frame.reached)                   // that key has only begun it
+            for (const KeyEvent& key : Input::Typed())
+                frame.goesOn |= frame.edit.Take(key) == TextEdit::Result::Submitted && frame.keepsAll;
         text = frame.edit.Text();
     }
     const Face& face = edits ? look.focused : FaceOf(look, touch.hovers, false);
     Fill(*rect, face.fill, 4);
-    frame.batch.PushClip(*rect);
-    Write(*rect, text.empty() ? " " : text, look, face.text);
+    const std::string_view shown = text.empty() ? " " : std::string_view(text);
+    const Vec2 room = RoomIn(*rect, look);
+    const Rect inside{rect->x + look.padding.left, rect->y + look.padding.top, room.x, room.y};
+    Rect at = *rect;
+    frame.batch.PushClip(inside);
     if (edits) {
-        const Rect caret =
-            TextOf(text.empty() ? " " : text, look, Over(face.text, tint).WithAlpha(1)).block.Caret(frame.edit.Caret());
-        Fill({rect->x + look.padding.left + caret.x, rect->y + look.padding.top + caret.y, 2, caret.height}, kAmber);
+        const Rect caret = KeepCaretInView(TextIn(room, shown, look, Over(face.text, tint)).block, room);
+        at.x -= frame.scrolled.x, at.y -= frame.scrolled.y;
+        Fill({inside.x + caret.x - frame.scrolled.x, inside.y + caret.y - frame.scrolled.y, caret.width, caret.height},
+             kAmber);
     }
+    Write(at, shown, look, face.text);
     frame.batch.PopClip();
     return text;
 }
@@ -345,6 +383,10 @@ void Label(const Rect& rect, std::string_view text, const Look* look) {
 void Picture(const Rect& rect, const Texture& texture) {
     if (!frame.measures && tint.a > 0) frame.batch.Box(rect, {.picture = &texture, .tint = tint});
 }
+
+void KeepKeys() { frame.wantsAll = true; }
+bool KeysAreKept() { return frame.keepsAll.has_value(); }
+bool Cancelled() { return !frame.measures && frame.cancelled; }
 
 Vec2 Delta() { return frame.delta; }
 bool HasControls() { return frame.controls > 0; }

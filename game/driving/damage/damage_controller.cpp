@@ -265,6 +265,12 @@ void DamageController::Describe(Type<DamageController>& t) {
     t.Field("carController", &DamageController::carController);
     t.Field("failureProneness", &DamageController::failureProneness);
     t.Field("minFailureWear", &DamageController::minFailureWear);
+    t.Method("RemoveDamage", &DamageController::RemoveDamage);
+    t.Method("ApplyWheelLoose", &DamageController::ApplyWheelLoose);
+    t.Method("RestoreWheel", &DamageController::RestoreWheel);
+    t.Method("DetachAxle", &DamageController::DetachAxle);
+    t.Method("RestoreAxle", &DamageController::RestoreAxle);
+    t.Method("ResetFailures", &DamageController::ResetFailures);
 }
 
 }  // namespace game

@@ -52,6 +52,7 @@ void UITrick::SetVisible(bool visible) {
 void UITrick::OnAwake() {
     scoreCurrentOriginalPosition_ = scoreCurrent->GetTransform().LocalPosition();
     scoreCurrentOriginalScale_ = scoreCurrent->GetTransform().LocalScale();
+    flyingScale_ = scoreCurrentAnimated->GetTransform().LocalScale();
     Menu::OnAwake();
     instance_ = this;
     for (const auto& label : {statType, stat, multiplier, multiplierX, trick, scoreCurrentAnimated}) Show(label, false);
@@ -184,10 +185,13 @@ void UITrick::OnStuck(int times, int score) {
     Transform& flying = scoreCurrentAnimated->GetTransform();
     ui::StopTweens(flying);
     flying.SetPosition(scoreCurrent->GetTransform().Position());
+    flying.SetLocalScale(flyingScale_);
     scoreCurrentAnimated->Set(Grouped(times * score));
     if (currentTotal_ == bestComboScore()) {
         HideAnimatedScore();
     } else {
+        constexpr float kArrives = 0.2f;  // so small that its digits don't read as those of the total
+        ui::ScaleTo(flying, flyingScale_ * kArrives, {.seconds = 1, .ease = ui::Ease::Linear, .delay = 0.5f});
         const Vec3 total = scoreTotal->GetTransform().Position();
         ui::MoveTo(flying, flying.Parent() ? flying.Parent()->PointToLocal(total) : total,
                    {.seconds = 1, .ease = ui::Ease::Linear, .delay = 0.5f}, [this] { HideAnimatedScore(); });

@@ -87,7 +87,7 @@ private:
     int named_ = -1;                                       // the trick whose name was shown last
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
-    engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_;
+    engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_, flyingScale_;
     engine::Routine musicRamp_;
 };
 

@@ -50,6 +50,12 @@ void TruckRoot::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
 }
 void TruckRoot::SettleOnSprings() { placement->SettleOnSprings(); }
 
-void TruckRoot::Describe(Type<TruckRoot>& t) { t.Name("TruckRoot").Base<Behaviour>(); }
+void TruckRoot::Describe(Type<TruckRoot>& t) {
+    t.Name("TruckRoot").Base<Behaviour>();
+    t.Method("MoveTo", &TruckRoot::MoveTo);
+    t.Method("MoveToGround", &TruckRoot::MoveToGround);
+    t.Method("Respawn", +[](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); });
+    t.Method("SettleOnSprings", &TruckRoot::SettleOnSprings);
+}
 
 }  // namespace game

@@ -38,6 +38,12 @@ std::vector<const DebugTool*> DebugTool::All() {
     return all;
 }
 
+void DebugTool::Withdraw() const {
+    const DebugTool** place = &first;
+    while (*place && *place != this) place = &(*place)->next_;
+    if (*place) *place = next_;
+}
+
 const DebugTool* DebugTool::Find(std::string_view name) {
     for (const DebugTool* tool = first; tool; tool = tool->next_)
         if (tool->name == name) return tool;

@@ -19,6 +19,7 @@ public:
     DebugTool(std::string category, std::string name, std::function<std::string()> now,
               std::function<void(std::string)> set);
     DebugTool(const DebugTool&) = delete;  // it stays for good
+    void Withdraw() const;                 // nobody finds it any more
 
     static std::vector<const DebugTool*> All();  // by category, then by name
     static const DebugTool* Find(std::string_view name);
@@ -43,7 +44,7 @@ public:
 
 private:
     DebugTool(std::string category, std::string name);
-    const DebugTool* next_;
+    mutable const DebugTool* next_;
 };
 
 }  // namespace game

@@ -42,6 +42,7 @@ struct RuntimeNotes {
     std::map<std::string, std::pair<std::string, std::string>> accounts;  // by provider: name, address
     std::deque<Step> steps;
     std::vector<SnagwireAttachmentRule> rules;
+    Texts variables;
 };
 
 }  // namespace game

@@ -155,6 +155,13 @@ void LeaveLinkedSession() {
     });
 }
 
+std::string GetVariable(std::string_view key, std::string_view otherwise) {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    const std::lock_guard lock(notes.mutex);
+    const auto found = notes.variables.find(std::string(key));
+    return found == notes.variables.end() ? std::string(otherwise) : found->second;
+}
+
 void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes) {
     if (path.empty() || pattern.empty()) return;
     const SnagwireAttachmentRule rule{std::string(name.empty() ? "rule" : name), std::string(path), std::string(pattern),

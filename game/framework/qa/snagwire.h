@@ -69,6 +69,10 @@ void RateArea(std::string_view area, int stars);                          // 1 t
 void JoinLinkedSession(std::string_view linkId, const Properties& info);  // ties the reports of several players together
 void LeaveLinkedSession();
 
+// What the testers' service sets for all games, or for some machines: see config.json in server/qa. Before it has answered,
+// those of the last start.
+std::string GetVariable(std::string_view key, std::string_view otherwise = {});
+
 // Files that go with reports: those of this pattern, right in the folder, the newest first.
 void AddAttachmentRule(std::string_view name, std::string_view path, std::string_view pattern, int64_t maximumBytes);
 

@@ -8,6 +8,7 @@
 #include "engine/app/application.h"
 #include "engine/core/date_time.h"
 #include "engine/types/type.h"
+#include "game/framework/core/build_info.h"
 #include "game/framework/core/version.h"
 #include "game/framework/qa/runtime_notes.h"
 #include "game/framework/util/random_id.h"
@@ -53,6 +54,8 @@ Json::Map SnagwireRuntime::Notes() {
                   {"scene", notes.scene},
                   {"version", Application::Info().version},
                   {"build", Version::Application().Full()},
+                  {"buildHash", BuildInfo::Get().hash},
+                  {"buildBuiltAt", BuildInfo::Get().builtAt},
                   {"tags", Json::Map::Of(notes.tags)}};
     if (!notes.userId.empty()) all.Set("userId", notes.userId);
     if (!notes.linkedSession.empty()) {
@@ -108,6 +111,19 @@ std::vector<SnagwireAttachmentRule> SnagwireRuntime::AttachmentRules() {
     RuntimeNotes& notes = RuntimeNotes::Get();
     const std::lock_guard lock(notes.mutex);
     return notes.rules;
+}
+
+void SnagwireRuntime::SetVariables(Variables variables) {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    notes.Change([&](RuntimeNotes& notes) { std::swap(notes.variables, variables); });
+    for (const auto& [name, before] : variables) Snagwire::SetTag("gc." + name, "");  // takes it out
+    for (const auto& [name, value] : GetVariables()) Snagwire::SetTag("gc." + name, value);
+}
+
+SnagwireRuntime::Variables SnagwireRuntime::GetVariables() {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    const std::lock_guard lock(notes.mutex);
+    return notes.variables;
 }
 
 // ---- As JSON

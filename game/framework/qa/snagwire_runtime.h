@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -47,6 +48,10 @@ const std::string& SessionId();  // of this run of the game
 std::string PlayerName();        // of his account; empty without one
 
 std::vector<SnagwireAttachmentRule> AttachmentRules();
+
+using Variables = std::map<std::string, std::string>;
+void SetVariables(Variables);  // for Snagwire::GetVariable; reports carry them as "gc.NAME"
+Variables GetVariables();
 
 }  // namespace SnagwireRuntime
 }  // namespace game

@@ -2,6 +2,9 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
+#include <iterator>
+
 using namespace engine;
 
 namespace game {
@@ -15,6 +18,12 @@ std::string ToBase64(Span bytes) {
 }
 
 std::optional<Bytes> FromBase64(std::string_view text) {
+    constexpr std::string_view kSpaces = " \t\r\n";  // programs break it into lines
+    std::string packed;
+    if (text.find_first_of(kSpaces) != text.npos) {
+        std::ranges::copy_if(text, std::back_inserter(packed), [&](char c) { return !kSpaces.contains(c); });
+        text = packed;
+    }
     const std::size_t padding = text.size() - text.substr(0, text.find_last_not_of('=') + 1).size();
     if (text.size() % 4 || padding > 2) return {};
     Bytes bytes(text.size() / 4 * 3);

@@ -9,6 +9,6 @@
 namespace game {
 
 std::string ToBase64(engine::Span);
-std::optional<engine::Bytes> FromBase64(std::string_view);  // nothing: it is none
+std::optional<engine::Bytes> FromBase64(std::string_view);  // with any white space; nothing: it is none
 
 }  // namespace game

@@ -7,7 +7,9 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/input/key.h"
+#include "engine/input/on_screen.h"
 #include "engine/input/screen.h"
+#include "engine/ui/gui.h"
 #include "engine/ui/survey.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/remote/remote_input.h"
@@ -17,8 +19,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-using Lines = std::vector<std::string>;
 
 constexpr const char* kNoTarget =
     "No target specified. Use one or more of: text, name, type, near, adjacent, tag, path, class, any, at";
@@ -44,8 +44,11 @@ std::string Lower(std::string text) {
 struct Target {
     std::optional<Vec2> at;
     std::optional<Search> search;
+    std::string plain;  // the text of a button that no search finds: forms of testers are drawn anew in each frame
 
     explicit Target(const Json::Map& body) : search(Search::Of(body)) {
+        const std::string text = body.GetString("text", body.GetString("name"));
+        if (ui::gui::HasControls() && !text.empty() && Input::findOnScreen && Input::findOnScreen(text)) plain = text;
         const Json::List* const place = body["at"].AsList();
         if (!place || place->size() != 2) return;
         at = Vec2(float((*place)[0].AsNumber().value_or(0)), float((*place)[1].AsNumber().value_or(0)));
@@ -59,12 +62,10 @@ struct Target {
                 throw ArgumentError(fmt::format("normalizedPosition.{} must be between 0 and 1, got {}", axis, share));
     }
 
-    // For steps that take two numbers or a name, and for those that take one word.
+    // One word of a step. A place is told in shares, so that a line that was recorded holds for any window.
     std::string Words() const {
-        if (!at) return Quoted(search->Words());
-        return fmt::format("{:.0f} {:.0f}", at->x * float(Screen::Width()), at->y * float(Screen::Height()));
+        return at ? fmt::format("at={},{}", at->x, at->y) : Quoted(plain.empty() ? search->Words() : plain);
     }
-    std::string Word() const { return at ? fmt::format("at={},{}", at->x, at->y) : Quoted(search->Words()); }
 };
 
 // An action as its sender wrote it.
@@ -156,7 +157,8 @@ Lines Gesture(const std::string& step, const Asked& asked) {
     static constexpr std::pair<const char*, const char*> kManner[] = {
         {"duration", "for"}, {"distance", "way"}, {"fingerSpacing", "apart"}, {"fingerDistance", "apart"}};
     for (const auto& [key, word] : kManner)
-        if (asked.Has(key)) line += fmt::format(" {}={}", word, asked.Number(key, 0));
+        if (asked.Has(key))  // of a turn it is how far each finger is from the middle
+            line += fmt::format(" {}={}", word, asked.Number(key, 0) * (std::string_view(key) == "fingerDistance" ? 2 : 1));
     return {line};
 }
 
@@ -185,7 +187,7 @@ Lines Scroll(const Asked& asked) {
                                              : 0;
         return {"point " + Quoted(target.search->Words()), fmt::format("roll {} {}", up, right)};
     }
-    const std::string place = target ? asked.Aim() : fmt::format("{} {}", Screen::Width() / 2, Screen::Height() / 2);
+    const std::string place = target ? asked.Aim() : "at=0.5,0.5";
     return {"point " + place, fmt::format("roll {}", asked.Number("delta", -kNotch) / kNotch)};
 }
 
@@ -197,14 +199,14 @@ Lines Drag(const Asked& asked) {
     const Json way = asked.request.Member("direction"), from = asked.request.Member("from"), to = asked.request.Member("to");
     if (way.AsList() && way.AsList()->size() == 2) {
         const auto by = [&](std::size_t i) { return (*way.AsList())[i].AsNumber().value_or(0); };
-        return {fmt::format("drag {} {:.0f} {:.0f}", asked.target ? asked.target.Word() : "at=0.5,0.5",
+        return {fmt::format("drag {} {:.0f} {:.0f}", asked.target ? asked.target.Words() : "at=0.5,0.5",
                             by(0) * Screen::Width(), by(1) * Screen::Height()) +
                 manner};
     }
     if (!from.AsMap() || !to.AsMap()) throw ArgumentError("drag requires 'from'+'to' objects, or 'direction':[x,y]");
     const Target begin(*from.AsMap()), end(*to.AsMap());
     if (!begin || !end) throw ArgumentError(kNoTarget);
-    return {"haul " + begin.Word() + " " + end.Word() + manner};
+    return {"haul " + begin.Words() + " " + end.Words() + manner};
 }
 
 Lines TapAnything(const Asked& asked) {
@@ -217,7 +219,7 @@ Lines TapAnything(const Asked& asked) {
     if (places.empty()) Log::Warning("[UIAutomation] no clickable elements found");
     if (places.empty()) return {};
     const Vec2 place = places[std::size_t(Random::Shared().Range(0, int(places.size())))];
-    return {fmt::format("tap {:.0f} {:.0f}", place.x, place.y)};
+    return {fmt::format("tap at={:.4f},{:.4f}", place.x / float(Screen::Width()), place.y / float(Screen::Height()))};
 }
 
 Lines Explore(const Asked& asked) {
@@ -263,7 +265,7 @@ Lines Choose(const Asked& asked) {
 // ---- Waits
 
 Lines WaitFor(const Asked& asked) {
-    std::string line = (asked.name == "waitfornot" ? "expect no target " : "expect target ") + asked.target.Word();
+    std::string line = (asked.name == "waitfornot" ? "expect no target " : "expect target ") + asked.target.Words();
     if (asked.name == "waitfor" && asked.Has("expected")) line += " " + Quoted("says=" + asked.Text("expected"));
     return {line + fmt::format(" for={}", std::clamp(asked.Number("seconds", 10), 0.0, 600.0))};
 }
@@ -356,6 +358,8 @@ const struct Action {
     {"enable", kThing, [](const Asked& a) { return Trick("enable", a); }},
     {"disable", kThing, [](const Asked& a) { return Trick("disable", a); }},
     {"freeze", kThing, [](const Asked& a) { return Trick("freeze", a); }},
+    {"restore", kNone,
+     [](const Asked& a) -> Lines { return {a.target.search ? "object restore " + a.Aim() : "object restore"}; }},
     {"teleport", kThing, &Teleport},
     {"noclip", kThing, [](const Asked& a) { return Trick("unclip", a); }},
     {"clip", kThing, [](const Asked& a) { return Trick("clip", a); }},
@@ -376,6 +380,11 @@ const Action& ActionNamed(std::string_view name) {
 
 Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     if (request.body.find_first_not_of(" \t\r\n") == std::string::npos) throw ArgumentError("Empty action");
+    try {
+        Json::ParseObject(request.body);
+    } catch (const FormatError& failure) {
+        throw ArgumentError(std::string("Invalid JSON: ") + failure.what());
+    }
     if (request.Member("action").IsNull()) throw ArgumentError("Missing 'action' field");
     Asked asked{request, Lower(request.Text("action")), Target(Json::ParseObject(request.body))};
     const auto& [name, aim, steps] = ActionNamed(asked.name);
@@ -391,7 +400,8 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
     if (aim.takesPlace) target.Check();
     const Lines lines = steps(asked);  // first, since it says what is wrong
     constexpr double kPatience = 10;
-    if (aim.isAwaited && target.search && !target.at && name != "randomclick" && !co_await Find(*target.search, kPatience))
+    if (aim.isAwaited && target.search && target.plain.empty() && !target.at && name != "randomclick" &&
+        !co_await Find(*target.search, kPatience))
         throw Error(fmt::format("Element not found within {}s. There is {}", kPatience, WhatIsThere()));
     co_return lines;
 }

@@ -36,12 +36,12 @@ namespace {
 
 // ---- Documents
 
-void AddShown(const doc::Ptr<doc::Element>& element, float opacity, std::vector<Sight>& all) {
+void AddShown(const doc::Ptr<doc::Element>& element, float opacity, bool withDisabled, std::vector<Sight>& all) {
     const doc::ResolvedStyle& style = element->Resolved();
     opacity *= style.Opacity();
-    if (style.Display() == doc::Display::None || opacity <= 0.01f || !element->EnabledSelf()) return;
+    if (style.Display() == doc::Display::None || opacity <= 0.01f || !(withDisabled || element->EnabledSelf())) return;
     if (style.Visibility() == doc::Visibility::Visible) all.emplace_back(element, int(all.size()));
-    for (const auto& part : element->Parts()) AddShown(part, opacity, all);
+    for (const auto& part : element->Parts()) AddShown(part, opacity, withDisabled, all);
 }
 
 // Calls with each text on a button that has none itself. Another button on it has its own.
@@ -154,7 +154,7 @@ std::vector<Sight> Sight::All(bool withInactive) {
         doc::Panel* const panel = root ? root->OnPanel() : nullptr;
         if (!panel || std::ranges::find(panels, panel) != panels.end()) continue;
         panels.push_back(panel);
-        AddShown(panel->Top().shared_from_this(), 1, all);
+        AddShown(panel->Top().shared_from_this(), 1, withInactive, all);
     }
     for (Transform* const place : Find::All<Transform>(withInactive ? Inactive::Include : Inactive::Skip))
         all.emplace_back(place->GetObject());

@@ -14,6 +14,8 @@ namespace game {
 
 static Ref<SnagwireDebugChip> chip;
 
+constexpr int kAboveDialogs = 32500;  // a player can always send visitors away
+
 void SnagwireDebugChip::Show(std::function<void()> disconnect) {
     if (chip) return;
     SceneObject& host = SceneObject::Create("Snagwire_DebugChip");
@@ -27,7 +29,7 @@ void SnagwireDebugChip::Hide() {
 }
 
 doc::Document* SnagwireDebugChip::ResolveDocument() { return &GetObject().Add<doc::Document>(); }
-doc::PanelSettings* SnagwireDebugChip::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(28000); }
+doc::PanelSettings* SnagwireDebugChip::CreatePanelSettings() { return &UIPanelSettingsFactory::Create(kAboveDialogs); }
 void SnagwireDebugChip::ConfigureDocument(doc::Document& document) {
     document.markup = Assets::Load<doc::Markup>("UI/SnagwireDebugChip");
 }

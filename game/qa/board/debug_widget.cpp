@@ -18,6 +18,7 @@
 #include "game/qa/remote/ide_tunnel.h"
 #include "game/qa/support/inbox_board.h"
 #include "game/qa/support/report_forms.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -30,17 +31,27 @@ static Task<> Send(BugReportData typed) {
     Snagwire::Report(typed.title, typed.description, "bug", {}, {{"severity", typed.severity}});
 }
 
+// A run waits meanwhile, where others don't drive along. What was typed and not sent is there again the next time.
 static void OpenReport() {
+    static BugReportData unsent;
     if (Find::First<BugReportUI>()) return;
+    const bool pauses = UIPause::IsPausable() && !UIPause::IsPaused();
+    if (pauses) UIPause::PauseWithoutMenu();
     SceneObject& host = SceneObject::Create("Snagwire_BugReport");
     host.KeepAcrossLoads();
-    const auto close = [host = Ref(&host)] { Destroy(host.Get()); };
-    host.Add<BugReportUI>().Init(
+    auto& form = host.Add<BugReportUI>();
+    const auto close = [host = Ref(&host), pauses](BugReportData left) {
+        unsent = std::move(left);
+        Destroy(host.Get());
+        if (pauses) UIPause::SetPaused(false);
+    };
+    form.Fill(unsent);
+    form.Init(
         [close](BugReportData typed) {
-            close();
+            close({});
             Send(std::move(typed)).Forget();
         },
-        close);
+        [close, &form] { close(form.Typed()); });
 }
 
 void SnagwireDebugWidget::Show() {
@@ -61,8 +72,8 @@ void SnagwireDebugWidget::ConfigureDocument(doc::Document& document) {
 }
 
 bool SnagwireDebugWidget::WireUI(doc::Element& root) {
-    pill_ = root.Find("pill"), menu_ = root.Find("menu");
-    if (!pill_ || !menu_) return false;
+    pill_ = root.Find("pill"), menu_ = root.Find("menu"), behind_ = root.Find("menu-behind");
+    if (!pill_ || !menu_ || !behind_) return false;
     LocalizeTree(root);
     const auto press = [&](const char* button, std::function<void()> call) {
         WireClick(root.Find<doc::Button>(button), [this, call = std::move(call)] {
@@ -84,7 +95,11 @@ bool SnagwireDebugWidget::WireUI(doc::Element& root) {
         ShowGoalMode();
     });
     ShowGoalMode();
-    WireClick(root.Find<doc::Button>("more"), [this] { OpenMenu(menu_->Resolved().Display() == doc::Display::None); });
+    WireClick(root.Find<doc::Button>("more"), [this] { OpenMenu(true); });
+    WireClick(root.Find<doc::Button>("menu-close"), [this] { OpenMenu(false); });
+    WireCallback<doc::PointerDown>(behind_, [this](doc::PointerDown& e) {
+        if (e.target == behind_) OpenMenu(false);
+    });
 
     WireCallback<doc::PointerDown>(pill_, [this](doc::PointerDown& e) {
         const Rect place = pill_->World();
@@ -113,6 +128,7 @@ void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
     if (!grip_ || grip_->pointer != e.pointer) return;
     const Rect screen = Root()->World(), own = pill_->World();
     const Vec2 to = grip_->pill + e.at - grip_->from;
+    pill_->Inline().Right(doc::Auto);
     pill_->Inline().Left(std::clamp(to.x, 0.f, std::max(0.f, screen.width - own.width)));
     pill_->Inline().Top(std::clamp(to.y, 0.f, std::max(0.f, screen.height - own.height)));
 }
@@ -120,7 +136,7 @@ void SnagwireDebugWidget::Drag(const doc::PointerMove& e) {
 // Below the pill, or above it where there is no room.
 void SnagwireDebugWidget::OpenMenu(bool open) {
     constexpr float kWide = 300, kHigh = 330, kApart = 6;
-    menu_->Class("hidden", !open);
+    behind_->Class("hidden", !open);
     if (!open) return;
     ShowGoalMode();  // others turn it on and off too
     const Rect screen = Root()->World(), pill = pill_->World();

@@ -28,7 +28,7 @@ private:
         int pointer;
         engine::Vec2 from, pill;
     };
-    doc::Ptr<doc::Element> pill_, menu_;
+    doc::Ptr<doc::Element> pill_, menu_, behind_;
     std::optional<Grip> grip_;
     doc::Timer blink_;
 };

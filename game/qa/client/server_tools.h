@@ -8,6 +8,6 @@
 // A list gives a button for each value; a "toggle", "slider", "number" or "string" a control of its own, whose value the script gets.
 namespace game::ServerTools {
 
-void Add(const Json& tools);  // once, when they have come
+void Set(const Json& tools);  // in place of those before. What was chosen in them stays
 
 }  // namespace game::ServerTools

@@ -44,7 +44,6 @@ static void AutoInitialize() {
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;
     Snagwire::RequestFeature = [] { SnagwireInboxBoard::Open(SnagwireInboxBoard::Wishes); };
     client = std::make_unique<SnagwireClient>();
-    GameConfig::Fetch().Forget();
     SnagwireDebugWidget::Show();
     Lifecycle::Unloading
         .Add([] {
@@ -60,8 +59,11 @@ SnagwireClient* SnagwireClient::Instance() { return client.get(); }
 SnagwireClient::SnagwireClient()
     : queue_(SnagwireManagedUploadQueue::Run()),
       chat_(SnagwirePoller::Run()),
+      config_(GameConfig::Run()),
       tick_(Loop::Add(Stage::Update, 1000, [this] { OnUpdateTick(); })),
-      lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {}
+      lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {
+    if (RoleState::IsTester()) screens_.emplace();
+}
 
 SnagwireClient::~SnagwireClient() { SnagwireRuntime::started = false; }
 
@@ -69,6 +71,7 @@ void SnagwireClient::OnUpdateTick() {
     crashes_.Tick();
     exceptions_.Tick();
     tags_.Tick();
+    if (screens_) screens_->Tick();
     SnagwireMemoryGovernor::Tick();
 }
 

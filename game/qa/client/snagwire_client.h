@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/core/event.h"
 #include "engine/core/task.h"
 #include "game/qa/reports/auto_tags.h"
+#include "game/qa/reports/canvas_watch.h"
 #include "game/qa/reports/crash_file.h"
 #include "game/qa/reports/exception_reports.h"
 #include "game/qa/reports/log_failures.h"
@@ -24,7 +27,8 @@ private:
     SnagwireCrashHandler exceptions_;
     SnagwireLogWatch log_;
     SnagwireAutoTags tags_;
-    engine::Task<> queue_, chat_;
+    std::optional<SnagwireCanvasWatch> screens_;  // for testers alone
+    engine::Task<> queue_, chat_, config_;
     engine::Subscription tick_, lowMemory_;
 };
 

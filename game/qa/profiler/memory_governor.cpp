@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/time.h"
+#include "game/qa/profiler/memory_map.h"
 
 using namespace engine;
 
@@ -28,7 +29,7 @@ static void Apply(int level) {
 
 void OnLowMemory() {
     if (IsCritical()) since = Time::Real();
-    else Apply(2);
+    else ParkPressureSnapshot(), Apply(2);
 }
 
 void Tick() {

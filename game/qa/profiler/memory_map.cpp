@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <mutex>
 
 #include "engine/audio/clip.h"
 #include "engine/core/date_time.h"
@@ -95,7 +96,27 @@ Json::Map Capture() {
             {"objs", Json::Map{{"go", int(LoadedObjects<SceneObject>().size())}}}};
 }
 
+struct {
+    std::mutex mutex;
+    Json::Map map = {};
+    DateTime at = {};
+} parked;
+
 }  // namespace
+
+int ResidentMegabytes() { return int(ResidentBytes() >> 20); }
+
+void ParkPressureSnapshot() {
+    const Json::Map& now = GetMemoryMap();
+    const std::lock_guard lock(parked.mutex);
+    parked.map = now, parked.at = DateTime::Now();
+}
+
+Json::Map GetParkedPressureSnapshot() {
+    constexpr double kOldest = 120;  // seconds
+    const std::lock_guard lock(parked.mutex);
+    return DateTime::Now().SecondsSince(parked.at) <= kOldest ? parked.map : Json::Map();
+}
 
 const Json::Map& GetMemoryMap() {
     static Json::Map last;

@@ -8,4 +8,10 @@ namespace game {
 // used again for 2 s, and much longer when memory is short.
 const Json::Map& GetMemoryMap();
 
+int ResidentMegabytes();  // of the machine's memory that the program uses
+
+// For a report that memory ran out: the map from before. Parked at each change of the scene; empty when that is too long ago.
+void ParkPressureSnapshot();
+Json::Map GetParkedPressureSnapshot();  // any thread
+
 }  // namespace game

@@ -6,13 +6,18 @@
 #include <array>
 #include <chrono>
 #include <climits>
+#include <cmath>
+#include <deque>
+#include <ranges>
 #include <vector>
 
 #include "engine/core/loop.h"
 #include "engine/core/threads.h"
+#include "engine/core/time.h"
 #include "engine/scene/tell.h"
 #include "engine/types/type.h"
 #include "game/framework/io/json.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/qa/profiler/allocation_counter.h"
 
 using namespace engine;
@@ -34,6 +39,8 @@ struct Site {
     int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
     int64_t allocations = 0;                   // its own
     int calls = 0, muted = 0;
+    int frame = -1, frameCalls = 0;  // the last in which it was called
+    int64_t frameSelf = 0;
 };
 
 struct Call {
@@ -49,6 +56,10 @@ struct Profiler {
     std::array<Call, kDeepest> calls;
     std::size_t depth = 0;
     int frames = 0;
+    std::vector<Site*> inFrame;  // called in this one
+    int64_t frameStart = 0;
+    std::deque<std::string> hitches;
+    double nextStep = 0;
     Clock::time_point begun;
     int64_t begunTicks = 0;
     std::vector<Subscription> around;
@@ -92,6 +103,13 @@ void End() {
     site.total += spent;
     site.self += spent - call.inside;
     site.longest = std::max(site.longest, spent);
+    if (site.frame != profiler.frames) {
+        site.frame = profiler.frames;
+        site.frameCalls = 0, site.frameSelf = 0;
+        profiler.inFrame.push_back(&site);
+    }
+    site.frameCalls++;
+    site.frameSelf += spent - call.inside;
     site.allocations += allocated - call.allocatedInside;
     if (++site.calls == kManyCalls && double(site.self) * MillisecondsOfTick() < kManyCalls * kWorthWatching)
         site.muted = kMutedWindows;
@@ -117,6 +135,7 @@ template <class F> void EachSite(const F& call) {
 void BeginWindow() {
     EachSite([](Site& site) { site = {.type = site.type, .event = site.event, .muted = std::max(site.muted - 1, 0)}; });
     profiler.frames = 0;
+    profiler.inFrame.clear();
     profiler.begun = Clock::now();
     profiler.begunTicks = Now();
 }
@@ -129,6 +148,47 @@ void WatchStages() {
     }
 }
 
+std::string_view NameOf(const Site& site) {
+    static constexpr std::string_view kStages[] = {"Begin",  "Physics",      "Update", "Late",
+                                                   "Layout", "BeforeRender", "Render", "End"};
+    return site.type ? EventName(site.event) : kStages[site.event];
+}
+
+// ---- Frames that took long
+
+void BeginFrame() {
+    profiler.depth = 0;
+    profiler.frames++;
+    profiler.inFrame.clear();
+    profiler.frameStart = Now();
+}
+
+// "CarController.OnUpdate 81.3 ms, Frame.Render 20.1 ms"
+std::string DearestOfFrame(double millisecondsOfTick) {
+    constexpr std::size_t kTold = 16;
+    std::ranges::sort(profiler.inFrame, std::greater(), &Site::frameSelf);
+    std::string text;
+    for (const Site* site : profiler.inFrame | std::views::take(kTold))
+        text += fmt::format("{}{}.{} {:.1f} ms", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
+                            NameOf(*site), double(site->frameSelf) * millisecondsOfTick);
+    return text;
+}
+
+// A report tells of them among the last steps, though not of each while everything is slow.
+void EndFrame() {
+    constexpr double kHitch = 100, kBetweenSteps = 5;  // ms, s
+    constexpr std::size_t kKept = 16;
+    const double each = MillisecondsOfTick(), took = double(Now() - profiler.frameStart) * each;
+    if (profiler.frameStart == 0 || took < kHitch) return;
+    const std::string methods = DearestOfFrame(each);
+    if (profiler.hitches.size() == kKept) profiler.hitches.pop_front();
+    profiler.hitches.push_back(
+        Json(Json::Map{{"atMs", int64_t(Time::Real() * 1000)}, {"ms", std::round(took)}, {"methods", methods}}).Serialize());
+    if (Time::Real() < profiler.nextStep) return;
+    profiler.nextStep = Time::Real() + kBetweenSteps;
+    Snagwire::Breadcrumb("hitch", fmt::format("{:.0f} ms", took), {{"methods", methods}});
+}
+
 void Switch() {
     if (profiler.wanted == Collecting()) return;
     profiler.depth = 0;
@@ -139,14 +199,10 @@ void Switch() {
     profiler.table.resize(4096);
     WatchStages();
     BeginWindow();
-    profiler.around.push_back(Loop::Add(Stage::Begin, INT_MIN, [] { profiler.depth = 0, profiler.frames++; }));
+    profiler.frameStart = 0;
+    profiler.around.push_back(Loop::Add(Stage::Begin, INT_MIN, &BeginFrame));
+    profiler.around.push_back(Loop::Add(Stage::End, INT_MAX, &EndFrame));
     eventProbe = {&EnterEvent, &LeaveEvent};
-}
-
-std::string_view NameOf(const Site& site) {
-    static constexpr std::string_view kStages[] = {"Begin",  "Physics",      "Update", "Late",
-                                                   "Layout", "BeforeRender", "Render", "End"};
-    return site.type ? EventName(site.event) : kStages[site.event];
 }
 
 }  // namespace
@@ -177,6 +233,8 @@ std::string SnapshotJson(bool reset) {
             Json(site.type ? site.type->Name() : "Frame").Serialize(), site.calls, milliseconds(site.total),
             milliseconds(site.self), milliseconds(site.longest), site.allocations);
     }
+    text += R"(],"hitches":[)";
+    for (const std::string& hitch : profiler.hitches) text += (text.back() == '[' ? "" : ",") + hitch;
     text += fmt::format(R"(],"truncated":{}}})", called.size() > kMostTold);
     if (reset) BeginWindow();
     return text;

@@ -4,12 +4,14 @@
 //     POST /files/unzip?path=...&clear=false      they join it
 //     POST /files/unzip?path=...&preserveDirPrefixes=saves,replays       folders whose names begin like this stay
 #include <algorithm>
+#include <ranges>
 
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "game/framework/io/secret_files.h"
 #include "game/framework/util/random_id.h"
+#include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/qa/remote/databases.h"
 #include "game/qa/remote/game_folders.h"
@@ -52,13 +54,19 @@ int EntriesIn(Span archive) {
 }
 
 void UnpackInto(const Path& fresh, Bytes archive) {
-    int missing = EntriesIn(archive);
+    std::size_t missing = std::size_t(EntriesIn(archive));
     ZipReader reader(std::move(archive), kFolderLimits);
     while (const ZipEntry* const entry = reader.Next()) {
         missing--;
         const std::optional<Path> place = Files::Inside(fresh, entry->name);
         if (!place) throw ArgumentError("Zip contains an unsafe path: " + entry->name);
-        if (!entry->name.ends_with('/')) Files::Replace(*place, reader.ReadAll());
+        Files::Replace(*place, reader.ReadAll());
+    }
+    for (const std::string& folder : reader.Folders()) {  // some programs name them, too
+        const std::optional<Path> place = Files::Inside(fresh, folder);
+        if (!place) throw ArgumentError("Zip contains an unsafe path: " + folder);
+        fs::create_directories(*place);
+        missing--;
     }
     if (missing) throw ArgumentError("The archive is damaged: files are missing");
 }
@@ -93,11 +101,9 @@ void AddReadable(ZipWriter& archive, const Path& file, const std::string& name) 
 }  // namespace
 
 std::vector<std::string> PrefixesIn(std::string_view text) {
-    std::vector<std::string> all(1);
-    for (const char c : text)
-        if (c == ',') all.emplace_back();
-        else if (c != ' ') all.back() += c;
-    std::erase(all, "");
+    std::vector<std::string> all;
+    for (const auto part : text | std::views::split(','))
+        if (const std::string_view name = Trim(std::string_view(part)); !name.empty()) all.emplace_back(name);
     return all;
 }
 

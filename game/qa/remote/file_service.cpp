@@ -38,7 +38,10 @@ Path Allowed(const RemoteRequest& request, To use) {
         if (inside.empty() || *inside.begin() == ".." || IsSecretFile(path)) continue;
         if (use == To::Read || inside != ".") return path;
     }
-    throw ArgumentError("Access denied: path is outside allowed roots");
+    const bool isRoot =
+        std::ranges::any_of(Roots(use), [&](const auto& root) { return fs::weakly_canonical(root.second) == path; });
+    throw ArgumentError(isRoot ? "Access denied: the game writes into this root. Name a folder in it"
+                               : "Access denied: path is outside allowed roots");
 }
 
 Json Done() { return Json::Map{{"ok", true}}; }

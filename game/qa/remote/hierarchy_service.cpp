@@ -7,13 +7,12 @@
 
 #include <algorithm>
 
-#include "engine/input/screen.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "engine/ui/survey.h"
+#include "game/qa/automation/interface.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
 
@@ -37,18 +36,20 @@ Json::List ComponentsOf(const SceneObject& object) {
     return names;
 }
 
-Json NodeOf(const SceneObject& object) {
+Json NodeOf(SceneObject& object) {
     const Vec3 at = object.GetTransform().LocalPosition();
     Json::List children;
     for (const Transform* child : object.GetTransform().Children()) children.push_back(NodeOf(child->GetObject()));
-    return Json::Map{{"recid", object.InstanceId()},
-                     {"name", object.Name()},
-                     {"active", object.ActiveSelf()},
-                     {"layer", object.Layer()},
-                     {"tag", object.Tag()},
-                     {"components", ComponentsOf(object)},
-                     {"position", Json::Map{{"x", at.x}, {"y", at.y}, {"z", at.z}}},
-                     {"children", std::move(children)}};
+    Json::Map node{{"recid", object.InstanceId()},
+                   {"name", object.Name()},
+                   {"active", object.ActiveSelf()},
+                   {"layer", object.Layer()},
+                   {"tag", object.Tag()},
+                   {"components", ComponentsOf(object)},
+                   {"position", Json::Map{{"x", at.x}, {"y", at.y}, {"z", at.z}}},
+                   {"children", std::move(children)}};
+    AddElementInfo(node, object);
+    return node;
 }
 
 // What is kept across loads, which no list of scenes names.
@@ -60,27 +61,14 @@ List<SceneObject*> KeptRoots() {
     return kept.Valid() ? kept.Roots() : List<SceneObject*>();
 }
 
-// What a player can press now is drawn by documents, which are no objects of a scene. Places are as /input/tap takes them.
-Json InterfaceNode() {
-    Json::List elements;
-    for (const ui::Pressable& one : ui::FindPressables())
-        elements.push_back(Json::Map{{"name", one.name},
-                                     {"uitk", true},
-                                     {"text", one.text},
-                                     {"panel", one.path},
-                                     {"rect", Json::Map{{"x", one.place.x / float(Screen::Width())},
-                                                        {"y", 1 - one.place.y / float(Screen::Height())}}}});
-    return Json::Map{{"name", "Interface"}, {"active", true}, {"children", std::move(elements)}};
-}
-
 Json GetHierarchy(const RemoteRequest&) {
     Json::List roots;
     for (const Scene scene : Scenes::All())
         if (scene.IsLoaded())
-            for (const SceneObject* root : scene.Roots()) roots.push_back(NodeOf(*root));
-    for (const SceneObject* root : KeptRoots())
+            for (SceneObject* root : scene.Roots()) roots.push_back(NodeOf(*root));
+    for (SceneObject* root : KeptRoots())
         if (root->Hidden() == HideFlags::None) roots.push_back(NodeOf(*root));
-    roots.push_back(InterfaceNode());
+    roots.push_back(Json::Map{{"name", "Interface"}, {"active", true}, {"children", InterfaceOnScreen()}});
     return roots;
 }
 

@@ -22,6 +22,7 @@
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
+#include "game/qa/reports/short_text.h"
 #include "game/qa/runs/test_run.h"
 
 using namespace engine;
@@ -57,6 +58,13 @@ std::string Envelope(const std::string& requestId, const RemoteReply& reply) {
                                       {"body", body}})
                            .Serialize();
     return text;
+}
+
+// For a question on the player's screen.
+std::string Plain(std::string text) {
+    constexpr std::size_t kLongest = 200;  // letters
+    std::erase_if(text, [](char c) { return c == '<' || c == '>' || (uint8_t(c) < ' '); });
+    return FirstLetters(text, kLongest);
 }
 
 std::unique_ptr<IdeTunnel> tunnel;
@@ -145,10 +153,11 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     if (type != "request") return;
 
     Main::Post([line, id = message.GetString("requestId"), method = message.GetString("method"),
-                path = message.GetString("path"), body = message.GetString("body")] {
+                path = message.GetString("path"), body = message.GetString("body"),
+                visitor = Visitor{Plain(message.GetString("who")), Plain(message.GetString("why"))}] {
         if (!tunnel) return;  // the player has just ended it
         std::erase_if(answers, &Task<>::Done);
-        answers.push_back(Answer(line, id, method, path, body));
+        answers.push_back(Answer(line, id, method, path, body, visitor));
     });
 }
 
@@ -159,23 +168,30 @@ static struct {
     std::optional<Promise<ConfirmDialogResult>> question = {};
 } consent;
 
-static Task<bool> MayLookIn() {
+static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
     constexpr double kPeace = 60;
-    if (consent.given) co_return true;
-    if (Time::Real() < consent.askAgain) co_return false;
-    if (!consent.question)
-        consent.question =
-            ConfirmDialogBuilder::Create(
-                LanguageKey::Raw("Testers far away want to look into this game, and may change it. Do you let them?"))
-                .WithKeepAcrossSceneLoads()
-                .BuildAwaitResult();
+    const std::string who = visitor.name.empty() ? "Testers far away want" : visitor.name + " from the team wants";
+    const std::string why = visitor.reason.empty() ? "" : " They say: “" + visitor.reason + "”";
+    consent.question = ConfirmDialogBuilder::Create(
+                           LanguageKey::Raw(who + " to look into this game, and may change it." + why + " Do you let them?"))
+                           .WithKeepAcrossSceneLoads()
+                           .BuildAwaitResult();
     const Promise<ConfirmDialogResult> question = *consent.question;
     consent.given = co_await question == ConfirmDialogResult::Confirmed;
     if (!consent.given) consent.askAgain = Time::Real() + kPeace;
     consent.question.reset();
     Log::Info(consent.given ? "[Snagwire.IdeTunnel] Debug consent result: accept"
                             : "[Snagwire.IdeTunnel] Debug consent result: decline");
-    co_return consent.given;
+}
+
+// What the visitor hears instead of an answer; nothing: he may look in. While the player makes up their mind he hears so at
+// once, and asks again.
+static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
+    if (consent.given) return {};
+    const bool mayAsk = Time::Real() >= consent.askAgain;
+    if (mayAsk && !consent.question) AskPlayer(visitor).Forget();
+    if (mayAsk) return RemoteReply(Json::Map{{"ok", false}, {"error", "The player is being asked"}}, 202);
+    return RemoteReply(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
 }
 
 // Also what has a line or a time of its own.
@@ -201,12 +217,10 @@ static bool IsOpenHere(std::string_view path) {
            std::ranges::any_of(kOfPlayers, [&](std::string_view open) { return path.starts_with(open); });
 }
 
-Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path,
-                         std::string body) {
-    if (!co_await MayLookIn()) {
-        const RemoteReply no(Json::Map{{"ok", false}, {"error", "The player does not let you in"}}, 403);
-        co_return co_await Workers::Run([line, text = Envelope(id, no)] { line->Send(text); });
-    }
+Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path, std::string body,
+                         Visitor visitor) {
+    if (const std::optional<RemoteReply> no = Refusal(visitor))
+        co_return co_await Workers::Run([line, text = Envelope(id, *no)] { line->Send(text); });
     if (tunnel) SnagwireDebugChip::Show(&IdeTunnel::Close);
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;

@@ -20,6 +20,9 @@ public:
     struct Config {
         std::string url, apiKey, deviceName, deviceId;  // ws://...
     };
+    struct Visitor {
+        std::string name, reason;  // for the player to read
+    };
     explicit IdeTunnel(Config);
     ~IdeTunnel();
 
@@ -45,7 +48,7 @@ private:
     void KeepAlive(std::stop_token, const std::shared_ptr<Line>&);
     void OnMessage(const std::shared_ptr<Line>&, std::string_view text);
     static engine::Task<> Answer(std::shared_ptr<Line>, std::string id, std::string method, std::string path,
-                                 std::string body);
+                                 std::string body, Visitor);
 
     Config config_;
     bool rejected_ = false;

@@ -1,7 +1,10 @@
 // Hands on the game from afar, as the page of live pictures has them. 0,0 is the upper left of the screen, 1,1 the lower right:
 //     POST /input/tap {"x":0.5,"y":0.2}            /input/swipe {"x1":0.8,"y1":0.5,"x2":0.2,"y2":0.5,"duration":300}
 //     POST /input/pointer {"action":"down","x":0.5,"y":0.5}        then "move", and "up" or "cancel"
-//     POST /input/key {"key":"W","action":"down"}                  then "up"; without an action it is pressed for a moment
+//     POST /input/pointer {"action":"scroll","x":0.5,"y":0.5,"notches":-1}         the wheel, towards the end of a list
+//     POST /input/key {"key":"W","action":"down"}                  then "up"; without an action it is pressed for a moment.
+//                                                                  A key goes up by itself after 1.5 s without a word
+//     POST /input/key {"action":"hold","keys":["W","A"]}           they are still held
 //     POST /input/key {"key":"A","action":"down","text":"ä"}       also writes that into a text field
 //     GET  /input/touches                          fingers that are on the screen now
 #include <fmt/format.h>
@@ -29,18 +32,24 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kSilence = 30;  // seconds without a word: whoever held something is gone
+// Seconds without a word. First keys go up, and what a page of live pictures touches: it speaks all the time. Then the devices go.
+constexpr double kLetsGo = 1.5, kGone = 30;
 
 // Devices of the tester's own, from his first word to his last.
 struct Hands {
     std::shared_ptr<Touchscreen> screen = Touchscreen::Add("RemoteFinger");
     std::shared_ptr<Keyboard> keyboard = Keyboard::Add("RemoteKeyboard");
+    std::shared_ptr<Mouse> wheel = {};
     List<Key> keys = {};
     bool touches = false;
-    double heard = 0;
+    std::string session = {};  // of the page; empty: a program
+    double silent = 0;
     InputVisualizer::Meanwhile shown = {};
 
-    ~Hands() { screen->Remove(), keyboard->Remove(); }
+    ~Hands() {
+        screen->Remove(), keyboard->Remove();
+        if (wheel) wheel->Remove();
+    }
 
     void Touch(TouchPhase phase, Vec2 at) {
         if (phase != TouchPhase::Began && !touches) return;
@@ -48,12 +57,16 @@ struct Hands {
         touches = phase == TouchPhase::Began || phase == TouchPhase::Moved;
         screen->Queue({.id = 1, .position = at, .phase = phase, .pressure = touches ? 1.f : 0.f});
     }
+    bool Holds(Key key) const { return std::ranges::find(keys, key) != keys.end(); }
     void Hold(Key key, bool down) {
-        const bool isHeld = std::ranges::find(keys, key) != keys.end();
-        if (isHeld && down) return keyboard->Repeat(key);
+        if (Holds(key) && down) return keyboard->Repeat(key);
         keys.erase(std::remove(keys.begin(), keys.end(), key), keys.end());
         if (down) keys.push_back(key);
         keyboard->Queue(keys);
+    }
+    void LetGo() {
+        if (!keys.empty()) keyboard->Queue(keys = {});
+        if (touches && !session.empty()) screen->Queue({.id = 1, .phase = TouchPhase::Cancelled}), touches = false;
     }
 };
 
@@ -61,13 +74,19 @@ std::unique_ptr<Hands> hands;
 Task<> watching;
 
 Task<> LetGoInSilence() {
-    while (hands && Time::Real() - hands->heard < kSilence) co_await NextFrame();
+    constexpr double kFrame = 0.1;  // one that took longer kept his words waiting, too
+    while (hands && hands->silent < kGone) {
+        if (hands->silent > kLetsGo) hands->LetGo();
+        hands->silent += std::min(double(Time::UnscaledDelta()), kFrame);
+        co_await NextFrame();
+    }
     hands.reset();
 }
 
-Hands& Own() {
+Hands& Own(const RemoteRequest& request) {
     if (!hands) hands = std::make_unique<Hands>();
-    hands->heard = Time::Real();
+    hands->silent = 0;
+    hands->session = request.Text("sessionId");
     if (watching.Done()) watching = LetGoInSilence();
     return *hands;
 }
@@ -79,9 +98,9 @@ Vec2 PlaceOf(const RemoteRequest& request, const char* x = "x", const char* y = 
 
 Task<RemoteReply> Tap(RemoteRequest request) {
     const Vec2 at = PlaceOf(request);
-    Own().Touch(TouchPhase::Began, at);
+    Own(request).Touch(TouchPhase::Began, at);
     co_await Frames(4);
-    Own().Touch(TouchPhase::Ended, at);
+    Own(request).Touch(TouchPhase::Ended, at);
     co_await Frames(2);
     co_return Json::Map{{"ok", true}, {"screen", Json::List{int(at.x), int(at.y)}}};
 }
@@ -89,18 +108,18 @@ Task<RemoteReply> Tap(RemoteRequest request) {
 Task<RemoteReply> Swipe(RemoteRequest request) {
     const Vec2 from = PlaceOf(request, "x1", "y1"), to = PlaceOf(request, "x2", "y2");
     const double seconds = std::clamp(request.Number("duration", 300), 0.0, 60'000.0) / 1000;
-    Own().Touch(TouchPhase::Began, from);
+    Own(request).Touch(TouchPhase::Began, from);
     co_await Frames(2);
     constexpr int kLeastSteps = 10;  // it is no jump where frames are few
     const double begun = Time::Real();
     for (int step = 1; step <= kLeastSteps || Time::Real() - begun < seconds; step++) {
         const float passed = seconds > 0 ? float((Time::Real() - begun) / seconds) : 1;
-        Own().Touch(TouchPhase::Moved, Lerp(from, to, std::min({passed, float(step) / kLeastSteps, 1.f})));
+        Own(request).Touch(TouchPhase::Moved, Lerp(from, to, std::min({passed, float(step) / kLeastSteps, 1.f})));
         co_await NextFrame();
     }
-    Own().Touch(TouchPhase::Moved, to);
+    Own(request).Touch(TouchPhase::Moved, to);
     co_await NextFrame();
-    Own().Touch(TouchPhase::Ended, to);
+    Own(request).Touch(TouchPhase::Ended, to);
     co_await Frames(2);
     co_return Json::Map{{"ok", true}};
 }
@@ -113,12 +132,18 @@ Task<RemoteReply> Point(RemoteRequest request) {
                                                                            {"cancel", TouchPhase::Cancelled}};
     const std::string name = request.Text("action", "up");
     const auto action = std::ranges::find(kActions, name, [](const auto& each) { return each.first; });
-    if (action != std::end(kActions)) {
+    if (name == "scroll") {
+        Hands& own = Own(request);
+        if (!own.wheel) own.wheel = Mouse::Add("RemoteWheel");
+        const Vec2 notches{0, float(std::clamp(request.Number("notches", -1), -10.0, 10.0))};
+        own.wheel->Queue({.position = PlaceOf(request), .scroll = notches});
+        co_await Frames(2);
+    } else if (action != std::end(kActions)) {
         const Vec2 at = PlaceOf(request);
-        if (name != "move")
+        if (name != "move" && name != "scroll")
             Log::Info(fmt::format("/input/pointer action={} screen=({:.0f},{:.0f}) screenWH=({}x{})", name, at.x, at.y,
                                   Screen::Width(), Screen::Height()));
-        Own().Touch(action->second, at);
+        Own(request).Touch(action->second, at);
         co_await Frames(name == "move" ? 1 : 2);
     }
     co_return Json::Map{{"ok", true}, {"action", name}};
@@ -126,15 +151,22 @@ Task<RemoteReply> Point(RemoteRequest request) {
 
 Task<RemoteReply> Press(RemoteRequest request) {
     const std::string name = request.Text("key"), action = request.Text("action", "press");
+    if (action == "hold") {
+        const Json keys = request.Member("keys");
+        for (const Json& each : keys.AsList() ? *keys.AsList() : Json::List())
+            if (const Key key = KeyNamed(KeyWord(each.AsText() ? *each.AsText() : "")); key != Key::None)
+                if (Hands& own = Own(request); !own.Holds(key)) own.Hold(key, true);
+        co_return Json::Map{{"ok", true}, {"action", action}};
+    }
     const Key key = KeyNamed(KeyWord(name));
     if (key == Key::None) throw ArgumentError("unknown key '" + name + "'");
     if (action != "up") {
-        Own().Hold(key, true);
-        for (const char16_t unit : ToUtf16(request.Text("text"))) Own().keyboard->Type(unit);
+        Own(request).Hold(key, true);
+        for (const char16_t unit : ToUtf16(request.Text("text"))) Own(request).keyboard->Type(unit);
         co_await Frames(2);
     }
     if (action != "down") {
-        Own().Hold(key, false);
+        Own(request).Hold(key, false);
         co_await Frames(2);
     }
     co_return Json::Map{{"ok", true}, {"key", std::string(NameOf(key))}, {"action", action}};
@@ -150,13 +182,17 @@ Json GetTouches(const RemoteRequest&) {
 const RemoteRoute tap{"POST /input/tap", &Tap}, swipe{"POST /input/swipe", &Swipe}, point{"POST /input/pointer", &Point},
     press{"POST /input/key", &Press}, touches{"GET /input/touches", &GetTouches};
 
-const StartupHook hook{Startup::Earliest, [] { Lifecycle::Unloading.Add(&LetGoRemoteInput).Forget(); }};
+const StartupHook hook{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { LetGoRemoteInput(); }).Forget(); }};
 
 }  // namespace
 
 void LetGoRemoteInput() {
     watching.Stop();
     hands.reset();
+}
+
+void LetGoRemoteInput(std::string_view sessionId) {
+    if (hands && hands->session == sessionId) LetGoRemoteInput();
 }
 
 std::string KeyWord(std::string_view name) {

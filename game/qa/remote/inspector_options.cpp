@@ -3,7 +3,7 @@
 //     GET  /inspector/objects?type=Material      everything of that kind, loaded or found in the scenes, with its id
 //     GET  /types      /namespaces      /members?type=Wheel      /signatures?type=Wheel&method=Burst
 //     GET  /inspector/derived-types?type=Behaviour               /gameobject/component-types: those that can be added
-//     GET  /resolve?chain=CarController.wheels&info=true         what lies there    /resolve-element-type: and what is in it
+//     GET  /resolve?chain=DamageController.wheels&info=true      what lies there    /resolve-element-type: and what is in it
 #include <fmt/format.h>
 
 #include <algorithm>

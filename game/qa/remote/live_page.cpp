@@ -1,10 +1,8 @@
 #include "game/qa/remote/live_page.h"
 
-#include "game/framework/io/json.h"
-
 namespace game {
 
-std::string LivePage(const std::string& base, const std::string& authorization) {
+std::string LivePage(const std::string& base, const std::string& authorization, const Json& iceServers) {
     return R"(<!doctype html>
 <meta charset=utf-8>
 <meta name=referrer content=no-referrer>
@@ -17,7 +15,8 @@ video { width: 100vw; height: calc(100vh - 24px); display: block; touch-action: 
 <span id=figures>Connecting ...</span>
 <script type=module>
 const headers = {Authorization: )" +
-           Json(authorization).Serialize() + R"(}, base = )" + Json(base).Serialize() + R"(
+           Json(authorization).Serialize() + R"(}, base = )" + Json(base).Serialize() +
+           ", iceServers = " + (iceServers.AsList() ? iceServers.Serialize() : "[]") + R"(
 const show = text => document.querySelector('#figures').textContent = text
 const sessionId = crypto.randomUUID()
 const ask = async (path, body) => {
@@ -27,13 +26,18 @@ const ask = async (path, body) => {
     return json
 }
 if (base === '/') history.replaceState(null, '', '/live')
-const peer = new RTCPeerConnection()
+const peer = new RTCPeerConnection({iceServers})
 peer.addTransceiver('video', {direction: 'recvonly'})
 peer.createDataChannel('viewer')
 peer.ontrack = event => document.querySelector('video').srcObject = new MediaStream([event.track])
 let figures = {}
 peer.ondatachannel = event => event.channel.onmessage = ({data}) => {
     figures = JSON.parse(data)
+    if (figures.ended) {
+        document.querySelector('video').srcObject = null
+        peer.close()
+        return show('The player has ended this.')
+    }
     show(Object.entries(figures).map(([name, value]) => `${name} ${value}`).join('   '))
 }
 peer.onconnectionstatechange = () => { if (peer.connectionState === 'failed') show('The line is lost. Ask for the page again.') }
@@ -54,12 +58,14 @@ const point = (event, action) => {
     const share = (at, room, size) => (at - (room - size * scale) / 2) / (size * scale)
     const x = share(event.offsetX, video.clientWidth, video.videoWidth), y = share(event.offsetY, video.clientHeight, video.videoHeight)
     const isOutside = x < 0 || x > 1 || y < 0 || y > 1
-    if (video.videoWidth && !(action === 'down' && (isOutside || figures.flown))) send('input/pointer', {action, x, y})
+    if (video.videoWidth && !(action === 'down' && (isOutside || figures.flown))) send('input/pointer', {action, x, y, ...action === 'scroll' && {notches: -Math.sign(event.deltaY)}})
 }
-video.onpointerdown = event => { video.setPointerCapture(event.pointerId); point(event, 'down') }
-video.onpointermove = event => { if (event.buttons) point(event, 'move') }
-video.onpointerup = event => point(event, 'up')
-video.onpointercancel = event => point(event, 'cancel')
+let finger = null  // the last event of one that is down
+video.onpointerdown = event => { video.setPointerCapture(event.pointerId); point(finger = event, 'down') }
+video.onpointermove = event => { if (event.buttons) point(finger = event, 'move') }
+video.onpointerup = event => { finger = null; point(event, 'up') }
+video.onpointercancel = event => { finger = null; point(event, 'cancel') }
+video.onwheel = event => { event.preventDefault(); point(event, 'scroll') }
 video.oncontextmenu = () => false
 const held = new Set
 const nameOf = code => code.replace(/^(Key|Digit)/, '').replace(/^(Shift|Control|Alt|Bracket)(Left|Right)$/, '$2$1')
@@ -74,6 +80,12 @@ onkeydown = event => {
 const letGo = key => { if (held.delete(key)) send('input/key', {key, action: 'up'}) }
 onkeyup = event => letGo(nameOf(event.code))
 onblur = () => held.forEach(letGo)
+// Whoever says nothing for a moment is taken to be gone, and all that he held is let go.
+setInterval(() => {
+    if (isSending) return
+    if (held.size) send('input/key', {action: 'hold', keys: [...held]})
+    if (finger) point(finger, 'move')
+}, 400)
 addEventListener('pagehide', () => ask('webrtc-stop'))
 try {
     await peer.setLocalDescription()

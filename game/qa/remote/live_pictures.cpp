@@ -18,13 +18,16 @@
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/live/live.h"
+#include "engine/net/web.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/scene/transform.h"
+#include "game/qa/client/snagwire_http.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/local_ide_server.h"
 #include "game/qa/remote/pictures.h"
+#include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/scene_camera.h"
 
@@ -63,6 +66,7 @@ struct {
     std::map<std::string, Session> sessions = {};
     int offers = 0;
     int edge = kMostEdge, rate = 30;
+    Json iceServers = {};  // as browsers take them
     Task<> showing = {};
 } live;
 
@@ -125,12 +129,51 @@ Task<> Show() {
                 return left;
             });
         std::erase_if(live.sessions, [&](const auto& session) {
-            return session.second.viewer && std::ranges::find(gone, session.second.viewer) != gone.end();
+            const bool isGone = session.second.viewer && std::ranges::find(gone, session.second.viewer) != gone.end();
+            if (isGone) LetGoRemoteInput(session.first);
+            return isGone;
         });
         do co_await NextFrame();
         while (Clock::now() < next);
     }
 }
+
+// ---- From network to network
+
+std::string Escaped(std::string_view text) { return Web::Escape(std::string(text)); }
+
+// "turn:relay.org:3478?transport=udp" as the library takes it: "turn://name:password@relay.org:3478?transport=udp"
+std::vector<std::string> IceServers() {
+    std::vector<std::string> all;
+    const auto add = [&](const Json& url, const Json::Map& server) {
+        const std::string* const text = url.AsText();
+        const std::size_t colon = text ? text->find(':') : std::string::npos;
+        if (colon == std::string::npos) return;
+        const std::string kind = text->substr(0, colon), place = text->substr(colon + 1);
+        const std::string who = kind.starts_with("turn") ? Escaped(server.GetString("username")) + ":" +
+                                                               Escaped(server.GetString("credential")) + "@"
+                                                         : "";
+        all.push_back(kind + "://" + who + place);
+    };
+    for (const Json& each : live.iceServers.AsList() ? *live.iceServers.AsList() : Json::List()) {
+        if (!each.AsMap()) continue;
+        const Json& urls = (*each.AsMap())["urls"];
+        if (!urls.AsList()) add(urls, *each.AsMap());
+        else
+            for (const Json& url : *urls.AsList()) add(url, *each.AsMap());
+    }
+    return all;
+}
+
+// Their passwords may hold for hours only, so each page asks anew.
+Task<> FetchIceServers() {
+    constexpr double kLimit = 10;
+    const SnagwireHttp::Result answer = co_await SnagwireHttp::Get("/api/devices/ice-servers", kLimit);
+    if (!answer.ok) co_return Log::Warning("[WebRTCStreamer] There are no servers between networks: " + answer.body);
+    live.iceServers = Json::ParseObject(answer.body)["iceServers"];
+}
+
+// ---- By HTTP
 
 RemoteReply Refuse(const std::string& why, int status) { return {Json::Map{{"ok", false}, {"error", why}}, status}; }
 RemoteReply Missing() { return {Json::Map{{"error", "Streaming unavailable — WebRTC not initialized"}}, 501}; }
@@ -147,9 +190,11 @@ Task<RemoteReply> TakeOffer(RemoteRequest request) {
         LiveViewer* viewer;
         std::string why;
     };
-    const Opened opened = co_await Workers::Run([sdp = request.Text("sdp")] {
+    const Opened opened = co_await Workers::Run([sdp = request.Text("sdp"), servers = IceServers()] {
         char why[256] = "";
-        const LiveOffer offer{.description = sdp.c_str(), .stunServer = std::getenv("GRAVELMAW_STUN")};
+        std::vector<const char*> texts;
+        for (const std::string& server : servers) texts.push_back(server.c_str());
+        const LiveOffer offer{sdp.c_str(), texts.data(), int(texts.size())};
         LiveViewer* const viewer = Library()->open(&offer, why, sizeof why);
         return Opened{viewer, why};
     });
@@ -177,6 +222,7 @@ Json TakeCandidate(const RemoteRequest& request) {
 
 Json Stop(const RemoteRequest& request) {
     live.sessions.erase(request.Text("sessionId"));
+    LetGoRemoteInput(request.Text("sessionId"));
     return Json::Map{{"ok", true}};
 }
 
@@ -202,7 +248,8 @@ Json Invite(const RemoteRequest&) {
 
 Task<RemoteReply> GetPage(RemoteRequest) {
     if (!Library()) co_return Missing();
-    co_return RemoteReply("text/html", LivePage("./", ""));
+    co_await FetchIceServers();
+    co_return RemoteReply("text/html", LivePage("./", "", live.iceServers));
 }
 
 const RemoteRoute page{"GET /live-page", &GetPage}, invite{"POST /live", &Invite}, offer{"POST /webrtc-offer", &TakeOffer},
@@ -220,6 +267,16 @@ const StartupHook hook{Startup::Earliest, [] {
 
 }  // namespace
 
-void EndLivePictures() { live.sessions.clear(); }
+// Each is told first: a film that ends without a word looks like one that stands still.
+static Task<> SayGoodbye(std::vector<std::shared_ptr<LiveViewer>> viewers) {
+    constexpr double kOnItsWay = 0.5;  // seconds
+    for (const auto& viewer : viewers) Library()->tell(viewer.get(), R"({"ended":true})");
+    co_await RealSeconds(kOnItsWay);
+}
+
+void EndLivePictures() {
+    SayGoodbye(Viewers()).Forget();
+    live.sessions.clear();
+}
 
 }  // namespace game

@@ -36,7 +36,13 @@ void PutPlace(Material& material, Property property, const RemoteRequest& reques
 Json SetProperty(const RemoteRequest& request) {
     Material& material = ObjectAs<Material>(request.Int("id"));
     const PropertyInfo& info = PropertyOf(material, request.Text("name"));
-    const Json value = request.Has("value") ? request.Member("value") : Json::Parse(request.body);
+    Json value = request.Member("value");
+    if (!request.Has("value")) {
+        Json::Map parts;
+        for (const char* const part : {"r", "g", "b", "a", "x", "y", "z", "w"})
+            if (request.Has(part)) parts.Set(part, request.Member(part));
+        value = parts.IsEmpty() ? Json::Parse(request.body) : Json(parts);
+    }
     switch (info.kind) {
         case ShaderKind::Int: Put<int>(material, info.property, value); break;
         case ShaderKind::Float: Put<float>(material, info.property, value); break;

@@ -1,13 +1,15 @@
 // The program and its figures:
 //     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /scenes
-//     POST /perf/methods {"collecting":true}
+//     POST /perf/methods {"enabled":true}
 #include <deque>
 
+#include "engine/app/machine.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/render/graphics.h"
 #include "game/framework/qa/tester_role.h"
+#include "game/qa/profiler/memory_governor.h"
 #include "game/qa/profiler/memory_map.h"
 #include "game/qa/profiler/method_profiler.h"
 #include "game/qa/remote/remote_route.h"
@@ -44,7 +46,11 @@ void TakeSample() {
     if (Time::Unscaled() < history.next) return;
     history.next = Time::Unscaled() + 1;
     if (history.samples.size() == PerfHistory::kMost) history.samples.pop_front();
-    history.samples.push_back(Frame().Set("tMs", int64_t(Time::Real() * 1000)));
+    const Counters& card = Graphics::LastFrame();
+    history.samples.push_back(Frame()
+                                  .Set("tMs", int64_t(Time::Real() * 1000))
+                                  .Set("memoryMB", ResidentMegabytes())
+                                  .Set("gpuMB", int((card.textureBytes + card.meshBytes) >> 20)));
 }
 const StartupHook watching{Startup::AfterFirstScene, [] {
                                if (RoleState::IsInternal()) History().tick = Loop::Add(Stage::Update, 1001, &TakeSample);
@@ -58,18 +64,24 @@ Json GetMetrics(const RemoteRequest&) {
         .Set("triangles", card.triangles)
         .Set("textureMB", card.textureBytes >> 20)
         .Set("meshMB", card.meshBytes >> 20)
+        .Set("memoryMB", ResidentMegabytes())
+        .Set("availableMB", Machine::AvailableMemory())
+        .Set("pressure", SnagwireMemoryGovernor::Name(SnagwireMemoryGovernor::Level()))
         .Set("timeScale", Time::Scale());
 }
 Json GetHistory(const RemoteRequest&) {
-    return Json::Map{{"samples", Json::List(History().samples.begin(), History().samples.end())}};
+    return Json::Map{{"capacityMs", int(PerfHistory::kMost) * 1000},
+                     {"sampleHz", 1},
+                     {"samples", Json::List(History().samples.begin(), History().samples.end())}};
 }
 
 Task<RemoteReply> GetMethodProfile(RemoteRequest request) {
     co_return RemoteReply("application/json", SnagwireMethodProfiler::SnapshotJson(request.Flag("reset")));
 }
 Json SetMethodProfile(const RemoteRequest& request) {
-    SnagwireMethodProfiler::SetCollecting(request.Flag("collecting", true));
-    return Json::Map{{"collecting", request.Flag("collecting", true)}};
+    const bool collects = request.Flag("enabled");
+    SnagwireMethodProfiler::SetCollecting(collects);
+    return Json::Map{{"collecting", collects}};
 }
 
 const RemoteRoute device{"GET /device-info", &GetDeviceInfo}, memory{"GET /memory/stats", &GetMemoryStats},

@@ -63,7 +63,7 @@ double RemoteRequest::Number(std::string_view key, double otherwise) const {
     const std::string text = Text(key);
     double number = otherwise;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    return error == std::errc() && end == text.data() + text.size() && std::abs(number) < 1e9 ? number : otherwise;
+    return error == std::errc() && end == text.data() + text.size() && std::abs(number) < 1e15 ? number : otherwise;
 }
 
 bool RemoteRequest::Flag(std::string_view key, bool otherwise) const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -20,7 +22,9 @@ struct RemoteRequest {
     bool Has(std::string_view key) const;
     std::string Text(std::string_view key, std::string_view otherwise = {}) const;
     double Number(std::string_view key, double otherwise = 0) const;
-    int Int(std::string_view key, int otherwise = 0) const { return int(Number(key, otherwise)); }
+    int Int(std::string_view key, int otherwise = 0) const {
+        return int(std::clamp(Number(key, otherwise), double(INT32_MIN), double(INT32_MAX)));
+    }
     bool Flag(std::string_view key, bool otherwise = false) const;
     Json Member(std::string_view key) const;  // of the body with all that is in it; of the address as a text
 

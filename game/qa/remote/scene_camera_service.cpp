@@ -180,10 +180,12 @@ Json Look(const RemoteRequest& request) {
     return Done();
 }
 
+// Place and view together: after a look around it need not face the point.
 Json Orbit(const RemoteRequest& request) {
-    Free().distance = Distance(Body().Position(), Free().pivot);
+    const Vec3 pivot = Free().pivot, own = Inverse(Body().Rotation()) * (Body().Position() - pivot);
+    Free().distance = Length(own);
     TurnBy(request);
-    StandBefore();
+    Body().SetPosition(pivot + Body().Rotation() * own);
     return Done();
 }
 

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/core/maths.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/access.h"
 #include "engine/types/convert.h"
 #include "engine/types/member.h"
+#include "engine/types/path.h"
 
 using namespace engine;
 
@@ -26,7 +28,18 @@ Json OfList(const Value& value, int depth) {
     return items;
 }
 
+// People think of turns in degrees: about z, then x, then y.
+Json OfTurn(const Quat& turn) {
+    const Vec3 degrees = turn.Angles();
+    return Json::Map{{"x", degrees.x}, {"y", degrees.y}, {"z", degrees.z}};
+}
+Quat TurnFrom(const Json::Map& degrees) {
+    const auto angle = [&](const char* axis) { return float(degrees[axis].AsNumber().value_or(0)); };
+    return Quat::Euler({angle("x"), angle("y"), angle("z")});
+}
+
 Json OfStruct(const Value& value, int depth) {
+    if (const Quat* const turn = value.As<Quat>()) return OfTurn(*turn);
     const auto members = value.Type()->Stored();
     if (members.empty()) return value.Text();
     Json::Map all;
@@ -77,6 +90,7 @@ Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
     if (type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface) return ObjectFor(json, type);
     if (json.IsNull()) throw ArgumentError("The value is missing");
     if (const Json::Map* const map = json.AsMap()) {
+        if (&type == &RecordOf<Quat>()) return TurnFrom(*map);
         Value whole = before.IsNone() ? type.Default() : before;
         for (const auto& [name, part] : *map) {
             const Member* const member = type.Find(name, Look::OfObject | Look::Public | Look::NotPublic);
@@ -106,9 +120,18 @@ bool ContainsText(std::string_view text, std::string_view part) {
 }
 
 const TypeRecord& TypeNamed(std::string_view name) {
-    for (const TypeRecord* type : Types::All())
-        if (type->Name() == name || type->ShortName() == name) return *type;
+    for (const bool isShort : {false, true})
+        for (const TypeRecord* type : Types::All())
+            if ((isShort ? type->ShortName() : type->Name()) == name) return *type;
     throw ArgumentError("Type '" + std::string(name) + "' not found");
+}
+
+Json StaticValue(std::string_view path) {
+    const std::size_t dot = std::min(path.find('.'), path.size());
+    const TypeRecord& type = TypeNamed(path.substr(0, dot));
+    const std::optional<MemberPath> way = MemberPath::Of(type, path.substr(std::min(dot + 1, path.size())));
+    if (!way) throw ArgumentError(std::string(type.ShortName()) + " has no such member");
+    return JsonOf(way->Get({}));
 }
 
 std::string PathOf(const Transform& transform) {

@@ -21,6 +21,8 @@ bool ContainsText(std::string_view text, std::string_view part);  // in any lett
 
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
 
+Json StaticValue(std::string_view path);  // "Time.scale", "Database.profile.cash". Throws ArgumentError
+
 std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 
 engine::Object* FindObject(int id);  // throws when it is gone

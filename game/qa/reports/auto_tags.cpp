@@ -14,6 +14,8 @@
 #include "engine/types/value.h"
 #include "engine/ui/survey.h"
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/automation/interface.h"
+#include "game/qa/profiler/memory_map.h"
 #include "game/qa/reports/short_text.h"
 #include "game/shell/quality.h"
 
@@ -22,7 +24,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kTick = 0.5, kBetweenPresses = 0.2;  // seconds
+constexpr double kTick = 0.5, kBetweenPresses = 0.2, kBetweenMaps = 8;  // seconds
 constexpr std::size_t kLongestError = 200;
 
 const char* SessionKind() {
@@ -31,6 +33,8 @@ const char* SessionKind() {
     Preferences::Set(kLaunches, before + 1);
     return before ? "returning" : "first";
 }
+
+void TagQuality() { Snagwire::SetTag("qz.qualityLevel", Value(Quality::Detail()).Text()); }
 
 // Whatever thread it came from.
 void NoteError(const LogEntry& entry) {
@@ -78,6 +82,7 @@ SnagwireAutoTags::SnagwireAutoTags() {
     Snagwire::SetTag("qz.platform", Application::Info().platform);
     Snagwire::SetTag("qz.systemLanguage", Machine::Facts().language);
     Snagwire::SetTag("qz.graphicsApi", Graphics::Facts().version);
+    Snagwire::SetTag("qz.renderPipeline", "BuiltIn");
     Snagwire::SetTag("qz.gpuTier", GpuTier(Graphics::Facts().megabytes));
     Snagwire::SetTag("qz.dpiBucket", DpiBucket(Screen::Dpi()));
     Snagwire::SetTag("qz.aspect", AspectOf(Screen::Width(), Screen::Height()));
@@ -85,6 +90,8 @@ SnagwireAutoTags::SnagwireAutoTags() {
     Snagwire::SetTag("qz.focused", Application::IsFocused() ? "true" : "false");
     focus_ = Lifecycle::Focused.Add(focus);
     log_ = Log::Listen(ListenOn::AnyThread, &NoteError);
+    quality_ = Quality::OnDetailApplied.Add(&TagQuality);
+    TagQuality();
     FollowScenes();
 }
 
@@ -93,8 +100,8 @@ void SnagwireAutoTags::FollowScenes() {
         const std::string from = SnagwireRuntime::Scene();
         if (from == scene.Name()) return;
         SnagwireRuntime::SetScene(scene.Name());
-        Snagwire::SetTag("qz.qualityLevel", Value(Quality::Detail()).Text());
         const auto duration = int64_t((Time::Real() - std::exchange(sceneSince_, Time::Real())) * 1000);
+        if (Time::Real() - std::exchange(parkedAt_, Time::Real()) > kBetweenMaps) ParkPressureSnapshot();
         Snagwire::Breadcrumb("scene_change", scene.Name(), {{"from", from}, {"duration_ms", std::to_string(duration)}});
     };
     enter(Scenes::Active());
@@ -105,6 +112,7 @@ void SnagwireAutoTags::Tick() {
     NotePresses();
     if (Time::Unscaled() < next_) return;
     next_ = Time::Unscaled() + kTick;
+    Snagwire::SetTag("qz.orientation", Screen::Height() > Screen::Width() ? "Portrait" : "Landscape");
     Snagwire::SetTag("qz.network", Machine::Online() ? "wifi" : "none");
     Snagwire::SetTag("qz.uptimeBucket", UptimeBucket(Time::Real()));
 }
@@ -121,7 +129,7 @@ void SnagwireAutoTags::NotePresses() {
     Snagwire::SetTag("qz.lastUi", pressed->name);
     Snagwire::SetTag("qz.lastButton", pressed->name);
     Snagwire::SetTag("qz.lastCanvas", pressed->path.substr(1, pressed->path.find('/', 1) - 1));
-    Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}});
+    Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}, {"panel", PanelAt(pressed->place)}});
 }
 
 }  // namespace game

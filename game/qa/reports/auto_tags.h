@@ -18,8 +18,8 @@ private:
     void NotePresses();
 
     double next_ = 0, nextPress_ = 0;
-    engine::Subscription focus_, log_, scene_;
-    double sceneSince_ = 0;
+    engine::Subscription focus_, log_, scene_, quality_;
+    double sceneSince_ = 0, parkedAt_ = -1e9;
 };
 
 const char* AspectOf(int width, int height);  // "wide"

@@ -17,8 +17,10 @@
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/scenes.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/tester_role.h"
+#include "game/qa/reports/hierarchy_attachment.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/support/report_forms.h"
@@ -29,12 +31,18 @@ namespace game {
 namespace {
 
 constexpr const char *kStack = "stack.txt", *kLog = "log.txt", *kNotes = "notes.json", *kKeptNotes = "last_notes.json";
+// What lies there while a game runs, and where a crash moves it.
+constexpr std::pair<const char*, const char*> kMoved[] = {
+    {kNotes, kKeptNotes}, {"scenes.json", "last_scenes.json"}, {"picture.raw", "last_picture.raw"}};
+constexpr const char *kScenes = kMoved[1].first, *kPicture = kMoved[2].first;
+constexpr const char *kKeptScenes = kMoved[1].second, *kKeptPicture = kMoved[2].second;
 constexpr double kBetweenNotes = 1;  // seconds
 constexpr int kSignals[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 
 // All that a handler of signals uses lies ready: it may neither allocate nor lock.
 struct {
-    char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX], notes[PATH_MAX], keptNotes[PATH_MAX];
+    char stack[PATH_MAX], log[PATH_MAX], keptLog[PATH_MAX];
+    char moved[std::size(kMoved)][2][PATH_MAX];
     char reason[512];  // of an exception that nobody caught
     char build[64];
     alignas(16) char ownStack[64 << 10];
@@ -64,7 +72,7 @@ void OnSignal(int signal) {
         close(file);
     }
     rename(ready.log, ready.keptLog);  // the next start begins new ones
-    rename(ready.notes, ready.keptNotes);
+    for (const auto& [from, to] : ready.moved) rename(from, to);
     std::signal(signal, SIG_DFL);
     raise(signal);
 }
@@ -102,6 +110,7 @@ struct Crash {
     SnagwireReport report{"crash", "", ""};
     Json::Map notes;
     std::vector<ManagedPendingFile> files;
+    Bytes picture;  // a JPEG
 };
 
 std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAttachmentRule>& rules) {
@@ -119,20 +128,27 @@ std::optional<Crash> ReadLast(const Path& folder, const std::vector<SnagwireAtta
     crash.notes.Set("crashedAt", int64_t(Files::WrittenAt(folder / kStack).UnixSeconds() * 1000));
     crash.files = CollectGameAttachments(rules, true);
     if (ManagedPendingFile log = LogFile(folder / kLog, true); !log.bytes.empty()) crash.files.push_back(std::move(log));
+    if (std::optional<Bytes> scenes = Files::Read(folder / kKeptScenes))
+        crash.files.push_back({"hierarchy", "hierarchy.json", "application/json", "hierarchy", *std::move(scenes)});
+    if (const std::optional<Image> picture = SnagwireCrashRetain::Read(folder / kKeptPicture)) {
+        constexpr int kQuality = 75;
+        crash.picture = WriteJpeg(*picture, kQuality);
+        crash.files.push_back({"screenshot", "screenshot.jpg", "image/jpeg", "screenshot", crash.picture});
+    }
     return crash;
 }
 
-// A tester can say what he was doing. The crash stays on disk until he has answered.
-Task<Crash> AskAbout(Crash crash) {
+// A tester can say what they were doing, or that it isn't worth a report. The crash stays on disk until they have answered.
+Task<std::optional<Crash>> AskAbout(Crash crash) {
     SceneObject& host = SceneObject::Create("Snagwire_CrashReport");
     host.KeepAcrossLoads();
     const Promise<std::optional<CrashReportResult>> answer;
     host.Add<CrashReportUI>().Init(
-        {crash.report.title, crash.report.description},
+        {.exceptionMessage = crash.report.title, .stackTrace = crash.report.description, .screenshotJpg = crash.picture},
         [answer](CrashReportResult typed) { answer.TrySet(std::move(typed)); }, [answer] { answer.TrySet(std::nullopt); });
     const std::optional<CrashReportResult> typed = co_await answer;
     Destroy(&host);
-    if (!typed) co_return crash;
+    if (!typed) co_return std::nullopt;
     crash.report.title = typed->title;
     crash.report.description = typed->description + "\n\n" + crash.report.description;
     crash.report.extra.Set("severity", typed->severity);
@@ -147,15 +163,26 @@ Task<> SendLast(Path folder) {
     std::optional<Crash> crash =
         co_await Workers::Run([folder, rules = SnagwireRuntime::AttachmentRules()] { return ReadLast(folder, rules); });
     if (!crash) co_return;
-    if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
     const std::function<void()> forget = [folder] {
         std::error_code failure;
-        for (const char* file : {kStack, kLog, kKeptNotes}) std::filesystem::remove(folder / file, failure);
+        for (const char* file : {kStack, kLog}) std::filesystem::remove(folder / file, failure);
+        for (const auto& [file, kept] : kMoved) std::filesystem::remove(folder / kept, failure);
     };
+    if (RoleState::IsInternal()) crash = co_await AskAbout(*std::move(crash));
+    if (!crash) co_return forget();
     // The game may end before the service has answered: the next start must not tell of it again.
     co_await SnagwireManagedReporter::Send(std::move(crash->report), std::move(crash->notes), std::move(crash->files), {},
                                            forget);
     forget();  // also when the disk is full
+}
+
+// Once a scene has begun, and again when what it loads by and by is there.
+Task<> KeepScenes(Path file) {
+    for (const double pause : {0.5, 15.0}) {
+        co_await RealSeconds(pause);
+        const Bytes scenes = HierarchyAttachment::CaptureLean();
+        co_await Workers::Run([scenes, file] { Files::Replace(file, scenes); });
+    }
 }
 
 }  // namespace
@@ -166,14 +193,19 @@ SnagwireCrashFile::SnagwireCrashFile() : folder_(Application::Info().persistent 
     Copy(ready.stack, folder_ / kStack);
     Copy(ready.log, Application::Info().log);
     Copy(ready.keptLog, folder_ / kLog);
-    Copy(ready.notes, folder_ / kNotes);
-    Copy(ready.keptNotes, folder_ / kKeptNotes);
-    std::filesystem::remove(folder_ / kNotes, failure);  // of a run that ended well
+    for (std::size_t i = 0; i < std::size(kMoved); i++) {
+        Copy(ready.moved[i][0], folder_ / kMoved[i].first);
+        Copy(ready.moved[i][1], folder_ / kMoved[i].second);
+        std::filesystem::remove(folder_ / kMoved[i].first, failure);  // of a run that ended well
+    }
     std::strncpy(ready.build, Symbols::Build().c_str(), sizeof ready.build - 1);
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)  // they want to see signals first
     Catch();
 #endif
     sendingLast_ = SendLast(folder_);
+    if (RoleState::IsTester()) picture_.emplace(folder_ / kPicture);
+    scene_ = Scenes::ActiveChanged.Add([this](Scene) { keepingScenes_ = KeepScenes(folder_ / kScenes); });
+    keepingScenes_ = KeepScenes(folder_ / kScenes);
 }
 
 SnagwireCrashFile::~SnagwireCrashFile() {

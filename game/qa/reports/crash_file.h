@@ -3,13 +3,16 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/event.h"
 #include "engine/core/path.h"
 #include "engine/core/task.h"
 
+#include "game/qa/reports/crash_retain.h"
+
 namespace game {
 
-// A crash cannot send anything. It leaves where it was and its log in a folder, beside what the game had told until then, and
-// the next start makes a report of them.
+// A crash cannot send anything. It leaves where it was and its log in a folder, beside what the game had told until then, what
+// stood in the scenes and what a tester saw last, and the next start makes a report of them.
 class SnagwireCrashFile {
 public:
     SnagwireCrashFile();  // from now on deadly signals leave their stack
@@ -20,6 +23,9 @@ public:
 
 private:
     const engine::Path folder_;
+    std::optional<SnagwireCrashRetain> picture_;  // for testers alone
+    engine::Subscription scene_;
+    engine::Task<> keepingScenes_;
     engine::Task<> sendingLast_;
     uint64_t told_ = 0;
     double next_ = 0;

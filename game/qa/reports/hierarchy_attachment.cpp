@@ -8,6 +8,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/framework/io/json.h"
+#include "game/qa/automation/interface.h"
 #include "game/qa/profiler/memory_governor.h"
 
 using namespace engine;
@@ -49,10 +50,7 @@ void Append(std::string& text, const SceneObject& object, const Depth& most, int
     text += '}';
 }
 
-}  // namespace
-
-ManagedPendingFile HierarchyAttachment::Capture(bool asked) {
-    const Depth& most = SnagwireMemoryGovernor::IsElevated() ? kLean : kFull;
+Bytes Write(const Depth& most) {
     int left = most.nodes;
     std::string text = fmt::format(R"({{"mode":"{}","capturedAtMs":{},"scenes":[)", most.places ? "full" : "lean",
                                    int64_t(DateTime::Now().UnixSeconds() * 1000));
@@ -69,9 +67,20 @@ ManagedPendingFile HierarchyAttachment::Capture(bool asked) {
         }
         text += "]}";
     }
-    text += "]}";
+    text += "]";
+    if (most.places) text += ",\"interface\":" + Json(InterfaceOnScreen()).Serialize();
+    text += "}";
     const Span bytes = AsBytes(text);
-    return {"hierarchy", "hierarchy.json", "application/json", asked ? "hierarchy" : "", Bytes(bytes.begin(), bytes.end())};
+    return {bytes.begin(), bytes.end()};
+}
+
+}  // namespace
+
+Bytes HierarchyAttachment::CaptureLean() { return Write(kLean); }
+
+ManagedPendingFile HierarchyAttachment::Capture(bool asked) {
+    return {"hierarchy", "hierarchy.json", "application/json", asked ? "hierarchy" : "",
+            Write(SnagwireMemoryGovernor::IsElevated() ? kLean : kFull)};
 }
 
 }  // namespace game

@@ -6,5 +6,6 @@
 namespace game::HierarchyAttachment {
 
 ManagedPendingFile Capture(bool asked);  // see evidence in pending_file.h
+engine::Bytes CaptureLean();             // only the upper part of it, in a few milliseconds
 
 }  // namespace game::HierarchyAttachment

@@ -4,6 +4,7 @@
 #include <regex>
 
 #include "game/framework/qa/snagwire_runtime.h"
+#include "game/qa/profiler/memory_map.h"
 #include "game/qa/reports/short_text.h"
 
 using namespace engine;
@@ -84,8 +85,14 @@ void SnagwireLogWatch::OnLog(const LogEntry& entry) {
         const std::lock_guard lock(mutex_);
         if (seen_.size() >= kMostReports || !seen_.insert(shader + "|" + pattern->kind).second) return;
     }
-    SnagwireRuntime::ReportBug(
-        {pattern->reportType, line, line, {{"shaderName", shader}, {"shaderErrorClass", pattern->kind}}});
+    SnagwireReport report{pattern->reportType, line, line};
+    if (report.type == "exception") {  // of memory
+        report.extra = {{"oomClass", pattern->kind}, {"subtype", "oom_engine"}, {"oomEngine", true}};
+        if (const Json::Map map = GetParkedPressureSnapshot(); !map.IsEmpty()) report.extra.Set("qz.memMap", map);
+    } else {
+        report.extra = {{"shaderName", shader}, {"shaderErrorClass", pattern->kind}};
+    }
+    SnagwireRuntime::ReportBug(std::move(report));
 }
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "engine/render/graphics.h"
+#include "game/qa/client/attachment_rules.h"
 #include "game/qa/client/home_folder.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
@@ -44,13 +45,14 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own) {
     Evidence all;
     if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
         all.files.push_back(HierarchyAttachment::Capture(isError));
+        all.files.push_back(co_await TakeScreenshot(isError));  // before the picture is another one
+        co_await AttachmentRuleRunner::RunReportTriggered();
         Files found = co_await Workers::Run([rules = EffectiveAttachmentRules(), isError, log = Application::Info().log] {
             Files all = CollectGameAttachments(rules, isError);
             all.push_back(LogFile(log, isError));
             return all;
         });
         std::ranges::move(found, std::back_inserter(all.files));
-        all.files.push_back(co_await TakeScreenshot(isError));
     }
     StagedAttachments staged = co_await Workers::Run([own] { return StageAttachments(own); });
     std::ranges::move(staged.files, std::back_inserter(all.files));

@@ -63,6 +63,8 @@ Json::Map AppBlock(const Json::Map& notes) {
                     {"sdkVersion", "0.8.271"},
                     {"engineVersion", Version::Application().Full()},
                     {"build", notes.GetString("build", Version::Application().Full())},
+                    {"buildHash", notes.GetString("buildHash")},
+                    {"buildBuiltAt", notes.GetString("buildBuiltAt")},
                     {"scene", notes.GetString("scene")}};
     std::error_code failure;
     const std::filesystem::space_info disk = std::filesystem::space(app.persistent, failure);

@@ -43,8 +43,21 @@ double SecondsOf(const RemoteRequest& request) {
     return seconds > 0 ? seconds : 600;
 }
 
+// Those that can be found without playing it.
+Json::List MistakesIn(const std::string& tour) {
+    Json::List all;
+    std::istringstream lines(tour);
+    int number = 0;
+    for (std::string line; std::getline(lines, line);)
+        if (const std::string problem = (number++, ProblemIn(line)); !problem.empty())
+            all.push_back(Json::Map{{"line", number}, {"message", problem}});
+    return all;
+}
+
 Json Start(const RemoteRequest& request) {
     if (const Run run = TestRun::Active()) return Refused("busy", "A test script is already running: " + run->Id());
+    if (Json::List mistakes = MistakesIn(request.body); !mistakes.empty())
+        return Json::Map{{"ok", false}, {"error", "invalid"}, {"errors", std::move(mistakes)}};
     TestRun::Settings settings{.seconds = SecondsOf(request),
                                .pauseAt = request.Text("pauseAt"),
                                .fromLine = request.Int("fromLine"),

@@ -84,7 +84,7 @@ std::string TestRun::Report() const {
             fmt::format("{}- `{}` {:.1f} s{}\n", &line == &played_.front() ? "\n" : "", line.text,
                         std::max(line.ended - line.begun, 0.0), line.failure.empty() ? "" : ": **" + line.failure + "**");
         if (!line.explained.empty())
-            text += fmt::format("\n  [What was looked for, and what comes near]({})\n", line.explained);
+            text += fmt::format("\n  [What was looked for, and what is there]({})\n", line.explained);
         if (!line.hierarchy.empty()) text += fmt::format("\n  [What stood in the scenes]({})\n", line.hierarchy);
         if (!line.picture.empty()) text += fmt::format("\n  ![]({})\n", line.picture);
     }

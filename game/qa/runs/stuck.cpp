@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
+#include "engine/app/tour_player.h"
 #include "engine/core/time.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/survey.h"
@@ -44,7 +45,7 @@ Json::Map DescribeStuck(const Stuck& stuck) {
     constexpr std::size_t kLongestLog = 6000;
     const bool isElement = stuck.kind == "element";
     return {{"kind", stuck.kind},
-            {"action", isElement ? stuck.target : ""},
+            {"action", isElement ? stuck.text : ""},
             {"search", isElement ? stuck.target : ""},
             {"goal", stuck.kind == "goal" ? stuck.target : ""},
             {"reason", stuck.reason},
@@ -55,20 +56,14 @@ Json::Map DescribeStuck(const Stuck& stuck) {
             {"logs", stuck.log.substr(stuck.log.size() - std::min(stuck.log.size(), kLongestLog))}};
 }
 
-std::optional<Search> SearchIn(std::string_view line) {
-    std::string word;
-    bool isQuoted = false;
-    for (std::size_t at = 0; at <= line.size(); at++) {
-        const char c = at < line.size() ? line[at] : ' ';
-        if (isQuoted && c == '\\' && at + 1 < line.size()) word += line[++at];
-        else if (c == '"') isQuoted = !isQuoted;
-        else if (c != ' ' || isQuoted) word += c;
-        else {
-            if (const std::optional<Search> search = Search::Read(word)) return search;
-            word.clear();
-        }
-    }
-    return {};
+std::optional<Search> SearchIn(const std::string& line) {
+    static constexpr std::string_view kSeek[] = {"tap", "click", "point", "drag", "haul", "slide", "pick"};
+    const std::vector<std::string> words = WordsIn(line);
+    for (const std::string& word : words)
+        if (std::optional<Search> search = Search::Read(word)) return search;
+    const bool isName = words.size() > 1 && std::ranges::find(kSeek, words[0]) != std::end(kSeek) &&
+                        !words[1].starts_with("at=") && words[1].find_first_not_of("0123456789.-") != std::string::npos;
+    return isName ? Search::Of({{"any", words[1]}}) : std::nullopt;
 }
 
 }  // namespace game

@@ -14,11 +14,11 @@ struct Stuck {
     std::string_view kind;  // element, goal, exception or pause
     std::string_view target, reason, step;
     int line;
-    std::string_view log;
+    std::string_view text, log;  // of the line; of the run
 };
 Json::Map DescribeStuck(const Stuck&);
 
-// What a line of a tour looks for, if it describes it as search.h has it.
-std::optional<Search> SearchIn(std::string_view line);
+// What a line of a tour looks for, described as search.h has it or by its name.
+std::optional<Search> SearchIn(const std::string& line);
 
 }  // namespace game

@@ -15,6 +15,7 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/framework/qa/goals.h"
+#include "game/qa/automation/interface.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/profiler/screen_motion.h"
 #include "game/qa/reports/hierarchy_attachment.h"
@@ -184,7 +185,7 @@ Task<> TestRun::PlayLine(std::string text) {
         const std::optional<Search> search = SearchIn(text);
         const bool isGoal = text.starts_with("await goal ");
         const std::string kind = isGoal ? "goal" : search ? "element" : "exception";
-        const std::string target = search && !isGoal ? search->ToString() : text;
+        const std::string target = isGoal ? WordsIn(text).at(2) : search ? search->ToString() : text;
         if (std::exchange(isGivenUp_, false) || !co_await Park(kind, target, played_.back().failure))
             co_return End("failed", played_.back().failure);
         if (directive_ == Directive::Retry) co_return;
@@ -197,10 +198,10 @@ void TestRun::Explain(Played& line) {
     line.failure += ". There is " + WhatIsThere();
     line.hierarchy = fmt::format("{:03}.json", played_.size());
     Save(TestRunFolder() / line.hierarchy, HierarchyAttachment::Capture(true).bytes).Forget();
-    if (const std::optional<Search> search = SearchIn(line.text)) {
-        line.explained = fmt::format("{:03}.txt", played_.size());
-        Save(line.explained, search->Explain(Time::Real() - begun_ - line.begun));
-    }
+    const std::optional<Search> search = SearchIn(line.text);
+    line.explained = fmt::format("{:03}.txt", played_.size());
+    Save(line.explained, (search ? search->Explain(Time::Real() - begun_ - line.begun) + "\n\n" : "") + "On the screen:\n" +
+                             DescribeInterface());
 }
 
 // Gives its name; empty: there is none.
@@ -297,7 +298,13 @@ void TestRun::ConfirmGoal(const std::string& id) {
 Task<bool> TestRun::Park(std::string kind, std::string target, std::string reason) {
     if (stuck_ || state_ != "running") co_return false;
     const std::string step = steps_.empty() ? "" : steps_.back().name;
-    stuck_ = DescribeStuck({.kind = kind, .target = target, .reason = reason, .step = step, .line = line_, .log = log_});
+    stuck_ = DescribeStuck({.kind = kind,
+                            .target = target,
+                            .reason = reason,
+                            .step = step,
+                            .line = line_,
+                            .text = lines_[next_].text,
+                            .log = log_});
     stuckKind_ = kind;
     directive_.reset();
     state_ = "stuck";

@@ -1,11 +1,14 @@
 // Objects of the scene, and values of the program:
 //     object disable NAME              or enable, freeze, unclip, clip; and: object teleport NAME 0 5 0
 //     object freeze NAME alone         without what belongs to it
+//     object restore NAME              takes back all of that; without a name, of all objects
 //     get value Time.scale             a static member, and what lies in it, into the log
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <functional>
 
+#include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
 #include "engine/physics/body.h"
@@ -13,8 +16,8 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
-#include "engine/types/path.h"
 #include "engine/types/type.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/remote/value_json.h"
 
@@ -25,13 +28,43 @@ namespace {
 
 using Words = std::vector<std::string>;
 
+// How to put back what was done to an object, the newest last.
+struct Undo {
+    Ref<SceneObject> object;
+    std::function<void()> putBack;
+};
+std::vector<Undo> done;
+
+void Restore(const SceneObject* object) {  // nullptr: all
+    std::vector<Undo> left;
+    while (!done.empty()) {
+        const Undo last = std::move(done.back());
+        done.pop_back();
+        if (object && last.object && last.object.Get() != object) left.push_back(last);
+        else if (last.object) last.putBack();
+    }
+    done.assign(left.rbegin(), left.rend());
+}
+const SnagwireTestResetAttribute reset{"Tricks with objects", [] { Restore(nullptr); }};
+const StartupHook ending{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { done.clear(); }).Forget(); }};
+
 // Each gives what the log says of it.
-std::string Disable(SceneObject& object, Where) { return object.SetActive(false), ""; }
-std::string Enable(SceneObject& object, Where) { return object.SetActive(true), ""; }
+std::string SetActive(SceneObject& object, bool on) {
+    done.push_back({&object, [object = &object, was = object.ActiveSelf()] { object->SetActive(was); }});
+    object.SetActive(on);
+    return "";
+}
+std::string Disable(SceneObject& object, Where) { return SetActive(object, false); }
+std::string Enable(SceneObject& object, Where) { return SetActive(object, true); }
 
 std::string Freeze(SceneObject& object, Where where) {
     const List<Body*> bodies = object.GetAll<Body>(where, Inactive::Include);
     for (Body* const body : bodies) {
+        done.push_back({&object, [body = Ref(body), was = body->Kinematic(), velocity = body->Velocity()] {
+                            if (!body) return;
+                            body->SetKinematic(was);
+                            if (!was) body->SetVelocity(velocity);
+                        }});
         if (!body->Kinematic()) body->SetVelocity({});
         body->SetKinematic(true);
     }
@@ -40,7 +73,12 @@ std::string Freeze(SceneObject& object, Where where) {
 
 std::size_t SetClips(SceneObject& object, Where where, bool on) {
     const List<Collider*> colliders = object.GetAll<Collider>(where, Inactive::Include);
-    for (Collider* const collider : colliders) collider->SetEnabled(on);
+    for (Collider* const collider : colliders) {
+        done.push_back({&object, [collider = Ref(collider), was = collider->Enabled()] {
+                            if (collider) collider->SetEnabled(was);
+                        }});
+        collider->SetEnabled(on);
+    }
     return colliders.size();
 }
 std::string Clip(SceneObject& object, Where where) {
@@ -81,14 +119,21 @@ Task<> Trick(Words words) {
     if (words.size() == 5 && words[0] == "teleport") {
         const Vec3 to(std::stof(words[2]), std::stof(words[3]), std::stof(words[4]));
         SceneObject& object = *co_await FindObject(words[1], false);
+        done.push_back(
+            {&object, [&object, was = object.GetTransform().Position()] { object.GetTransform().SetPosition(was); }});
         object.GetTransform().SetPosition(to);
         Log::Info(fmt::format("[UIAutomation] Teleport '{}' to ({}, {}, {})", object.Name(), to.x, to.y, to.z));
         co_return;
     }
+    if (!words.empty() && words[0] == "restore") {
+        const SceneObject* const object = words.size() > 1 ? co_await FindObject(words[1], true) : nullptr;
+        Restore(object);
+        co_return Log::Info("[UIAutomation] Restore " + (object ? "'" + object->Name() + "'" : "all"));
+    }
     const bool isAlone = words.size() == 3 && words[2] == "alone";
     const auto trick = std::ranges::find(kTricks, words.empty() ? "" : words[0], [](const auto& each) { return each.name; });
     if ((words.size() != 2 && !isAlone) || trick == std::end(kTricks))
-        throw ArgumentError("Say disable, enable, freeze, unclip, clip or teleport, and the name of an object");
+        throw ArgumentError("Say disable, enable, freeze, unclip, clip, teleport or restore, and the name of an object");
     SceneObject& object = *co_await FindObject(words[1], words[0] == "enable");
     const std::string outcome = trick->play(object, isAlone ? Where::Here : Where::Below);
     Log::Info(fmt::format("[UIAutomation] {} '{}'{}", trick->logged, object.Name(), outcome));
@@ -96,11 +141,7 @@ Task<> Trick(Words words) {
 
 Task<> GetValue(Words words) {
     if (words.size() != 1 || !words[0].contains('.')) throw ArgumentError("Say a type and a member: Type.member");
-    const std::size_t dot = words[0].find('.');
-    const TypeRecord& type = TypeNamed(words[0].substr(0, dot));
-    const std::optional<MemberPath> way = MemberPath::Of(type, words[0].substr(dot + 1));
-    if (!way) throw ArgumentError("There is no such member");
-    Log::Info(fmt::format("[GetValue] {} = {}", words[0], JsonOf(way->Get({})).Serialize()));
+    Log::Info(fmt::format("[GetValue] {} = {}", words[0], StaticValue(words[0]).Serialize()));
     co_return;
 }
 

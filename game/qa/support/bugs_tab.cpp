@@ -64,8 +64,7 @@ Task<> SupportBugsTab::Load() {
     bugs_.clear();
     if (const Json::List* const issues = answer["issues"].AsList())
         for (const Json& each : *issues)
-            if (const Json::Map* const issue = each.AsMap(); issue && issue->GetString("issueType") == "bug_report")
-                bugs_.push_back(*issue);
+            if (const Json::Map* const issue = each.AsMap()) bugs_.push_back(*issue);
     std::ranges::sort(bugs_, std::greater(), [](const Json::Map& bug) { return bug.GetString("lastUpdateAt"); });
     ShowList();
     if (changed) changed();
@@ -100,6 +99,8 @@ void SupportBugsTab::ShowList() {
             side->AddNew<doc::Label>(Language::GetTranslation(when))->Class("small");
         }
         side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
+        if (bug.GetString("issueType") != "bug_report")
+            continue;  // somebody else's, which the team has linked to this player
         MakePressable(*row, [this, bug] { ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report")); });
     }
 }

@@ -2,13 +2,19 @@
 
 #include <map>
 
+#include "engine/app/application.h"
+#include "engine/app/desktop.h"
+#include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/render/texture.h"
+#include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "game/framework/io/json.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/base64.h"
+#include "game/framework/util/random_id.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/screens/designer/references/picture_edits.h"
 
@@ -64,6 +70,18 @@ std::shared_ptr<Picture> At(const std::string& url) {
     return picture;
 }
 
+// As it was sent, in the player's own program: small letters can be read there.
+Task<> OpenWhole(std::string url) {
+    const auto result = co_await SnagwireHttp::Get(url, kLimit);
+    const std::optional<Bytes> file =
+        result.ok ? FromBase64(Json::ParseObject(result.body).GetString("data")) : std::optional<Bytes>();
+    if (!file || !ReadImage(*file, {.side = kLargestSent}))
+        co_return Log::Warning("[Snagwire.FeedbackBoard] open media failed: " + url);
+    const Path place = Application::Info().cache / ("qz_media_" + RandomId() + Path(url).extension().string());
+    Files::Replace(place, *file);
+    Desktop::OpenFile(place);
+}
+
 bool IsInView(const doc::Element& element) {
     const Rect place = element.World();
     if (!(place.width > 0)) return false;  // it has no place yet
@@ -100,7 +118,13 @@ void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& ur
         const auto image = parent.AddNew<doc::Image>();
         image->Class("sent-picture");
         ShowSupportPicture(*image, url);
-        image->Tap([at = image.get(), large = false]() mutable { at->Class("large", large = !large); });
+        const auto open = parent.AddNew<doc::Button>(Language::GetTranslation(LanguageKey("Open", "Open")));
+        open->SetClasses("open-picture hidden");
+        open->clicked.Add([url] { OpenWhole(url).Forget(); }).Forget();
+        image->Tap([at = image.get(), button = open.get(), large = false]() mutable {
+            at->Class("large", large = !large);
+            button->Class("hidden", !large);
+        });
     }
 }
 

@@ -21,8 +21,9 @@ namespace {
 constexpr std::array<const char*, 4> kSevNames{"low", "medium", "high", "critical"};
 constexpr std::array<std::string_view, 4> kSevLabels{"Low", "Medium", "High", "Critical"};
 
-// A sheet in the middle, and nothing below it can be pressed.
+// A sheet in the middle, and nothing below it can be pressed or hears a key.
 void BeginSheet(float width, float height, float dim) {
+    gui::KeepKeys();
     const float across = float(Screen::Width()), down = float(Screen::Height());
     gui::Look veil = gui::Skin(gui::Part::Box);
     veil.normal.fill = Colour::Black().WithAlpha(dim);
@@ -53,6 +54,8 @@ void BugReportUI::Init(std::function<void(BugReportData)> onSubmit, std::functio
     onSubmit_ = std::move(onSubmit), onCancel_ = std::move(onCancel);
 }
 
+BugReportData BugReportUI::Typed() const { return {title_, desc_, kSevNames[std::size_t(sev_)]}; }
+
 void BugReportUI::OnGui() {
     BeginSheet(400, 280, 0.6f);
     gui::Label("Bug Report");
@@ -64,11 +67,11 @@ void BugReportUI::OnGui() {
     sev_ = gui::Grid(sev_, kSevLabels, 4);
     gui::Stretch();
     gui::Row();
-    const bool cancels = gui::Button("Cancel"), sends = Submit(title_, "Submit");
+    const bool cancels = gui::Button("Cancel") || gui::Cancelled(), sends = Submit(title_, "Submit");
     gui::End();
     gui::End();
     if (cancels && onCancel_) onCancel_();
-    else if (sends && onSubmit_) onSubmit_({title_, desc_, kSevNames[std::size_t(sev_)]});
+    else if (sends && onSubmit_) onSubmit_(Typed());
 }
 
 void BugReportUI::Describe(Type<BugReportUI>& t) { t.Name("BugReportUI").Base<Behaviour>(); }

@@ -23,6 +23,8 @@ struct BugReportData {
 class BugReportUI final : public engine::Behaviour {
 public:
     void Init(std::function<void(BugReportData)> onSubmit, std::function<void()> onCancel);
+    void Fill(const BugReportData& typed) { title_ = typed.title, desc_ = typed.description; }
+    BugReportData Typed() const;
     void OnGui() override;
     static void Describe(engine::Type<BugReportUI>&);
 

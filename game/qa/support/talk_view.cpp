@@ -76,7 +76,7 @@ void SupportTalkView::SendReply() {
 
 void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     talk_ = std::move(talk);
-    shown_ = -1;
+    shown_ = -1, shownCount_ = 0;
     nextLook_ = 0;
     list_->Clear();
     pictures_->Clear();
@@ -90,7 +90,8 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     sending_ = false;
     email_->Parent()->Class("hidden", !isWish);
     email_->SetQuietly(Preferences::Text(kSupportEmail));
-    reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug;
+    // What was written elsewhere may have several lines already.
+    reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug || talk_->draft->Text().contains('\n');
     reply_->Class("lines", reply_->edit.multiline);
     reply_->SetQuietly(talk_->draft->Text());
     talk_->draft->ShowPictures(*pictures_);
@@ -114,7 +115,12 @@ void SupportTalkView::Update() {
     if (std::exchange(shown_, talk_->version) != talk_->version) AddBubbles();
 }
 
+// Whoever reads further up is left there when the others write.
 void SupportTalkView::AddBubbles() {
+    constexpr float kNearEnd = 24;
+    const bool isOwn = !talk_->said.empty() && talk_->said.back().mine && talk_->said.size() != shownCount_;
+    const bool follows = shownCount_ == 0 || isOwn || list_->Down().High() - list_->Offset().y <= kNearEnd;
+    shownCount_ = talk_->said.size();
     const std::vector<doc::Ptr<doc::Element>> before(list_->Children().begin(),
                                                      list_->Children().end());  // for their pictures
     list_->Clear();
@@ -129,7 +135,8 @@ void SupportTalkView::AddBubbles() {
         if (!each.deleted) AddSupportPictures(bubble, each.pictures);
         if (each.asks) AddQuestion(bubble, each);
     }
-    list_->After(0, [list = list_.get()] { list->ScrollTo({0, kInfinity}); });
+    const Vec2 to{0, follows ? kInfinity : list_->Offset().y};
+    list_->After(0, [list = list_.get(), to] { list->ScrollTo(to); });
 }
 
 void SupportTalkView::AddHead(doc::Element& bubble, const SupportTalk::Said& each) {

@@ -30,6 +30,7 @@ private:
     doc::Ptr<doc::Element> pictures_;  // that go with it
     std::shared_ptr<SupportTalk> talk_;
     int shown_ = -1;  // its version
+    std::size_t shownCount_ = 0;
     bool sending_ = false;
     double nextLook_ = 0;
 };

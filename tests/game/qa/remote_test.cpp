@@ -241,7 +241,14 @@ TEST_F(RemoteTest, HandsFromAfarReachAGameWhoseWindowIsNotInFront) {
     Ask("POST", "/input/key", R"({"key":"F7","action":"down"})");  // a letter would belong to the field alone
     EXPECT_TRUE(Input::Held(Key::F7));
     EXPECT_EQ(Ask("POST", "/input/key", R"({"key":"Any"})").AsMap()->GetString("error"), "unknown key 'Any'");
-    LetGoRemoteInput();
+    Run(1.2);
+    Ask("POST", "/input/key", R"({"action":"hold","keys":["F7","F8"],"sessionId":"page"})");
+    Run(1.2);
+    EXPECT_TRUE(Input::Held(Key::F7) && Input::Held(Key::F8)) << "whoever speaks is still there";
+    Run(0.6);
+    EXPECT_FALSE(Input::Held(Key::F7)) << "a page that was closed says nothing any more";
+    Ask("POST", "/input/key", R"({"key":"F7","action":"down","sessionId":"page"})");
+    Ask("POST", "/webrtc-stop", R"({"sessionId":"page"})");
     Screen::SetInputFocus(true);
     Run(0.1);
     EXPECT_FALSE(Input::Held(Key::F7));

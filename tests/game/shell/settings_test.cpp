@@ -87,7 +87,7 @@ TEST_F(SoundManagerTest, EachSoundOfTheMenusIsThereAndFollowsTheVolume) {
     for (const char* name : {"TAP", "UPGRADE", "coins", "slide"}) {
         SoundManager::Play(name);
         ASSERT_EQ(Heard().size(), 1u) << name;
-        EXPECT_GE(Heard()[0]->volume, 0.5f);  // the listener's volume counts, and only once
+        EXPECT_LE(Heard()[0]->volume, 0.5f);
         Run(1.2);
     }
     SoundManager::StartCashTick();

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "engine/core/maths.h"
+#include "game/framework/io/json.h"
+
+namespace engine {
+class SceneObject;
+}
+
+// What a player sees of the interface, for programs and people that look in from outside. Main thread.
+namespace game {
+
+// All that documents show and that can be pressed or read, and what it lies on: name, type, text, whether it can be seen, pressed
+// and reached, and its place in shares of the screen from the upper left.
+Json::List InterfaceOnScreen();
+std::string DescribeInterface();  // a line for each: [Toggle:On] "Shadows" /options/shadows
+
+// Those that a player can see now, by what their panels call themselves.
+std::set<std::string> ScreensShown();
+std::string PanelAt(engine::Vec2 place);  // what lies there belongs to; empty: nothing that has a name
+
+// The same of a control on a canvas, beside what else is told of an object.
+void AddElementInfo(Json::Map& node, engine::SceneObject&);
+
+}  // namespace game
