@@ -54,7 +54,7 @@ void TruckRoot::Describe(Type<TruckRoot>& t) {
     t.Name("TruckRoot").Base<Behaviour>();
     t.Method("MoveTo", &TruckRoot::MoveTo);
     t.Method("MoveToGround", &TruckRoot::MoveToGround);
-    t.Method("Respawn", +[](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); });
+    t.Method("Respawn", [](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); });
     t.Method("SettleOnSprings", &TruckRoot::SettleOnSprings);
 }
 

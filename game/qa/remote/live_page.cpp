@@ -87,10 +87,19 @@ setInterval(() => {
     if (finger) point(finger, 'move')
 }, 400)
 addEventListener('pagehide', () => ask('webrtc-stop'))
+// Servers between networks may take long, or be gone: what they say later follows.
+const late = []
+let isAnswered = false
+const tell = ({candidate, sdpMLineIndex}) => ask('webrtc-ice', {candidate, sdpMLineIndex}).catch(() => {})
+peer.onicecandidate = ({candidate}) => { if (candidate?.candidate) isAnswered ? tell(candidate) : late.push(candidate) }
 try {
     await peer.setLocalDescription()
-    while (peer.iceGatheringState !== 'complete') await new Promise(resolve => setTimeout(resolve, 20))
-    await peer.setRemoteDescription(await ask('webrtc-offer', {sdp: peer.localDescription.sdp}))
+    for (const latest = Date.now() + 1500; peer.iceGatheringState !== 'complete' && Date.now() < latest;)
+        await new Promise(resolve => setTimeout(resolve, 20))
+    const {sdp} = peer.localDescription
+    await peer.setRemoteDescription(await ask('webrtc-offer', {sdp}))
+    isAnswered = true
+    late.filter(({candidate}) => !sdp.includes(candidate)).forEach(tell)
 } catch (error) { show(error.message) }
 </script>
 )";

@@ -1,6 +1,6 @@
 // Values that are followed while the game runs, at each physics step:
 //     GET  /watch/search?q=spring         what there is, with its ids
-//     POST /watch/add?componentid=13&field=truckRigidbodyChassis.velocity.x       /watch/remove?id=w0      /watch/clear
+//     POST /watch/add?componentid=13&field=linearVelocity.x      /watch/remove?id=w0      /watch/clear
 //     GET  /watch/poll                    all samples since the last poll, and how it is now
 //     POST /watch/apply?componentid=13&field=mass 5000             /watch/apply-batch [{"componentId":13,"field":"mass","value":5000}]
 #include <fmt/format.h>
