@@ -106,6 +106,12 @@ void StepFocus(doc::Element& root, int places) {
     all[at == all.end() ? 0 : std::size_t((at - all.begin() + places + count) % count)]->Focus();
 }
 
+void StepFocusFrom(doc::Element& root, std::string_view wayOn, int places) {
+    if (places) return StepFocus(root, places);
+    const auto button = root.Find(wayOn);
+    if (button && IsUsable(*button) && !root.OnPanel()->Focused()) button->Focus();
+}
+
 void FocusFollowsMouse(doc::Element& root) {
     root.On<doc::PointerMove>([](doc::PointerMove& event) {
         if (event.delta == Vec2() || event.held) return;

@@ -71,7 +71,9 @@ void Runner::SeedSeats() {
     netRunMode_ = mode == "TANDEM"         ? FreestyleRunMode::Tandem
                   : mode == "TANDEM_GHOST" ? FreestyleRunMode::TandemGhost
                                            : FreestyleRunMode::TurnByTurn;
-    std::vector<PlayerRef> players = PlayersHere();
+    // Also who has fallen silent: a game often stands still for a moment just then.
+    const List<PlayerRef> all = Network()->Session().Players();
+    std::vector<PlayerRef> players(all.begin(), all.end());
     std::ranges::shuffle(players, std::random_device());
     int count = 0;
     for (const PlayerRef player : players) {

@@ -16,6 +16,8 @@ namespace game {
 
 using Plates = FreestylePodiumNameplates;
 
+static constexpr float kBetween = 4;
+
 Plates& Plates::Create(std::vector<Card> cards) {
     auto& plates = Assets::Instantiate<Plates>("UI/FreestylePodiumNameplates");
     plates.cards_ = std::move(cards);
@@ -50,16 +52,21 @@ bool Plates::WireUI(doc::Element& root) {
 void Plates::OnLateUpdate() {
     const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
     if (!IsWired() || !camera || !Root()->OnPanel()) return;
-    for (std::size_t i = 0; i < elements_.size(); i++) {
+    // From the last place to the first: a card that would touch another stands above it.
+    std::vector<Rect> taken;
+    for (std::size_t i = elements_.size(); i-- > 0;) {
         const Vec3 head = camera->ToScreen(cards_[i].worldHead);
         const bool ahead = head.z > 0.1f;
         elements_[i]->Class("hidden", !ahead);
         if (!ahead) continue;
         const Vec2 at = Root()->OnPanel()->FromScreen({head.x, head.y});
-        const Rect card = elements_[i]->Layout();
-        const float most = Root()->Layout().width - card.width;
-        elements_[i]->Inline().Translate(
-            doc::Shift{std::clamp(at.x - card.width / 2, 0.f, std::max(most, 0.f)), at.y - card.height});
+        Rect card = elements_[i]->Layout();
+        card.x = std::clamp(at.x - card.width / 2, 0.f, std::max(Root()->Layout().width - card.width, 0.f));
+        card.y = at.y - card.height;
+        for (const Rect& other : taken)
+            if (card.Overlaps(other)) card.y = other.y - card.height - kBetween;
+        taken.push_back(card);
+        elements_[i]->Inline().Translate(doc::Shift{card.x, card.y});
     }
 }
 

@@ -71,9 +71,7 @@ void Board::Write(std::string_view label, std::string_view text) {
 }
 
 void Board::OnUpdate() {
-    if (!IsWired() || !offers_ || !ScreenIsFree()) return;
-    const int down = keys_.Read().down;
-    if (down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), down);
+    if (IsWired() && !wayOn_.empty() && ScreenIsFree()) StepFocusFrom(*Root(), wayOn_, keys_.Read().down);
 }
 
 // ---- Around the panels
@@ -81,7 +79,8 @@ void Board::OnUpdate() {
 void Board::ShowPanels(Panels panels) {
     for (std::size_t i = 0; i < std::size(kPanels); i++) ShowElement(*Root(), kPanels[i], Has(panels, Panels(1 << i)));
     ShowElement(*Root(), "curtain", (panels & (Panels::Bracket | Panels::Results)) != Panels::None);
-    offers_ = (panels & (Panels::Results | Panels::Hold)) != Panels::None;
+    wayOn_ = Has(panels, Panels::Results) ? "continue-btn" : Has(panels, Panels::Hold) ? "vote-btn" : "";
+    keys_.Ignore();
     counted_ = {-1, -1};
 }
 

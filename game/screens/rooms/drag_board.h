@@ -119,7 +119,7 @@ private:
     std::array<TreeLights, 2> tree_{};
     std::pair<int, int> counted_{-1, -1};  // on the panel that counts
     doc::Timer notice_;
-    bool offers_ = false;  // a button
+    std::string_view wayOn_;  // the button, while there is one
 };
 
 }  // namespace game

@@ -65,7 +65,7 @@ void Board::ShowCountdown(int seconds) {
 
 void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
     if (!IsWired()) return;
-    results_ = true;
+    if (!std::exchange(results_, true)) keys_.Ignore();
     Root()->Class("results", true);
     WriteText(*Root(), "earnings-value", CashText(earned));
     WriteText(*Root(), "lobby-countdown", std::to_string(secondsLeft));
@@ -97,9 +97,7 @@ void Board::OnUpdate() {
     if (std::exchange(changed_, false)) Fill();
     ShowPing();
     PulseRunning();
-    if (!results_ || !ScreenIsFree()) return;
-    const int down = keys_.Read().down;
-    if (down || !Root()->OnPanel()->Focused()) StepFocus(*Root(), down);
+    if (results_ && ScreenIsFree()) StepFocusFrom(*Root(), "next-btn", keys_.Read().down);
 }
 
 // One's own, there and back.

@@ -113,11 +113,15 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     for (const char* back : {"returnToMainMenuButton", "cancelHost", "cancelJoin"}) wire(back, [this] { Back(); });
     wire("acceptHost", [this] { HostMatch(); });
     wire("joinWithCode", [this] { JoinMatchWithCode(); });
-    WireCallback<doc::KeyDown>(root.Find("joinCode"), [this](doc::KeyDown& event) {
-        if (event.key != Key::Enter && event.key != Key::NumpadEnter) return;
-        Input::Consume(event.key);
-        if (ScreenIsFree()) JoinMatchWithCode();
-    });
+    const auto enter = [&](std::string_view field, void (MultiplayerMainMenu::*goOn)()) {
+        WireCallback<doc::KeyDown>(root.Find(field), [this, goOn](doc::KeyDown& event) {
+            if (event.key != Key::Enter && event.key != Key::NumpadEnter) return;
+            Input::Consume(event.key);
+            if (ScreenIsFree()) (this->*goOn)();
+        });
+    };
+    enter("joinCode", &MultiplayerMainMenu::JoinMatchWithCode);
+    enter("lobbyName", &MultiplayerMainMenu::HostMatch);
     FocusFollowsMouse(root);
     return true;
 }

@@ -36,6 +36,7 @@ void PlayerList::Show(doc::Element& list) {
             row->button->SetClasses("player");
             row->button->SetMarkup(false);  // a player's own text
             row->button->focusable = who != session.Local();
+            row->button->Class("own", who == session.Local());
             AddLabel(*row->button, "", "caption player-tag");
             row->button->clicked.Add([who] { OthersTrucks::InspectOf(who); }).Forget();
         }

@@ -56,6 +56,7 @@ void Runner::Decide() {
     const int tick = session.Tick();
     const bool isOver = tick >= netPhaseEndTick_;
     if (netPhase_ != None) WatchPresence(), RemoveLeftTrucks([](PlayerRef) { return false; });
+    if ((netPhase_ == Gathering || netPhase_ == Intro) && HasNewcomer()) return SeedEvent();
     switch (netPhase_) {
         case None: return SeedEvent();
         case Gathering: {
@@ -95,6 +96,13 @@ void Runner::Decide() {
     State_GoToLobby(true, "Returning to lobby...");  // a phase that no host of ours has left behind
 }
 
+// A game often stands still for a moment as the match begins. Until the first race its player still gets a place.
+bool Runner::HasNewcomer() const {
+    return EntrantCount() < netEntrants_.size() && std::ranges::any_of(PlayersHere(), [&](PlayerRef player) {
+               return !EntrantOf(player) && NetworkPlayer::GetPlayer(player);
+           });
+}
+
 void Runner::SeedEvent() {
     std::vector<PlayerRef> players = PlayersHere();
     std::ranges::shuffle(players, std::random_device());
@@ -106,6 +114,7 @@ void Runner::SeedEvent() {
     }
     if (!count) return;  // nobody has arrived yet
     netEntrantCount_ = count;
+    netReadyMask_ = 0;
     netBracketSize_ = DragBracket::SizeFor(count);
     const auto copy = Read();
     copy->bracket.Seed(count);

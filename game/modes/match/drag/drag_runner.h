@@ -71,6 +71,7 @@ private:
     // drag_host.cpp
     void Decide();
     void SeedEvent();
+    bool HasNewcomer() const;
     void Enter(Phase, double seconds);
     void ContinueRound(int round);
     void BeginHeat(int heat);

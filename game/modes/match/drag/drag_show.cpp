@@ -187,7 +187,7 @@ void Runner::ShowHeatResult(const Copy& copy) {
     if (winner < 1) return board_->SetResult(Translated(walkover), "", "", "");
     const int side = laneOf(1).entrant == winner;
     const DragLane won = laneOf(side), lost = laneOf(1 - side);
-    std::string detail = "DNF";
+    std::string detail;
     if (!lost.IsIn()) {
         detail = Translated(walkover);
     } else if (won.Has(LaneFlags::Finished) && lost.Has(LaneFlags::Finished)) {
@@ -199,6 +199,8 @@ void Runner::ShowHeatResult(const Copy& copy) {
         detail = Translated(how.With(Seconds(margin)));
     } else if (won.Has(LaneFlags::Finished)) {
         detail = Translated({"mp_drag_et", "TIME"}) + " " + Seconds(FromLaunch(won));
+    } else {
+        detail = Translated({"mp_drag_nobody_finished", "NOBODY FINISHED: WHO CAME FARTHEST WINS"});
     }
     const DragBoard::RacerView racer = RacerIn(side);
     board_->SetResult(Translated({"mp_drag_winner", "WINNER"}), racer.name, racer.truck, detail);

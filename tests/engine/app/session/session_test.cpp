@@ -465,6 +465,28 @@ TEST_F(SessionTest, WhatIsPlacedComesAliveWhenSceneAndSpawnAreThere) {
     EXPECT_EQ(place(cleo)->countAtSpawn, 3);
 }
 
+TEST_F(SessionTest, ASceneOpensAgainAfterItsMasterLeftWhileAllClosedIt) {
+    NetworkSession &anna = Join(), &ben = Join();
+    const Task<Scene> loading = Scenes::Load("Yard", LoadMode::Add);
+    while (!loading.Done()) Frame();
+    const auto place = [](NetworkSession& session) {
+        SceneObject& object = Instantiate(*Assets::Load<SceneObject>("Counter"));
+        session.SceneDone(Scenes::Find("Yard"), {object.Get<NetworkObject>()});
+        return object.Get<Counter>();
+    };
+    place(anna)->count = 3;
+    Counter* const closed = place(ben);
+    Pass(0.1);
+    Destroy(&closed->GetObject());  // Ben is quicker
+    Pass(0.1);
+    anna.End().Forget();
+    Pass(0.1);
+    Counter* const again = place(ben);
+    Pass(0.1);
+    ASSERT_TRUE(again->Network()->Id());
+    EXPECT_EQ(again->count, 0);
+}
+
 TEST_F(SessionTest, EightPeersOnBadLinesEndUpAgreeing) {
     roads_.emplace();
     roads_->quality = {.late = 1, .later = 7, .lost = 25};
