@@ -7,6 +7,7 @@
 #include "engine/input/screen.h"
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
+#include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/render/shader.h"
 #include "engine/scene/find.h"
@@ -69,6 +70,24 @@ Colour32 CapturePixel(const Camera& view, Shader& shader, int x, int y) {
     return {uint8_t(pixel.bytes[0]), uint8_t(pixel.bytes[1]), uint8_t(pixel.bytes[2]), uint8_t(pixel.bytes[3])};
 }
 
+Renderer* FindDrawnAt(const Camera& view, Shader& shader, int x, int y) {
+    const Colour32 pixel = CapturePixel(view, shader, x, y);
+    const int32_t id = PixelPerfectSelection::ColorToId(pixel);
+    if (id == 0) return nullptr;
+    auto* renderer = dynamic_cast<Renderer*>(Object::Find(id));
+    if (!renderer)
+        Log::Warning(
+            fmt::format("[PixelPerfectSelection] Failed to find renderer at point ({}, {}). InstanceId={}, "
+                        "Color=({}, {}, {}, {})",
+                        x, y, id, pixel.r, pixel.g, pixel.b, pixel.a));
+    return renderer;
+}
+
+bool IsTranslucent(const Renderer& renderer) {
+    const Material* const material = renderer.SharedMaterial();
+    return material && material->Queue() > 2500;
+}
+
 }  // namespace
 
 void PixelPerfectSelection::InitializeObjectForSelection(SceneObject& object) {
@@ -89,16 +108,13 @@ Renderer* PixelPerfectSelection::GetRendererAtScreenPoint(int x, int y) {
     }
 
     StampLoadedSelectableObjects();
-    const Colour32 pixel = CapturePixel(*view, *shader, x, y);
-    const int32_t id = ColorToId(pixel);
-    if (id == 0) return nullptr;
-    auto* renderer = dynamic_cast<Renderer*>(Object::Find(id));
-    if (!renderer)
-        Log::Warning(
-            fmt::format("[PixelPerfectSelection] Failed to find renderer at point ({}, {}). InstanceId={}, "
-                        "Color=({}, {}, {}, {})",
-                        x, y, id, pixel.r, pixel.g, pixel.b, pixel.a));
-    return renderer;
+    Renderer* const first = FindDrawnAt(*view, *shader, x, y);
+    if (!first || !IsTranslucent(*first)) return first;
+    // A click into a plot means what stands in it.
+    first->SetEnabled(false);
+    Renderer* const within = FindDrawnAt(*view, *shader, x, y);
+    first->SetEnabled(true);
+    return within ? within : first;
 }
 
 void SetupSelectableObject::Describe(Type<SetupSelectableObject>& t) {

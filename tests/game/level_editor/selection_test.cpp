@@ -109,6 +109,12 @@ TEST_F(PickTest, FindsWhatIsDrawnAtThePixel) {
     EXPECT_EQ(PickAt({2.55f, 1, 4.5f}), &far);
     EXPECT_EQ(PickAt({-2, 0, 5}), nullptr);
     EXPECT_EQ(PickAt({0, -2, 5}), nullptr);
+
+    Renderer& plot = Cube({2, 1, 5}, 3);
+    EXPECT_EQ(PickAt({2, 1, 3.5f}), &plot);
+    plot.OwnMaterial().SetQueue(3000);
+    EXPECT_EQ(PickAt({2, 1, 3.5f}), &near) << "what stands in something translucent can be reached";
+    EXPECT_EQ(PickAt({0.8f, -0.2f, 3.5f}), &plot);
 }
 
 TEST_F(PickTest, RaysPassWhatIsIgnoredAndForgiveNearMisses) {

@@ -98,9 +98,9 @@ void Runner::Decide() {
 
 // A game often stands still for a moment as the match begins. Until the first race its player still gets a place.
 bool Runner::HasNewcomer() const {
-    return EntrantCount() < netEntrants_.size() && std::ranges::any_of(PlayersHere(), [&](PlayerRef player) {
-               return !EntrantOf(player) && NetworkPlayer::GetPlayer(player);
-           });
+    return EntrantCount() < netEntrants_.size() &&
+           std::ranges::any_of(
+               PlayersHere(), [&](PlayerRef player) { return !EntrantOf(player) && NetworkPlayer::GetPlayer(player); });
 }
 
 void Runner::SeedEvent() {
