@@ -1,3 +1,4 @@
+#include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "game/editor/viewport/box_object_selector.h"
 #include "game/editor/viewport/group_selection_helper.h"
@@ -111,9 +112,9 @@ TEST_F(PickTest, FindsWhatIsDrawnAtThePixel) {
     EXPECT_EQ(PickAt({0, -2, 5}), nullptr);
 
     Renderer& plot = Cube({2, 1, 5}, 3);
-    EXPECT_EQ(PickAt({2, 1, 3.5f}), &plot);
+    EXPECT_EQ(PickAt({2, 1, 4.5f}), &plot);
     plot.OwnMaterial().SetQueue(3000);
-    EXPECT_EQ(PickAt({2, 1, 3.5f}), &near) << "what stands in something translucent can be reached";
+    EXPECT_EQ(PickAt({2, 1, 4.5f}), &near) << "what stands in something translucent can be reached";
     EXPECT_EQ(PickAt({0.8f, -0.2f, 3.5f}), &plot);
 }
 
