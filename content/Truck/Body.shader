@@ -49,11 +49,11 @@ void main() {
     c *= 1.0 - worn * mix(0.7, 0.3, smoothstep(0.0, 0.14, crease));
 #ifdef _SCRAPEREVEAL
     vec2 mask = texture(_ScrapeMaskRT, uv).rg;
-    if (mask.g > 0.5) discard;
     float burst = smoothstep(0.03, 0.0, crease) * seen * smoothstep(0.0, 0.8, sin(uv.x * 90.0) * sin(uv.y * 70.0)) * 0.7;
     float bare = max(max(mask.r, burst), max(smoothstep(0.02, 0.3, mask.g), smoothstep(0.45, 0.8, torn + crease)));
     vec4 left = texture(_ScrapeDepositRT, uv);
     vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.62, 0.61, 0.6), smoothstep(0.3, 0.8, bare));  // then bare metal
+    if (mask.g > 0.5) discard;
     c = mix(mix(c, below, bare), left.rgb, left.a);
     gloss *= 1.0 - 0.7 * max(bare, left.a);
 #endif

@@ -18,8 +18,8 @@ void main() {
     ivec2 p = ivec2(gl_FragCoord.xy) & 3;
     int x = p.x ^ p.y;
     float step = (float((x & 1) * 8 + (p.y & 1) * 4 + (x >> 1) * 2 + (p.y >> 1)) + 0.5) / 16.0;
+    vec4 paint = texture(_MainTex, uv);  // before the next line: what is discarded no longer tells its neighbours how sharp
     if (_FadeAmount < step) discard;
-    vec4 paint = texture(_MainTex, uv);
     outColour = Lit(vec4(paint.rgb * _Color.rgb, 1.0), worldNormal, paint.a * _Smoothness);
 }
 #endif

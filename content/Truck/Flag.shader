@@ -19,11 +19,11 @@ void main() {
 #else
 in vec2 uv;
 void main() {
-    if (texture(_MaskTex, uv).r < 0.5) discard;
     bool turned = !gl_FrontFacing && (_AIFlagMode == 0.0 || _MirrorBack > 0.0);
     vec2 at = vec2(turned != (_Flip > 0.0) ? 1.0 - uv.x : uv.x, uv.y) * _MainTex_ST.xy + _MainTex_ST.zw;
     vec4 part = gl_FrontFacing ? _FrontUVRect : _BackUVRect;
     vec4 picture = texture(_MainTex, part.xy + clamp(at, 0.005, 0.995) * part.zw);
+    if (texture(_MaskTex, uv).r < 0.5) discard;
     vec3 colour = mix(_BackgroundColor.rgb, picture.rgb * (_AIFlagMode > 0.0 ? vec3(1.0) : _Color.rgb), picture.a);
     Surface cloth = Plain(vec4(colour, 1.0), gl_FrontFacing ? worldNormal : -worldNormal, 0.1);
     cloth.glow = colour * 0.15 * Daylight();  // light comes through it

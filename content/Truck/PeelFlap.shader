@@ -22,9 +22,9 @@ in vec2 uv;
 in float fromTear;
 void main() {
     float ragged = texture(_Noise, uv * 9.0).r;
-    if (fromTear < _FrayWidth * _EdgeRagged * (ragged - 0.25) * 0.5) discard;
     vec4 paint = texture(_MainTex, uv);
     vec3 primer = texture(_PrimerTex, uv).rgb;
+    if (fromTear < _FrayWidth * _EdgeRagged * (ragged - 0.25) * 0.5) discard;
     float bare = max(texture(_ScrapeMaskRT, uv).r, smoothstep(_FrayWidth, 0.0, fromTear + (ragged - 0.5) * _FrayWidth));
     vec3 c = gl_FrontFacing ? mix(paint.rgb * _Color.rgb, primer, bare) : primer * 0.45;
     outColour = Lit(vec4(c, 1.0), gl_FrontFacing ? worldNormal : -worldNormal, gl_FrontFacing ? paint.a * (1.0 - bare) : 0.1);

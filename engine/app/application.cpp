@@ -37,7 +37,7 @@ struct State {
     std::optional<FolderHold> folder;
     std::optional<LogFile> log;
     std::optional<SystemWatch> watch;
-    Subscription beginFrame;
+    Subscription beginFrame, cardGone;
     Size picture;
     FramePacer pacer;
     int frameRate = 60, verticalSync = 0;
@@ -57,6 +57,14 @@ void BeginFrame() {
     if (FolderHold::WasCalled()) Window::Raise();
     const Size size{Screen::Width(), Screen::Height()};
     if (std::exchange(state->picture, size) != size) Graphics::SetSize(size.width, size.height);
+}
+
+// It ends as if the player had chosen to, so all that was played is kept.
+void EndWithoutCard() {
+    Log::Error("The GPU does not come back");
+    Window::Tell(state->info.product,
+                 "The graphics card has stopped. What you played is saved. Restart the computer before you play on.");
+    Quit();
 }
 
 // Frames go on meanwhile, as for every load.
@@ -87,6 +95,7 @@ void EndOnSignals() {
 }
 
 Task<> PlayTourThenQuit(Path file, Path pictures) {
+    const Graphics::SteadySize steady;
     state->good =
         co_await (state->seat ? state->seat->Play(std::move(pictures)) : PlayTour(std::move(file), std::move(pictures)));
     Quit();
@@ -115,6 +124,7 @@ void Start(AppInfo info) {
     StartAreas(state->info);
     state->watch.emplace();
     state->beginFrame = Loop::Add(Stage::Begin, -300, BeginFrame);
+    state->cardGone = Graphics::OnGone.Add(&EndWithoutCard);
 
     StartupHook::Run(Startup::Earliest);
     StartupHook::Run(Startup::BeforeFirstScene);

@@ -73,7 +73,7 @@ void ComputeShader::Bind(int kernel, Property property, Buffer& buffer) {
 void ComputeShader::Run(int number, int x, int y, int z) {
     if (number < 0 || std::size_t(number) >= impl_->kernels.size()) throw ArgumentError("There is no such kernel", "kernel");
     Impl::Kernel& kernel = impl_->kernels[std::size_t(number)];
-    if (!std::exchange(kernel.tried, true)) {
+    if (std::exchange(kernel.triedIn, device::run) != device::run) {
         const std::string fault =
             kernel.program.MakeCompute(WriteKernel(impl_->file, impl_->file.kernels[std::size_t(number)]));
         if (!fault.empty()) Log::Error("Shader error in '" + Name() + "': " + fault, this);

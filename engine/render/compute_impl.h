@@ -18,7 +18,7 @@ struct ComputeShader::Impl {
     };
     struct Kernel {
         device::Program program;
-        bool tried = false;
+        int32_t triedIn = 0;  // the start of the card
         std::vector<Bound> bound;
     };
 

@@ -151,7 +151,8 @@ const CoarsePart* CoarseOf(const Mesh& mesh, int part, Coarseness coarseness) {
     const uint32_t version = mesh.Version(byShape ? kShape : Channels::Indices);
     auto found = std::ranges::find_if(
         known, [&](const Uploaded::Coarse& one) { return one.part == part && one.coarseness == coarseness; });
-    if (found == known.end() || found->version != version) {
+    const bool lost = found != known.end() && found->drawn.count > 0 && !found->drawn.indices.Number();
+    if (found == known.end() || found->version != version || lost) {
         if (madeInFrame > kMostIndicesAFrame) return nullptr;
         madeInFrame += of.count;
         if (found == known.end()) found = known.insert(found, {part, coarseness, version, {}});

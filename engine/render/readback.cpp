@@ -54,7 +54,8 @@ struct ReadbackQueue {
     bool HandOver(bool wait) {
         Entry& entry = entries.front();
         if (!entry.fence.Passed(wait)) return false;
-        if (entry.texture && (!Inside::Of(*entry.texture).look.width || Inside::Of(*entry.texture).target)) {
+        if (entry.texture && entry.pixels.Number() &&
+            (!Inside::Of(*entry.texture).look.width || Inside::Of(*entry.texture).target)) {
             Bytes read(std::size_t(device::BytesRead(entry.format, int(entry.into.size()) / BytesIn(entry.format))));
             entry.pixels.Read(0, read);
             device::Squeeze(read, entry.format, entry.into);

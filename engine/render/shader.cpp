@@ -27,7 +27,13 @@ float Linear(float c) { return c <= 0.04045f ? c / 12.92f : std::pow((c + 0.055f
 
 // ---- Variants
 
-const device::Program* Shader::Impl::Find(const Shader& shader, const Variant& variant) {
+Variant Shader::Impl::Needed(Variant variant) const {
+    if (!lit || variant.onlyDepth) variant.sunSamples = 0, variant.lamps = false;
+    return variant;
+}
+
+const device::Program* Shader::Impl::Find(const Shader& shader, const Variant& wanted) {
+    const Variant variant = Needed(wanted);
     auto found = std::ranges::find(programs, variant, &Compiled::variant);
     if (found != programs.end() && found->program) return &found->program;
     if (found == programs.end()) found = programs.emplace(found, variant);  // else the card was started anew since then
@@ -36,6 +42,8 @@ const device::Program* Shader::Impl::Find(const Shader& shader, const Variant& v
     const ShaderText text = WriteShader(file, globals, variant);
     const std::string fault = compiled.program.Make(text.vertex, text.fragment);
     compiled.failed = !fault.empty();
+    ShaderGlobals::All().compiled++;
+    if (ShaderGlobals::All().warm) Log::Info("A picture waited for the shader '" + shader.Name() + "'");
     if (compiled.failed) {
         Log::Error("Shader error in '" + shader.Name() + "': " + fault, &shader);
         const ShaderText pink = WriteShader(ReadShaderFile(kPink, "pink"), {}, variant);
@@ -56,6 +64,7 @@ void FillShader(Shader& shader, ShaderFile file) {
     impl.layout = ShaderLayout(file.properties);
     impl.properties.assign(file.properties.begin(), file.properties.end());
     impl.file = std::move(file);
+    impl.lit = impl.file.code.find("Lit") != impl.file.code.npos;
     impl.programs.clear();
     impl.version++;
 }
@@ -136,7 +145,7 @@ bool Shader::Warm(std::initializer_list<std::string_view> keywords) {
     for (int pass = 0; pass < Passes(); pass++) {
         variant.pass = uint8_t(pass);
         impl_->Find(*this, variant);
-        good &= !std::ranges::find(impl_->programs, variant, &Impl::Compiled::variant)->failed;
+        good &= !std::ranges::find(impl_->programs, impl_->Needed(variant), &Impl::Compiled::variant)->failed;
     }
     return good;
 }

@@ -14,6 +14,7 @@ struct Shader::Impl {
     ShaderLayout layout;
     std::vector<PropertyInfo> properties;
     int version = 0;  // grows when it is filled anew
+    bool lit = false;
 
     struct Compiled {
         Variant variant;
@@ -24,6 +25,7 @@ struct Shader::Impl {
 
     const device::Program* Find(const Shader&,
                                 const Variant&);  // compiled if need be; pink if that fails. nullptr: not drawing
+    Variant Needed(Variant) const;                // the same for all that would come out alike
     uint32_t MaskOf(std::span<const Property> keywords) const;
     bool WorksOnScreenValues() const { return file.passes.front().screen; }
 };
@@ -38,6 +40,8 @@ struct ShaderGlobals {
     Values values;
     std::vector<Property> keywords;  // that are on
     int keywordVersion = 0, fileVersion = 0;
+    int compiled = 0;   // programs, since the start
+    bool warm = false;  // what is loaded was compiled, see WarmUp
 
     static ShaderGlobals& All();
     void Use() const;  // for the draws that follow

@@ -86,16 +86,23 @@ bool IsDue(SunMap quality, Vec3 sun, Vec3 centre, uint32_t layers) {
 
 }  // namespace
 
-uint8_t UseSunMap(ViewBlock& block, const Camera& camera) {
+uint8_t SunSamples(uint32_t layers) {
     const Quality quality = Graphics::InUse();
-    const Light* const sun = BrightestSun(camera.Mask());
+    const Light* const sun = BrightestSun(layers);
     if (quality.sunMap == SunMap::Off || quality.shading == Shading::Low || !sun || !sun->shadows) return 0;
+    return quality.shading == Shading::High ? 4 : 1;
+}
+
+uint8_t UseSunMap(ViewBlock& block, const Camera& camera) {
+    const uint8_t samples = SunSamples(camera.Mask());
+    if (samples == 0) return 0;
+    const Light* const sun = BrightestSun(camera.Mask());
 
     // What lies ahead is seen best.
     const Transform& at = camera.GetTransform();
     const Vec3 forward = sun->GetTransform().Forward(), centre = at.Position() + at.Forward() * camera.shadowsAhead;
     const uint32_t layers = camera.Mask() & sun->mask & ~ShadowedByProjectors();
-    if (map.width != camera.shadowsWidth || IsDue(quality.sunMap, forward, centre, layers)) {
+    if (map.width != camera.shadowsWidth || IsDue(Graphics::InUse().sunMap, forward, centre, layers)) {
         map.sun = forward, map.centre = centre, map.width = camera.shadowsWidth;
         map.toSun = ViewFromSun(*sun, centre);
         map.drawnAt = Time::Real(), map.frame = Time::Frame();
@@ -104,7 +111,7 @@ uint8_t UseSunMap(ViewBlock& block, const Camera& camera) {
     block.toSun = map.toSun;
     block.sunTexel = 1.f / kSide;
     device::UseTexture(kSunUnit, map.depths, {.smooth = Smooth::Pixels, .wrap = Wrap::Clamp, .compares = true});
-    return quality.shading == Shading::High ? 4 : 1;
+    return samples;
 }
 
 }  // namespace engine

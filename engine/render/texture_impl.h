@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -17,6 +18,7 @@ struct Texture::Impl {
     std::vector<Image> given;  // or they came with it: from the second one on
     Image pixels;
     bool readable = true, premultiplied = false;
+    std::function<std::vector<Image>()> again;  // gives what it no longer holds, see UploadOnly
     device::Sampling sampling;
 
     device::Texture card;
@@ -33,6 +35,7 @@ struct Texture::Impl {
     bool drawnInto = false;  // since it was last read
 
     void Upload();
+    void DropPixels();
     const device::Texture& Ready(const Texture&);  // for reading by a shader
     const device::Target& ReadyTarget();           // for drawing into
     void Settle();                                 // what was drawn can be read

@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
+#include "engine/render/warm_up.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/data/records/level_asset.h"
@@ -124,6 +125,7 @@ Task<> GameModeMachine::ChangeModeAsync(std::shared_ptr<GameModeBase> next) {
         onLoadingComplete.Raise(name);
         co_await NextFrame(Life());
         if (next && next->ShowsArena() && !failure) co_await UntilSomethingIsSeen(Life());
+        if (!failure) co_await WarmUp(Life());
         FirebaseAnalyticsUtility::LogCurrentScreen("entering_gamemode");
     }
     changingMode_ = false;

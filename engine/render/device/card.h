@@ -19,6 +19,12 @@ class Target;
 void Start(const WindowLink*);  // nullptr: without a window. Throws InvalidOperation when there is no way to draw
 void Stop();
 bool On();  // between the two
+
+// The driver may reset the card at any time, after a fault or a sleep. Then all that was on it is gone.
+bool Lost();
+bool Renew();      // begins anew, with nothing; false: it can't yet
+void FeignLoss();  // for tests
+
 const Card& Facts();
 
 void Show(const Target& picture);  // in the window, stretched to its size

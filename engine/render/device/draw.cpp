@@ -25,6 +25,7 @@ struct State {
     bool frameKnown = false, passKnown = false;
     PassState pass;
     bool clips = false;
+    bool choosesColours = false;  // whether it converts them on their way into a target
     std::array<uint32_t, kUnits> textures{}, samplers{};
     std::array<uint32_t, 2048> madeSamplers{};
     uint32_t streamGeometry = 0;
@@ -68,8 +69,7 @@ GLuint MakeSampler(const Sampling& sampling, bool asIs) {
     glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, sampling.smooth == Smooth::None ? GL_NEAREST : GL_LINEAR);
     for (const GLenum side : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glSamplerParameteri(sampler, side, kWraps[int(sampling.wrap)]);
-    if (sampling.anisotropy > 1 && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
-        glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(sampling.anisotropy));
+    if (sampling.anisotropy > 1) glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(sampling.anisotropy));
     if (asIs && epoxy_has_gl_extension("GL_EXT_texture_sRGB_decode"))
         glSamplerParameteri(sampler, GL_TEXTURE_SRGB_DECODE_EXT, GL_SKIP_DECODE_EXT);
     if (sampling.withoutLevels) glSamplerParameterf(sampler, GL_TEXTURE_MIN_LOD, float(sampling.withoutLevels));
@@ -116,7 +116,8 @@ void StartState() {
     state = {};
     glEnable(GL_DEPTH_TEST);
     glEnable(GL_CULL_FACE);
-    glEnable(GL_FRAMEBUFFER_SRGB_EXT);
+    state.choosesColours = epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_sRGB_write_control");
+    ConvertColours(true);
     if (epoxy_is_desktop_gl()) glEnable(GL_TEXTURE_CUBE_MAP_SEAMLESS);
     glVertexAttrib4f(kNormal, 0, 1, 0, 0);  // of meshes that have none
     glVertexAttrib4f(kTangent, 1, 0, 0, 1);
@@ -133,6 +134,11 @@ void StopState() {
         if (sampler) glDeleteSamplers(1, &sampler);
     glDeleteVertexArrays(1, &state.streamGeometry);
     state = {};
+}
+
+void ConvertColours(bool on) {
+    if (state.choosesColours) Switch(GL_FRAMEBUFFER_SRGB_EXT, on);
+    state.passKnown = false;
 }
 
 void BindFrame(uint32_t frame) {
@@ -227,7 +233,7 @@ void Use(const PassState& pass) {
     glColorMask(pass.channels & 1, pass.channels >> 1 & 1, pass.channels >> 2 & 1, pass.channels >> 3 & 1);
     Switch(GL_POLYGON_OFFSET_FILL, pass.slopeOffset != 0 || pass.offset != 0);
     glPolygonOffset(pass.slopeOffset, pass.offset);
-    Switch(GL_FRAMEBUFFER_SRGB_EXT, !pass.asIs);
+    ConvertColours(!pass.asIs);
     state.pass = pass;
     state.passKnown = true;
 }

@@ -12,6 +12,8 @@ void StopStream();
 void BindFrame(uint32_t frame);  // to draw into
 void ForgetFrame();              // somebody bound another one
 
+void ConvertColours(bool);  // on their way into a target, until the next draw sets it again
+
 // Clears and copies would heed the clip. Lifts it while this lives.
 struct WithoutClip {
     WithoutClip();

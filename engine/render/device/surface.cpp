@@ -13,7 +13,13 @@
 namespace engine::device {
 namespace {
 
-int64_t textureBytes = 0;
+// Since the card was started.
+int64_t& BytesInUse() {
+    static int64_t bytes = 0;
+    static int32_t since = 0;
+    if (std::exchange(since, run) != run) bytes = 0;
+    return bytes;
+}
 
 struct Layout {
     GLenum inside, channels, type;
@@ -72,7 +78,7 @@ Texture::~Texture() { Drop(); }
 
 void Texture::Drop() {
     if (const GLuint number = name_.Number()) {
-        textureBytes -= Bytes();
+        BytesInUse() -= Bytes();
         ForgetTexture(number);
         glDeleteTextures(1, &number);
     }
@@ -94,7 +100,7 @@ void Texture::Make(int width, int height, Format format, int levels, Kind kind) 
     BindToEdit(BindingOf(kind), number);
     const GLenum inside = kind == Kind::Depth ? GL_DEPTH_COMPONENT24 : LayoutOf(format).inside;
     glTexStorage2D(BindingOf(kind), levels, inside, width, height);
-    textureBytes += Bytes();
+    BytesInUse() += Bytes();
 }
 
 void Texture::Write(int level, const Image& image) {
@@ -111,7 +117,7 @@ void Texture::FillLevels() {
     glGenerateMipmap(BindingOf(kind_));
 }
 
-int64_t Texture::BytesOfAll() { return On() ? textureBytes : 0; }
+int64_t Texture::BytesOfAll() { return On() ? BytesInUse() : 0; }
 
 int64_t Texture::Bytes() const {
     const int64_t whole = int64_t(size_.width) * size_.height * BytesIn(format_) * (kind_ == Kind::Cube ? 6 : 1);
@@ -233,10 +239,9 @@ void Target::CopyToWindow(Size window) const {
     if (!frame_) return;
     Resolve();
     // The window takes the bytes as they are. With conversion on, some drivers darken them.
-    glDisable(GL_FRAMEBUFFER_SRGB_EXT);
+    ConvertColours(false);
     Blit((resolved_ ? resolved_ : frame_).Number(), size_, 0, window, GL_COLOR_BUFFER_BIT,
          window == size_ ? GL_NEAREST : GL_LINEAR);
-    glEnable(GL_FRAMEBUFFER_SRGB_EXT);
 }
 
 // ---- Pixels on their way out

@@ -215,9 +215,9 @@ float SoftEdge(float metres) {
     return keepsDepths == 0.0 ? 1.0 : clamp((SceneDepth(PictureAt()) - DepthOf(worldPoint)) / metres, 0.0, 1.0);
 }
 
-// What is seen in a surface that looks this way.
+// What is seen in a surface that looks this way. In a dull one that is little more than light and dark.
 vec3 Reflected(vec3 direction, float gloss) {
-    if (reflections == 0.0) return Shade(direction);
+    if (reflections == 0.0 || gloss < 0.31) return Shade(direction);
     return textureLod(skyPicture, direction, (1.0 - gloss) * reflections).rgb * 2.0;
 }
 

@@ -45,7 +45,7 @@ Texture& Draw(const char* name, int side, const std::function<float(int x, int y
     for (int y = 0; y < side; y++)
         for (int x = 0; x < side; x++)
             bytes[std::size_t(y * side + x) * 4 + 3] = std::byte(std::lround(Clamp01(opacity(x, y)) * 255));
-    texture.Upload(true);
+    texture.Upload();
     return texture;
 }
 

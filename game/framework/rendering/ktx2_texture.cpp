@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <array>
+#include <memory>
 
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "engine/render/upload.h"
 
 using namespace engine;
 
@@ -43,13 +45,15 @@ Task<Ref<Texture>> Load(Task<std::optional<Bytes>> file, std::string name, Cance
         const Gate::Place place = co_await OneAtATime().Enter(cancel);
         std::optional<Bytes> bytes = co_await std::move(file);
         if (cancel.Requested() || !bytes || bytes->size() < 12) co_return nullptr;
-        const Picture levels = co_await Workers::Run(
-            [bytes = *std::move(bytes), name, mipLevel, mipChain] { return Decode(bytes, name, mipLevel, mipChain); });
+        const auto decode = [kept = std::make_shared<const Bytes>(*std::move(bytes)), name, mipLevel, mipChain] {
+            return Decode(*kept, name, mipLevel, mipChain);
+        };
+        const Picture levels = co_await Workers::Run(decode);
         if (cancel.Requested()) co_return nullptr;
         Texture& texture = Texture::Create(std::move(name), levels);
         texture.SetAnisotropy(8);
         if (mipChain) texture.SetSmoothing(Smooth::Levels);
-        texture.Upload(true);
+        UploadOnly(texture, decode);
         co_return &texture;
     } catch (const Cancelled&) {
     } catch (const std::exception& error) {

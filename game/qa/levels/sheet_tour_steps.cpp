@@ -313,10 +313,10 @@ Task<> ReportPicture(Words) {
     }
     std::ranges::sort(clock);
     const Counters& drawn = Graphics::LastFrame();
-    Log::Info(
-        fmt::format("A frame takes {:.1f} ms, {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws:{}",
-                    clock[kFrames / 2], (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
-                    (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws, Heaviest()));
+    Log::Info(fmt::format(
+        "A frame takes {:.1f} ms, {:.1f} ms of the main thread, {:.1f} ms of all; {} triangles in {} draws, {} mappings:{}",
+        clock[kFrames / 2], (Milliseconds(CLOCK_THREAD_CPUTIME_ID) - main) / kFrames,
+        (Milliseconds(CLOCK_PROCESS_CPUTIME_ID) - all) / kFrames, drawn.triangles, drawn.draws, drawn.mappings, Heaviest()));
 }
 
 const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},

@@ -36,7 +36,7 @@ const std::vector<Pattern>& Patterns() {
         {"missing_fallback", R"(\bfallback shader\b.*\bnot found\b)"},
         {"native_alloc", R"(\bCould not allocate memory\b|\bSystem out of memory\b|\bbad_alloc\b)", "exception"},
         {"command_buffer", R"(\bcommand buffer\b.*\b(was aborted|aborted|error|failed)\b)"},
-        {"device_lost", R"(\bVK_ERROR_DEVICE_LOST\b)"},
+        {"device_lost", R"(\bVK_ERROR_DEVICE_LOST\b|\bGPU was reset\b)"},
         {"out_of_memory", R"(\b(GPU|graphics|Vulkan|OpenGL)\b.*\bout of memory\b)"},
         {"gpu_hang", R"(\bGPU\b.*\b(hang|hung)\b)"},
         {"vk_error", R"(\bVK_ERROR_\w+\b)"},

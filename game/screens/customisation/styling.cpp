@@ -4,6 +4,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/render/commands.h"
+#include "engine/render/graphics.h"
 #include "engine/render/render_texture.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/batch.h"
@@ -33,7 +34,10 @@ const Texture* TextTexture::SetText(std::string_view text, float share) {
     text = ui::FirstUnits(text, kMostLetters);
     if (text.empty() || share <= 0) return nullptr;
     if (tex_ && text == drawnText_ && share == drawnTextScale_) return tex_.Get();
-    if (!tex_) tex_ = &RenderTexture::Create("TruckText", {size_.width, size_.height});
+    if (!tex_) {
+        tex_ = &RenderTexture::Create("TruckText", {size_.width, size_.height});
+        renewed_ = Graphics::OnRenewed.Add([this] { Draw(); });
+    }
     drawnText_ = text;
     drawnTextScale_ = share;
     Draw();

@@ -3,6 +3,7 @@
 #include <initializer_list>
 #include <string_view>
 
+#include "engine/core/event.h"
 #include "engine/core/object.h"
 #include "engine/render/renderer.h"
 
@@ -35,6 +36,7 @@ private:
     engine::Ref<engine::RenderTexture> tex_;
     std::string drawnText_;
     float drawnTextScale_ = 0;
+    engine::Subscription renewed_;  // of the card: what was drawn is gone
 };
 
 }  // namespace game

@@ -7,6 +7,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/input/input.h"
+#include "engine/render/graphics.h"
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -143,6 +144,9 @@ bool FreeroamMap::TakePicture() {
     camera_->SetTarget(picture_.Get());
     object.GetTransform().SetPose(box.centre + Vec3::Up() * (half.y + kAbove), Quat::Look(-Vec3::Up(), Vec3::Forward()));
     camera_->Draw();
+    renewed_ = Graphics::OnRenewed.Add([this] {
+        if (camera_) camera_->Draw();
+    });
     Root()->Find("map-image")->Inline().BackgroundImage(doc::Picture(static_cast<Texture*>(picture_.Get())));
     return true;
 }

@@ -13,6 +13,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/shell/dynamic_resolution.h"
 #include "game/shell/quality.h"
 #include "game/shell/sound_manager.h"
 #include "tests/engine_test.h"
@@ -64,6 +65,28 @@ TEST_F(QualityTest, SceneryIsSortedByItsSize) {
         Quality::AssignSceneryLayers();
         EXPECT_EQ(Layers::Name(object.Layer()), to) << half;
     }
+}
+
+// Pictures that may take 25 ms.
+TEST_F(QualityTest, TheSizeFollowsTheCard) {
+    const struct {
+        double frameTime;
+        int frames;
+        float size;
+        const char* why;
+    } steps[] = {
+        {20, 400, 1, "there is nothing to gain"},
+        {30, 1, 0.90625f, "a fifth too slow: four fifths of the way, and a whole sixteenth of it"},
+        {30, 9, 0.5f, "never below half the size"},
+        {10, 350, 0.5f, "it waits for six calm seconds"},
+        {10, 20, 0.53125f, "then it dares a little more"},
+    };
+    for (const auto& [frameTime, frames, size, why] : steps) {
+        for (int i = 0; i < frames; i++) DynamicResolution::Follow(frameTime);
+        EXPECT_FLOAT_EQ(Graphics::InUse().worldSize, size) << why;
+    }
+    const Graphics::SteadySize tour;
+    EXPECT_FLOAT_EQ(Graphics::InUse().worldSize, 1);
 }
 
 class SoundManagerTest : public EngineTest {

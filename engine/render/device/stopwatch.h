@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+
+#include "engine/render/device/card.h"
+
+namespace engine::device {
+
+// How long the card works on what is drawn between Start and Stop. It tells some frames later. One runs at a time.
+class Stopwatch {
+public:
+    void Start();
+    void Stop();
+    std::optional<double> Take();  // the next answer, milliseconds. Nothing: not yet, or the card can't tell
+
+private:
+    static constexpr std::size_t kMost = 4;  // on their way
+
+    Name queries_[kMost];
+    std::size_t started_ = 0, taken_ = 0;
+    bool runs_ = false;
+};
+
+}  // namespace engine::device
