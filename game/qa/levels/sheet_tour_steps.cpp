@@ -126,6 +126,7 @@ Task<> Trucks(Words words) {
         photographer.caption = asset->body.substr(asset->body.find('_') + 1);
         co_await photographer.Take("above", {8.6f, 4.6f, 6.4f}, {0, 1.65f, 0.2f}, 24);
         co_await photographer.Take("behind", {4.2f, 4.6f, -9}, {0, 1.7f, -0.3f}, 27);
+        co_await photographer.Take("far", {30, 8, 22}, {0, 1.65f, 0.2f}, 27);
         co_await photographer.TakeFromSeat(truck);
         Generator::Trucks::Remove(&truck, false);
     }
