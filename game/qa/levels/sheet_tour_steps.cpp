@@ -247,6 +247,13 @@ Task<> DrawBest(Words) {
     co_return;
 }
 
+// draw chosen: the same, but only as well as the player has asked for
+Task<> DrawChosen(Words) {
+    Graphics::Limit({.samples = 16, .detailBias = kInfinity});
+    Quality::Apply();
+    co_return;
+}
+
 }  // namespace
 
 Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file) {
@@ -322,7 +329,8 @@ Task<> ReportPicture(Words) {
 
 const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},
     drives{"sheet drives", &Drives}, props{"sheet props", &Props}, best{"draw best", &DrawBest},
-    photograph{"photograph truck", &Photograph}, report{"report picture", &ReportPicture};
+    chosen{"draw chosen", &DrawChosen}, photograph{"photograph truck", &Photograph},
+    report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game
