@@ -113,7 +113,7 @@ private:
 
     engine::Ref<engine::RenderTexture> picture_;
     engine::Ref<engine::Camera> camera_;
-    engine::Subscription renewed_;  // of the graphics card: what was drawn is gone
+    engine::Subscription renewed_;         // of the graphics card: what was drawn is gone
     std::optional<StickPointer> pointer_;  // while it is open
     BackKey back_;
     bool open_ = false, wanted_ = false, toSpawn_ = false, choosing_ = false, placing_ = false, drawing_ = false,
