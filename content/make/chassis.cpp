@@ -1,5 +1,6 @@
 // What trucks stand on, from `.chassis` recipes: the common skeleton with its own colours, tyres and measures.
 //     chassis size=0.72 top=125            all of it smaller; km/h at its limiter, with stock parts
+//     chassis engine=diesel                what it sounds like: a recipe in Sounds/Engines. Otherwise it is a big one
 //       frame #b51212                      any colour of the palette
 //       tyre radius=0.84 width=1.06 lugs=17
 //       axles track=1.34 base=1.72         metres from the truck's middle
@@ -20,7 +21,10 @@ constexpr float kFinalDrive = 4.4f, kTyreRadius = 0.84f;
 class ChassisWriter {
 public:
     ChassisWriter(const Node& recipe, std::string_view path)
-        : path_(path), size_(recipe.Get("size", 1.f)), top_(recipe.Get("top", kTop)) {
+        : path_(path),
+          size_(recipe.Get("size", 1.f)),
+          top_(recipe.Get("top", kTop)),
+          engine_(recipe.Get<std::string>("engine")) {
         ReadPalette(recipe.children, palette_);
         for (const Node& line : recipe.children) {
             if (line.word == "tyre") tyre_ = line;
@@ -55,6 +59,7 @@ public:
         const float wheels = size_ * tyre_.Get("radius", kTyreRadius) / kTyreRadius;  // smaller ones turn faster
         if (top_ != kTop * wheels)
             text_ += "  Drivetrain finalDriveRatio=" + Text(kFinalDrive * wheels * kTop / top_) + "\n";
+        WriteEngine();
         WriteOwnColours();
         WriteWheels();
         if (tracked_) WriteTracks();
@@ -80,6 +85,14 @@ private:
         AddShape(std::string(name), std::move(builder));
         for (const std::string& object : objects)
             text_ += "  in " + object + "\n    MeshFilter sharedMesh=" + MeshName(name) + "\n";
+    }
+
+    void WriteEngine() {
+        if (engine_.empty()) return;
+        text_ += "  TruckEngine";
+        for (const char* recording : {"idle", "revup", "drive", "revdown"})
+            text_ += Fill(" $one=Sounds/Engines/$engine_$one", {{"one", recording}, {"engine", engine_}});
+        text_ += "\n";
     }
 
     // The player's colours begin as those that it was built in.
@@ -157,6 +170,7 @@ private:
 
     std::string path_, text_;
     float size_, top_;
+    std::string engine_;
     bool tracked_ = false;
     Palette palette_ = StandardPalette();
     Node tyre_, axles_;

@@ -1,36 +1,11 @@
 // Sounds, from `.sound` recipes: one line says what is heard. See sound/voices.h for the kinds and their values.
 //     sound
-//       motor rpm=1050 load=0.12 seconds=2.4
 //       struck size=1 hard=0.5 ring=0.5 debris=1 tones=34
 #include "content/make/recipe.h"
 #include "content/make/sound/voices.h"
 
 namespace game::make {
 namespace {
-
-using engine::Vec2;
-
-// One value, or where it begins and ends.
-Vec2 Range(const Node& line, std::string_view field, Vec2 otherwise) {
-    const std::string* given = line.Find(field);
-    if (!given) return otherwise;
-    return given->contains(',') ? line.Get<Vec2>(field) : Vec2::One() * line.Get<float>(field);
-}
-
-Samples ReadMotor(const Node& line) {
-    Motor motor;
-    motor.rpm = Range(line, "rpm", motor.rpm);
-    motor.load = Range(line, "load", motor.load);
-    motor.seconds = line.Get("seconds", motor.seconds);
-    motor.rise = line.Get("rise", motor.rise);
-    motor.cylinders = line.Get("cylinders", motor.cylinders);
-    motor.pipes = line.Get("pipes", motor.pipes);
-    motor.rough = line.Get("rough", motor.rough);
-    motor.blower = line.Get("blower", motor.blower);
-    motor.seed = line.Get("seed", motor.seed);
-    if (motor.rpm.x < 100 || motor.cylinders < 1 || motor.seconds > 60) line.Fail("No motor runs like that");
-    return Play(motor);
-}
 
 Samples ReadStruck(const Node& line) {
     Struck thing;
@@ -40,6 +15,7 @@ Samples ReadStruck(const Node& line) {
     thing.debris = line.Get("debris", thing.debris);
     thing.tones = line.Get("tones", thing.tones);
     thing.seed = line.Get("seed", thing.seed);
+    thing.blow = line.Get("blow", thing.blow);
     return Play(thing);
 }
 
@@ -97,18 +73,17 @@ Samples ReadCrowd(const Node& line) {
 constexpr struct {
     std::string_view word;
     Samples (*read)(const Node&);
-    int channels = 1;
-} kKinds[] = {{"motor", ReadMotor, 2}, {"struck", ReadStruck}, {"chime", ReadChime},
-              {"horn", ReadHorn},      {"ground", ReadGround}, {"crowd", ReadCrowd}};
+} kKinds[] = {
+    {"struck", ReadStruck}, {"chime", ReadChime}, {"horn", ReadHorn}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
 const engine::Maker sound{".sound", 5, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
                               const Node& line = recipe.children.front();
-                              for (const auto& [word, read, channels] : kKinds) {
+                              for (const auto& [word, read] : kKinds) {
                                   if (word != line.word) continue;
                                   Samples made = read(line);
                                   Level(made, kAverage, kPeak);
-                                  return {{std::string(path) + ".flac", SoundFile(made, channels)}};
+                                  return {{std::string(path) + ".flac", SoundFile(made)}};
                               }
                               line.Fail("There is no sound \"" + line.word + "\"");
                           }};

@@ -1,5 +1,7 @@
 #include "game/shell/sound_manager.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/audio/audio.h"
 #include "engine/audio/source.h"
@@ -41,7 +43,7 @@ bool Rests(const SoundClip& sound) { return sound.audioSource && !sound.audioSou
 
 void PlayAt(const SoundClip& sound, Vec3 at, float volume) {
     sound.audioSource->GetTransform().SetPosition(at);
-    sound.audioSource->volume = volume * SoundManager::SoundVolume();
+    sound.audioSource->volume = volume;  // the player's own volume is that of the listener
     sound.audioSource->Play();
 }
 
@@ -104,7 +106,7 @@ void SoundManager::Play(std::string_view reference, int delay) {
     if (!instance) return;
     for (const SoundClip& sound : instance->clips) {
         if (sound.reference != reference || !sound.audioSource) continue;
-        sound.audioSource->volume = sound.volume * soundVolume_;
+        sound.audioSource->volume = sound.volume;
         sound.audioSource->Play(delay / kDelayRate);
     }
 }
@@ -134,16 +136,21 @@ void SoundManager::PlayAny(const std::vector<SoundClip>& sounds, Vec3 at) {
     if (Rests(sound)) PlayAt(sound, at, sound.volume);
 }
 
-void SoundManager::PlayRandomMetalHitLarge(Vec3 at) {
-    if (!instance || Time::Now() - instance->lastPlayHitLargeTime_ <= kLargeHitPause) return;
+void SoundManager::PlayRandomMetalHitLarge(Vec3 at, float speed) {
+    constexpr float kTouch = 0.5f, kSoftest = 0.08f;  // m/s, share of the volume
+    if (!instance || speed < kTouch) return;
     SoundManager& manager = *instance;
+    const float strength = std::clamp(speed / kCrash, kSoftest, 1.f);
+    const bool isSoon = Time::Now() - manager.lastPlayHitLargeTime_ <= kLargeHitPause;
+    if (isSoon && strength < 2 * manager.lastHitLargeStrength_) return;  // a touch must not hide the crash after it
     const int drawn = manager.GetRandom(manager.metalHitLarge, manager.lastPlayHitLarge_);
     if (drawn < 0) return;
     manager.lastPlayHitLarge_ = drawn;
     manager.lastPlayHitLargeTime_ = Time::Now();
+    manager.lastHitLargeStrength_ = strength;
     const SoundClip& sound = manager.metalHitLarge[std::size_t(drawn)];
     sound.audioSource->pitch = manager.chance_.Range(0.9f, 1.f);
-    PlayAt(sound, at, sound.volume * 0.9f + manager.chance_.Range(0.f, 0.1f));
+    PlayAt(sound, at, strength * (sound.volume * 0.9f + manager.chance_.Range(0.f, 0.1f)));
 }
 
 void SoundManager::PlayRandomMetalHitSmall(Vec3 at) {

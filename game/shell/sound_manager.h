@@ -47,11 +47,13 @@ public:
     static void StopCashTick();
 
     // Things that hit each other: one of several sounds, drawn anew each time. Metal is not heard too often.
-    static void PlayRandomMetalHitLarge(engine::Vec3 at);
+    static void PlayRandomMetalHitLarge(engine::Vec3 at, float speed = kCrash);  // speed: with which they met, m/s
     static void PlayRandomMetalHitSmall(engine::Vec3 at);
     static void PlayRandomWoodHit(engine::Vec3 at);
     static void PlayRandomPlasticHit(engine::Vec3 at);
     static void PlayRandomRubberHit(engine::Vec3 at);
+
+    static constexpr float kCrash = 10;  // m/s from which on a hit is as loud as they come
 
     void OnAwake() override;
 
@@ -67,6 +69,7 @@ private:
     static inline float soundVolume_ = 1, musicVolume_ = 1;
 
     int lastPlayHitLarge_ = -1;
+    float lastHitLargeStrength_ = 0;
     double lastPlayHitLargeTime_ = -1, lastPlayHitSmallTime_ = -1;
     engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
 };

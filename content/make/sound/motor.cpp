@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "content/make/noise.h"
 #include "content/make/sound/voices.h"
@@ -7,71 +8,126 @@
 namespace game::make {
 namespace {
 
-// From the first value to the second, fast at first.
-float Along(Vec2 range, float share) { return range.x + (range.y - range.x) * std::pow(Clamp01(share), 0.7f); }
-
-// The pressure of one beat: up at once, then away. A labouring engine beats harder and shorter.
-float Beat(float since, float load) {
-    const float lasts = 0.3f + 0.2f * (1 - load);
-    return since > 0 ? std::exp(-3 * since / lasts) * std::sin(std::min(1.f, since / 0.06f) * kTurn / 4) : 0;
+// Fast at first. The game reckons with this curve, see motor.cpp in the folder above.
+float Speed(Vec2 range, float share) {
+    const float way = 1 - std::pow(1 - Clamp01(share), 1.5f);
+    return range.x * std::pow(range.y / range.x, way);
 }
+float Load(Vec2 range, float share) { return range.x + (range.y - range.x) * Clamp01(share); }
 
-// What one ear gets.
-class Ear {
+// The pressure of one bank: each stroke swells, dies away and may reach into the next.
+class Strokes {
 public:
-    float operator()(float y, float load) {
-        y -= rumble_(y);
-        y = std::tanh(y * (1.1f + 1.6f * load));
-        return again_(muffled_(y)) + 0.8f * body_(y);
+    void Fire(float strength) { swelling_ += strength, dying_ += strength; }
+    float operator()(float swells, float dies) {  // seconds
+        swelling_ *= std::exp(-1 / (swells * kRate));
+        dying_ *= std::exp(-1 / (dies * kRate));
+        return dying_ - swelling_;
     }
 
 private:
-    LowPass rumble_{35}, body_{140}, muffled_{2200}, again_{3800};
+    float swelling_ = 0, dying_ = 0;
+};
+
+// Something that hums when it is pushed.
+class Ringing {
+public:
+    Ringing(float hertz, float damping) : step_(2 * std::sin(kTurn / 2 * hertz / kRate)), damping_(damping) {}
+    float operator()(float x) {
+        low_ += step_ * band_;
+        band_ += step_ * (x - low_ - damping_ * band_);
+        return damping_ * band_;
+    }
+
+private:
+    float step_, damping_, low_ = 0, band_ = 0;
+};
+
+// What one ear gets of both exhausts.
+class Ear {
+public:
+    explicit Ear(float chest) : chest_(kHertz, 1), loudChest_(chest) {}
+    float operator()(float near, float far, float load) {
+        float y = 1.1f * near + 0.77f * far;
+        y += loudChest_ * chest_(y);
+        y -= rumble_(y);
+        return again_(muffled_(std::tanh(y * (0.93f + 0.6f * load))));
+    }
+
+private:
+    static constexpr float kHertz = 95;
+    Ringing chest_;
+    float loudChest_;
+    LowPass rumble_{50}, muffled_{4000}, again_{3000};
+};
+
+// One bank of cylinders with its pipe.
+class Exhaust {
+public:
+    Exhaust(float metres, float knock) : pipe_(metres, 0.2f, 3000), knocks_(1700, 0.35f), loudKnock_(knock) {}
+    void Fire(float strength) { strokes_.Fire(strength), flow_.Fire(strength), struck_ = 1; }
+    float operator()(float dies, float load, float noise) {
+        constexpr float kSwells = 0.0004f;  // seconds
+        const float stroke = strokes_(kSwells, dies), flow = flow_(3 * kSwells, 1.5f * dies);
+        const float knock = loudKnock_ * knocks_(std::exchange(struck_, 0));
+        return pipe_(0.65f * stroke + 0.3f * (0.53f + 0.43f * load) * flow * (noise - deep_(noise)) + knock);
+    }
+
+private:
+    Strokes strokes_, flow_;  // what flows hisses, for longer than the stroke lasts
+    Pipe pipe_;
+    LowPass deep_{216};
+    Ringing knocks_;
+    float loudKnock_, struck_ = 0;
 };
 
 }  // namespace
 
-Samples Play(const Motor& motor) {
-    const bool loops = motor.rpm.x == motor.rpm.y;
-    const float turns = motor.rpm.x / 120;  // a second; each is two of the shaft
-    const float seconds = loops ? std::round(turns * motor.seconds) / turns : motor.seconds;
+Samples Play(const Motor& motor, const MotorRun& run) {
+    const float turns = run.speed.x * motor.idle / 120;  // a second; each is two of the shaft
+    const float seconds = run.Loops() ? 2 * std::round(turns * run.seconds / 2) / turns : run.seconds;
     Samples sound(2 * std::size_t(std::lround(seconds * kRate)));
 
-    Pipe left(motor.pipes.x, 0.62f, 2600), right(motor.pipes.y, 0.62f, 2500);
+    Exhaust exhausts[] = {{motor.pipes.x, motor.knock}, {motor.pipes.y, motor.knock}};
+    Ear ears[] = {Ear(motor.chest), Ear(motor.chest)};
     LowPass air(900);
-    Ear ears[2];
     // A loop is played twice, and the second pass kept: so its echoes run over the seam.
-    for (int pass = loops ? 0 : 1; pass < 2; pass++) {
+    for (int pass = run.Loops() ? 0 : 1; pass < 2; pass++) {
         Hiss hiss(motor.seed);
         double turned = 0;
+        int fired = -1;
         for (std::size_t i = 0; i < sound.size(); i += 2) {
-            const float share = float(i) / float(sound.size()) / motor.rise;
-            const float load = Along(motor.load, share);
-            turned += Along(motor.rpm, share) / 120 / kRate;
-            const double beats = turned * motor.cylinders;
-            const int beat = int(beats) % motor.cylinders, turn = int(turned) % 97;
-            const float since = float(beats - std::floor(beats));
+            const float share = float(i) / float(sound.size()) / run.reached;
+            const float speed = Speed(run.speed, share) * motor.idle, load = Load(run.load, share);
+            // At idle it staggers, in a rhythm of two turns.
+            const float staggers = motor.lope * (1 - load), rhythm = kTurn * float(std::fmod(turned / 2, 1));
+            turned += speed / 120 / kRate * (1 + 0.015f * staggers * std::sin(rhythm));
 
-            const float uneven = motor.rough * (Dice(turn, beat, motor.seed) - 0.5f) * (1.4f - load);
-            const float strength = (0.55f + 0.75f * load) * (1 + 0.16f * (Dice(beat, 11, motor.seed) - 0.5f) + uneven);
-            float fired = Beat(since + 0.3f * uneven, load) * strength;
-            fired += fired * hiss() * (0.2f + 0.3f * load);
-            // The banks fire unevenly, as on an engine with a cross-plane shaft.
-            const bool toLeft = (0b01101001 >> (beat % 8)) & 1;
-            const float exhausts[] = {left(toLeft ? fired : 0), right(toLeft ? 0 : fired)};
-
-            const float suck = std::pow(std::sin(kTurn / 2 * since), 2.f);
-            const float intake = air(hiss()) * (0.25f + 0.9f * load) * (0.35f + 0.65f * suck);
-            const float whine = motor.blower * load *
-                                (0.05f * std::sin(kTurn * float(std::fmod(turned * 22, 1))) +
-                                 0.03f * std::sin(kTurn * float(std::fmod(turned * 44, 1))));
-            for (std::size_t side = 0; side < 2; side++) {
-                const float heard = 1.35f * exhausts[side] + 0.85f * exhausts[1 - side];
-                sound[i + side] = ears[side](heard + 0.5f * intake + whine, load);
+            const double strokes = turned * motor.cylinders;
+            if (const int stroke = int(strokes); stroke != fired) {
+                fired = stroke;
+                const int cylinder = stroke % motor.cylinders, turn = stroke / motor.cylinders % 97;
+                const float calm = Clamp01(1.3f * load);
+                const float own = 1 + 1.2f * (Dice(cylinder, 11, motor.seed) - 0.5f) * (1.3f - 0.6f * calm);
+                const float luck = 1 + 2 * motor.rough * (Dice(turn, cylinder, motor.seed) - 0.5f) * (1.4f - calm);
+                const float lope = 1 - 0.5f * staggers * (0.5f + 0.5f * std::cos(rhythm + 1));
+                const float strength = (0.3f + 0.7f * load) * own * luck * lope;
+                if (motor.cylinders == 8) exhausts[0b01101001 >> cylinder & 1].Fire(strength);
+                else
+                    for (Exhaust& exhaust : exhausts) exhaust.Fire(0.6f * strength);
             }
+
+            const float dies = 0.0009f + 0.5f * 120 / speed / float(motor.cylinders);
+            const float left = exhausts[0](dies, load, hiss()), right = 0.72f * exhausts[1](dies, load, hiss());
+            const float suck = std::pow(std::sin(kTurn / 2 * float(strokes - std::floor(strokes))), 2.f);
+            const float intake = 0.5f * load * air(hiss()) * (0.3f + 0.7f * suck);
+            const float whine = motor.blower * load *
+                                (0.04f * std::sin(kTurn * float(std::fmod(turned * 22, 1))) +
+                                 0.025f * std::sin(kTurn * float(std::fmod(turned * 44, 1))));
+            sound[i] = ears[0](left, right, load) + intake + whine;
+            sound[i + 1] = ears[1](right, left, load) + intake + whine;
         }
     }
-    if (!loops) Fade(sound, 400, 6000);
     return sound;
 }
 

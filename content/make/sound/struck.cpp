@@ -14,6 +14,21 @@ void AddThud(Samples& sound, const Struck& thing) {
         sound[i] += 1.2f * dull(hiss()) * std::exp(-float(i) / kRate * (60 - 35 * thing.size));
 }
 
+// Something heavy comes down: the ground gives way at once, and stops it.
+void AddBlow(Samples& sound, const Struck& thing) {
+    if (thing.blow == 0) return;
+    Hiss hiss(thing.seed + 1);
+    LowPass earth(260), moreEarth(500);
+    float phase = 0;
+    for (std::size_t i = 0; i < sound.size(); i++) {
+        const float t = float(i) / kRate;
+        phase += kTurn * thing.blow * (1 + 1.5f * std::exp(-t * 30)) / kRate;
+        const float body = std::sin(phase + 0.6f * std::sin(phase)) * std::exp(-t * 9);
+        const float ground = moreEarth(earth(hiss())) * std::exp(-t * 22);
+        sound[i] += (3 * body + 14 * ground) * std::min(1.f, float(i) / 90);
+    }
+}
+
 // Things don't ring in tune: the higher a tone, the further it lies off, and the sooner it dies.
 void AddTones(Samples& sound, const Struck& thing) {
     for (int tone = 0; tone < thing.tones; tone++) {
@@ -48,6 +63,7 @@ void AddDebris(Samples& sound, const Struck& thing) {
 Samples Play(const Struck& thing) {
     Samples sound(std::size_t(kRate * (0.5f + 1.6f * thing.ring)));
     AddThud(sound, thing);
+    AddBlow(sound, thing);
     AddTones(sound, thing);
     AddDebris(sound, thing);
     Level(sound, 10, 1.8f);

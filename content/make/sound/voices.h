@@ -6,24 +6,35 @@
 // The kinds of sound that a recipe can ask for, one file each.
 namespace game::make {
 
-// A motor with two uneven banks of cylinders, and an exhaust on either side: left and right by turns. Speed and load go from
-// the first value to the second; equal ones make a loop of whole turns without a seam.
+// A motor with an exhaust on either side. With eight cylinders the banks fire unevenly, as on an engine with a cross-plane
+// shaft, and each ear is nearer to one of them: that is the burble.
 struct Motor {
-    engine::Vec2 rpm{1000, 1000}, load{0.2f, 0.2f};
-    float seconds = 2;
-    float rise = 0.7f;  // share of the time after which the end is reached
+    float idle = 1040;  // turns a minute
     int cylinders = 8;
-    engine::Vec2 pipes{1.5f, 1.66f};  // metres
-    float rough = 0.12f;              // how much one beat differs from the next
-    float blower = 1;                 // its whine
+    engine::Vec2 pipes{1.55f, 1.67f};  // metres
+    float chest = 0.4f;                // how much the body hums along
+    float lope = 0.6f;                 // how much it staggers at idle: 0 to 1
+    float rough = 0.25f;               // how much one stroke differs from the next
+    float knock = 0;                   // of fuel that burns by itself
+    float blower = 1;                  // its whine
     int seed = 3;
 };
-Samples Play(const Motor&);
+
+// What it does while it is recorded: speed, as a multiple of idle, and load go from the first value to the second.
+struct MotorRun {
+    engine::Vec2 speed{1, 1}, load{0.1f, 0.1f};
+    float seconds = 4;
+    float reached = 1;  // share of the time after which it stays at the second
+
+    bool Loops() const { return speed.x == speed.y; }  // then it is a loop of whole turns without a seam
+};
+Samples Play(const Motor&, const MotorRun&);
 
 // Something that is struck: a thud, tones that ring, and pieces that fall. All but the tones 0 to 1.
 struct Struck {
     float size = 0.5f, hard = 0.5f, ring = 0.3f, debris = 0.2f;
     int tones = 14, seed = 1;
+    float blow = 0;  // hertz of a blow that one feels more than hears; 0: none
 };
 Samples Play(const Struck&);
 

@@ -23,24 +23,33 @@ namespace game {
 
 static constexpr double kInputEvery = 0.3;  // seconds
 
+// How all motors are recorded, see content/make/motor.cpp. The drive loop turns so many times faster than the idle loop, and
+// the other two go from one speed to the other in these shares of their time, fast at first.
+static constexpr float kSpan = 5, kRevUpShare = 0.7f, kRevDownShare = 0.9f, kCurve = 1.5f;
+static float WayAfter(float share) { return 1 - std::pow(1 - Clamp01(share), kCurve); }
+static float ShareFor(float way) { return 1 - std::pow(1 - way, 1 / kCurve); }
+
 // ---- Voices
 
-void TruckEngine::Voice::Start(float volume, float pitch) const {
+void TruckEngine::Voice::Start(float newVolume, float pitch, float share) {
     source->mute = false;
-    source->volume = volume;
+    source->volume = volume = newVolume;
     source->pitch = pitch;
+    source->Stop();
+    if (share > 0 && source->Clip()) source->SetTime(share * source->Clip()->Length());
     source->Play();
 }
 void TruckEngine::Voice::Stop() const { source->Stop(); }
 bool TruckEngine::Voice::Playing() const { return source->IsPlaying(); }
-float TruckEngine::Voice::Loudness() const { return source->IsPlaying() ? source->volume : 0; }
+float TruckEngine::Voice::Loudness() const { return source->IsPlaying() ? volume : 0; }
+float TruckEngine::Voice::Share() const { return source->Clip() ? source->Time() / source->Clip()->Length() : 0; }
 
-void TruckEngine::Voice::Follow(float modifier, float most) const {
-    source->volume = MoveTowards(source->volume, target * modifier, most);
-    source->mute = source->volume == 0;
+void TruckEngine::Voice::Follow(float modifier, float most) {
+    source->volume = volume = MoveTowards(volume, target * modifier, most);
+    source->mute = volume == 0;
 }
 
-TruckEngine::Voice TruckEngine::NewVoice(const Ref<AudioClip>& clip, bool loops) {
+TruckEngine::Voice TruckEngine::NewVoice(const Ref<AudioClip>& clip, bool loops) const {
     auto& source = GetObject().Add<AudioSource>();
     source.SetClip(clip);
     source.loop = loops;
@@ -48,7 +57,7 @@ TruckEngine::Voice TruckEngine::NewVoice(const Ref<AudioClip>& clip, bool loops)
     source.rolloff = Rolloff::Linear;
     source.minDistance = 0;
     source.maxDistance = 75;
-    return {&source};
+    return {&source, maxVolume, source.volume};
 }
 
 // ---- Life
@@ -107,14 +116,27 @@ float TruckEngine::WheelRevs() const {
     return train.maxRPM == train.minRPM ? 0 : Clamp01((rpm - train.minRPM) / (train.maxRPM - train.minRPM));
 }
 
+// Every clip takes over at the speed that is heard when it begins, or each touch of the pedal would be a jump.
+float TruckEngine::HeardRevs() const {
+    if (sourceDrive_.Playing()) return kSpan * drivePitch_;
+    if (sourceRevUp_.Playing()) return std::pow(kSpan, WayAfter(sourceRevUp_.Share() / kRevUpShare));
+    if (sourceRevDown_.Playing())
+        return std::pow(kSpan, 1 - WayAfter(sourceRevDown_.Share() / kRevDownShare)) * sourceRevDown_.source->pitch;
+    return 1;
+}
+
+// Of the way from idle to the speed of the drive loop, as ears measure it.
+static float WayUp(float revs) { return Clamp01(std::log(revs) / std::log(kSpan)); }
+
 void TruckEngine::UpdateInput() {
+    constexpr float kRolls = 2;  // m/s: until then the pedal for the way back is a brake
     throttle_ = carController->pedals.throttle;
-    reverseThrottle_ = carController->pedals.braking;
+    reverseThrottle_ = carController->localVelocity.z > kRolls ? 0 : carController->pedals.braking;
     isInReverse_ = throttle_ == 0 && reverseThrottle_ > 0;
     const float revs = Lerp(Clamp01(Revs() * rpmMultiplier), WheelRevs(), wheelShare);
     driveTargetPitch_ = isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
     if (!carController->isInit) return;
-    if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.source->volume, 1);
+    if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.volume, 1);
 
     const bool reving = sourceRevUp_.Playing(), driving = sourceDrive_.Playing();
     if (throttle_ > lastThrottle_ && !reving && !driving && reverseThrottle_ == 0) RevUp();
@@ -131,7 +153,7 @@ void TruckEngine::UpdateInput() {
 
 void TruckEngine::RevUp() {
     lastRevVolume_ = revVolumeModifier * maxVolume;
-    sourceRevUp_.Start(lastRevVolume_, 1);
+    sourceRevUp_.Start(lastRevVolume_, 1, kRevUpShare * ShareFor(WayUp(HeardRevs())));
     sourceRevDown_.Stop();
     onEngineRev.Raise();
     sourceRevUp_.target = maxVolume;
@@ -140,9 +162,9 @@ void TruckEngine::RevUp() {
 }
 
 void TruckEngine::Drive() {
-    sourceDrive_.Start(driveVolumeModifier * lastRevVolume_, 1);
+    drivePitch_ = HeardRevs() / kSpan;
+    sourceDrive_.Start(driveVolumeModifier * lastRevVolume_, drivePitch_);
     sourceRevDown_.Stop();
-    driveTargetPitchSpeed_ = 0.5f * load_ + 0.5f;
     load_ = 1;
     sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
     sourceIdle_.target = 0, idleTargetVolumeSpeed_ = 5;
@@ -152,14 +174,14 @@ void TruckEngine::Drive() {
 
 void TruckEngine::Reverse() {
     if (!sourceDrive_.Playing()) {
-        sourceDrive_.Start(0, driveTargetPitch_);
+        drivePitch_ = std::max(HeardRevs() / kSpan, 0.4f);  // slower than that the loop is no engine any more
+        sourceDrive_.Start(0, drivePitch_);
         sourceRevUp_.Stop();
         sourceRevDown_.Stop();
     }
     const float pressed = Clamp01(reverseThrottle_);
     load_ = 0.5f * pressed + 0.3f;
     sourceDrive_.target = maxVolume * driveVolumeModifier * (0.4f * pressed + 0.6f);
-    driveTargetPitchSpeed_ = 2 * std::abs(reverseThrottle_ - lastReverseThrottle_) + 1;
     sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
     sourceIdle_.target = 0, idleTargetVolumeSpeed_ = 5;
     decreaseLoad_ = false;
@@ -167,13 +189,15 @@ void TruckEngine::Reverse() {
 
 void TruckEngine::RevDown() {
     if (sourceDrive_.Playing() || sourceRevUp_.Playing()) {
+        const float revs = HeardRevs();
         sourceDrive_.Stop();
         sourceRevUp_.Stop();
-        sourceRevDown_.Start(revDownVolumeModifier * maxVolume, 1);
+        sourceRevDown_.Start(revDownVolumeModifier * maxVolume, std::max(1.f, revs / kSpan),
+                             kRevDownShare * ShareFor(1 - WayUp(revs)));
         onEngineRev.Raise();
     }
     sourceIdle_.target = maxVolume, idleTargetVolumeSpeed_ = 1;
-    sourceDrive_.target = 0, driveTargetPitchSpeed_ = 0.5f;
+    sourceDrive_.target = 0;
     sourceRevUp_.target = 0, revTargetVolumeSpeed_ = 3;
     decreaseLoad_ = true;
     isInReverse_ = false;
@@ -191,16 +215,34 @@ void TruckEngine::OnUpdate() {
         sourceRevDown_.Follow(revDownVolumeModifier, revTargetVolumeSpeed_ * seconds);
         Smoke(seconds);
         FollowPitch(seconds);
+        Breathe(seconds);
     } else {
         SmokeSilently(seconds);
     }
     PuffOnShift(seconds);
 }
 
+// A new speed is reached just when the next one is known, so the pitch never stands still on the way.
 void TruckEngine::FollowPitch(float seconds) {
+    constexpr float kFastest = 2;  // a second, as a share of the pitch: 35 semitones
     if (decreaseLoad_) load_ = MoveTowards(load_, 0, loadSpeed * seconds);
     const float target = !decreaseLoad_ ? driveTargetPitch_ : isInReverse_ ? minReversePitch : 1;
-    sourceDrive_.source->pitch = MoveTowards(sourceDrive_.source->pitch, target, driveTargetPitchSpeed_ * seconds);
+    if (std::exchange(glideTo_, target) != target) glide_ = std::abs(target - drivePitch_) / float(kInputEvery);
+    drivePitch_ = MoveTowards(drivePitch_, target, std::min(glide_, kFastest * drivePitch_) * seconds);
+    AudioSource& down = *sourceRevDown_.source;
+    down.pitch = MoveTowards(down.pitch, 1, 0.5f * seconds);  // it began above the speed that was recorded
+}
+
+// No engine holds its speed exactly, and the limiter holds it by leaving out strokes.
+void TruckEngine::Breathe(float seconds) {
+    constexpr float kWaver = 0.01f, kWavers = 4;                       // share of the pitch, bumps a second
+    constexpr float kLimit = 0.99f, kCutEvery = 0.11f, kCut = 0.045f;  // share of the revs, seconds
+    breath_ += seconds;
+    float pitch = 1 + kWaver * (Noise(breath_ * kWavers, 0) - 0.5f), volume = 1;
+    limiterTime_ = throttle_ > 0 && drivePitch_ > kLimit * maxPitch ? limiterTime_ + seconds : 0;
+    if (std::fmod(limiterTime_, kCutEvery) > kCutEvery - kCut) pitch *= 0.975f, volume = 0.6f;
+    sourceDrive_.source->pitch = drivePitch_ * pitch;
+    sourceDrive_.source->volume *= volume;
 }
 
 // ---- Exhaust

@@ -30,6 +30,7 @@ public:
     // ---- Readings ----
     float engineIntensity = 0;
     float exhaustRate = 0, exhaustAlpha = 0;
+    float HeardRevs() const;  // as a multiple of those at idle
 
     engine::Event<> onGearShift, onEngineRev;
 
@@ -49,20 +50,23 @@ private:
     struct Voice {
         Ref<engine::AudioSource> source;
         float target = 1;
-        void Start(float volume, float pitch) const;
+        float volume = 0;                                        // without what the limiter takes away
+        void Start(float volume, float pitch, float share = 0);  // share: of the clip, that is skipped
         void Stop() const;
         bool Playing() const;
-        void Follow(float modifier, float most) const;
+        void Follow(float modifier, float most);
         float Loudness() const;
+        float Share() const;  // of the clip, that has been played
     };
 
-    Voice NewVoice(const Ref<engine::AudioClip>&, bool loops);
+    Voice NewVoice(const Ref<engine::AudioClip>&, bool loops) const;
     void UpdateInput();
     void RevUp();
     void Drive();
     void Reverse();
     void RevDown();
     void FollowPitch(float seconds);
+    void Breathe(float seconds);
     void Smoke(float seconds);
     void SmokeSilently(float seconds);
     void PuffOnShift(float seconds);
@@ -72,7 +76,9 @@ private:
     Voice sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_;
     float throttle_ = 0, lastThrottle_ = 0, reverseThrottle_ = 0, lastReverseThrottle_ = 0;
     float load_ = 0, lastRevVolume_ = 0;
-    float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7, driveTargetPitch_ = 1, driveTargetPitchSpeed_ = 7;
+    float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
+    float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;  // glide: towards it, a second
+    float breath_ = 0, limiterTime_ = 0;                                     // seconds
     bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;
     float idlePulseTimer_ = 0, shiftBoostTimer_ = 0, shiftBoostStrength_ = 0;
 };

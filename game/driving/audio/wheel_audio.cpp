@@ -23,7 +23,7 @@ constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
 constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
 constexpr float kSilence = 0.001f;
 constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
-constexpr float kLandingVolume = 0.6f;                                    // of each wheel: four often land at once
+constexpr float kLandingVolume = 0.8f;                                    // of each wheel: four often land at once
 
 // Linear until full volume, from nowhere else heard.
 AudioSource& CreateSource(SceneObject& owner) {
@@ -143,7 +143,7 @@ void WheelAudio::Land(Sound& sound, Vec3 normal, int wheel) const {
     const float hit = Clamp01((-Dot(falling_, normal) - kSoftLanding) / (kHardLanding - kSoftLanding));
     if (hit <= 0 || !bank_->landing) return;
     AudioSource& source = *sound.thump;
-    source.volume = kLandingVolume * hit;
+    source.volume = kLandingVolume * std::sqrt(hit);
     source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);  // four alike would ring
     source.Play();
 }

@@ -207,7 +207,7 @@ void DamageTarget::OnWheelContact(const WheelContact& wheel) {
         std::max(wheel.descent - 0.05f, 0.f) * wheelCrushDescentGain + std::clamp(wheel.load, 0.f, 3.f) * wheelCrushLoadGain;
     if (crush <= kCrushes || Time::Now() - lastWheelCrushBang_ < wheelCrushBangCooldown) return;
     lastWheelCrushBang_ = Time::Now();
-    SoundManager::PlayRandomMetalHitLarge(wheel.point);
+    SoundManager::PlayRandomMetalHitLarge(wheel.point, Length(wheel.velocity));
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     const Vec3 push = (wheel.hub - wheel.point) * wheelCrushSideways - wheel.normal;
     Collide(wheel.point, wheel.normal, Normalise(GetTransform().DirectionToLocal(push)), crush, wheel.velocity, false,

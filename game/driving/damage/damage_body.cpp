@@ -1,5 +1,7 @@
 #include "game/driving/damage/damage_body.h"
 
+#include <cmath>
+
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
@@ -29,11 +31,12 @@ void DamageBody::OnCollisionEnter(const Collision& collision) {
     if (!damageController || Ignores(collision) || collision.points.empty()) return;
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     constexpr int kSilent = 24;  // rubble
-    const Vec3 point = collision.points[0].point;
+    const auto [point, normal, gap] = collision.points[0];
+    const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     const bool heard = collision.other.GetObject().Layer() != kSilent && !IsSelf(collision);
     damageController->BodyCollision(collision);
     const Body* body = Get<Body>();
-    if (heard && body && !body->Kinematic()) SoundManager::PlayRandomMetalHitLarge(point);
+    if (heard && body && !body->Kinematic()) SoundManager::PlayRandomMetalHitLarge(point, speed);
 }
 
 void DamageBody::OnCollisionStay(const Collision& collision) {

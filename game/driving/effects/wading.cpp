@@ -15,7 +15,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/water/water.h"
-#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -59,7 +58,6 @@ void Wading::Enter(Water& water, Vec3 at, Vec3 velocity) const {
     auto& sound = splash.GetOrAdd<AudioSource>();
     sound.spatialBlend = 1;
     sound.minDistance = 10;
-    sound.volume = SoundManager::SoundVolume();
     sound.PlayOnce(speed > kFast ? water.audioHighSpeed : water.audioLowSpeed, Clamp01(speed / kFast));
 }
 

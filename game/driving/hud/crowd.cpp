@@ -12,7 +12,6 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/shell/pause_menu.h"
-#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -39,8 +38,7 @@ void Crowd::Applause(CrowdExcitement excitement, float seconds) {
 void Crowd::Cheer(CrowdExcitement excitement, float seconds) {
     applauding_ = onCooldown_ = true;
     const auto& clips = excitement == CrowdExcitement::High ? high : low;
-    if (!clips.empty())
-        Play(clips[std::size_t(chance_.Range(0, int(clips.size()) - 1))], SoundManager::SoundVolume() * kVolume);
+    if (!clips.empty()) Play(clips[std::size_t(chance_.Range(0, int(clips.size()) - 1))], kVolume);
     currentFrame_ = kCheering.frameStart;
     Call(&Crowd::CalmDown, seconds);
     Call(&Crowd::Recover, kCooldown);

@@ -18,7 +18,6 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/data/store/settings.h"
 #include "game/driving/failures/long_ago.h"
 
 using namespace engine;
@@ -355,11 +354,7 @@ void ScrapeFX::Sound(const Slide& slide, int tier) {
     if (!scrapeAudio_) return;
     static constexpr float kShare[] = {0.3f, 0.8f, 1};
     scrapeAudio_->GetTransform().SetPosition(slide.point);
-    if (!scrapeAudio_->IsPlaying()) {
-        const auto volume = Database::GetSystemProperty(Database::SystemPropertyEnum::SoundVolume);
-        soundVolume_ = volume ? volume->valFloat : 1;
-    }
-    scrapeTargetVol_ = Clamp01(slide.speed / 12) * kShare[tier] * MaxScrapeVolume * soundVolume_;
+    scrapeTargetVol_ = Clamp01(slide.speed / 12) * kShare[tier] * MaxScrapeVolume;
     scrapeAudio_->pitch = 0.6f * Clamp01(slide.speed / 15) + (tier == Fast ? 0.95f : 0.8f);
     lastAudioEmitTime_ = Time::Now();
     if (!scrapeAudio_->IsPlaying() && scrapeTargetVol_ > 0.01f) scrapeAudio_->Play();

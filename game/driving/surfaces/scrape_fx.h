@@ -47,7 +47,7 @@ private:
 
     engine::Ref<engine::ParticleSystem> dust_, flecks_, sparks_, blowout_;
     engine::Ref<engine::AudioSource> scrapeAudio_;  // none without its recording
-    float scrapeTargetVol_ = 0, soundVolume_ = 1;   // the latter is the player's choice
+    float scrapeTargetVol_ = 0;
     double lastAudioEmitTime_ = 0;
 };
 

@@ -186,7 +186,7 @@ void Wheel::TireDamage() {
     constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
     if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
     nextTireDamage_ = Time::Now() + 0.1;
-    if (Length(body->Velocity()) > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint);
+    if (const float speed = Length(body->Velocity()); speed > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint, speed);
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
     auto* target = hitDownCollider->Get<DamageTarget>();
     if (!target) return ground->Look();

@@ -110,7 +110,7 @@ TEST_F(SoundManagerTest, EachSoundOfTheMenusIsThereAndFollowsTheVolume) {
     for (const char* name : {"TAP", "UPGRADE", "coins", "slide"}) {
         SoundManager::Play(name);
         ASSERT_EQ(Heard().size(), 1u) << name;
-        EXPECT_LE(Heard()[0]->volume, 0.5f);
+        EXPECT_GE(Heard()[0]->volume, 0.5f);  // the listener's volume counts, and only once
         Run(1.2);
     }
     SoundManager::StartCashTick();

@@ -9,6 +9,7 @@
 #include "engine/physics/body.h"
 #include "game/driving/audio/truck_engine.h"
 #include "game/shell/sound_manager.h"
+#include "tests/game/driving/handling/recording.h"
 #include "tests/game/driving/handling/test_truck.h"
 
 using namespace engine;
@@ -42,6 +43,14 @@ protected:
         result.loudness = float(10 * std::log10(sum / double(heard_.size()) + 1e-12));
         result.pitch = Pitch();
         return result;
+    }
+
+    Recording Take(const char* name, double seconds) {
+        heard_.clear();
+        Run(seconds);
+        Recording taken(heard_);
+        taken.Save(name);
+        return taken;
     }
 
     // Of the strokes, which repeat: the shift at which the sound is most like itself.
@@ -101,6 +110,87 @@ TEST_F(FinalMix, LandingsAreAsHardAsTheFallAndStayWithinFullScale) {
         EXPECT_GT(landing.peak, before * 1.15f);
         EXPECT_LE(landing.peak, 0.98f);
         before = landing.peak;
+    }
+}
+
+TEST_F(FinalMix, TheEngineFollowsThePedalWithoutJumpsOrStairs) {
+    Run(2);
+    const struct {
+        float throttle, braking;
+        double seconds;
+    } pedals[] = {{1, 0, 0.3}, {0, 0, 0.5}, {1, 0, 0.4}, {0, 0, 0.4}, {1, 0, 0.9}, {0, 0, 0.3},
+                  {1, 0, 4},   {0, 0, 0.5}, {1, 0, 1},   {0, 1, 1},   {1, 0, 1.5}, {0, 0, 3}};
+    float before = truck_->engine->HeardRevs(), stood = 0;
+    for (const auto& pedal : pedals) {
+        truck_.keys.throttle = pedal.throttle, truck_.keys.braking = pedal.braking;
+        for (int frame = 0; frame < pedal.seconds * 60; frame++) {
+            Frame();
+            const float now = truck_->engine->HeardRevs(), semitones = 12 * std::log2(now / before);
+            EXPECT_LT(std::abs(semitones), 1) << "at " << Time::Now() << " s, from " << before << " to " << now;
+            const bool gathersSpeed = pedal.seconds == 4 && truck_.Speed() > 20 && truck_.Speed() < 90;
+            stood = gathersSpeed && semitones == 0 ? stood + 1 / 60.f : 0;
+            EXPECT_LT(stood, 0.1f) << "at " << truck_.Speed() << " km/h";
+            before = now;
+        }
+    }
+}
+
+TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {
+    for (AudioSource* wheels : truck_->GetAll<AudioSource>(Where::Below))
+        wheels->mute |= wheels->Name().starts_with("Wheel");  // the engine alone
+    Run(1);
+    const Recording first = Take("idle", 3);
+    truck_.keys.throttle = 1;
+    const Recording throttle = Take("throttle", 6);
+    truck_.keys.throttle = 0;
+    const Recording letGo = Take("let_go", 4);
+    truck_.keys.throttle = 1;
+    Run(3);
+    truck_.keys.throttle = 0, truck_.keys.braking = 1;
+    const Recording braking = Take("braking", 1.2);
+    truck_.keys.braking = 0;
+    Run(3);
+    const Recording second = Take("idle_again", 3);
+
+    EXPECT_GT(throttle.Share(20, 200, 2, 5), 0.3f);
+    EXPECT_LT(throttle.Share(20, 200, 2, 5), 0.55f);
+    EXPECT_GT(first.Loudest(0, 3) - first.Quietest(0, 3), 4);  // it lopes
+    EXPECT_NEAR(first.Loudness(0, 3), second.Loudness(0, 3), 1);
+    EXPECT_LT(letGo.SteepestFall(0, 3), 3.5f);
+    EXPECT_LT(braking.Loudness(0.6, 1.2), throttle.Loudness(4, 6) - 6);
+}
+
+TEST_F(FinalMix, ALandingIsHeardOverTheEngine) {
+    truck_.keys.throttle = 1;
+    float before = -100;
+    for (const float height : {2.f, 4.f, 9.f}) {
+        truck_->MoveTo({0, height + 0.95f, 0}, {});
+        const Recording landing = Take(("landing_" + std::to_string(int(height))).c_str(), 2.5);
+        const float blow = landing.Loudest(0.3, 2.4), engine = landing.Loudness(0, 0.4);
+        fmt::print("[ figure   ] from {:.0f} m: {:.1f} LUFS, over {:.1f}\n", height, blow, engine);
+        EXPECT_GT(blow, engine + (height > 2 ? 5 : 2));
+        EXPECT_GT(blow, before);
+        before = blow;
+    }
+}
+
+TEST_F(FinalMix, HitsGrowWithTheirSpeed) {
+    SceneObject& wall = SceneObject::Create("Wall");
+    wall.Add<BoxCollider>().SetSize({10, 6, 1});
+    const struct {
+        float speed, least, most;
+    } hits[] = {{1.5f, -40, -19}, {4, -19, -11}, {12, -11, -3}};
+    for (const auto& hit : hits) {
+        truck_->MoveToGround({0, 1, 0}, {});
+        truck_->SettleOnSprings();
+        wall.GetTransform().SetPosition({0, 2, 5});
+        Run(1);
+        truck_.Launch({0, 0, hit.speed});
+        const Recording heard = Take(("hit_" + std::to_string(int(hit.speed))).c_str(), 2);
+        const float loudest = heard.Loudest(0, 2);
+        fmt::print("[ figure   ] at {} m/s: {:.1f} LUFS\n", hit.speed, loudest);
+        EXPECT_GT(loudest, hit.least);
+        EXPECT_LT(loudest, hit.most);
     }
 }
 

@@ -1,0 +1,74 @@
+// What engines sound like, from `.motor` recipes: one line says how it is built, and four recordings come of it, NAME_idle,
+// NAME_revup, NAME_drive and NAME_revdown.
+//     motor idle=1040 pipes=1.55,1.67 lope=0.6       see sound/voices.h for all values
+// All engines are recorded alike, and the game relies on it: it goes over from one recording to another at the speed and the
+// loudness that are heard (game/driving/audio/truck_engine.cpp).
+#include <algorithm>
+#include <cmath>
+
+#include "content/make/noise.h"
+#include "content/make/recipe.h"
+#include "content/make/sound/voices.h"
+
+namespace game::make {
+namespace {
+
+struct Take {
+    std::string_view name;
+    MotorRun run;
+    engine::Vec2 loudness;  // decibels over the drive loop, from the speed of idle to the highest
+};
+
+// The game plays them at volumes of its own: idle 11 dB below the drive loop, the others 1 and 3 dB.
+constexpr Take kTakes[] = {
+    {"_idle", {{1, 1}, {0.1f, 0.1f}, 4}, {-2, -2}},
+    {"_revup", {{1, 5}, {0.6f, 1}, 1.7f, 0.7f}, {-5, 1}},
+    {"_drive", {{5, 5}, {1, 1}, 4}, {0, 0}},
+    {"_revdown", {{5, 1}, {0.6f, 0.05f}, 2.2f, 0.9f}, {-10, 2}},
+};
+
+// Makes each moment as loud as its speed asks for, whatever the motor makes of it.
+void Balance(Samples& sound, const Take& take) {
+    constexpr float kDriving = 0.145f;  // of the drive loop, on average
+    std::vector<double> power{0};
+    for (const float x : sound) power.push_back(power.back() + double(x) * x);
+    const std::size_t reach = take.run.Loops() ? sound.size() : kRate / 5;  // holds a whole turn of any motor at idle
+    for (std::size_t i = 0; i < sound.size(); i++) {
+        const std::size_t first = i - std::min(i, reach), last = std::min(i + reach, sound.size());
+        const float average = float(std::sqrt((power[last] - power[first]) / double(last - first)));
+        const float left = std::pow(1 - Clamp01(float(i) / float(sound.size()) / take.run.reached), 1.7f);
+        const float slow = take.run.speed.y < take.run.speed.x ? 1 - left : left;
+        const float wanted = take.loudness.y + (take.loudness.x - take.loudness.y) * slow;
+        sound[i] = std::tanh(sound[i] * kDriving / std::max(average, 1e-6f) * std::pow(10.f, wanted / 20));
+    }
+}
+
+Motor ReadMotor(const Node& line) {
+    Motor motor;
+    motor.idle = line.Get("idle", motor.idle);
+    motor.cylinders = line.Get("cylinders", motor.cylinders);
+    motor.pipes = line.Get("pipes", motor.pipes);
+    motor.chest = line.Get("chest", motor.chest);
+    motor.lope = line.Get("lope", motor.lope);
+    motor.rough = line.Get("rough", motor.rough);
+    motor.knock = line.Get("knock", motor.knock);
+    motor.blower = line.Get("blower", motor.blower);
+    motor.seed = line.Get("seed", motor.seed);
+    if (motor.idle < 100 || motor.cylinders < 1) line.Fail("No motor runs like that");
+    return motor;
+}
+
+const engine::Maker motor{".motor", 3, [](const Node& recipe, std::string_view path) {
+                              const Motor motor = ReadMotor(recipe);
+                              MadeFiles made;
+                              for (const Take& take : kTakes) {
+                                  Samples sound = Play(motor, take.run);
+                                  Balance(sound, take);
+                                  if (!take.run.Loops()) Fade(sound, 400, 6000);
+                                  made[std::string(path).append(take.name) + ".flac"] = SoundFile(sound, 2);
+                              }
+                              return made;
+                          }};
+
+}  // namespace
+}  // namespace game::make

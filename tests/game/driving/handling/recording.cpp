@@ -1,0 +1,119 @@
+#include "tests/game/driving/handling/recording.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <cstdlib>
+#include <numbers>
+#include <string>
+
+#include "engine/audio/audio.h"
+#include "engine/audio/sound_file.h"
+
+namespace game {
+namespace {
+
+constexpr double kRate = engine::Audio::kRate, kStep = 0.01;
+
+struct Biquad {
+    double b0, b1, b2, a1, a2;
+    double in[2] = {}, out[2] = {};
+    double operator()(double x) {
+        const double y = b0 * x + b1 * in[0] + b2 * in[1] - a1 * out[0] - a2 * out[1];
+        in[1] = std::exchange(in[0], x), out[1] = std::exchange(out[0], y);
+        return y;
+    }
+};
+
+// The filters of ITU-R BS.1770, for 48,000 a second.
+constexpr Biquad kHead{1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585};
+constexpr Biquad kDeep{1, -2, 1, -1.99004745483398, 0.99007225036621};
+
+double Decibels(double power) { return 10 * std::log10(power + 1e-12); }
+
+void Transform(std::span<std::complex<double>> values) {
+    const std::size_t count = values.size();
+    if (count == 1) return;
+    std::vector<std::complex<double>> halves(count);
+    for (std::size_t i = 0; i < count; i++) halves[i % 2 * count / 2 + i / 2] = values[i];
+    const std::span<std::complex<double>> even(halves.data(), count / 2), odd(halves.data() + count / 2, count / 2);
+    Transform(even), Transform(odd);
+    for (std::size_t i = 0; i < count / 2; i++) {
+        const auto turned = std::polar(1.0, -2 * std::numbers::pi * double(i) / double(count)) * odd[i];
+        values[i] = even[i] + turned, values[i + count / 2] = even[i] - turned;
+    }
+}
+
+}  // namespace
+
+Recording::Recording(std::span<const float> sound) : sound_(sound.begin(), sound.end()), power_{0} {
+    Biquad filters[2][2] = {{kHead, kDeep}, {kHead, kDeep}};
+    for (std::size_t i = 0; i + 1 < sound_.size(); i += 2) {
+        double sum = power_.back();
+        for (const std::size_t side : {0, 1}) sum += std::pow(filters[side][1](filters[side][0](sound_[i + side])), 2);
+        power_.push_back(sum);
+    }
+}
+
+double Recording::Seconds() const { return double(power_.size() - 1) / kRate; }
+
+float Recording::Peak() const {
+    float peak = 0;
+    for (const float sample : sound_) peak = std::max(peak, std::abs(sample));
+    return peak;
+}
+
+float Recording::Loudness(double from, double to) const {
+    const auto frame = [&](double at) { return std::size_t(std::clamp(at, 0.0, Seconds()) * kRate); };
+    const std::size_t first = frame(from), last = std::max(frame(to), first + 1);
+    return float(-0.691 + Decibels((power_.at(last) - power_[first]) / double(last - first)));
+}
+
+float Recording::Loudest(double from, double to, double window) const {
+    float most = -200;
+    for (double at = from; at + window <= to; at += kStep) most = std::max(most, Loudness(at, at + window));
+    return most;
+}
+
+float Recording::Quietest(double from, double to, double window) const {
+    float least = 200;
+    for (double at = from; at + window <= to; at += kStep) least = std::min(least, Loudness(at, at + window));
+    return least;
+}
+
+float Recording::SteepestFall(double from, double to, double within) const {
+    constexpr double kWindow = 0.1;  // or single strokes would count
+    float most = 0;
+    for (double at = from; at + within + kWindow <= to; at += kStep)
+        most = std::max(most, Loudness(at, at + kWindow) - Loudness(at + within, at + within + kWindow));
+    return most;
+}
+
+float Recording::Share(float lowest, float highest, double from, double to) const {
+    constexpr std::size_t kWindow = 8192;
+    double inside = 0, all = 0;
+    for (std::size_t first = std::size_t(from * kRate); first + kWindow <= std::size_t(to * kRate); first += kWindow / 2) {
+        std::vector<std::complex<double>> values(kWindow);
+        for (std::size_t i = 0; i < kWindow; i++) {
+            const double fade = 0.5 - 0.5 * std::cos(2 * std::numbers::pi * double(i) / kWindow);
+            values[i] = fade * double(sound_[2 * (first + i)] + sound_[2 * (first + i) + 1]);
+        }
+        Transform(values);
+        for (std::size_t i = 1; i < kWindow / 2; i++) {
+            const double hertz = double(i) * kRate / kWindow, power = std::norm(values[i]);
+            all += power;
+            if (hertz >= lowest && hertz < highest) inside += power;
+        }
+    }
+    return all > 0 ? float(inside / all) : 0;
+}
+
+void Recording::Save(const char* name) const {
+    const char* const folder = std::getenv("HEARD");
+    if (!folder) return;
+    auto file =
+        engine::SoundWriter::Create(std::string(folder) + "/" + name + ".wav", engine::SoundFormat::Wav, int(kRate), 2);
+    if (file && file->Write(sound_)) (void)file->Finish();
+}
+
+}  // namespace game
