@@ -22,7 +22,7 @@ struct Take {
 // The game plays them at volumes of its own: idle 11 dB below the drive loop, the others 1 and 3 dB.
 constexpr Take kTakes[] = {
     {"_idle", {{1, 1}, {0.1f, 0.1f}, 4}, {-2, -2}},
-    {"_revup", {{1, 5}, {0.6f, 1}, 1.7f, 0.7f}, {-5, 1}},
+    {"_revup", {{1, 5}, {0.6f, 1}, 1.5f, 0.7f}, {-3, 1}},
     {"_drive", {{5, 5}, {1, 1}, 4}, {0, 0}},
     {"_revdown", {{5, 1}, {0.6f, 0.05f}, 2.2f, 0.9f}, {-10, 2}},
 };
@@ -58,7 +58,7 @@ Motor ReadMotor(const Node& line) {
     return motor;
 }
 
-const engine::Maker motor{".motor", 3, [](const Node& recipe, std::string_view path) {
+const engine::Maker motor{".motor", 4, [](const Node& recipe, std::string_view path) {
                               const Motor motor = ReadMotor(recipe);
                               MadeFiles made;
                               for (const Take& take : kTakes) {

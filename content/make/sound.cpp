@@ -76,7 +76,7 @@ constexpr struct {
 } kKinds[] = {
     {"struck", ReadStruck}, {"chime", ReadChime}, {"horn", ReadHorn}, {"ground", ReadGround}, {"crowd", ReadCrowd}};
 
-const engine::Maker sound{".sound", 5, [](const Node& recipe, std::string_view path) -> MadeFiles {
+const engine::Maker sound{".sound", 7, [](const Node& recipe, std::string_view path) -> MadeFiles {
                               if (recipe.children.size() != 1) recipe.Fail("A sound has one line below it");
                               const Node& line = recipe.children.front();
                               for (const auto& [word, read] : kKinds) {

@@ -22,14 +22,15 @@ struct Drum {
     float loud;
 };
 
-Samples Strike(const Drum& drum) {
+Samples Strike(const Drum& drum, int seed) {
     Samples sound(std::size_t(5 * kRate / std::min(drum.dies, drum.noiseDies)));
-    Hiss hiss(int(drum.low));
+    Hiss hiss(int(drum.low) + seed);
+    const float place = 1 + 0.012f * float(seed);  // on the skin
     LowPass top(drum.high), bottom(drum.low), bottomAgain(drum.low);
     float phase = 0;
     for (std::size_t i = 0; i < sound.size(); i++) {
         const float t = float(i) / kRate;
-        phase += kTurn * drum.hertz * (1 + drum.sweep * std::exp(-t * 45)) / kRate;
+        phase += kTurn * drum.hertz * place * (1 + drum.sweep * std::exp(-t * 45)) / kRate;
         float noise = top(hiss());
         noise -= bottom(noise);
         noise -= bottomAgain(noise);
@@ -41,8 +42,9 @@ Samples Strike(const Drum& drum) {
 }
 
 template <Drum drum> void Beat(std::span<const Note> notes, Samples& into) {
-    const Samples stroke = Strike(drum);
-    for (const Note& note : notes) Mix(stroke, note.first, drum.loud * (note.damped ? 0.45f : 1), into);
+    const Samples strokes[] = {Strike(drum, 0), Strike(drum, 1), Strike(drum, 2), Strike(drum, 3)};
+    for (const Note& note : notes)  // no two in a row are the same
+        Mix(strokes[note.first % 4], note.first, drum.loud * note.strength * (note.damped ? 0.45f : 1), into);
 }
 
 // ---- Strings
@@ -61,7 +63,7 @@ void Pluck(const Note& note, float key, float bright, Samples& into) {
         string[i] = keep * 0.5f * ((1 - rest) * (back[2] + back[1]) + rest * (back[1] + back[0]));
     }
     Fade(string, 24, 500);
-    Mix(string, note.first, 1, into);
+    Mix(string, note.first, note.strength, into);
 }
 
 // An amplifier turned up too far, and a loudspeaker that is deaf to the worst of it.
@@ -76,7 +78,8 @@ void Amplify(Samples& sound, float drive, float highest) {
 
 void Bass(std::span<const Note> notes, Samples& into) {
     Samples sound(into.size());
-    for (const Note& note : notes) Pluck({note.first, note.length, note.key}, float(note.key), 900, sound);
+    for (const Note& note : notes)
+        Pluck({note.first, note.length, note.key, false, note.strength}, float(note.key), 900, sound);
     LowPass round(700), hum(25);
     for (float& x : sound) x = round(std::tanh(1.6f * (x - hum(x))));
     Mix(sound, 0, 0.34f, into);

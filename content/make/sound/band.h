@@ -12,6 +12,7 @@ struct Note {
     int first = 0, length = 0;  // samples
     int key = 0;                // semitones: 69 is A4, 440 Hz
     bool damped = false;        // strings: by the palm; drums: a soft stroke
+    float strength = 1;
 };
 
 struct Player {

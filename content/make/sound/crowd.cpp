@@ -29,7 +29,7 @@ void AddVoice(Samples& sound, const Crowd& crowd, int voice) {
             for (int k = 0; k < 2; k++) {  // a state-variable filter
                 const float f = kTurn * mouth[k] / kRate;
                 low[k] += f * high[k];
-                high[k] += f * (pulse - low[k] - 0.12f * high[k]);
+                high[k] += f * (pulse - low[k] - 0.6f * high[k]);
                 spoken += high[k];
             }
             sound[(first + i) % count] += spoken * std::sin(kTurn / 2 * share) * (0.3f + 0.7f * Dice(voice, 9));

@@ -10,7 +10,7 @@ namespace {
 
 // Fast at first. The game reckons with this curve, see motor.cpp in the folder above.
 float Speed(Vec2 range, float share) {
-    const float way = 1 - std::pow(1 - Clamp01(share), 1.5f);
+    const float way = 1 - std::pow(1 - Clamp01(share), 1.3f);
     return range.x * std::pow(range.y / range.x, way);
 }
 float Load(Vec2 range, float share) { return range.x + (range.y - range.x) * Clamp01(share); }

@@ -25,7 +25,7 @@ static constexpr double kInputEvery = 0.3;  // seconds
 
 // How all motors are recorded, see content/make/motor.cpp. The drive loop turns so many times faster than the idle loop, and
 // the other two go from one speed to the other in these shares of their time, fast at first.
-static constexpr float kSpan = 5, kRevUpShare = 0.7f, kRevDownShare = 0.9f, kCurve = 1.5f;
+static constexpr float kSpan = 5, kRevUpShare = 0.7f, kRevDownShare = 0.9f, kCurve = 1.3f;
 static float WayAfter(float share) { return 1 - std::pow(1 - Clamp01(share), kCurve); }
 static float ShareFor(float way) { return 1 - std::pow(1 - way, 1 / kCurve); }
 

@@ -36,6 +36,7 @@ public:
 
     void Initialise();
     void Deinitialise();
+    bool Sounds() const { return isInit_; }  // to who is near enough
     static constexpr float kDriving = 0.7f, kBehindResults = 0.08f;
     static void SetVolume(float);  // of all engines that run
 

@@ -11,6 +11,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/hud/crowd.h"
 #include "game/driving/surfaces/surface.h"
 
 using namespace engine;
@@ -23,7 +24,7 @@ constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
 constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
 constexpr float kSilence = 0.001f;
 constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
-constexpr float kLandingVolume = 0.8f;                                    // of each wheel: four often land at once
+constexpr float kLandingVolume = 0.7f;                                    // of each wheel: four often land at once
 
 // Linear until full volume, from nowhere else heard.
 AudioSource& CreateSource(SceneObject& owner) {
@@ -146,6 +147,7 @@ void WheelAudio::Land(Sound& sound, Vec3 normal, int wheel) const {
     source.volume = kLandingVolume * std::sqrt(hit);
     source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);  // four alike would ring
     source.Play();
+    Crowd::Stir(0.8f * hit);
 }
 
 // Goes on at the same point of the other recording.

@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/audio/source.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/types/type.h"
 
 using namespace engine;
@@ -41,10 +44,23 @@ void CameraLookAt::Show(bool shown) {
         GetTransform().SetRotation(GetRotation());
     }
     CameraBase::Show(shown);
+    if (shown && !ears_) ears_ = &SceneObject::Create("Ears", &GetTransform()).Add<AudioListener>();
+    if (ears_) ears_->SetEnabled(shown);
+    if (auto* own = Get<AudioListener>()) own->SetEnabled(false);
+    PlaceEars();
+}
+
+// What fills the picture is heard, too, however far away it is: there are microphones along the track.
+void CameraLookAt::PlaceEars() const {
+    constexpr float kFarthest = 30;  // metres
+    if (!target || !ears_) return;
+    const Vec3 from = target->Position(), way = GetTransform().Position() - from;
+    ears_->GetTransform().SetPosition(from + way * (kFarthest / std::max(Length(way), kFarthest)));
 }
 
 void CameraLookAt::OnLateUpdate() {
     if (!target) return;
+    PlaceEars();
     const float seconds = Time::Delta();
     GetTransform().SetRotation(Slerp(GetTransform().Rotation(), GetRotation(), seconds * damping));
     if (fieldOfView && maxDistance != 0 && selectedCamera)

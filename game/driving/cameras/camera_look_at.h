@@ -4,6 +4,10 @@
 
 #include "game/driving/cameras/camera_base.h"
 
+namespace engine {
+class AudioListener;
+}
+
 namespace game {
 
 // Stands beside the track, turns after its target and zooms.
@@ -26,6 +30,11 @@ public:
     void OnLateUpdate() override;
 
     static void Describe(engine::Type<CameraLookAt>&);
+
+private:
+    void PlaceEars() const;
+
+    Ref<engine::AudioListener> ears_;
 };
 
 // Directs a group of them: the picture comes from the nearest of those that see the target.

@@ -1,5 +1,6 @@
 #include "game/driving/damage/damage_body.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/physics/body.h"
@@ -10,6 +11,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/driving/damage/damage_controller.h"
+#include "game/driving/hud/crowd.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/shell/sound_manager.h"
 
@@ -22,7 +24,10 @@ static bool IsRubble(const Collision& collision, int pieceLayer) {
     return collision.OtherObject().HasTag("Debris") || collision.other.GetObject().Layer() == pieceLayer;
 }
 
-void DamageBody::OnAwake() { pieceLayer_ = engine::Layers::Index("Piece"); }
+void DamageBody::OnAwake() {
+    pieceLayer_ = engine::Layers::Index("Piece");
+    groundLayer_ = engine::Layers::Index("Ground");
+}
 
 bool DamageBody::Ignores(const Collision& collision) const { return ignoreLayer >> collision.OtherObject().Layer() & 1; }
 bool DamageBody::IsSelf(const Collision& collision) const { return collision.other.GetTransform().IsUnder(GetTransform()); }
@@ -30,13 +35,17 @@ bool DamageBody::IsSelf(const Collision& collision) const { return collision.oth
 void DamageBody::OnCollisionEnter(const Collision& collision) {
     if (!damageController || Ignores(collision) || collision.points.empty()) return;
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
-    constexpr int kSilent = 24;  // rubble
+    constexpr int kSilent = 24;         // rubble
+    constexpr float kDeadened = 0.65f;  // a frame that meets the ground: the blow is that of the wheels
     const auto [point, normal, gap] = collision.points[0];
     const float speed = std::abs(Dot(collision.relativeVelocity, normal));
     const bool heard = collision.other.GetObject().Layer() != kSilent && !IsSelf(collision);
     damageController->BodyCollision(collision);
     const Body* body = Get<Body>();
-    if (heard && body && !body->Kinematic()) SoundManager::PlayRandomMetalHitLarge(point, speed);
+    if (!heard || !body || body->Kinematic()) return;
+    const bool onGround = collision.other.GetObject().Layer() == groundLayer_;
+    SoundManager::PlayRandomMetalHitLarge(point, onGround ? std::min(speed, SoundManager::kCrash) * kDeadened : speed);
+    Crowd::Stir(speed / SoundManager::kCrash);
 }
 
 void DamageBody::OnCollisionStay(const Collision& collision) {

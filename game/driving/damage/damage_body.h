@@ -23,7 +23,7 @@ private:
     bool Ignores(const engine::Collision&) const;
     bool IsSelf(const engine::Collision&) const;
 
-    int pieceLayer_ = -1;
+    int pieceLayer_ = 0, groundLayer_ = 0;
 };
 
 // On the bodies that carry the wheels: tells whether they touch something.

@@ -66,8 +66,31 @@ void Crowd::FadeOut() {
     if (level_ == 0) CancelCalls(&Crowd::FadeOut);
 }
 
+void Crowd::Stir(float strength) {
+    constexpr float kShocking = 0.9f;
+    constexpr double kBetweenGasps = 8;  // seconds
+    if (!instance_ || !instance_->murmur_) return;
+    Crowd& crowd = *instance_;
+    crowd.stirred_ = std::max(crowd.stirred_, Clamp01(strength));
+    if (strength < kShocking || crowd.gasps.empty() || crowd.applauding_ || Time::Now() - crowd.gasped_ < kBetweenGasps)
+        return;
+    crowd.gasped_ = Time::Now();
+    crowd.murmur_->PlayOnce(crowd.gasps[std::size_t(crowd.chance_.Range(0, int(crowd.gasps.size())))]);
+}
+
+// It swells at once, and takes its time to calm down.
+void Crowd::Murmur() {
+    if (!murmur_) return;
+    stirred_ = MoveTowards(stirred_, 0, Time::Delta() / 6);
+    murmurs_ = MoveTowards(murmurs_, stirred_, 2.5f * Time::Delta());
+    murmur_->volume = calm_ * (1 + 2 * murmurs_);
+    murmur_->pitch = 1 + 0.06f * murmurs_;
+}
+
 void Crowd::OnAwake() {
     instance_ = this;
+    murmur_ = Get<AudioSource>();
+    calm_ = murmur_ ? murmur_->volume : 0;
     if (const Material* from = crowdSource ? crowdSource.Get() : Assets::Load<Material>("crowd"))
         crowdMaterial_ = &from->Copy();
 }
@@ -81,6 +104,7 @@ void Crowd::OnStart() {
 
 void Crowd::OnUpdate() {
     FollowPause();
+    Murmur();
     Sway();
 }
 
@@ -116,6 +140,7 @@ void Crowd::Describe(Type<Crowd>& t) {
     t.Field("normal", &Crowd::normal);
     t.Field("high", &Crowd::high);
     t.Field("low", &Crowd::low);
+    t.Field("gasps", &Crowd::gasps);
     t.Field("crowd", &Crowd::crowd);
     t.Field("crowdSource", &Crowd::crowdSource);
 }

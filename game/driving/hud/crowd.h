@@ -22,11 +22,13 @@ public:
     engine::Ref<engine::AudioClip> normal;                  // for the arena's own sources
     std::vector<engine::Ref<engine::AudioClip>> high, low;  // the last of several is never chosen
     std::vector<engine::Ref<engine::AudioSource>> crowd;    // where the cheering comes from
+    std::vector<engine::Ref<engine::AudioClip>> gasps;      // at a crash
     engine::Ref<engine::Material> crowdSource;              // none: "crowd"
 
     static Crowd* Instance() { return instance_.Get(); }
     static void Applause(CrowdExcitement, float seconds);  // refused for 20 s after the last one began
     static void Stop();                                    // fades the sound out
+    static void Stir(float strength);                      // 0 to 1: a landing or a crash that nobody has overlooked
 
     bool Applauding() const { return applauding_; }
 
@@ -43,6 +45,7 @@ private:
     void Recover() { onCooldown_ = false; }
     void FadeOut();
     void FollowPause();
+    void Murmur();
     void Sway();
 
     static inline engine::Ref<Crowd> instance_;
@@ -51,6 +54,9 @@ private:
     float currentFrame_ = 10;
     int direction_ = 1;
     float level_ = 0;  // volume of the cheering
+    engine::Ref<engine::AudioSource> murmur_;
+    float calm_ = 0, stirred_ = 0, murmurs_ = 0;  // its volume at rest; how much they are, and sound, stirred
+    double gasped_ = 0;
     bool applauding_ = false, onCooldown_ = false, isPaused_ = false;
     engine::Random chance_{1};  // of its own: what others draw must not depend on sounds
 };

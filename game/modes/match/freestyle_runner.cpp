@@ -107,6 +107,7 @@ void Runner::OnUpdate() {
     IntroduceTrucks();
     TellStart();
     LetTrucksPass();
+    HearDrivers();
     if (run_) run_->Update();
     TellClock();
     Record();
@@ -114,8 +115,6 @@ void Runner::OnUpdate() {
     if (netState_ == FreestyleState::FREESTYLE_RESULTS) return StopWatching(), ShowResults();
     if (!introduction_ && (!run_ || run_->CurrentPhase() == Run::Phase::Over)) WatchSomebody();
 }
-
-static void HearOnly(NetworkId driver) { FusionUtility::instance->InitializeSelectiveTruckEngines({&driver, 1}); }
 
 // ---- One's own run
 
@@ -136,7 +135,6 @@ void Runner::BeginTurn() {
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
-    HearOnly(NetworkPlayer::local->entityId);
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
         tricks && !netSeats_[seat].score) {  // what a turn that he had lost has left
@@ -219,6 +217,16 @@ void Runner::LetTrucksPass() {
 
 // ---- The others
 
+// All who drive now are heard, and nobody during the results. A truck is silent when it has been set up.
+void Runner::HearDrivers() {
+    std::array<NetworkId, kMostSeats> trucks, drivers;
+    for (int i = 0; netState_ != FreestyleState::FREESTYLE_RESULTS && i < SeatCount(); i++)
+        if (const NetworkTruck* const truck = TruckOf(netSeats_[i].player);
+            truck && truck->carController->isInit && Drives(netSeats_[i]))
+            trucks[std::size_t(i)] = truck->Network()->Id(), drivers[std::size_t(i)] = truck->ownerEntityId;
+    if (std::exchange(heard_, trucks) != trucks) FusionUtility::instance->InitializeSelectiveTruckEngines(drivers);
+}
+
 // His own display celebrates his.
 void Runner::HearOvertime(PlayerRef player, bool begins) {
     if (player == Network()->Session().Local() || netRunMode_ != FreestyleRunMode::TurnByTurn ||
@@ -266,7 +274,6 @@ void Runner::WatchSomebody() {
     if (watched >= 0 && !swaps) return;
     const FreestyleSeat next = netSeats_[after >= 0 ? after : first];
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
-    HearOnly(TruckOf(next.player)->ownerEntityId);
     spectator_->ShowNextDriver(NextDriver());
     board_->ShowNote(next.name.Text());
 }

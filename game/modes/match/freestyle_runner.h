@@ -94,6 +94,7 @@ private:
     void HearOvertime(PlayerRef, bool begins);
     void HearPause(PlayerRef, bool paused);
     bool CanBeWatched(const FreestyleSeat&) const;
+    void HearDrivers();
     void WatchSomebody();
     void StopWatching();
     std::string NextDriver() const;  // empty: nobody
@@ -131,7 +132,8 @@ private:
     std::optional<Run> run_;
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
-    engine::Ref<MatchSpectator> spectator_;  // while others drive
+    engine::Ref<MatchSpectator> spectator_;            // while others drive
+    std::array<engine::NetworkId, kMostSeats> heard_;  // whose engines sound here
     engine::Subscription pause_, othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;

@@ -103,6 +103,20 @@ bool IsOver(const ReplayPlayer& player) {
     return !player.InTeaser() && !player.Repeat() && player.CurrentTime() >= player.EndTime();
 }
 
+// Lets the sound of the last moments die away.
+class FadeOut {
+public:
+    void operator()(std::span<float> sound, float left) {  // seconds of the film after this sound
+        const float last = volume_, change = Clamp01(left / kLasts) - last;
+        volume_ = last + change;
+        for (std::size_t i = 0; i < sound.size(); i++) sound[i] *= last + change * float(i) / float(sound.size());
+    }
+
+private:
+    static constexpr float kLasts = 0.4f;
+    float volume_ = 1;
+};
+
 // Plays the edit once from its start to its end.
 Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, FrameCall frame, Progress progress,
                                Cancel end) {
@@ -125,15 +139,17 @@ Task<Response<>> PlayPassAsync(std::shared_ptr<Shoot> shoot, ReplayEdit edit, Fr
     const CaptureRate rate;
     Audio::Capture sound(ExportFps);
     std::vector<float> samples(std::size_t(sound.Frames() * Audio::kChannels));
+    FadeOut fade;
     for (int frames = 0; frames < 3 && Time::Delta() == 0; frames++) co_await NextFrame();  // game time has to get going
     for (;;) {
         co_await At(Stage::End);
         if (!goesOn()) co_return stopped;
-        sound.Take(samples);
-        if (const Response<> done = frame(samples); !done.Success()) co_return done;
         const float done = player.InTeaser()
                                ? (player.CurrentTime() - player.Edit().teaser.start) / player.Edit().teaser.speed
                                : teaser + player.Since(player.StartTime());
+        sound.Take(samples);
+        fade(samples, player.playing ? span - done : 0);
+        if (const Response<> added = frame(samples); !added.Success()) co_return added;
         if (progress) progress(Clamp01(done / span));
         if (!player.playing) co_return IsOver(player) ? Response<>::Successful() : PlaybackStopped();
         co_await NextFrame();

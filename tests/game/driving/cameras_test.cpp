@@ -90,8 +90,10 @@ TEST_F(CamerasTest, ADriverStepsThroughTheCamerasOfHisTruck) {
         truck.cameras->NextCamera(true, false);
         Run(0.1);
         EXPECT_EQ(On(), Names{name});
+        std::vector<Camera*> withEars;
         for (const AudioListener* ears : Find::All<AudioListener>())
-            EXPECT_EQ(ears->Enabled(), ears->Get<Camera>() == Cameras::CurrentRenderCamera()) << name;
+            if (ears->Enabled()) withEars.push_back(ears->Get<Camera>(Where::Above));
+        EXPECT_EQ(withEars, std::vector{Cameras::CurrentRenderCamera()}) << name;
         const Vec3 view = Cameras::CurrentRenderCamera()->ToView(truck.GetTransform().Position());
         if (name != "FollowCockpit" && name != "FollowBonnet")
             EXPECT_TRUE(view.z > 0 && std::abs(view.x - 0.5f) < 0.2f && std::abs(view.y - 0.5f) < 0.3f) << name;

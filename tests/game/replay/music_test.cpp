@@ -61,10 +61,10 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
     const struct {
         std::string file, title;
         float tempo;
-    } scores[] = {{"dirt_church", "Dirt Church", 132},
-                  {"mud_flap_boogie", "Mud Flap Boogie", 124},
-                  {"five_tons", "Five Tons", 96},
-                  {"red_line", "Red Line", 168}};
+    } scores[] = {{"dirt_church", "Dirt Church", 132}, {"mud_flap_boogie", "Mud Flap Boogie", 124},
+                  {"five_tons", "Five Tons", 96},      {"red_line", "Red Line", 168},
+                  {"tow_chain", "Tow Chain", 108},     {"hubcap_twist", "Hubcap Twist", 152},
+                  {"night_shift", "Night Shift", 120}, {"last_fence", "Last Fence", 138}};
     if (std::getenv("WRITE_MUSIC")) {
         std::ofstream file("content/Replay/ReplayMusic.json");
         for (const char* before = "{\"Songs\": [\n"; const auto& score : scores) {
@@ -86,9 +86,9 @@ TEST_F(ReplayMusicTest, TheCatalogueKnowsItsSongsAsTheirScoresHaveThem) {
 }
 
 TEST_F(ReplayMusicTest, TheAnalyserHearsTheBarsOfARealSong) {
-    const Song song = Analysed("Sounds/Songs/dirt_church");
-    EXPECT_NEAR(song.bpm, 132, 0.1f);
-    EXPECT_NEAR(std::remainder(song.BarStart(20), 240 / 132.f), 0, 0.04f);
+    const Song song = Analysed("Sounds/Songs/last_fence");
+    EXPECT_NEAR(song.bpm, 138, 0.1f);
+    EXPECT_NEAR(std::remainder(song.BarStart(20), 240 / 138.f), 0, 0.04f);
 }
 
 TEST(BeatAnalysis, FindsTheBarsOfAClickTrackAndNothingInSilence) {
