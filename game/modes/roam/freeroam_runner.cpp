@@ -183,7 +183,8 @@ void Runner::Drive(const RunPlace::Pose& place) {
                  RunPlace{.start = place, .arenaCameras = arena_ ? arena_->levelCameras.front()->Parent() : nullptr},
                  NetworkTruck::LocalCarController());
     run_->Begin();
-    UIPause::HideRestart();  // there is nothing to begin anew
+    UIPause::HideRestart();  // there is nothing to begin anew, nor to end but by leaving
+    UIPause::ShowEndRun(false);
     HoldTruck();
 }
 

@@ -252,7 +252,7 @@ void Mode::UpdateFeed(EventWidget& w, const Context& ctx) {
     w.SetHidden("lc-feed", !fresh);
     if (!fresh) return;
     w.SetRole("lc-feed", news == kLost ? EventRole::Danger : news == kBanked ? EventRole::Objective : EventRole::Leader);
-    const std::string name = NameOf(ctx, *who), value = Number(ctx.GetModeData(kValue));
+    const std::string name = ctx.GetParticipantName(*who), value = Number(ctx.GetModeData(kValue));
     w.SetText("lc-feed-text", news == kCrowned  ? Text("feed_took", "{0} takes the crown: {1}", name, value)
                               : news == kLost   ? Text("feed_bailed", "{0} crashed and lost {1}", name, value)
                               : news == kRaised ? Text("feed_raised", "{0} raises the crown to {1}", name, value)
@@ -278,7 +278,12 @@ public:
         Show(*own_, truck && Ctx().IsLocal(*holder) ? truck : nullptr, 6.5f);
         gold_->SetActive(truck);
         turn_ = std::fmod(turn_ + 50 * seconds, 360.f);
-        if (truck) gold_->GetTransform().SetPose(truck->Position() + Vec3::Up() * 3.6f, Quat::AngleAxis(turn_, Vec3::Up()));
+        if (truck) {
+            const bool isOwn = Ctx().IsLocal(*holder);  // whose camera is near
+            Transform& gold = gold_->GetTransform();
+            gold.SetPose(truck->Position() + Vec3::Up() * (isOwn ? 2.5f : 3.6f), Quat::AngleAxis(turn_, Vec3::Up()));
+            gold.SetLocalScale(Vec3::One() * (isOwn ? 0.4f : 1.f));
+        }
         const int record = Mode::CrownValue(Ctx());
         if (truck && std::exchange(crownShown_, record) != record)
             crown_->SetText(Text("world_crown", "CROWN {0}", EventModeBase::Number(record)));
