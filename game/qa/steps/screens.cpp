@@ -5,7 +5,7 @@
 //     reach "NEW LEAGUE"              by the cross of a controller alone, the button of this name or text, also in capitals
 //     choose "NEW LEAGUE"             presses it with what the tour is played with: "// devices mouse keys pad"
 //     list pressables                 into the log, with the texts that have no room, or lie on others
-//     expect no text on another but compass   of those that documents show; without "but": nowhere
+//     expect texts apart but compass  none that documents show lies on another; with "but": elsewhere than there
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -184,7 +184,7 @@ Task<> ExpectNoneCovered(Words words) {
 }
 
 const TourStep pressEach{"press each", &PressEach}, reach{"reach", &Reach}, choose{"choose", &Choose},
-    list{"list pressables", &ListPressables}, covered{"expect no text on another", &ExpectNoneCovered};
+    list{"list pressables", &ListPressables}, covered{"expect texts apart", &ExpectNoneCovered};
 
 }  // namespace
 }  // namespace game

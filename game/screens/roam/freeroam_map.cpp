@@ -196,8 +196,10 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
 }
 
 void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
+    constexpr Vec2 kName{150, 24};  // units. In a crowd one name lies on another: then the first is shown
     doc::Element& image = *Root()->Find("map-image");
     std::string roster = "roster";
+    std::vector<Vec2> named;
     for (const auto& truck : view.trucks) {
         doc::Ptr<doc::Element>& marker = markers_[truck.id];
         if (!marker) {
@@ -213,6 +215,10 @@ void FreeroamMap::ShowTrucks(const FreeroamMapView& view) {
         const Vec2 at = OnMap(truck.position);
         marker->Inline().Left(at.x).Top(at.y);
         marker->Class("map-marker--names-left", at.x > 0.75f * image.ContentRect().width);
+        const bool isCrowded = std::ranges::any_of(
+            named, [&](Vec2 other) { return std::abs(other.x - at.x) < kName.x && std::abs(other.y - at.y) < kName.y; });
+        marker->Children()[0]->Class("hidden", isCrowded);
+        if (!isCrowded) named.push_back(at);
         roster += fmt::format("|{}|{}|{}", truck.driver, truck.truck, truck.isSelf);
     }
     std::erase_if(markers_, [&](const auto& known) {
