@@ -107,7 +107,8 @@ int SoundReader::Read(std::span<float> into) {
 std::expected<Sound, std::string> SoundReader::ReadAll(double maxSeconds) {
     sf_command(impl_->file.get(), SFC_SET_CLIPPING, nullptr, SF_TRUE);  // else what is too loud wraps round
     Sound sound{Channels(), Rate(), {}};
-    const std::size_t most = std::size_t(maxSeconds * Rate()) * std::size_t(Channels());
+    constexpr std::size_t kMostSamples = std::size_t(1800) * 48'000 * 2;  // 350 MB; a file may claim 8 channels at 192 kHz
+    const std::size_t most = std::min(std::size_t(maxSeconds * Rate()) * std::size_t(Channels()), kMostSamples);
     // Room for what the file claims, within reason: memory that nothing was written to is not taken yet.
     constexpr std::size_t kMostReserved = 64 << 20;
     sound.samples.reserve(
@@ -116,8 +117,7 @@ std::expected<Sound, std::string> SoundReader::ReadAll(double maxSeconds) {
     while (const sf_count_t frames = sf_readf_short(impl_->file.get(), block.data(), kBlock)) {
         if (frames < 0) return std::unexpected("The sound is damaged");
         sound.samples.insert(sound.samples.end(), block.begin(), block.begin() + frames * Channels());
-        if (sound.samples.size() > most)
-            return std::unexpected("It is longer than " + std::to_string(int(maxSeconds)) + " seconds");
+        if (sound.samples.size() > most) return std::unexpected("It is longer than a sound may be");
     }
     if (sound.samples.empty()) return std::unexpected("There is no sound in it");
     return sound;

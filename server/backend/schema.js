@@ -57,6 +57,7 @@ const classes = {
     formatVersion: 'Number', durationSec: 'Number', highlightScore: 'Number', score: 'Number', bestCombo: 'Number', highestJump: 'Number',
     biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',
   },
+  JoinCode: {user: '_User', joinCode: 'String', machine: 'String'},
   UserLiveryTruck: {
     user: '_User', ownId: 'String', templateOID: 'Number', eventObjectId: 'String', truckName: 'String', rewardBlobBase64: 'String', state: 'File',
     moderationStatus: 'String', moderationReason: 'String', sender: 'String', sending: 'Number',

@@ -11,7 +11,8 @@ int main(int count, char** words) try {
     const engine::Bytes publicKey = engine::FromBase64Url(key ? key : "");
     if (key && *key && publicKey.size() != 32) throw std::runtime_error("GRAVELMAW_TICKET_KEY is not a public key");
     engine::UdpRelay relay(count > 2 ? words[2] : "127.0.0.1",
-                           count > 1 ? engine::PortsIn(words[1]) : std::vector{engine::kRelayPort}, publicKey);
+                           count > 1 ? engine::PortsIn(words[1]) : std::vector{engine::kRelayPort}, publicKey,
+                           std::getenv("GRAVELMAW_GUESTS"));
     std::printf("ready %d\n", relay.Port());
     std::fflush(stdout);
     for (;;) relay.Serve();

@@ -70,6 +70,7 @@ struct RelayCore::Impl {
 
     Road& road;
     const Bytes ticketKey;
+    const bool takesGuests;
     std::map<int, Guest> guests = {};
     std::list<Hosted> sessions = {};
     double clock = 0;
@@ -104,7 +105,9 @@ struct RelayCore::Impl {
         take(wish.token), take(wish.key);
         if (!ticketKey.empty()) {
             const double now = std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
-            const auto identity = ReadTicket(in.Text(kLongestTicket), ticketKey, now);
+            const std::string ticket = in.Text(kLongestTicket);
+            auto identity = ReadTicket(ticket, ticketKey, now);
+            if (!identity && takesGuests && ticket.empty()) identity = PlayerIdentity{"", "", "guest"};
             if (!identity) return Dismiss(guest, EndReason::AuthenticationFailed);
             guest.identity = *identity;
             const Span account = AsBytes(guest.identity.account);
@@ -302,7 +305,8 @@ struct RelayCore::Impl {
     }
 };
 
-RelayCore::RelayCore(Road& road, Bytes ticketKey) : impl_(std::make_unique<Impl>(road, std::move(ticketKey))) {}
+RelayCore::RelayCore(Road& road, Bytes ticketKey, bool guests)
+    : impl_(std::make_unique<Impl>(road, std::move(ticketKey), guests)) {}
 RelayCore::~RelayCore() = default;
 
 void RelayCore::Road::SendPayload(int, int peer, Span packet) { Send(peer, kPayloadChannel, true, packet); }

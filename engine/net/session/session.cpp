@@ -90,7 +90,8 @@ bool NetworkSession::IsAbsent(PlayerRef player) const {
 
 const PlayerIdentity* NetworkSession::Identity(PlayerRef player) const {
     const auto found = peer_->players.find(player);
-    return found == peer_->players.end() || found->second.identity.account.empty() ? nullptr : &found->second.identity;
+    const bool isTold = found != peer_->players.end() && found->second.identity != PlayerIdentity();
+    return isTold ? &found->second.identity : nullptr;
 }
 
 void NetworkSession::Kick(PlayerRef player) { peer_->Say(wire::Topic::Kick, wire::Writer().Player(player)); }

@@ -246,7 +246,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
     RelayCore core;
     Clock::time_point stepped = Clock::now();
 
-    explicit Impl(Bytes ticketKey) : core(*this, std::move(ticketKey)) {}
+    Impl(Bytes ticketKey, bool guests) : core(*this, std::move(ticketKey), guests) {}
 
     void Send(int peer, int channel, bool reliable, Span packet) override {
         SendTo(*peers.at(peer).peer, channel, reliable, packet);
@@ -293,8 +293,8 @@ struct UdpRelay::Impl final : RelayCore::Road {
     }
 };
 
-UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey)
-    : impl_(std::make_unique<Impl>(std::move(ticketKey))) {
+UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey, bool guests)
+    : impl_(std::make_unique<Impl>(std::move(ticketKey), guests)) {
     const bool isAll = host == "::";
     for (const int port : ports) {
         ENetAddress address{0, enet_uint16(port)};

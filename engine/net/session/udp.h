@@ -22,7 +22,7 @@ class UdpRelay {
 public:
     // Port 0: any that is free. Host "::": all addresses of the machine, by IPv6 too. With a key it asks for tickets, see
     // RelayCore. Throws when it cannot listen there.
-    UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey = {});
+    UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey = {}, bool guests = false);
     ~UdpRelay();
 
     int Port() const;  // the first

@@ -13,6 +13,7 @@ class CarController final : public TruckRoot {
 public:
     void Initialise(bool player, const LevelAsset*, float powerMultiplier, bool onHardMode) override;
     void DeInitialise(bool saveDamage) override;
+    void SaveDamage() override;
 
     void OnAwake() override;
     void OnPhysics() override;
@@ -24,7 +25,6 @@ public:
 private:
     // Life
     void RegisterParts();
-    void SaveDamage();  // of the player's truck, so that it has it again next time
     void KeepExhaustState() const;
     void CarryExhaustOver();
 

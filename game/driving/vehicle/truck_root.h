@@ -110,6 +110,7 @@ public:
     virtual void Initialise(bool player, const LevelAsset* = nullptr, float powerMultiplier = 3.4f,
                             bool onHardMode = false) = 0;
     virtual void DeInitialise(bool saveDamage = false) = 0;
+    virtual void SaveDamage() {}  // of the player's truck, so that he has it again next time
 
     // ---- Placement: what most need of it ----
     void MoveTo(Vec3 position, Quat rotation);

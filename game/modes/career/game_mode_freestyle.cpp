@@ -101,7 +101,8 @@ void GameModeFreestyle::ShowResults() {
     results_ = Results::Shown;
     run->Tricks()->SetVisibility(false);
 
-    const TruckRoot& truck = run->Truck();
+    TruckRoot& truck = run->Truck();
+    truck.SaveDamage();  // with the prize, whatever becomes of the program
     const FreestyleResults event(championshipResults_ ? championshipResults_->championship : 0, levelAsset_.oid);
     const FreestyleRanking ranking =
         RankFreestyle(levelAsset_, competitors_, player_, forfeit_ ? 0 : truck.trickController->total, event);

@@ -1,4 +1,6 @@
 // How a session keeps its entry in the backend's directory.
+#include "engine/app/application.h"
+#include "engine/assets/hash.h"
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -59,6 +61,7 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
                       {"levelId", text("LevelID")},
                       {"runMode", text("RunMode")},
                       {"joinCode", text("JoinCode")},
+                      {"machine", Sha256(AsBytes(Application::Info().deviceId))},  // by which a code is known to be ours
                       {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
 }
 

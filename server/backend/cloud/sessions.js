@@ -1,12 +1,14 @@
 // The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
-const {text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {findAll, findOne} = require('./records');
 const {playersInWorlds} = require('./world_sessions');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
 // ms of silence, before another player may speak for a session: two heartbeats that he sends in each such state
 const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
+const MOST_MACHINES = 20;         // of one player
 const sessions = new Map();
 
 function living() {
@@ -16,7 +18,16 @@ function living() {
 }
 const ofVersion = request => living().filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
 
-define('PostSessionHeartbeat_v2', account, perMinute(120), request => {
+// A machine has its code for ever. Who uses one first tells a secret of his machine, and nobody gets his friends without that,
+// also while he is away. `false`: it is somebody else's.
+async function mayUse(joinCode, machine, user) {
+  if (!joinCode) return false;
+  const known = await findOne('JoinCode', {joinCode});
+  if (!known && machine && (await findAll('JoinCode', {user})).length < MOST_MACHINES) await new Parse.Object('JoinCode', {joinCode, machine, user}).save(null, MASTER);
+  return !known || known.get('machine') === machine;
+}
+
+define('PostSessionHeartbeat_v2', account, perMinute(120), async request => {
   const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
   const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
@@ -25,12 +36,13 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), request => {
   const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
   for (const name of ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'])
     listing[name] = optionalText(request, name, 128);
-  const {open, listed, waiting} = request.params;
+  const {open, listed, waiting} = request.params, joinCode = optionalText(request, 'joinCode', 16);
+  const isHis = joinCode === known?.joinCode || await mayUse(joinCode, optionalText(request, 'machine', 64), request.user);
   sessions.delete(sessionKey);
   if (listing.players)
     sessions.set(sessionKey, {
       speaker, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
-      appVersion: optionalText(request, 'appVersion', 64), joinCode: optionalText(request, 'joinCode', 16),
+      appVersion: optionalText(request, 'appVersion', 64), joinCode: isHis ? joinCode : '',
     });
   return {};
 });

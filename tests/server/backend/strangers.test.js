@@ -147,6 +147,16 @@ test('a session is spoken for by its own host, and keeps its code', async () => 
   assert.equal(await found(), 'arena 2');
   await backend.setClock(backend.now() + 60_000);
   assert.ok((await tell(thief)).result, 'the host is gone');
+
+  // A machine's code is its own while nobody plays there, too, whichever of its players comes back.
+  const [sister] = [await backend.join('Sister')], code = {joinCode: 'HOME1'};
+  const whose = async () => (await backend.call('FindSessionByJoinCode_v2', {appVersion: '1', ...code})).result.sessionKey;
+  await tell(host, {...code, sessionKey: 'home', machine: 'secret'});
+  await tell(host, {...code, sessionKey: 'home', playerCount: 0});
+  for (const machine of [undefined, 'guessed']) await tell(thief, {...code, sessionKey: 'trap 2', machine});
+  assert.equal(await whose(), undefined);
+  await tell(sister, {...code, sessionKey: 'sister', machine: 'secret'});
+  assert.equal(await whose(), 'sister');
 });
 
 test('lists have an end, whatever a player adds', async () => {

@@ -33,6 +33,7 @@ void GameModeKnockout::DragFinished() {
 
     const int place = fixture.FindOverallPosition(profileTruck_.oid);
     const float damage = Generator::Trucks::playerTruck->damageController->Total();
+    Generator::Trucks::playerTruck->SaveDamage();  // with the prize, whatever becomes of the program
     endScreen_->SetVisibility(true);
     endScreen_->ShowWinnings(Prize(levelAsset_, place), SponsorMoney(fixture, levelAsset_, profileTruck_.oid), damage,
                              sideBySide_ ? "side_by_side" : "drag");

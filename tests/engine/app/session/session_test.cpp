@@ -57,7 +57,7 @@ public:
     int damagedOf100 = 0;
     RelayCore core;
 
-    explicit BadRoads(Bytes ticketKey = {}) : core(*this, std::move(ticketKey)) {
+    explicit BadRoads(Bytes ticketKey = {}, bool guests = false) : core(*this, std::move(ticketKey), guests) {
         Line::standIn = [this](const std::string&) { return std::make_unique<End>(*this, int(roads_.size())); };
     }
     ~BadRoads() { Line::standIn = {}; }
@@ -417,6 +417,16 @@ TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     EXPECT_FALSE(master.Running());
     EXPECT_EQ(Refusal({.name = "arena", .ticket = bob}), EndReason::RemovedByService);
     EXPECT_NE(Join({.ticket = bob}).Info()->name, "arena") << "other sessions are open to him";
+}
+
+TEST_F(SessionTest, ARelayForGuestsLetsThemInAsNobody) {
+    const TicketMaker maker;
+    roads_.emplace(maker.PublicKey(), true);
+    EXPECT_EQ(Refusal({.name = "arena", .ticket = "made up"}), EndReason::AuthenticationFailed);
+    NetworkSession& master = Join({.name = "arena", .ticket = maker.Sign(R"({"id":"ann1","name":"Ann","until":4e9})")});
+    const NetworkSession& guest = Join({.name = "arena"});
+    EXPECT_EQ(*master.Identity(guest.Local()), (PlayerIdentity{"", "", "guest"}));
+    EXPECT_EQ(guest.Identity(master.Local())->account, "ann1");
 }
 
 TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {
