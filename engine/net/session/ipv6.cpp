@@ -5,6 +5,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstring>
 #include <functional>
 #include <string_view>
@@ -12,7 +13,7 @@
 namespace engine {
 namespace {
 
-constexpr std::size_t kMostGuests = 512, kLongestDatagram = 65'536;
+constexpr std::size_t kMostGuests = 512, kMostFromNetwork = 32, kLongestDatagram = 65'536;
 constexpr std::chrono::seconds kSilent{30};  // the sessions themselves give up sooner
 
 using Room = std::array<char, kLongestDatagram>;
@@ -113,12 +114,15 @@ Ipv6Entrance::Guest* Ipv6Entrance::Welcome(const Address& from) {
     std::memcpy(&address, from.data(), sizeof address);
     const std::string_view network(reinterpret_cast<const char*>(&address.sin6_addr), 8);
     const auto own = uint32_t(std::hash<std::string_view>()(network)) % 0xFF'FFFD + 2;  // neither 127.0.0.1 nor the last
+    // One datagram takes a place, so one machine could take them all.
+    const auto isNeighbour = [own](const auto& entry) { return entry.second.host == own; };
+    if (std::size_t(std::ranges::count_if(guests_, isNeighbour)) >= kMostFromNetwork) return nullptr;
     Socket inside = Open(AF_INET);
     const sockaddr_in here = Inside(127u << 24 | own, 0), program = Inside(INADDR_LOOPBACK, port_);
     if (!inside || bind(inside.Handle(), Plain(here), sizeof here) != 0 ||
         connect(inside.Handle(), Plain(program), sizeof program) != 0)
         return nullptr;
-    return &guests_.emplace(from, Guest{std::move(inside), now}).first->second;
+    return &guests_.emplace(from, Guest{own, std::move(inside), now}).first->second;
 }
 
 void Ipv6Entrance::Carry() {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <chrono>
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <string>
@@ -49,6 +50,7 @@ public:
 private:
     using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
     struct Guest {
+        uint32_t host;  // of this machine, that stands for his network
         Socket inside;
         std::chrono::steady_clock::time_point heard;
     };

@@ -3,28 +3,32 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
-const {Guesses, addressOf} = require('./tries');
+const {Guesses, Tries, addressOf} = require('./tries');
 const {LONGEST_PASSWORD, findUser, placesOf} = require('./accounts');
 const mail = require('../mail');
 
 const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
 const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE;
 const guesses = new Guesses(50);
+const mails = new Tries(5, 60 * MINUTE);  // to one player, for whoever asks at one place
 const codes = new Map();  // by the user's id
 
+// One that is still good stays the same: a stranger who asks for another takes it from nobody.
 function codeFor(user, life) {
-  const code = String(randomInt(1e6)).padStart(6, '0'), now = Date.now();
-  codes.set(user.id, {code, made: now, until: now + life});
+  const now = Date.now(), known = codes.get(user.id), isGood = known?.until > now;
+  const code = isGood ? known.code : String(randomInt(1e6)).padStart(6, '0');
+  codes.set(user.id, {code, made: now, until: Math.max(now + life, isGood ? known.until : 0)});
   return code;
 }
 
-// It answers the same whether there is such a user or not. There is a new code once a minute at most.
+// It answers the same whether there is such a user or not. There is a mail once a minute at most.
 define('RequestPasswordResetCode', anybody, perHour(60), async request => {
   const name = text(request, 'emailOrUsername');
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
   await mail.check();
-  const user = await findUser(name);
-  if (!user || Date.now() < codes.get(user.id)?.made + PAUSE) return {};
+  const user = await findUser(name), asked = `${addressOf(request)} ${user?.id}`;
+  if (!user || Date.now() < codes.get(user.id)?.made + PAUSE || mails.isOver(asked)) return {};
+  mails.add(asked);
   const code = codeFor(user, MAILED_LIFE);
   mail.send(user.get('email'), 'A new password for Gravelmaw',
             `Somebody, hopefully you, wants a new password for the account "${user.get('username')}" in Gravelmaw.\n\n` +

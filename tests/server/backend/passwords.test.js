@@ -59,6 +59,19 @@ test('the code comes by mail, and nowhere else', async () => {
   assert.ok(!backend.said.includes(code));
 });
 
+test('a stranger who asks again and again neither fills the mailbox nor takes the code away', async () => {
+  await backend.join('Bert');
+  const before = post.mails.length;
+  for (let minutes = 0; minutes < 12; minutes++) {
+    await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Bert'});
+    await backend.setClock(backend.now() + 61_000);
+  }
+  for (let i = 0; i < 20 && post.mails.length < before + 5; i++) await new Promise(resolve => setTimeout(resolve, 50));
+  const codes = post.mails.slice(before).map(mail => mail.match(/code is (\d{6})/)[1]);
+  assert.deepEqual([codes.length, new Set(codes).size], [5, 1]);
+  assert.equal((await setPassword('Bert', codes[0], 'hunter4')).result, true);
+});
+
 test('a mail server that is gone is told, to all alike', async () => {
   post.server.close();
   for (const emailOrUsername of ['anna', 'nobody']) assert.match((await backend.call('RequestPasswordResetCode', {emailOrUsername})).error, /cannot be sent/);
