@@ -69,7 +69,8 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
         if (run_) run_->Hold(paused);
         if (NetworkFreestylePlayerData* const data = OwnData()) data->SetPaused(paused && run_ && run_->Running());
     });
-    ownOvertime_ = UITrick::onOvertime.Add([] {
+    ownOvertime_ = UITrick::onOvertime.Add([this] {
+        LimitOvertime();
         if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(true);
     });
     ownOvertimeEnds_ = UITrick::onEndOvertime.Add([] {
@@ -182,6 +183,15 @@ void Runner::OnOver(Run& run, End) {
     truck.SetNetworkedTrickStats();
     run.Tricks()->SetVisibility(false);
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(false), data->SetRunFinished(true);
+}
+
+// However often he wins it.
+void Runner::LimitOvertime() {
+    constexpr double kMost = 30;  // seconds
+    if (!run_ || !run_->Running()) return;
+    const double end = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() + kMost;
+    const double beyond = run_->Tricks()->timer->CurrentTimeFloat() - (end - Now());
+    if (beyond >= 1) run_->Tricks()->timer->Subtract(int(beyond));
 }
 
 // The clock is his own: overtime begins and ends on it.

@@ -90,6 +90,7 @@ private:
     void BeginTurn();
     void PlaceOwnTruck(int seat);
     void TellStart();
+    void LimitOvertime();
     void TellClock();  // how long he still drives, to those who watch
     void HearOvertime(PlayerRef, bool begins);
     void HearPause(PlayerRef, bool paused);

@@ -13,7 +13,9 @@
 #include "game/driving/breakables/breakable.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 
@@ -184,6 +186,14 @@ void PushedProps::OnTick() {
     }
 }
 
+static void TellPush(const NetworkObject& pusher) {
+    if (FusionSessionInfo::TryGetSessionString(&pusher.Session(), "GameModeKey") != "freeroam") return;
+    Snagwire::Goal("A Free Roam prop hit syncs across players", "What one player pushes about moves for the others",
+                   "Two players: one of them pushes a drum in Free Roam")
+        .Category("Core Gameplay")
+        .IsTrue(bool(pusher.StateAuthority()), "nobody had the thing");
+}
+
 void PushedProps::OnNetworkFrame() {
     if (IsMine() || LooseThing::all.empty()) return;
     const PlayerRef owner = Network()->InputAuthority();
@@ -200,7 +210,12 @@ void PushedProps::OnNetworkFrame() {
             if (found == LooseThing::all.end()) continue;
             thing = *found;
         }
-        if (told.touched > thing->touched) thing->touched = told.touched, thing->by = owner;
+        const bool isFirstOfTwo =
+            told.touched == thing->touched && owner < thing->by;  // in the same tick: all take the same one
+        if (told.touched > thing->touched || isFirstOfTwo) {
+            if (std::exchange(thing->by, owner) != owner) TellPush(*Network());
+            thing->touched = told.touched;
+        }
         if (thing->by == owner) thing->Follow(told.position, told.rotation);
     }
 }

@@ -79,6 +79,13 @@ void ResetNetworkedState() {
 
 }  // namespace
 
+static void TellReturn(bool isClean) {
+    Snagwire::Goal("Cancel matchmaking and return cleanly to the Multiplayer menu",
+                   "Who leaves a session is in the menu again", "Look for a random match, and leave its room")
+        .Category("Multiplayer")
+        .IsTrue(isClean, "leaving the session did not shut down cleanly before returning to the menu");
+}
+
 // ---- On purpose
 
 static void PutOwnThingsAway() {
@@ -89,6 +96,7 @@ static void PutOwnThingsAway() {
 void FusionLauncher::LeaveSession() {
     PutOwnThingsAway();
     ShutdownForModeExit();
+    TellReturn(true);
     onReturnToMultiplayerMenu.Raise();
 }
 
@@ -139,6 +147,7 @@ Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool back
                                             fmt::format("ShutdownReason {0}; last target {1} ({2}); kind {3}", int(reason),
                                                         reconnectSessionName_, reconnectRegion_, int(sessionKind)));
     }
+    TellReturn(false);
     onReturnToMultiplayerMenu.Raise();
 }
 

@@ -222,6 +222,8 @@ static std::string TimeText(int ms, bool isRunning) {
     return isRunning ? fmt::format("{}.{}", ms / 1000, ms / 100 % 10) : TimeHelperS::SmmmDot(float(ms) / 1000);
 }
 
+static std::string ReactionText(int ms) { return (ms < 0 ? "-" : "") + TimeText(std::abs(ms), false); }
+
 static std::string BadgeText(Board::Badge badge) {
     switch (badge) {
         using enum Board::Badge;
@@ -241,7 +243,7 @@ void Board::SetTiming(int side, const LaneLiveView& lane) {
     Root()->Find(row)->Class("winner", lane.badge == Badge::Win);
     Root()->Find(row)->Class("split", lane.isSplit);
     Root()->Find(row + "-progress")->Inline().Width(doc::Percent(float(lane.progress)));
-    WriteText(*Root(), row + "-rt", TimeText(lane.reactionMs, false));
+    WriteText(*Root(), row + "-rt", lane.reactionMs ? ReactionText(*lane.reactionMs) : "");
     WriteText(*Root(), row + "-et", TimeText(lane.elapsedMs, lane.isRunning));
     const bool leads = lane.badge == Badge::None && lane.lead > 0;
     Write(row + "-badge", leads ? fmt::format("+{} {}", lane.lead, GameUnits::DistanceLabel()) : BadgeText(lane.badge));

@@ -60,8 +60,9 @@ public:
     };
     enum class Badge : uint8_t { None, Win, Forfeit, RedLight, Dnf };
     struct LaneLiveView {
-        int progress = 0;                     // percent
-        int reactionMs = -1, elapsedMs = -1;  // -1: none yet
+        int progress = 0;               // percent
+        std::optional<int> reactionMs;  // below 0: too early
+        int elapsedMs = -1;             // -1: none yet
         bool isRunning = false, isSplit = false;
         Badge badge = Badge::None;
         int lead = 0;  // over the other, as the player counts distances; stands where a badge would

@@ -206,7 +206,7 @@ void Runner::OnPhysics() {
         using enum DragStart::News;
         case TooEarly:
             own_.flags = own_.flags | LaneFlags::Foul;
-            own_.reactionMs = -1;
+            pressed_ = Time::Now();
             break;
         case Reaction:
             own_.reactionMs = int(std::lround(start_->Reaction() * 1000));
@@ -220,6 +220,10 @@ void Runner::OnPhysics() {
 void Runner::OnGo(Run& run) {
     green_ = Time::Now();
     start_->Green(green_);
+    if ((own_.flags & LaneFlags::Foul) != LaneFlags::None) {
+        own_.reactionMs = std::min(-1, int(std::lround((pressed_ - green_) * 1000)));
+        own_.flags = own_.flags | LaneFlags::Reacted;
+    }
     display_->dragSplits->Begin(green_);
     display_->dragSplits->allowSplitUpdate = true;
     display_->dragLights->Hide(3);

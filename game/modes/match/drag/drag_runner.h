@@ -170,9 +170,9 @@ private:
     engine::Subscription pause_;
     int shownRun_ = 0, lane_ = kNobody;
     bool armed_ = false, gaveUp_ = false;
-    std::array<engine::NetworkId, 2> heard_;  // whose engines sound here
-    double green_ = 0, nextLead_ = 0;         // game time
-    double nextReady_ = 0, nextReport_ = 0;   // real time
+    std::array<engine::NetworkId, 2> heard_;         // whose engines sound here
+    double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
+    double nextReady_ = 0, nextReport_ = 0;          // real time
     std::optional<double> haltAt_;
     DragLane own_;  // as measured here
     struct Shown {

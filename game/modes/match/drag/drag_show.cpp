@@ -200,7 +200,7 @@ void Runner::ShowHeatResult(const Copy& copy) {
     } else if (won.Has(LaneFlags::Finished)) {
         detail = Translated({"mp_drag_et", "TIME"}) + " " + Seconds(FromLaunch(won));
     } else {
-        detail = Translated({"mp_drag_nobody_finished", "NOBODY FINISHED: WHO CAME FARTHEST WINS"});
+        detail = "DNF: " + Translated({"mp_drag_farthest", "WHO CAME FARTHEST WINS"});
     }
     const DragBoard::RacerView racer = RacerIn(side);
     board_->SetResult(Translated({"mp_drag_winner", "WINNER"}), racer.name, racer.truck, detail);
@@ -298,7 +298,7 @@ DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     DragBoard::LaneLiveView view;
     if (one.entrant < 1) return view;
     view.progress = one.Has(LaneFlags::Finished) ? 100 : std::clamp(int(Progress(lane) * 100), 0, 100);
-    if (one.Has(LaneFlags::Reacted)) view.reactionMs = std::max(one.reactionMs, 0);
+    if (one.Has(LaneFlags::Reacted)) view.reactionMs = one.reactionMs;
     if (one.Has(LaneFlags::Finished)) view.elapsedMs = FromLaunch(one);
     else if (netPhase_ == Racing && !isDone && one.Has(LaneFlags::Reacted | LaneFlags::Foul)) {
         view.elapsedMs = std::max(0, int(-SecondsTo(netGreenTick_) * 1000) - std::max(one.reactionMs, 0));

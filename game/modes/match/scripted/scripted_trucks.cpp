@@ -190,8 +190,8 @@ void Runner::Tell(int slot, TruckEvent event, int a, int b, const std::string& t
 void Runner::TellHit(int victim, Truck by, float impact) {
     Seen& seen = seen_[std::size_t(victim)];
     const int attacker = SlotOf(by);
-    if (!Network() || attacker < 0 || attacker == victim || impact < TruckNews::LightestHit || Time::Now() < seen.nextHit ||
-        !seen.truck || !seen.truck->IsMine())
+    if (!Network() || attacker < 0 || attacker == victim || Time::Now() < seen.nextHit || !seen.truck ||
+        !seen.truck->IsMine())
         return;
     seen.nextHit = Time::Now() + kBetweenHits;
     if (seen.computer) seen.computer->OnHitBy(Trucks::Car(by));
