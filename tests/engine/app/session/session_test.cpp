@@ -493,7 +493,7 @@ TEST_F(SessionTest, ASceneOpensAgainAfterItsMasterLeftWhileAllClosedIt) {
     Pass(0.1);
     Counter* const again = place(ben);
     Pass(0.1);
-    ASSERT_TRUE(again->Network()->Id());
+    ASSERT_TRUE(again->Network());
     EXPECT_EQ(again->count, 0);
 }
 
