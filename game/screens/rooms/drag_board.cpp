@@ -246,7 +246,10 @@ void Board::SetTiming(int side, const LaneLiveView& lane) {
     WriteText(*Root(), row + "-rt", lane.reactionMs ? ReactionText(*lane.reactionMs) : "");
     WriteText(*Root(), row + "-et", TimeText(lane.elapsedMs, lane.isRunning));
     const bool leads = lane.badge == Badge::None && lane.lead > 0;
-    Write(row + "-badge", leads ? fmt::format("+{} {}", lane.lead, GameUnits::DistanceLabel()) : BadgeText(lane.badge));
+    Root()->Find(row)->Class("leads", leads);
+    // It keeps its room when empty, or the bars would not compare.
+    WriteText(*Root(), row + "-badge",
+              leads ? fmt::format("+{} {}", lane.lead, GameUnits::DistanceLabel()) : BadgeText(lane.badge));
 }
 
 void Board::SetResult(std::string_view title, std::string_view name, std::string_view truck, std::string_view detail) {
