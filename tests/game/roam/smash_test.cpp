@@ -70,6 +70,20 @@ TEST_F(RoamSmashTest, AFlareStopsGhoulsOnceAndACureBringsItBack) {
     EXPECT_TRUE(At(a).Has(Flag::IsIt));
 }
 
+TEST_F(RoamSmashTest, AmongManyGhoulsABotHuntsSeldom) {
+    const int bot = Join({0, 0, 0}, true), prey = Join({30, 0, 0}), others[] = {Join({0, 0, 99}), Join({0, 0, -99})};
+    Begin(FreeroamEventType::GhoulTag);
+    Hand(bot);
+    At(bot).markTick = tick;
+    const auto hunts = [&] { return mode->GetBotTarget(*this, At(bot)).point == trucks[prey].position; };
+    tick = In(9);
+    EXPECT_TRUE(hunts());
+    for (const int slot : others) At(slot).SetFlag(Flag::IsIt);
+    EXPECT_FALSE(hunts());
+    tick = In(12);
+    EXPECT_TRUE(hunts());
+}
+
 TEST_F(RoamSmashTest, TheBombPaysAllWhoAreClearOfIt) {
     const int a = Join({0, 0, 0}), b = Join({9, 0, 0}), c = Join({9.1f, 0, 0}), d = Join({30, 0, 0});
     Begin(FreeroamEventType::BombHotPotato);
