@@ -103,6 +103,7 @@ void Customise(const TruckRoot& truck, int oid) {
 
 Task<> ReleaseSoon() {
     co_await RealSeconds(kReleaseDelay);
+    Snagwire::MemoryMark("truck: unload unused prefabs");
     LiveryTextureCache::TrimUnreferenced();
     co_await AssetsAPI::UnloadUnusedAssets();
     Snagwire::MemoryMark("truck: unload complete");
@@ -212,11 +213,19 @@ void Trucks::ClearAllExcept(std::span<TruckRoot* const> exceptions) {
         return std::ranges::find(exceptions, truck.Get()) != exceptions.end();
     };
     const auto gone = std::exchange(registry, {});
+    int ended = 0;
+    std::string name;
     for (const Ref<TruckRoot>& truck : gone) {
         if (!truck) continue;
-        if (kept(truck)) registry.push_back(truck);
-        else End(*truck, true);
+        if (kept(truck)) {
+            registry.push_back(truck);
+            continue;
+        }
+        ended++;
+        name = truck->truckInfo ? truck->truckInfo->displayName : truck->GetObject().Name();
+        End(*truck, true);
     }
+    if (ended > 0) Snagwire::MemoryMark("truck: destroy " + (ended == 1 ? name : fmt::format("{} trucks", ended)));
 }
 
 void Trucks::ReleaseUnusedTruckAssets() {
