@@ -105,10 +105,12 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
     screenshot_ = handler ? hud_->screenshotTapped.Add(std::move(handler)) : Subscription();
 }
 
-// Who drives with keys or sticks looks past the pads. They stay where they are, and come back for whoever touches.
+// Pads are for fingers: a machine with keys and a mouse shows none. They stay where they are, and come with the first touch,
+// or when the mouse presses one.
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
-    const bool touches = !Input::Touches().empty() || Input::Held(MouseButton(0));
+    const std::size_t ofMouse = Input::Held(MouseButton(0)) ? 1 : 0;
+    const bool touches = Input::Touches().size() > ofMouse || hud_->Steer() != 0 || hud_->Throttle() != 0;
     const bool pulls = P::upController.Value() > 0 || P::downController.Value() > 0;
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;

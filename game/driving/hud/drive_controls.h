@@ -67,7 +67,7 @@ private:
     void RepairPlayerTruck();
 
     static inline engine::Ref<UIButtonDrive> instance_;
-    static inline bool padsFaded_ = false, padDrives_ = false;  // from run to run
+    static inline bool padsFaded_ = true, padDrives_ = false;  // from run to run
 
     engine::Ref<UIButtonDriveHud> hud_;
     engine::Subscription rearSteer_, screenshot_, repair_, steppingAside_;
