@@ -40,6 +40,7 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     course.lava->SetEnabled(false);  // it rises from the start on
     checkpoint_ = nullptr;
     clean_ = true;
+    swallowed_ = false;
     stars_ = 0;
 
     display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
@@ -77,14 +78,23 @@ Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
     run_->Hold(true);
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
     if (!run_->Running()) co_return;
+    if (LavaCovers(BackTo())) {  // nobody gets out of there any more
+        swallowed_ = true;
+        co_return run_->GiveUp();
+    }
     run_->Hold(false);
     run_->Respawn();
     co_await GameSeconds(0.2);  // contacts of the old place are still being reported
 }
 
-std::optional<RunPlace::Pose> FloorIsLavaGameModeRunner::RespawnPlace(Run&) {
-    return RunPlace::Pose::On(checkpoint_ ? *checkpoint_ : StartPlace());
+const Transform& FloorIsLavaGameModeRunner::BackTo() const { return checkpoint_ ? *checkpoint_ : StartPlace(); }
+
+bool FloorIsLavaGameModeRunner::LavaCovers(const Transform& place) const {
+    const LavaData& floor = *Get<FloorIsLavaData>()->lava;
+    return floor.lava && place.Position().y < floor.lava->Position().y;
 }
+
+std::optional<RunPlace::Pose> FloorIsLavaGameModeRunner::RespawnPlace(Run&) { return RunPlace::Pose::On(BackTo()); }
 
 void FloorIsLavaGameModeRunner::OnRespawned(Run& run) {
     clean_ = false;
@@ -101,6 +111,7 @@ std::array<LanguageKey, 3> FloorIsLavaGameModeRunner::Goals() const {
 
 GameModeRunnerBase::Result FloorIsLavaGameModeRunner::Judge(Run& run, End how) {
     Result result{{"run_time_up", "TIME UP"}, {"run_not_finished", "You did not reach the finish."}};
+    if (swallowed_) result.title = {"run_swallowed", "THE LAVA GOT YOU"};
     const bool finished = how == End::Finished;
     const float seconds = float(run.Seconds());
     const bool inTime = seconds <= float(Get<FloorIsLavaData>()->TwoStarsTimeLimit());

@@ -10,7 +10,8 @@ class UIPointToPoint;
 enum class RestartTriggerBehaviour;
 
 // From the start to the finish in time. Lava and restart areas send the truck back to its last checkpoint while the clock runs
-// on. There is a star for finishing, one for a good time, and one for never being sent back.
+// on. There is a star for finishing, one for a good time, and one for never being sent back. Once the lava covers that
+// checkpoint, the run is lost.
 class FloorIsLavaGameModeRunner final : public GameModeRunnerBase {
 public:
     std::vector<PlayMode> GetPlayModes() const override;
@@ -33,12 +34,14 @@ private:
 
     bool IsPlayer(const engine::Collider&) const;
     engine::Task<> SendBack(RestartTriggerBehaviour);
+    const engine::Transform& BackTo() const;
+    bool LavaCovers(const engine::Transform& place) const;  // it rises on some courses
 
     Ref<UIPointToPoint> display_;
     Ref<engine::Transform> checkpoint_;
     std::vector<engine::Subscription> triggers_;
     engine::Task<> sendingBack_;
-    bool clean_ = true;
+    bool clean_ = true, swallowed_ = false;
     int stars_ = 0;
 };
 

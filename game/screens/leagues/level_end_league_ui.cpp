@@ -104,9 +104,9 @@ LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const Lea
 
 void LevelEndLeagueUI::Fill() {
     runId_ = RandomId();
-    Write(
-        "event-progress",
-        LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE").With(league_->index + 1, league_->events.size()));
+    const LanguageKey progress = run_.newScore ? LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE")
+                                               : LanguageKey("event_x_of_y", "EVENT {0} OF {1}");
+    Write("event-progress", progress.With(league_->index + 1, league_->events.size()));
     Write("event-score", run_.newScore ? LanguageKey::Raw(ScoreText(0)) : LanguageKey("DNF"));
     OnClick("retry-btn", [this] { Leave(onRestart_); });
     OnClick("back-btn", [this] { Leave(onEnd_); });

@@ -8,6 +8,7 @@
 #include "game/editor/play_mode.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/gamemodes/rumble_data.h"
+#include "game/levels/objects/course/lava.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/challenge_runner.h"
@@ -156,6 +157,18 @@ TEST_F(GameModesTest, LavaSendsTheTruckBackToItsCheckpointAndCostsAStar) {
     EXPECT_EQ(runner.Stars(), 2);
     Answer("Back to the editor");
     EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
+}
+
+TEST_F(GameModesTest, ARunIsLostOnceTheLavaCoversWhereATruckWouldGoBackTo) {
+    Open(Template("Lava Run"));
+    auto& runner = The<FloorIsLavaGameModeRunner>();
+    Play(runner);
+    The<FloorIsLavaData>().lava->lava->SetPosition({0, 5, 0});
+    PutTruckAt({60, 0, 0});
+    Run(2);
+    EXPECT_EQ(runner.CurrentPhase(), Phase::Over);
+    EXPECT_EQ(runner.Stars(), 0);
+    EXPECT_TRUE(Shows("THE LAVA GOT YOU"));
 }
 
 TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {

@@ -9,7 +9,7 @@
 
 namespace game {
 
-static constexpr float kHolds = 0.8f;  // seconds: who keeps going gets off without a step up to the next floor
+static constexpr float kHolds = 1.2f;  // seconds: who keeps going gets off without a step up to the next floor
 
 void SinkingFloorData::OnStart() {
     if (!CheckArgument(floor, "m_floor", this)) return;
