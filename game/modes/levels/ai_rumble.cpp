@@ -41,10 +41,13 @@ void InputAIRumble::ManualAIUpdate(TruckRoot& car) {
 
 void InputAIRumble::WatchForFlip() {
     const TrickMachine& senses = *myTruck_->trickController;
-    if (!isFlipped_ && senses.onGroundBody && Time::Now() - senses.offGroundBodyOn > 0.5) {
+    // On its roof a truck may roll along on its tyres, with the body off the ground.
+    const bool isUpright = myTruck_->GetTransform().Up().y > 0.3f;
+    const bool liesOnBody = senses.onGroundBody && Time::Now() - senses.offGroundBodyOn > 0.5;
+    if (!isFlipped_ && (liesOnBody || !isUpright)) {
         isFlipped_ = true;
         timeSinceFlipped_ = Time::Now();
-    } else if (senses.onGroundWheels >= 4) {
+    } else if (isUpright && !senses.onGroundBody) {
         isFlipped_ = false;
     }
     if (!isFlipped_ || Time::Now() - timeSinceFlipped_ <= kFlippedFor) return;
