@@ -124,9 +124,9 @@ void GameModeMainMenu::MenuButton(std::string_view command) {
 void GameModeMainMenu::AskExit() {
     Skip(2, [] {
         PopupDialog::Show({.message = {"Do you wish to exit KRB?", "Do you wish to exit Gravelmaw?"},
-                           .buttons = {{.label = {"Yes", "Yes"}, .pressed = &Application::Quit},
-                                       {.label = {"No", "No"}, .primary = true}},  // Escape, Enter must not end the game
-                           .backButton = 1});
+                           .buttons = {{.label = {"No", "No"}, .primary = true},  // Escape, Enter must not end the game
+                                       {.label = {"Yes", "Yes"}, .pressed = &Application::Quit}},
+                           .backButton = 0});
     });
 }
 

@@ -2,6 +2,7 @@
 #include "game/driving/input/ai_input.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/shell/game_mode_base.h"
 #include "tests/game/driving/truck_fixture.h"
@@ -83,6 +84,25 @@ TEST_F(Inputs, AStrongTruckOnItsRearWheelsSteersWhileTheKeyIsHeld) {
     EXPECT_GT(truck.GetTransform().EulerAngles().y, 20);
     EXPECT_LT(truck.GetTransform().EulerAngles().y, 100);
     EXPECT_GT(truck.GetTransform().Up().y, 0.8f);
+}
+
+TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
+    TruckRoot& truck = NewTruck();
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
+    player.Initialise(truck);
+    player.allowInput = true;
+    const auto counts = [&] { return truck.trickController->allowNewTricks; };
+    player.OnThrottleChanged(1);
+    Run(12);  // a straight run-up may take long
+    EXPECT_TRUE(counts());
+    player.OnSteerChanged(1);
+    Run(9);
+    EXPECT_TRUE(counts());
+    Run(2);
+    EXPECT_FALSE(counts());
+    player.OnSteerChanged(-1);
+    Run(0.1);
+    EXPECT_TRUE(counts());
 }
 
 // Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.
