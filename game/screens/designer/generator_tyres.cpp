@@ -130,11 +130,11 @@ void Screen::OnTyreGenerateClick() {
     SoundManager::Play("TAP");
     if (tyreStage_ != TyreStage::Generate) {
         if (!currentTyreData_ || currentTyreData_->eventObjectId.empty()) return EnterTyreGenerateStage();
-        return DialogUtil::ShowConfirmationDialog(
+        return DialogUtil::ShowEitherDialog(
             {"livery_this_starts_a_brand_new_tyre",
              "This starts a brand-new tyre design — it won't change the one you have now. To modify your current tyres, use "
              "EDIT instead."},
-            [this] { EnterTyreGenerateStage(); }, {"livery_new_tyres", "NEW TYRES"}, {"EDIT", "EDIT"},
+            {"livery_new_tyres", "NEW TYRES"}, [this] { EnterTyreGenerateStage(); }, {"EDIT", "EDIT"},
             [this] { OnEditButtonClick(); });
     }
     if (SayIfOffline(kOffline, kSignedOut)) return;

@@ -61,7 +61,7 @@ void ProfileTab::SetState(std::string_view shown) const {
 
 Task<> ProfileTab::Logout() {
     SetState(kValidating);
-    co_await ParseAccountAPI::LogoutAsync(false);  // to its end, also when the dialog is closed meanwhile
+    co_await ParseAccountAPI::LogoutAsync(true);  // to its end, also when the dialog is closed meanwhile
     if (!IsDestroyed()) RefreshState();
 }
 
