@@ -7,8 +7,12 @@
 
 #include "content/make/lettering.h"
 #include "content/make/noise.h"
+#include "engine/assets/node.h"
 
 namespace game::painter {
+
+using engine::Vec2;
+
 namespace {
 
 std::string Hex(Colour colour) {
@@ -44,67 +48,77 @@ public:
         Patterns();
         using Place = Wish::Place;
         const bool isAside = wish_.place != Place::Sides;  // the sides are free for the emblem
-        const bool hasName = !Letters().empty() && !isAside, hasEmblem = !wish_.emblems.empty();
-        if (hasEmblem) {
+        const bool hasName = !Letters().empty() && !isAside;
+        if (!wish_.emblems.empty()) {
             const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
-            if (wish_.place != Place::Bonnet) Emblem(second, 1.75f, 0, 0.95f, " on=top");
+            if (wish_.place != Place::Bonnet) Emblem(second, Face::Top, {1.75f, 0}, 0.95f);
         }
         if (wish_.worn) Line("rust 0.42");  // below what is to be read
-        Sides(std::move(room), hasName, hasEmblem);
+        Sides(std::move(room), hasName);
         const float letters = float(wish_.lettering.size() + 1);
         if (wish_.place == Place::Tail) Name(0, 0.5f, std::min(0.4f, 2.2f / letters), " behind=1.5");
-        else if (isAside) Name(wish_.place == Place::Roof ? 0.1f : 1.75f, 0, std::min(0.5f, 2.1f / letters), " on=top");
+        else if (isAside)
+            Title(Letters(), Face::Top, {wish_.place == Place::Roof ? 0.1f : 1.75f, 0}, std::min(0.5f, 2.1f / letters));
         if (wish_.dirty) Line("dirt 0.8");
         return std::move(lines_);
     }
 
     // The picture and the name share the even places, in the order that leaves them larger.
-    void Sides(SideRoom room, bool hasName, bool hasEmblem) {
+    void Sides(SideRoom room, bool hasName) {
         using Place = SideRoom::Place;
         constexpr float kEmblem = 1.08f, kName = 0.5f, kRim = 0.35f;  // metres; letters
+        const bool hasPicture = wish_.picture || !wish_.emblems.empty();
         const float wide = hasName ? make::Lettering(Letters()).Width() + kRim : 0;
+        const float aspect = wish_.picture ? wish_.picture->aspect : 0.95f, flat = std::sqrt(std::max(aspect, 1.f));
         struct Layout {
             SideRoom room;
-            Place emblem, name;
+            Place picture, name;
             float worth;
         };
         std::vector<Layout> layouts;
         for (const float split : {-0.9f, -0.4f, 0.f, 0.4f, 0.8f})
             for (const bool ahead : {true, false}) {  // the picture
                 Layout each{room, {}, {}, 0};
-                if (hasEmblem)
-                    each.emblem =
-                        each.room.Take(0.95f, kEmblem, ahead && hasName ? split : -3, ahead || !hasName ? 3 : split);
+                if (hasPicture)
+                    each.picture =
+                        each.room.Take(aspect, kEmblem / flat, ahead && hasName ? split : -3, ahead || !hasName ? 3 : split);
                 if (hasName)
-                    each.name = each.room.Take(wide / 1.3f, kName * 1.3f, ahead || !hasEmblem ? -3 : split,
-                                               ahead && hasEmblem ? split : 3);
+                    each.name = each.room.Take(wide / 1.3f, kName * 1.3f, ahead || !hasPicture ? -3 : split,
+                                               ahead && hasPicture ? split : 3);
                 each.name.size /= 1.3f;  // it stands slanted, and has a shadow
                 // A picture wants to be seen from afar; beyond a hand's height letters gain little
-                each.worth = 2 * each.emblem.size + 4 * std::min(each.name.size, 0.26f) + each.name.size +
+                each.worth = 2 * flat * each.picture.size + 4 * std::min(each.name.size, 0.26f) + each.name.size +
                              0.1f * Dice(ahead ? 11 : 12);
                 layouts.push_back(std::move(each));
             }
         Layout& best = *std::ranges::max_element(layouts, {}, &Layout::worth);
-        if (hasEmblem) Emblem(wish_.emblems[0], best.emblem.along, best.emblem.height, best.emblem.size, "");
+        const Vec2 middle{best.picture.along, best.picture.height};
+        if (wish_.picture) lines_ += DesignPicture(*wish_.picture, Face::Sides, middle, 0.92f * best.picture.size);
+        else if (hasPicture) Emblem(wish_.emblems[0], Face::Sides, middle, best.picture.size);
         if (hasName) Name(best.name.along, best.name.height, best.name.size);
         if (!wish_.number.empty()) {
-            const Place at = best.room.Take(0.75f * float(wish_.number.size()) + 0.3f, hasEmblem || hasName ? 0.5f : 0.85f);
+            const Place at = best.room.Take(0.75f * float(wish_.number.size()) + 0.3f, hasPicture || hasName ? 0.5f : 0.85f);
             Number(at.along, at.height, at.size * 0.8f);
         }
-        if (hasEmblem && !hasName)
+        if (!wish_.emblems.empty() && (wish_.picture || !hasName))
             if (const Place at = best.room.Take(1, 0.6f); at.size > 0.3f)
-                Emblem(wish_.emblems.back(), at.along, at.height, at.size, "");
+                Emblem(wish_.emblems.back(), Face::Sides, {at.along, at.height}, at.size);
     }
 
     std::string Change(const Region& at) {
         if (wish_.ground.empty()) ground_ = Colour{0.5f, 0.5f, 0.5f}, isChange_ = true;  // nobody knows what lies there
         if (!wish_.ground.empty()) Coat(1.35f, 0.1f);
         if (!wish_.patterns.empty()) Patterns();
-        const char* const where = at.onTop ? " on=top" : "";
-        for (const Wanted& emblem : wish_.emblems) Emblem(emblem, at.along, at.onTop ? 0 : at.height, at.size, where);
-        if (!wish_.lettering.empty())
-            Name(at.along, at.height, std::min(at.size * 0.6f, at.size * 2.2f / float(wish_.lettering.size() + 1)));
-        if (!wish_.number.empty()) Number(at.along, at.height, at.size * 0.7f);
+        const float size = std::clamp(std::min(at.room.x, at.room.y) * 0.95f, 0.2f, 1.3f);
+        for (const Wanted& emblem : wish_.emblems) Emblem(emblem, at.face, at.middle, size);
+        const auto height = [&](const std::string& letters) {
+            return std::min(at.room.y * 0.75f, at.room.x * 0.95f / (make::Lettering(letters).Width() + 0.35f));
+        };
+        if (const std::string letters = Letters(); at.face != Face::Sides)
+            Title(letters, at.face, at.middle, height(letters));
+        else Name(at.middle.x, at.middle.y, height(letters));
+        if (at.face != Face::Sides) Title(wish_.number, at.face, at.middle, height(wish_.number));
+        else if (!wish_.number.empty()) Number(at.middle.x, at.middle.y, height(wish_.number));
         if (wish_.worn || wish_.dirty) Finish();
         return std::move(lines_);
     }
@@ -115,7 +129,7 @@ public:
         if (withEmblem) {
             const bool hasName = !wish_.lettering.empty(), hasEmblem = !wish_.emblems.empty();
             const float letters = float(wish_.lettering.size() + 1) * 0.72f;
-            if (hasEmblem) Emblem(wish_.emblems[0], 0, hasName ? 0.88f : 0.7f, hasName ? 0.82f : 1.15f, "");
+            if (hasEmblem) Emblem(wish_.emblems[0], Face::Sides, {0, hasName ? 0.88f : 0.7f}, hasName ? 0.82f : 1.15f);
             if (hasName) Name(0, hasEmblem ? 0.29f : 0.7f, std::min(hasEmblem ? 0.28f : 0.6f, 1.45f * width / letters));
             const bool isAlone = !hasName && !hasEmblem;
             if (!wish_.number.empty()) Number(isAlone ? 0 : -0.66f * width, isAlone ? 0.7f : 1.08f, isAlone ? 0.8f : 0.4f);
@@ -237,7 +251,7 @@ private:
         return seen.empty() ? Against(ground_, 1) : seen[std::size_t(Dice(13) * float(seen.size()))];
     }
 
-    void Emblem(const Wanted& wanted, float along, float height, float size, const char* where) {
+    void Emblem(const Wanted& wanted, Face face, Vec2 middle, float size) {
         const bool isSeen = !wanted.colours.empty() && (isChange_ || Apart(wanted.colours[0], ground_) > 0.35f);
         const Colour colour = isSeen ? wanted.colours[0] : OfEmblem();
         const Colour below = wanted.colours.size() > 1 ? wanted.colours[1] : Shade(colour, 0.62f);
@@ -248,8 +262,8 @@ private:
         const Colour glow = Light(ground_) > 0.6f ? Shade(ground_, 1.1f)
                             : isDark              ? Shade(edge, 0.9f)
                                                   : Shade(ground_, 0.25f);
-        Line("emblem {} {},{} {} {} {} edge={} glow={} rim={}{}", wanted.what, along, height, size,
-             Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(glow), isNear ? 0.05f : 0.03f, where);
+        Line("emblem {} {},{} {} {} {} edge={} glow={} rim={} on={}", wanted.what, middle.x, middle.y, size,
+             Hex(Shade(colour, 1.06f)), Hex(below), Hex(edge), Hex(glow), isNear ? 0.05f : 0.03f, Named(face));
     }
 
     // Of the name, those that can be painted
@@ -264,11 +278,16 @@ private:
         const std::string letters = Letters();
         if (letters.empty()) return;
         const Colour colour = Against(ground_, 1);
-        const bool onTop = where.contains("top");
-        Line("{} {},{} {} \"{}\" {} {} edge={} shadow={} rise={} rim=0.08{}", onTop ? "title" : "name", along, height, size,
-             letters, Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), Light(colour) > 0.3f ? "#0b0b0d" : "#f4f5f6",
-             Hex(Pick({}, 1)), 0.f, onTop ? "" : where);
+        Line("name {},{} {} \"{}\" {} {} edge={} shadow={} rise=0 rim=0.08{}", along, height, size, letters,
+             Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), EdgeOf(colour), Hex(Pick({}, 1)), where);
     }
+    void Title(const std::string& letters, Face face, Vec2 middle, float size) {
+        if (letters.empty()) return;
+        const Colour colour = Against(ground_, 1);
+        Line("title {},{} {} \"{}\" {} {} edge={} rim=0.08 on={}", middle.x, middle.y, size, letters,
+             Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), EdgeOf(colour), Named(face));
+    }
+    static const char* EdgeOf(Colour letters) { return Light(letters) > 0.3f ? "#0b0b0d" : "#f4f5f6"; }
 
     void Number(float along, float height, float size) {
         Line("name {},{} {} \"{}\" #f6f6f4 edge=#0b0b0d rim=0.16 slant=0.12", along, height, size, wish_.number);
@@ -302,6 +321,15 @@ unsigned Loosen(Wish& wish, float creativity, unsigned seed) {
             wish.patterns.push_back({std::string(what), {}});
     }
     return seed;
+}
+
+Vec2 SizeOf(const Picture& picture, const Region& at) {
+    const float height = 0.97f * std::min(at.room.y, at.room.x / picture.aspect);
+    return {height * picture.aspect, height};
+}
+
+std::string DesignPicture(const Picture& picture, Face face, Vec2 middle, float height) {
+    return fmt::format("decal {} {},{} {} on={}\n", engine::Quote(picture.file), middle.x, middle.y, height, Named(face));
 }
 
 std::string DesignTruck(const Wish& wish, unsigned seed, SideRoom room) {

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "server/painter/place_on_body.h"
 #include "server/painter/prompt.h"
 #include "server/painter/side_room.h"
 
@@ -13,11 +14,9 @@ unsigned Loosen(Wish&, float creativity, unsigned seed);
 // The lines of a truck recipe that paint it as it was wished: equal wishes and seeds give equal lines.
 std::string DesignTruck(const Wish&, unsigned seed, SideRoom);
 
-// Where on a body something shall be changed: a place on its sides, or on top, and how large it is. In metres.
-struct Region {
-    float along = 0, height = 0.5f, size = 0.9f;
-    bool onTop = false;
-};
+std::string DesignPicture(const Picture&, Face, engine::Vec2 middle, float height);
+engine::Vec2 SizeOf(const Picture&, const Region&);  // as large as it fits: its width and height
+
 // Only what was wished there, to be laid over the paint that is there. Empty: the words name nothing.
 std::string DesignChange(const Wish&, unsigned seed, const Region&);
 

@@ -12,6 +12,7 @@
 #include "engine/assets/files.h"
 #include "server/painter/canvas_paint.h"
 #include "server/painter/design.h"
+#include "server/painter/outline.h"
 #include "server/painter/region.h"
 
 using engine::Image;
@@ -97,21 +98,30 @@ void Place(const Image& truck, Image& on, float share, float up) {
         }
 }
 
-// The ground of a poster's style, as the game shows it beforehand. None when the player's own words name another.
+// The ground of a poster's style, as the game shows it beforehand.
 std::optional<Image> StyleOf(const Job& job) {
     static constexpr std::pair<std::string_view, const char*> kStyles[] = {
         {"rays", "sunburst"}, {"galaxy", "night"},   {"fire", "fire"},     {"ice", "ice"},
         {"neon", "neon"},     {"american", "stars"}, {"desert", "desert"},
     };
-    const Wish own = ReadPrompt(job.prompt, job.type);
-    const bool isOpen = own.patterns.empty() && own.emblems.empty() && own.ground.empty() && own.theme->words.empty();
     const auto style = std::ranges::find_if(kStyles, [&](const auto& each) { return job.style.starts_with(each.first); });
-    if (!isOpen || style == std::end(kStyles)) return {};
+    if (style == std::end(kStyles)) return {};
     Canvas canvas(job.width, job.height);
     for (const engine::Node& line : make::ReadRecipe(fmt::format("PosterThumbs/{}.picture", style->second)).children)
         if (!make::LayShape(line, canvas) && !make::LayGround(line, canvas)) line.Fail("There is no such layer");
     for (Colour& c : canvas.pixels) c.a = 1;
     return canvas.Finish();
+}
+
+// The chosen style rises from below into what the player's own words ask for.
+void RiseInto(Image& words, const Image& style) {
+    for (int y = 0; y < words.height; y++) {
+        const float share = make::Step(0.85f, 0.3f, float(y) / float(words.height));
+        for (int x = 0; x < words.width * 4; x++) {
+            const std::size_t at = std::size_t(y) * std::size_t(words.width) * 4 + std::size_t(x);
+            words.bytes[at] = std::byte(int(std::lerp(float(int(words.bytes[at])), float(int(style.bytes[at])), share)));
+        }
+    }
 }
 
 // What an artist makes of the words, darker towards its edges, so that the truck stands out.
@@ -140,7 +150,16 @@ Image PaintFlag(const Job& job) {
     Image both{wide, job.height, cloth.format, cloth.bytes};
     both.bytes.insert(both.bytes.end(), cloth.bytes.begin(), cloth.bytes.end());
     both.bytes.resize(std::size_t(wide) * std::size_t(job.height) * 4);
-    return Changed(job, std::move(both));
+    both = Changed(job, std::move(both));
+    const std::vector<Vec2> outline = ReadOutline(job.outline);
+    for (int y = 0; y < 2 * high && !outline.empty(); y++)
+        for (int x = 0; x < wide; x++) {
+            const float along = (float(x) + 0.5f) / float(wide), up = (float(y % high) + 0.5f) / float(high);
+            const bool isBack = y < high;  // there the pole is on the right
+            if (!IsWithin(outline, {(isBack ? 1 - along : along) * job.outlineWidth, (1 - up) * 100}))
+                PixelOf(both, x, y)[3] = {};
+        }
+    return both;
 }
 
 Image PaintSign(const Job& job) {
@@ -177,7 +196,10 @@ Image PaintPoster(const Job& job) {
     const std::string title = wish.lettering.empty() ? job.name : wish.lettering;
     wish.lettering.clear();
     const std::optional<Image> truck = ReadFile(job.reference), sample = StyleOf(job);
-    Image image = sample ? *sample : GroundOf(job, std::move(wish), !truck);
+    const Wish own = ReadPrompt(job.prompt, job.type);
+    const bool saysMore = !own.patterns.empty() || !own.emblems.empty() || !own.ground.empty() || !own.theme->words.empty();
+    Image image = sample && !saysMore ? *sample : GroundOf(job, std::move(wish), !truck);
+    if (sample && saysMore) RiseInto(image, *sample);
     const bool below = job.style.find("bottom") != job.style.npos;  // the title
     if (truck) Place(Trimmed(*truck), image, 0.94f, below && !title.empty() ? 0.04f : -0.04f);
     if (!title.empty()) {

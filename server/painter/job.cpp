@@ -47,6 +47,8 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("laidOut", &Job::laidOut);
     t.Field("action", &Job::action);
     t.Field("strokes", &Job::strokes);
+    t.Field("outline", &Job::outline);
+    t.Field("outlineWidth", &Job::outlineWidth);
     t.Field("into", &Job::into);
 }
 

@@ -35,7 +35,9 @@ struct Job {
     bool laidOut = false;        // the example lies as the truck's texture does, and is black where it has nothing
     std::string action = {};     // remove, edit or regen: what becomes of the marked part
     std::vector<Stroke> strokes = {};
-    std::string into = {};  // the folder for result.png, result.ktx2 and thumb.jpg
+    std::string outline = {};  // of a flag: SVG path data, see outline.h; empty: all of the cloth
+    float outlineWidth = 150;  // of its box, which is 100 high
+    std::string into = {};     // the folder for result.png, result.ktx2 and thumb.jpg
     static void Describe(engine::Type<Job>&);
 };
 

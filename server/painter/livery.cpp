@@ -15,6 +15,7 @@
 
 using engine::Image;
 using engine::Node;
+using engine::Vec2;
 
 namespace game::painter {
 namespace {
@@ -43,50 +44,41 @@ Node Repainted(const std::string& body, const std::string& paint) {
     return recipe;
 }
 
-// The middle of what was marked, and how much room there is.
-Region RegionOf(const std::vector<float>& mask, const engine::MeshData& shell) {
-    using engine::Vec2, engine::Vec3;
-    Vec3 low = Vec3::One() * 99, high = Vec3::One() * -99;
-    float sides = 0, top = 0;
-    for (std::size_t t = 0; t + 2 < shell.indices.size(); t += 3) {
-        Vec2 uv;
-        Vec3 at, normal;
-        for (std::size_t i = 0; i < 3; i++) {
-            uv += shell.uv[shell.indices[t + i]] / 3;
-            at += shell.points[shell.indices[t + i]] / 3;
-            normal += shell.normals[shell.indices[t + i]] / 3;
-        }
-        const auto x = std::size_t(std::clamp(uv.x, 0.f, 0.999f) * kSide),
-                   y = std::size_t(std::clamp(uv.y, 0.f, 0.999f) * kSide);
-        if (mask[y * kSide + x] == 0) continue;
-        if (normal.y > 0.7f) top++;
-        else if (std::fabs(normal.x) > 0.5f) sides++;
-        low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
-        high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
-    }
-    if (high.z < low.z) return {};
-    const Vec3 middle = (low + high) / 2, size = high - low;
-    const bool onTop = top > sides;
-    return {middle.z, middle.y, std::clamp(std::min(size.z, onTop ? size.x : size.y) * 0.95f, 0.2f, 1.3f), onTop};
+// The player's own, which lies where there is room. What he has laid out himself lies over all paint.
+std::optional<Picture> PictureOf(const Job& job) {
+    if (job.reference.empty() || job.laidOut) return {};
+    const auto file = engine::Files::Read(job.reference);
+    const std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
+    if (!given) throw engine::Error("The picture that you gave cannot be read.");
+    return Picture{job.reference, float(given->width) / float(given->height)};
 }
 
 Wish WishOf(const Job& job) {
     Wish wish = ReadPrompt(job.prompt + " " + job.style, job.type);
     if (wish.lettering.empty()) wish.lettering = job.name;
     wish.place = ReadPlace(job.place);
+    wish.picture = PictureOf(job);
     return wish;
 }
 
-// Pictures for single panels lie over the paint.
+// Pictures for single panels lie over the paint. Where a file knows no clear places, they are black.
 void LayOver(Image& paint, const std::string& reference) {
     constexpr int kBlack = 40;  // of three channels: what a JPEG makes of it
     const auto file = engine::Files::Read(reference);
-    const std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
+    std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
     if (!given) return;
+    bool isOpaque = true;
+    for (std::size_t i = 3; i < given->bytes.size() && isOpaque; i += 4) isOpaque = int(given->bytes[i]) == 255;
+    for (std::size_t i = 0; i + 3 < given->bytes.size(); i += 4) {  // colours that share the room with nothing
+        std::byte* const c = &given->bytes[i];
+        if (isOpaque) c[3] = int(c[0]) + int(c[1]) + int(c[2]) > kBlack ? std::byte(255) : std::byte();
+        for (int k = 0; k < 3; k++) c[k] = std::byte(int(c[k]) * int(c[3]) / 255);
+    }
     const Image over = Scaled(*given, paint.width, paint.height);
     for (std::size_t i = 0; i + 3 < paint.bytes.size(); i += 4)
-        if (int(over.bytes[i]) + int(over.bytes[i + 1]) + int(over.bytes[i + 2]) > kBlack)
-            std::copy_n(&over.bytes[i], 3, &paint.bytes[i]);
+        for (std::size_t c = i; c < i + 3; c++)
+            paint.bytes[c] =
+                std::byte(std::min(255, int(over.bytes[c]) + int(paint.bytes[c]) * (255 - int(over.bytes[i + 3])) / 255));
 }
 
 Image Repaint(const Job& job, const std::string& lines) {
@@ -98,11 +90,35 @@ Image Repaint(const Job& job, const std::string& lines) {
 Image New(const Job& job) {
     Wish wish = WishOf(job);
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
-    std::string lines = DesignTruck(wish, seed, SideRoom(ShellOf(job.body)));
-    if (!job.reference.empty() && !job.laidOut)
-        lines += "decal " + engine::Quote(job.reference) +
-                 (wish.lettering.empty() ? " 0,0.5 1 wide=3.2\n" : " 0.8,0.5 0.9 wide=1.3\n");
-    return Repaint(job, lines);
+    return Repaint(job, DesignTruck(wish, seed, SideRoom(ShellOf(job.body))));
+}
+
+int PanelAt(const Image& labels, const Stroke& stroke) {
+    if (stroke.points.empty() || stroke.points[0].size() != 2) return 0;
+    const auto texel = [&](float share) { return std::size_t(std::clamp(share, 0.f, 0.999f) * float(labels.width)); };
+    return int(labels.bytes[(texel(stroke.points[0][1]) * std::size_t(labels.width) + texel(stroke.points[0][0])) * 4]);
+}
+
+// Where words want a picture. The sides have the name already, so it goes to the bonnet if they don't say.
+int PanelNamed(std::string_view words) {
+    switch (ReadPlace(words)) {
+        case Wish::Place::Roof: return 60;
+        case Wish::Place::Tail: return 180;
+        case Wish::Place::Bonnet: return 30;
+        case Wish::Place::Sides: break;
+    }
+    const bool saysSides = words.contains("side") || words.contains("door") || words.contains("flank");
+    return saysSides ? 90 : 30;
+}
+
+// Of a side, its largest even place; of another panel, all of it.
+Region RoomOn(int panel, const Picture& picture, const Image& labels, const engine::MeshData& shell) {
+    std::vector<float> mask(std::size_t(labels.width) * std::size_t(labels.height));
+    for (std::size_t i = 0; i < mask.size(); i++) mask[i] = float(int(labels.bytes[i * 4]) == panel);
+    const Region all = RegionOf(mask, shell);
+    if (all.face != Face::Sides) return all;
+    const SideRoom::Place at = SideRoom(shell).Take(picture.aspect, 1.1f / std::sqrt(std::max(picture.aspect, 1.f)));
+    return {Face::Sides, {at.along, at.height}, {at.size * picture.aspect, at.size}};
 }
 
 Image Change(const Job& job) {
@@ -112,9 +128,9 @@ Image Change(const Job& job) {
     const Image before = Scaled(*old, kSide, kSide);
     const engine::MeshData shell = ShellOf(job.body);
     const Image labels = make::PanelLabels(shell, 512);
-    const std::vector<float> mask = MarkedBy(job.strokes, kSide, kSide, &labels);
+    std::vector<float> mask = MarkedBy(job.strokes, kSide, kSide, &labels);
 
-    const Wish wanted = ReadPrompt(job.prompt, job.type);
+    const std::optional<Picture> picture = PictureOf(job);
     std::string lines;
     if (job.action == "remove") {  // what lies below: the paint without anything on it
         Wish plain = ReadPrompt(job.style, "design");
@@ -122,10 +138,13 @@ Image Change(const Job& job) {
         plain.patterns = {{"fade", {}}};
         lines = DesignTruck(plain, unsigned(job.seed), SideRoom(shell));
     } else if (job.action != "regen") {
-        lines = DesignChange(wanted, unsigned(job.seed), job.strokes.empty() ? Region() : RegionOf(mask, shell));
-        if (!job.reference.empty() && !job.laidOut) {
-            const Region at = job.strokes.empty() ? Region() : RegionOf(mask, shell);
-            lines += fmt::format("decal {} {},{} {}\n", engine::Quote(job.reference), at.along, at.height, at.size);
+        const Region at = job.strokes.empty() ? Region() : RegionOf(job.strokes, labels, shell);
+        lines = DesignChange(ReadPrompt(job.prompt, job.type), unsigned(job.seed), at);
+        if (picture) {
+            const Region under = job.strokes.empty() ? RoomOn(PanelNamed(job.prompt), *picture, labels, shell) : at;
+            const Vec2 size = SizeOf(*picture, under);
+            lines += DesignPicture(*picture, under.face, under.middle, size.y);
+            if (!job.strokes.empty()) MarkAll(under, size, shell, mask);
         }
         if (!lines.empty()) lines = "kept " + engine::Quote(job.from) + "\n" + lines;
     }
@@ -133,6 +152,11 @@ Image Change(const Job& job) {
         Wish anew = ReadPrompt(job.prompt + " " + job.style, job.type);
         const unsigned seed = Loosen(anew, job.creativity, unsigned(job.seed) + 7);
         lines = DesignTruck(anew, seed, SideRoom(shell));
+        for (const Stroke& stroke : job.strokes)
+            if (picture && stroke.type == "panel") {
+                const Region at = RoomOn(PanelAt(labels, stroke), *picture, labels, shell);
+                lines += DesignPicture(*picture, at.face, at.middle, SizeOf(*picture, at).y);
+            }
     }
     return Within(mask, before, Repaint(job, lines));
 }

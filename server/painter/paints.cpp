@@ -10,6 +10,7 @@
 #include "engine/assets/files.h"
 #include "engine/render/image.h"
 #include "server/painter/emblems.h"
+#include "server/painter/face.h"
 
 namespace game::painter {
 namespace {
@@ -23,8 +24,8 @@ Colour Of(const Colour& inner, const Colour& outer, float share) { return Lerp(o
 // Places on the body, as if it were unrolled: patterns run on over its edges.
 Vec2 Unrolled(const Spot& at) { return {at.point.z, at.point.y - 0.9f * std::fabs(at.point.x)}; }
 
-// emblem wolf 0.2,0.5 0.8 #top #bottom edge=#line rim=0.03 glow=#colour on=top: the middle at z,y, and the height. Both sides
-// look forward. On the bonnet the middle is at z,x, and who stands before the truck sees it upright.
+// emblem wolf 0.2,0.5 0.8 #top #bottom edge=#line rim=0.03 glow=#colour on=top: the middle and the height, see face.h. On the
+// sides both look forward.
 const PaintKind emblem{
     "emblem", [](const Node& line) -> Paint {
         const Emblem& shape = Emblem::Of(line.At<std::string>(0));
@@ -33,12 +34,11 @@ const PaintKind emblem{
         const Colour top = ReadColour(line, 3), bottom = line.plain.size() > 4 ? ReadColour(line, 4) : top;
         const Colour edge = ReadColour(line, "edge", kBlack), glow = ReadColour(line, "glow", edge);
         const float halo = line.Find("glow") ? 0.16f * height : 0;
-        const bool onTop = line.Get("on", std::string()) == "top";
+        const Face face = FaceNamed(line.Get("on", std::string()));
         return [=, &shape](const Spot& at, Colour& c) {
-            if (at.part == Solid::Use::Hollow || (onTop ? at.normal.y < 0.45f : std::fabs(at.normal.x) < 0.35f)) return;
+            if (at.part == Solid::Use::Hollow || !Shows(face, at.normal)) return;
             const Vec2 p =
-                (onTop ? Vec2{middle.y - at.point.x, middle.x - at.point.z} : Vec2{at.point.z, at.point.y} - middle) /
-                height;
+                (face == Face::Sides ? PlaceOn(face, at.point) - middle : ReadingOn(face, at.point, middle)) / height;
             if (std::max(std::fabs(p.x), std::fabs(p.y)) > 0.75f) return;
             const float d = shape.Distance(p) * height;
             if (halo > 0) c = Lerp(c, glow.WithAlpha(c.a), 0.8f * Step(halo + rim, rim, d));
@@ -48,23 +48,23 @@ const PaintKind emblem{
         };
     }};
 
-// title 1.75,0 0.4 "NAME" #top #bottom edge=#line rim=0.08: letters on the bonnet or the roof, their middle at z,x. Who stands
-// before the truck reads them
-const PaintKind title{
-    "title", [](const Node& line) -> Paint {
-        const Vec2 middle = line.At<Vec2>(0);
-        const float height = line.At<float>(1), rim = line.Get("rim", 0.05f) * height;
-        const Lettering letters(line.At<std::string>(2));
-        const Colour top = ReadColour(line, 3), bottom = ReadColour(line, 4), edge = ReadColour(line, "edge", kBlack);
-        return [=](const Spot& at, Colour& c) {
-            if (at.part == Solid::Use::Hollow || at.normal.y < 0.45f) return;
-            const Vec2 p = Vec2{middle.y - at.point.x, middle.x - at.point.z} / height + Vec2{letters.Width() / 2, 0.5f};
-            if (p.x < -0.2f || p.x > letters.Width() + 0.2f || p.y < -0.3f || p.y > 1.3f) return;
-            const float d = letters.Distance(p) * height;
-            Lay(c, edge, d - rim, at.fine);
-            Lay(c, Lerp(bottom, top, Clamp01(p.y)), d, at.fine);
-        };
-    }};
+// title 1.75,0 0.4 "NAME" #top #bottom edge=#line rim=0.08 on=front: letters on the bonnet or the roof, or as `on` says
+const PaintKind title{"title", [](const Node& line) -> Paint {
+                          const Vec2 middle = line.At<Vec2>(0);
+                          const float height = line.At<float>(1), rim = line.Get("rim", 0.05f) * height;
+                          const Lettering letters(line.At<std::string>(2));
+                          const Colour top = ReadColour(line, 3), bottom = ReadColour(line, 4),
+                                       edge = ReadColour(line, "edge", kBlack);
+                          const Face face = FaceNamed(line.Get("on", std::string("top")));
+                          return [=](const Spot& at, Colour& c) {
+                              if (at.part == Solid::Use::Hollow || !Shows(face, at.normal)) return;
+                              const Vec2 p = ReadingOn(face, at.point, middle) / height + Vec2{letters.Width() / 2, 0.5f};
+                              if (p.x < -0.2f || p.x > letters.Width() + 0.2f || p.y < -0.3f || p.y > 1.3f) return;
+                              const float d = letters.Distance(p) * height;
+                              Lay(c, edge, d - rim, at.fine);
+                              Lay(c, Lerp(bottom, top, Clamp01(p.y)), d, at.fine);
+                          };
+                      }};
 
 // scatter star 0.4 #colour share=0.8 seed=1: small ones all over, so far apart, each turned another way
 const PaintKind scatter{
@@ -348,19 +348,37 @@ const PaintKind kept{"kept", [](const Node& line) -> Paint {
                          };
                      }};
 
-// decal FILE 0.2,0.5 0.8 wide=2: a picture on both sides, its middle at z,y, and its height; it may be cut to a width
+// The mean of all that lies within a square, `half` pixels to each side.
+Colour Look(const engine::Image& image, Vec2 at, float half) {
+    const Vec2 size{float(image.width), float(image.height)}, middle = at * size;
+    const int steps = std::clamp(int(std::ceil(2 * half)), 1, 16);
+    Colour sum{0, 0, 0, 0};
+    for (int i = 0; i < steps * steps; i++) {
+        const Vec2 off =
+            Vec2{float(i % steps) + 0.5f, float(i / steps) + 0.5f} * (2 * half / float(steps)) - Vec2{half, half};
+        const Vec2 pixel = middle + off;
+        if (pixel.x < 0 || pixel.y < 0 || pixel.x >= size.x || pixel.y >= size.y) continue;
+        const Colour c = Look(image, {pixel.x / size.x, pixel.y / size.y});
+        sum = {sum.r + c.r * c.a, sum.g + c.g * c.a, sum.b + c.b * c.a, sum.a + c.a};  // what is clear has no colour
+    }
+    if (sum.a <= 0) return {0, 0, 0, 0};
+    return {sum.r / sum.a, sum.g / sum.a, sum.b / sum.a, sum.a / float(steps * steps)};
+}
+
+// decal FILE 0.2,0.5 0.8 on=top: a whole picture, clear where it is clear; its middle and its height, see face.h
 const PaintKind decal{"decal", [](const Node& line) -> Paint {
                           const auto image = ReadPicture(line);
                           const Vec2 middle = line.At<Vec2>(1);
-                          const float height = line.At<float>(2), aspect = float(image->width) / float(image->height);
-                          const float half = std::min(line.Get("wide", 9.f), height * aspect) / 2;
+                          const float height = line.At<float>(2);
+                          const float width = height * float(image->width) / float(image->height);
+                          const Face face = FaceNamed(line.Get("on", std::string()));
                           return [=](const Spot& at, Colour& c) {
-                              if (std::fabs(at.normal.x) < 0.45f || at.part == Solid::Use::Hollow) return;
-                              const Vec2 p = Reading(at, middle);
-                              const float d = std::max(std::fabs(p.x) - half, std::fabs(p.y) - height / 2);
-                              if (d > at.fine) return;
-                              const Colour ink = Look(*image, {0.5f + p.x / (height * aspect), 0.5f + p.y / height});
-                              Lay(c, ink.WithAlpha(0.85f), d, at.fine, ink.a);
+                              if (at.part == Solid::Use::Hollow || !Shows(face, at.normal)) return;
+                              const Vec2 p = ReadingOn(face, at.point, middle);
+                              if (std::fabs(p.x) > width / 2 + at.fine || std::fabs(p.y) > height / 2 + at.fine) return;
+                              const Colour ink = Look(*image, {0.5f + p.x / width, 0.5f + p.y / height},
+                                                      at.fine / 2 / height * float(image->height));
+                              c = Lerp(c, ink.WithAlpha(0.85f), ink.a);
                           };
                       }};
 

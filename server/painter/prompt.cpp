@@ -127,6 +127,10 @@ constexpr Theme kThemes[] = {
 constexpr std::string_view kGround =
     " truck car body base background ground paint painted coat all on over monster livery design pickup van ";
 
+constexpr std::string_view kHide = " skin hide fur ";  // "toad skin" covers the truck
+constexpr std::string_view kLinks =
+    " a an the and or of in on at to by its his her my your some very big small huge little ";
+
 // Also of several: "bees" are meant by "bee".
 bool Has(std::string_view words, std::string_view word) {
     const auto has = [&](std::string_view one) { return words.find(" " + std::string(one) + " ") != words.npos; };
@@ -180,15 +184,31 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
 
     std::vector<Colour> pending;  // named, but not yet what for
     float shade = 1;              // "dark" or "light" stands before a colour
+    bool isStrange = false;       // a word that nobody knows stands behind them
+    bool isTold = false;          // what the truck is: now come the things on it
+    std::vector<Colour> ofLast;   // that the word before took, if it was a thing
     const auto add = [&](std::vector<Wanted>& to, std::string_view what) {
         const auto known = std::ranges::find(to, what, &Wanted::what);
         Wanted& wanted = known == to.end() ? to.emplace_back(std::string(what)) : *known;
         wanted.colours.insert(wanted.colours.end(), pending.begin(), pending.end());
-        pending.clear();
+        ofLast = std::exchange(pending, {});
+        isStrange = false;
+    };
+    const auto toGround = [&](std::vector<Colour>& colours) {
+        wish.ground.insert(wish.ground.end(), colours.begin(), colours.end());
+        colours.clear();
+    };
+    // Colours before something unknown are its own, and unseen like it. The first such thing is the truck: "a black beast".
+    const auto endPhrase = [&] {
+        if (!std::exchange(isStrange, false)) return;
+        if (isTold) pending.clear();
+        else toGround(pending);
     };
     for (const std::string& word : words) {
+        if (word == "and") endPhrase();
         if (const auto colour = std::ranges::find_if(kColours, [&](const Named& c) { return Has(c.words, word); });
             colour != std::end(kColours)) {
+            endPhrase();
             const Colour c = ColourFrom(colour->colour);
             pending.push_back(shade < 1 ? Colour{c.r * shade, c.g * shade, c.b * shade}
                                         : Lerp(c, Colour::White(), shade - 1));
@@ -203,8 +223,8 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
             continue;
         }
         if (word == "with" || word == "has" || word == "having") {  // "blue with a gold lion"
-            wish.ground.insert(wish.ground.end(), pending.begin(), pending.end());
-            pending.clear();
+            toGround(pending);
+            isStrange = false, isTold = true;
             continue;
         }
         wish.matt |= word == "matt" || word == "matte" || word == "flat";
@@ -220,12 +240,17 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
                 pending = named, add(wish.emblems, emblem);  // "tiger" is a head, and stripes
         } else if (!emblem.empty()) {
             add(wish.emblems, emblem);
+        } else if (Has(kHide, word) && !ofLast.empty()) {
+            toGround(ofLast);
         } else if (Has(kGround, word) && !pending.empty()) {
-            wish.ground.insert(wish.ground.end(), pending.begin(), pending.end());
-            pending.clear();
+            toGround(pending);
+        } else if (!pending.empty() && !Has(kLinks, word)) {
+            isStrange = true;
         }
+        if (emblem.empty()) ofLast.clear();
     }
-    wish.ground.insert(wish.ground.end(), pending.begin(), pending.end());
+    endPhrase();
+    toGround(pending);
     for (Wanted& pattern : wish.patterns)  // "blue and white stripes" are white ones on blue
         if (pattern.colours.size() > 1 && wish.ground.empty()) {
             wish.ground.push_back(pattern.colours[0]);

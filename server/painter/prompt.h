@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -23,11 +24,17 @@ struct Wanted {
     std::vector<Colour> colours;
 };
 
+struct Picture {
+    std::string file;
+    float aspect = 1;  // its width by its height
+};
+
 // What a prompt asks for. Words that mean nothing here are passed over.
 struct Wish {
     std::vector<Colour> ground;  // of the whole
     std::vector<Wanted> patterns, emblems;
     std::string lettering, number;
+    std::optional<Picture> picture;                                       // a logo of the player's own, beside the words
     enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
     const Theme* theme = nullptr;                                         // never null after ReadPrompt
     bool matt = false, shiny = false, worn = false, dirty = false;

@@ -55,7 +55,8 @@ void CameraRotate::Drag(float seconds) {
 
     const auto fingers = Input::Touches();
     const bool moved = !fingers.empty() && fingers[0].phase == TouchPhase::Moved;
-    const Vec2 pull = moved ? fingers[0].delta * seconds * touchSensitivity : Vec2{};
+    constexpr float kTuned = 1 / 60.f;  // the frame for which the speeds were chosen: a drag turns as far on any machine
+    const Vec2 pull = moved ? fingers[0].delta * (kTuned * kTuned / seconds) * touchSensitivity : Vec2{};
     const float share = Clamp01(1 - std::exp(-inputSmoothing * seconds));
     xFriction += (pull.x - xFriction) * share;
     yFriction += (pull.y - yFriction) * share;

@@ -28,8 +28,8 @@ constexpr int kCaptureLayer = 30;  // nothing else may stand on it
 constexpr float kFieldOfView = 40;
 constexpr Vec3 kIconView{8, 162, 0};  // how the camera looks at a truck that looks along z
 constexpr float kDistanceOfNothing = 9;
-constexpr int kLargestReference = 1024;             // pixels a side
-constexpr std::size_t kReferenceBytes = 512 << 10;  // that the backend takes
+constexpr int kLargestReference = 1024, kSmallestReference = 256;  // pixels a side
+constexpr std::size_t kReferenceBytes = 512 << 10;                 // that the backend takes
 
 // While it lives, the truck and all below it are on the layer that only its camera sees.
 class OnCaptureLayer {
@@ -155,6 +155,12 @@ Image CopyOf(const Texture& source, Size size, Vec2 scale = {1, 1}, Vec2 offset 
     return Graphics::Read({0, 0, size.width, size.height});
 }
 
+bool IsClearSomewhere(const Image& picture) {
+    for (std::size_t i = 3; i < picture.bytes.size(); i += 4)
+        if (int(picture.bytes[i]) < 250) return true;
+    return false;
+}
+
 int Rounded(float pixels) { return std::max(1, int(std::nearbyint(pixels))); }
 
 }  // namespace
@@ -221,11 +227,22 @@ Bytes PrepareReferenceImage(const Texture* source, bool& tooLarge) {
     tooLarge = false;
     if (!source || source->IsDestroyed()) return {};
     const float width = float(source->Width()), height = float(source->Height());
-    const float scale = std::min(1.f, kLargestReference / std::max(width, height));
-    Bytes jpeg = WriteJpeg(CopyOf(*source, {Rounded(width * scale), Rounded(height * scale)}), 70);
-    if (jpeg.size() <= kReferenceBytes) return jpeg;
+    float scale = std::min(1.f, kLargestReference / std::max(width, height));
+    const auto small = [&] { return CopyOf(*source, {Rounded(width * scale), Rounded(height * scale)}); };
+    Image picture = small();
+    Bytes file;
+    if (IsClearSomewhere(picture)) {  // a JPEG would fill what is clear with black
+        file = WritePng(picture);
+        while (file.size() > kReferenceBytes && scale * std::max(width, height) > kSmallestReference) {
+            scale *= 0.8f;
+            file = WritePng(small());
+        }
+    } else {
+        file = WriteJpeg(picture, 70);
+    }
+    if (file.size() <= kReferenceBytes) return file;
     Log::Warning(fmt::format("[ZOZizizaClient] Reference image too large after compression: {}KB (max {}KB)",
-                             jpeg.size() / 1024, kReferenceBytes / 1024));
+                             file.size() / 1024, kReferenceBytes / 1024));
     tooLarge = true;
     return {};
 }

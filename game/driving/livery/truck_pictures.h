@@ -35,7 +35,8 @@ struct SingleView {
 engine::Task<engine::Bytes> CaptureSingleViewReferenceAsync(engine::Ref<engine::Renderer> target,
                                                             engine::Ref<engine::SceneObject> truckRoot, SingleView = {});
 
-// A JPEG that the backend takes, at most 1024 pixels a side. Empty: too large, or no texture.
+// A file that the backend takes, at most 1024 pixels a side: a JPEG, or a PNG if something of it is clear. Empty: too large,
+// or no texture.
 engine::Bytes PrepareReferenceImage(const engine::Texture* source, bool& tooLarge);
 
 bool IsDegenerateCapture(engine::Span rgba32, int width, int height);  // blank, or of one colour

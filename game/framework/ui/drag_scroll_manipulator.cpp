@@ -3,11 +3,19 @@
 #include <cmath>
 #include <memory>
 
+#include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 
 using namespace engine::ui::doc;
 
 namespace game {
+
+// Sliders keep the pointer, however it strays.
+static bool IsOnSlider(const Element* pressed, const Element& view) {
+    for (; pressed && pressed != &view; pressed = pressed->Parent())
+        if (dynamic_cast<const Slider*>(pressed) || dynamic_cast<const IntegerSlider*>(pressed)) return true;
+    return false;
+}
 
 void DragScrollManipulator::AddTo(ScrollView& view) const {
     struct Grip {
@@ -16,7 +24,12 @@ void DragScrollManipulator::AddTo(ScrollView& view) const {
     };
     const auto grip = std::make_shared<Grip>();
     Element& window = view.Viewport();
-    window.On<PointerDown>([grip, &view](PointerDown& e) { *grip = {e.pointer, e.at.y, view.Offset().y}; }, Phase::Down);
+    window.On<PointerDown>(
+        [grip, &view, &window](PointerDown& e) {
+            const bool fits = view.Content().World().height <= window.World().height;
+            *grip = fits || IsOnSlider(e.target.get(), window) ? Grip() : Grip{e.pointer, e.at.y, view.Offset().y};
+        },
+        Phase::Down);
     window.On<PointerMove>(
         [grip, &view, &window, threshold = this->threshold](PointerMove& e) {
             if (e.pointer != grip->pointer || !(e.held & 1)) return;

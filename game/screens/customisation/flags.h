@@ -101,6 +101,7 @@ private:
         engine::Ref<engine::Texture> texture;
         std::string eventId;  // that it belongs to, or that was tried last
         bool loading = false;
+        double triedAt = 0;
         KeptFlags::Sides sides;
     };
     static GeneratedNames Generated(FlagPosition);

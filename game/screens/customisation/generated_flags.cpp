@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/net/parse/fault.h"
 #include "engine/net/parse/query.h"
 #include "engine/render/skinned.h"
@@ -18,6 +19,7 @@ using namespace engine;
 
 namespace game {
 
+static constexpr double kTryAgainAfter = 15;  // seconds, for a picture that didn't come
 static constexpr FlagPosition kPositions[] = {FlagPosition::Center, FlagPosition::Right, FlagPosition::Left};
 
 Reward_Flag::GeneratedNames Reward_Flag::Generated(FlagPosition position) {
@@ -105,7 +107,8 @@ PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) 
 void Reward_Flag::LoadGenerated(FlagPosition position) {
     GeneratedPicture& picture = generated_[std::size_t(position)];
     const std::string& wanted = GetAIFlagEventId(position);
-    if (picture.eventId == wanted || picture.loading) return;
+    const bool isLost = !wanted.empty() && !picture.texture && Time::Real() - picture.triedAt > kTryAgainAfter;
+    if ((picture.eventId == wanted && !isLost) || picture.loading) return;
     if (!wanted.empty()) return Fetch(this, position).Forget();
     Destroy(picture.texture.Get());
     picture = {};
@@ -125,7 +128,7 @@ Task<> Reward_Flag::Fetch(Ref<Reward_Flag> self, FlagPosition position) {
     }
     if (!self) co_return Destroy(texture.Get());
     Destroy(picture->texture.Get());
-    *picture = {.texture = texture, .eventId = wanted, .loading = false, .sides = KeptFlags::SidesOf(wanted)};
+    *picture = {.texture = texture, .eventId = wanted, .triedAt = Time::Real(), .sides = KeptFlags::SidesOf(wanted)};
     self->ApplyPropertyChanges();
     if (texture && !picture->sides.told) co_await FitSides(self, position);
 }
@@ -151,13 +154,14 @@ Task<> Reward_Flag::FitSides(Ref<Reward_Flag> self, FlagPosition position) {
 bool Reward_Flag::ShowGenerated(const FlagPole& pole, FlagPosition position) {
     const GeneratedPicture& picture = generated_[std::size_t(position)];
     if (!picture.texture || picture.eventId != GetAIFlagEventId(position)) return false;
+    const Slot slot = SlotAt(position);
     pole.GetObject().SetActive(true);
     Style(pole.cloth.Get(), {{"_MainTex", static_cast<const Texture*>(picture.texture.Get())},
-                             {"_MaskTex", static_cast<const Texture*>(&Texture::White())},
+                             {"_MaskTex", (*flagMasks_)[slot.maskKey].data.LoadFlagTexture(*this, "mask_" + slot.name)},
                              {"_Flip", 0.f},
                              {"_MainTex_ST", Vec4{1, 1, 0, 0}},
-                             {"_BackgroundColor", Colour::White()},
-                             {"_Color", Colour::White()},
+                             {"_BackgroundColor", slot.background},
+                             {"_Color", slot.colour},
                              {"_FrontUVRect", picture.sides.front},
                              {"_BackUVRect", picture.sides.back},
                              {"_MirrorBack", 1.f},

@@ -146,7 +146,11 @@ bool Screen::HandlePanelTap() {
     if (!start || Length(touch.position - *start) > RegenTapMaxDrag) return false;
     if (referenceBuilder_) paintController_->ClearMask();
     if (!paintController_->TryPaintPanelAtScreen(touch.position)) return false;
-    if (referenceBuilder_) referenceBuilder_->SetActivePanel(paintController_->LastPaintedPanelId());
+    if (referenceBuilder_) {  // the panel shows its pictures, not the painter's mark
+        referenceBuilder_->SetActivePanel(paintController_->LastPaintedPanelId());
+        paintController_->ClearMask();
+        paintController_->HidePreview();
+    }
     return true;
 }
 

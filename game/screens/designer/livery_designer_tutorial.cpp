@@ -19,13 +19,17 @@ Tutorial::LiveryDesignerTutorial(Element& root, std::vector<Step> steps, std::fu
     tour_->Class("hidden", false);
     tap_ = tour_->On<Click>([this](Click& e) {
         e.Stop();
-        const auto skip = tour_->Find("skip-btn");
-        if (!skip || !e.target->IsUnder(*skip)) Advance();
+        const auto skip = tour_->Find("skip-btn"), next = tour_->Find("next-btn");
+        if ((!skip || !e.target->IsUnder(*skip)) && (!next || !e.target->IsUnder(*next))) Advance();
     });
     if (const auto skip = tour_->Find("skip-btn")) {
         skip_ = skip->On<Submit>([this](Submit&) { Finish(); });
         skip->Tap([this] { Finish(); });
-        skip->Focus();
+    }
+    if (const auto next = tour_->Find("next-btn")) {
+        next_ = next->On<Submit>([this](Submit&) { Advance(); });
+        next->Tap([this] { Advance(); });
+        next->Focus();
     }
     ShowStep();
 }

@@ -17,7 +17,7 @@ public:
         std::function<void()> reveal = {};  // brings it into view
     };
 
-    // The document has "tour" with "ring", "bubble", "bubble-text" and "skip-btn". The call comes once, after the last step
+    // The document has "tour" with "ring", "bubble", "bubble-text", "skip-btn" and "next-btn". The call comes once, after the last step
     // or a skip; this may be destroyed within it.
     LiveryDesignerTutorial(engine::ui::doc::Element& root, std::vector<Step>, std::function<void()> closed);
     LiveryDesignerTutorial(const LiveryDesignerTutorial&) = delete;
@@ -37,7 +37,7 @@ private:
     std::function<void()> closed_;
     std::size_t step_ = 0;
     engine::ui::doc::Timer later_;
-    engine::ui::doc::Listener tap_, skip_;
+    engine::ui::doc::Listener tap_, skip_, next_;
 };
 
 }  // namespace game

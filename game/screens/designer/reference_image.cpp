@@ -20,6 +20,7 @@ void ReferenceImage::Clear() {
     jpeg_.clear();
     isUvComposite_ = false;
     Destroy(preview_.Get());
+    preview_ = nullptr;
 }
 
 }  // namespace game

@@ -81,6 +81,7 @@ void ContentGrid::Update() {
     for (Card& card : cards_) {
         const bool wanted = card.source && IsNearlyInView(*card.image);
         if (wanted == card.picture.IsWanted()) continue;
+        card.picture.fit = fit;
         if (wanted) card.picture.Show(*card.image, card.source);
         else card.picture.Clear();
     }

@@ -17,6 +17,7 @@ public:
     void SetQuery(std::shared_ptr<IPagedQuery<Content>>);
     void AddNewCard(std::function<void()> onTapped);                       // before the levels: right after SetQuery
     void Update();                                                         // each frame
+    doc::Image::Fit fit = doc::Image::Fit::Crop;                           // of the cards' pictures
     std::function<void(doc::Button& card, const Content&)> decorate = {};  // adds to a new card
 
 private:

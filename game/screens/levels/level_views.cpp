@@ -29,7 +29,7 @@ void ShownPicture::Show(doc::Image& image, const Image& pixels) {
 }
 
 void ShownPicture::Put() {
-    image_->Set(texture_.Resource(), doc::Image::Fit::Crop);
+    image_->Set(texture_.Resource(), fit);
     if (onShown && texture_.Resource()) onShown(*texture_.Resource());
 }
 

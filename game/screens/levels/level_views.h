@@ -15,6 +15,7 @@ public:
     void Show(doc::Image&, const engine::Image&);
     void Clear();
     bool IsWanted() const { return bool(image_); }
+    doc::Image::Fit fit = doc::Image::Fit::Crop;
     std::function<void(const engine::Texture&)> onShown;
 
 private:

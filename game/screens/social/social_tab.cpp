@@ -23,17 +23,19 @@ namespace {
 
 // The thresholds are those of the parts in screens/customisation.
 constexpr RewardPreview kRewards[] = {
-    {5, "Exhaust Flames", "flames", 0.12f},
-    {25, "Adjustable Suspension", "spring", 0.37f},
-    {50, "Parts Colors", "paint", 0.62f},
-    {75, "Patrol Lights", "patrol", 0.87f},
+    {5, "Exhaust Flames", "flames", 0.12f}, {25, "Adjustable Suspension", "spring", 0.37f},
+    {50, "Parts Colors", "paint", 0.62f},   {75, "Patrol Lights", "patrol", 0.87f},
+    {100, "Custom Tires", "tyre", 0.97f},
 };
 constexpr float kProgressionMax = 100;
 
 constexpr const char *kPhotoKey = "SHARE_PHOTO", *kFreePhotos = "IGNORE_CD";
-constexpr int kPhotoPoints = 1, kPhotoCooldown = 43'200;
+constexpr int kFreeInARow = 3, kPhotoPoints = 1, kPhotoCooldown = 43'200;
 
-int FreePhotos() { return Preferences::Int(kFreePhotos, 3); }
+int FreePhotos() {
+    const bool isRested = SocialPoints::CooldownLeft(kPhotoKey, kPhotoCooldown) <= 0;
+    return isRested ? kFreeInARow : Preferences::Int(kFreePhotos, kFreeInARow);
+}
 int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
 
 void AnnounceNextReward() {
@@ -107,8 +109,9 @@ Task<> SocialTab::SharePhoto() {
         Log::Exception(std::current_exception());
     }
     if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
+    const int free = FreePhotos();
     if (isOnline && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
-        if (const int free = FreePhotos(); free > 0) Preferences::Set(kFreePhotos, free - 1);
+        Preferences::Set(kFreePhotos, std::max(free - 1, 0));
         if (PhotoCooldown() > 0) AnnounceNextReward();
     }
     if (IsDestroyed()) co_return;

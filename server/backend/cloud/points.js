@@ -5,7 +5,7 @@ const {define, account, perMinute} = require('./rights');
 const {inTurn} = require('./records');
 
 const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5;
-const PAUSE = 30 * 1000;  // between two rewards: the shortest that the game itself waits
+const PAUSE = 2 * 60 * 1000, MOST_IN_PAUSE = 4;  // a player's first three photos count at once
 const GRANTS = {publishedLevel: 5, sharedReplay: 3, reviewedLevel: 2};  // each once a day
 const DAY = 24 * 3600 * 1000;
 
@@ -18,12 +18,13 @@ const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => 
 });
 const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
 
-const lastClaims = new Map();  // by the user's id
+const lastClaims = new Map();  // their times, by the user's id
 define('IncreaseClaimedSocialPoints', account, perMinute(30), request => {
   const user = request.user, points = whole(request, 'claimedSocialPointsToAdd');
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
-  if (Date.now() - (lastClaims.get(user.id) ?? 0) < PAUSE) refuse('That was claimed just now.');
-  lastClaims.set(user.id, Date.now());
+  const recent = (lastClaims.get(user.id) ?? []).filter(time => Date.now() - time < PAUSE);
+  if (recent.length >= MOST_IN_PAUSE) refuse('That was claimed just now.');
+  lastClaims.set(user.id, [...recent, Date.now()]);
   return changeAccount(user, now => plus(now, points));
 });
 

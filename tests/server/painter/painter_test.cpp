@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "content/make/panels.h"
 #include "engine/assets/files.h"
 #include "engine/core/error.h"
 #include "server/painter/job.h"
+#include "server/painter/livery.h"
 #include "server/painter/prompt.h"
 #include "server/painter/region.h"
 #include "tests/engine_test.h"
@@ -34,6 +36,9 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
              {"blue with a gold lion", "design", 1, "", "lion", "", ""},
              {"Blue and white racing stripes, number 43", "design", 1, "stripes", "", "", "43"},
              {"two tigers", "design", 0, "pelt", "tiger", "", ""},
+             {"a black beast with pink warts", "design", 1, "", "", "", ""},
+             {"dark green toad skin with yellow warts and orange flames on the bonnet", "design", 1, "flames", "frog", "",
+              ""},
              {"\"MAD COW\" in red", "design", 1, "", "", "MAD COW", ""},
              {"EAT MY DUST", "text", 0, "", "", "EAT MY DUST", ""},
              {"etwas ganz anderes", "design", 0, "", "", "", ""}}) {
@@ -44,6 +49,57 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
         EXPECT_EQ(wish.lettering, c.lettering);
         EXPECT_EQ(wish.number, c.number);
         EXPECT_TRUE(wish.theme);
+    }
+}
+
+TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
+    const Wish wish =
+        ReadPrompt("dark green toad skin with yellow warts and orange flames, a very shiny red skull", "design");
+    ASSERT_EQ(wish.ground.size(), 1u);
+    EXPECT_GT(wish.ground[0].g, 2 * wish.ground[0].r) << "yellow warts don't make a yellow truck";
+    ASSERT_EQ(wish.patterns.at(0).colours.size(), 1u);
+    EXPECT_GT(wish.patterns[0].colours[0].r, wish.patterns[0].colours[0].g);
+    ASSERT_EQ(wish.emblems.back().what, "skull");
+    EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
+}
+
+// A logo is whole and clear wherever it was put, and leaves the name alone.
+TEST_F(PainterTest, OwnPicturesLieWhereTheyWerePut) {
+    Image logo{64, 32, Format::Colour, Bytes(64 * 32 * 4)};
+    for (std::size_t i = 0; i < 64 * 32; i++) {
+        const bool isInk = i % 64 >= 16 && i % 64 < 48;  // clear to the left and right
+        logo.bytes[i * 4] = logo.bytes[i * 4 + 2] = std::byte(isInk ? 255 : 0);
+        logo.bytes[i * 4 + 3] = std::byte(isInk ? 255 : 0);
+    }
+    Job job{.kind = "livery", .prompt = "a green truck", .body = "livery_pickup_1"};
+    const Image plain = Paint(job);
+    job.reference = folder_ / "logo.png", job.from = folder_ / "before.png", job.action = "edit";
+    Files::Replace(job.reference, WritePng(logo));
+    Files::Replace(job.from, WritePng(plain));
+
+    const MeshData shell = ShellOf(job.body);
+    const Image labels = make::PanelLabels(shell, 512);
+    for (const make::PanelName& panel : {make::kPanels[0], make::kPanels[3], make::kPanels[5]}) {
+        Vec2 middle;  // any texel of the panel that lies well within it
+        for (int y = 12; y < 500 && middle == Vec2(); y++)
+            for (int x = 12; x < 500 && middle == Vec2(); x++) {
+                bool isWithin = true;
+                for (int k = 0; k < 25 * 25 && isWithin; k++)
+                    isWithin = int(labels.bytes[std::size_t((y + k / 25 - 12) * 512 + x + k % 25 - 12) * 4]) == panel.id;
+                if (isWithin) middle = {float(x) / 512, float(y) / 512};
+            }
+        ASSERT_NE(middle, Vec2()) << panel.name;
+        job.strokes = {{.points = {{middle.x, middle.y}}, .radius = 0.02f, .type = "draw"}};
+        const Image after = Paint(job);
+        std::size_t pink = 0, black = 0;
+        for (std::size_t i = 0; i < after.bytes.size(); i += 4) {
+            const int r = int(after.bytes[i]), g = int(after.bytes[i + 1]), b = int(after.bytes[i + 2]);
+            if (std::equal(&after.bytes[i], &after.bytes[i + 3], &plain.bytes[i])) continue;
+            pink += r > 100 && b > 100 && g < 60;
+            black += r + g + b < 30;
+        }
+        EXPECT_GT(pink, 300u) << panel.name;
+        EXPECT_LT(black, pink / 20) << panel.name;
     }
 }
 

@@ -8,6 +8,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
+#include "game/online/backend/account.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/designer/browsing/generated_content.h"
 #include "game/shell/sound_manager.h"
@@ -108,12 +109,20 @@ LiveryBrowserController& LiveryBrowserController::Create(std::string body, std::
     return browser;
 }
 
+static bool IsOwn(const Content& content) {
+    const auto* made = dynamic_cast<const LiveryContent*>(content.get());
+    const auto maker = made ? (*made->event)["user"].As<Parse::Record>() : nullptr;
+    const auto player = ParseAccountAPI::User();
+    return maker && player && maker->Id() == player->Id();
+}
+
 void LiveryBrowserController::Fill() {
     GenerationBrowser::Fill();
     ShowPart("filter", false);
+    grid_->fit = doc::Image::Fit::Whole;  // icons of trucks are square, and cards are wide
     grid_->decorate = [this](doc::Button& card, const Content& content) {
         const std::string id = content->ContentObjectID();
-        if (id == activeEventId_ || Database::IsLiveryOwnedByEventId(id)) return;
+        if (id == activeEventId_ || Database::IsLiveryOwnedByEventId(id) || !IsOwn(content)) return;
         const auto bin = card.AddNew<doc::Button>();
         bin->SetClasses("ui-button flat archive");
         AddBox(*bin, "icon icon--bin");

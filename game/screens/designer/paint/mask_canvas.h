@@ -53,6 +53,7 @@ struct MaskStroke {
     std::string brush = {};                 // "round" or "square"
     std::string tool = {};                  // "line"
     bool isMirror = false;                  // the other side of the one before it
+    bool goesOn = false;                    // the same gesture, elsewhere on the texture
 };
 
 std::vector<engine::Parse::Map> StrokesJson(std::span<const MaskStroke>);

@@ -1,14 +1,19 @@
 #include "game/screens/designer/paint/uv_paint_controller.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
+#include <iterator>
+#include <utility>
 
 #include "engine/input/input.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
+#include "engine/render/graphics.h"
 #include "engine/render/material.h"
+#include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/mesh.h"
@@ -29,21 +34,32 @@ static const Property kMask{"_PaintMask"}, kMaskColour{"_PaintMaskColor"}, kOver
 static Colour ContrastOf(const Texture* paint) {
     constexpr Colour kRed{1, 0, 0};
     if (!paint) return kRed;
+    const Temporary copy({32, 32});  // painted trucks have their texture on the card only
+    Graphics::Copy(*paint, &*copy);
+    const DrawInto into(&*copy);
+    const Image small = Graphics::Read({0, 0, 32, 32});
     Vec3 sum;
     int counted = 0;
-    try {
-        for (int i = 0; i < 32 * 32; i++) {
-            const Colour at = paint->Sample({(float(i % 32) + 0.5f) / 32, (float(i / 32) + 0.5f) / 32});
-            if (std::max({at.r, at.g, at.b}) < 20 / 255.f) continue;
-            sum = sum + Vec3{at.r, at.g, at.b};
-            counted++;
-        }
-    } catch (const NotReadable&) {
-        return kRed;
+    for (std::size_t i = 0; i + 3 < small.bytes.size(); i += 4) {
+        const Vec3 at{float(int(small.bytes[i])), float(int(small.bytes[i + 1])), float(int(small.bytes[i + 2]))};
+        if (std::max({at.x, at.y, at.z}) < 20) continue;
+        sum = sum + at * (1 / 255.f);
+        counted++;
     }
     if (!counted) return kRed;
     const Vec3 hsv = Colour(sum.x / float(counted), sum.y / float(counted), sum.z / float(counted)).Hsv();
     return Colour::FromHsv(std::fmod(hsv.x + 0.5f, 1.f), std::max(hsv.y, 0.9f), 1);
+}
+
+static float UvAMetre(const MeshData& mesh) {
+    double onTexture = 0, onModel = 0;
+    for (std::size_t t = 0; t + 2 < mesh.indices.size(); t += 3) {
+        const auto [a, b, c] = std::array{mesh.indices[t], mesh.indices[t + 1], mesh.indices[t + 2]};
+        const Vec2 u = mesh.uv[b] - mesh.uv[a], v = mesh.uv[c] - mesh.uv[a];
+        onTexture += double(std::abs(u.x * v.y - u.y * v.x));
+        onModel += double(Length(Cross(mesh.points[b] - mesh.points[a], mesh.points[c] - mesh.points[a])));
+    }
+    return onModel > 0 ? float(std::sqrt(onTexture / onModel)) : 1;
 }
 
 UVPaintController::UVPaintController(Renderer& target, Material& shown, int maskSize)
@@ -51,6 +67,8 @@ UVPaintController::UVPaintController(Renderer& target, Material& shown, int mask
     const auto* filter = target.GetObject().Get<MeshFilter>();
     if (!filter || !filter->SharedMesh())
         throw InvalidOperation("[UVPaintController] No mesh on '" + target.GetObject().Name() + "'.");
+    if (const MeshData& mesh = filter->SharedMesh()->Data(); mesh.uv.size() == mesh.points.size())
+        uvAMetre_ = UvAMetre(mesh);
     SceneObject& solid = SceneObject::Create("_PaintCollider", &target.GetTransform());
     solid.SetLayer(kPaintLayer);
     auto& collider = solid.Add<MeshCollider>();
@@ -142,11 +160,18 @@ void UVPaintController::Begin(const Hit& hit) {
     mirror_.stroke.isMirror = true;
 }
 
-// A jump between distant parts of the texture is not bridged, unless the gesture stays on one panel.
-void UVPaintController::Extend(Side& side, Vec2 uv) {
-    constexpr float kFarthest = 0.08f;
-    const bool isFar = !side.last || (Length(uv - *side.last) > kFarthest && !side.panel);
-    mask_.Line(isFar ? uv : *side.last, uv, Brush());
+// A panel may lie on the texture in several pieces. A line from one to another would run over what lies between them, so the
+// stroke ends there and another goes on.
+void UVPaintController::Extend(Side& side, Vec2 uv, float moved) {
+    constexpr float kSlack = 0.012f, kStretched = 2.5f;
+    if (side.last && Length(uv - *side.last) > kSlack + kStretched * uvAMetre_ * moved) {
+        MaskStroke next = side.stroke;
+        next.points.clear();
+        next.goesOn = true;
+        side.done.push_back(std::exchange(side.stroke, std::move(next)));
+        side.last.reset();
+    }
+    mask_.Line(side.last.value_or(uv), uv, Brush());
     side.stroke.points.push_back(uv);
     side.last = uv;
 }
@@ -163,9 +188,11 @@ bool UVPaintController::Paint(const Hit& hit) {
         for (const Side* side : {&own_, &mirror_})
             if (side->lineStart && side->lineEnd) mask_.Line(*side->lineStart, *side->lineEnd, Brush());
     } else {
-        Extend(own_, hit.uv);
-        if (mirrors) Extend(mirror_, *other);
+        const float moved = Length(hit.point - lastPoint_);
+        Extend(own_, hit.uv, moved);
+        if (mirrors) Extend(mirror_, *other, moved);
         else mirror_.last.reset();
+        lastPoint_ = hit.point;
     }
     Refresh();
     return true;
@@ -188,11 +215,13 @@ bool UVPaintController::End() {
         if (isLine && side->lineStart && side->lineEnd &&
             Length(*side->lineEnd - *side->lineStart) > 1 / float(mask_.Size()))
             stroke.points = LinePoints(*side->lineStart, *side->lineEnd, std::max(0.5f * radius_, 1 / float(mask_.Size())));
+        std::ranges::move(side->done, std::back_inserter(strokes_));
         if (!stroke.points.empty()) strokes_.push_back(stroke);
     }
     if (isLine) Replay();
     else if (brush_ == BrushType::Draw)
         for (const Side* side : {&own_, &mirror_}) {
+            if (!side->done.empty()) continue;  // no outline on the texture
             MaskStroke fill = CloseLoop(mask_, side->stroke.points, side->stroke.radius);
             fill.isMirror = side == &mirror_;
             if (!fill.points.empty()) strokes_.push_back(std::move(fill));
@@ -252,11 +281,7 @@ void UVPaintController::Replay() {
                                           .tip = stroke.brush == "square" ? BrushShape::Square : BrushShape::Round,
                                           .erases = stroke.type == "erase"};
             mask_.Dab(stroke.points.front(), brush);
-            for (std::size_t i = 1; i < stroke.points.size(); i++) {
-                const bool isFar =
-                    stroke.tool.empty() && !panels_.Known() && Length(stroke.points[i] - stroke.points[i - 1]) > 0.08f;
-                mask_.Line(stroke.points[i - (isFar ? 0 : 1)], stroke.points[i], brush);
-            }
+            for (std::size_t i = 1; i < stroke.points.size(); i++) mask_.Line(stroke.points[i - 1], stroke.points[i], brush);
         }
     }
 }
@@ -264,7 +289,8 @@ void UVPaintController::Replay() {
 // A gesture leaves its stroke, the same on the other side, and the fills of both, in this order.
 void UVPaintController::Undo() {
     if (strokes_.empty()) return;
-    while (strokes_.size() > 1 && (strokes_.back().isMirror || strokes_.back().type == "fill")) strokes_.pop_back();
+    const auto belongs = [](const MaskStroke& s) { return s.isMirror || s.goesOn || s.type == "fill"; };
+    while (strokes_.size() > 1 && belongs(strokes_.back())) strokes_.pop_back();
     strokes_.pop_back();
     Replay();
     Refresh();

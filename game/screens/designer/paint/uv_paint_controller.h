@@ -63,7 +63,8 @@ public:
 private:
     // One side of the truck during a gesture.
     struct Side {
-        MaskStroke stroke;  // that is being drawn
+        MaskStroke stroke;             // that is being drawn
+        std::vector<MaskStroke> done;  // what the gesture drew before it went on to another piece of the texture
         std::optional<Vec2> last, lineStart, lineEnd;
         int panel = 0;  // that the gesture stays on; 0: any
     };
@@ -76,7 +77,7 @@ private:
 
     void Begin(const engine::Hit&);
     bool Paint(const engine::Hit&);
-    void Extend(Side&, Vec2 uv);
+    void Extend(Side&, Vec2 uv, float moved);
     bool End();
     void FillPanel(Vec2 seed);
     void Replay();
@@ -100,6 +101,8 @@ private:
 
     bool gesture_ = false, startedOnModel_ = false;
     Side own_, mirror_;
+    engine::Vec3 lastPoint_;  // of the gesture, in the world
+    float uvAMetre_ = 1;      // how far a step on the model leads on the texture
     int lastPanel_ = 0;
 };
 

@@ -136,10 +136,11 @@ Image ReferenceCompositor::Composite(std::span<const ReferenceLayer> fromBelow, 
                 const auto at = Within(*back, uv);
                 if (!at) continue;
                 const std::array<float, 4> over = Sample(*layer.source, *at);
-                const float share = over[3] / 255;
                 std::byte* const pixel = &made.bytes[std::size_t(y * size_ + x) * 4];
-                for (std::size_t i = 0; i < 3; i++) pixel[i] = std::byte(over[i] * share + float(pixel[i]) * (1 - share));
-                pixel[3] = std::byte(std::max(over[3], float(pixel[3])));
+                const float share = over[3] / 255, below = float(pixel[3]) / 255 * (1 - share), all = share + below;
+                if (all <= 0) continue;
+                for (std::size_t i = 0; i < 3; i++) pixel[i] = std::byte((over[i] * share + float(pixel[i]) * below) / all);
+                pixel[3] = std::byte(all * 255);
             }
     }
     return made;

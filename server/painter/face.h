@@ -1,0 +1,58 @@
+#pragma once
+
+#include <cmath>
+#include <string_view>
+
+#include "engine/core/maths.h"
+
+namespace game::painter {
+
+// A truck's body as one sees it from beside it, from above, or from before or behind it.
+enum class Face { Sides, Top, Front, Tail };
+inline constexpr std::string_view kFaceNames[] = {"sides", "top", "front", "tail"};  // as recipes name them: on=top
+
+inline std::string_view Named(Face face) { return kFaceNames[int(face)]; }
+inline Face FaceNamed(std::string_view name) {
+    for (int i = 0; i < 4; i++)
+        if (kFaceNames[i] == name) return Face(i);
+    return Face::Sides;
+}
+
+// What belongs to it; the same borders as those of the panels that players tap.
+inline Face FaceOf(engine::Vec3 normal) {
+    if (std::fabs(normal.x) > 0.6f) return Face::Sides;
+    if (normal.y > 0.35f || std::fabs(normal.z) < 0.5f) return Face::Top;
+    return normal.z > 0 ? Face::Front : Face::Tail;
+}
+
+// What can be seen of a picture that lies on it: round edges are within.
+inline bool Shows(Face face, engine::Vec3 normal) {
+    switch (face) {
+        case Face::Sides: return std::fabs(normal.x) > 0.35f;
+        case Face::Top: return normal.y > 0.35f;
+        case Face::Front: return normal.z > 0.35f;
+        case Face::Tail: return normal.z < -0.35f;
+    }
+    return false;
+}
+
+// The two measures that say where on a face something lies: z,y on the sides, z,x on top, x,y before and behind.
+inline engine::Vec2 PlaceOn(Face face, engine::Vec3 point) {
+    return face == Face::Sides ? engine::Vec2{point.z, point.y}
+           : face == Face::Top ? engine::Vec2{point.z, point.x}
+                               : engine::Vec2{point.x, point.y};
+}
+
+// From there to a point as one reads: to the right and up. The top is read from before the truck.
+inline engine::Vec2 ReadingOn(Face face, engine::Vec3 point, engine::Vec2 from) {
+    const engine::Vec2 off = PlaceOn(face, point) - from;
+    switch (face) {
+        case Face::Sides: return {point.x > 0 ? off.x : -off.x, off.y};
+        case Face::Top: return {-off.y, -off.x};
+        case Face::Front: return {-off.x, off.y};
+        case Face::Tail: return off;
+    }
+    return off;
+}
+
+}  // namespace game::painter

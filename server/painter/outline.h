@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/core/maths.h"
+
+namespace game::painter {
+
+// The corners of closed SVG path data whose commands are M, L, Q, C and Z, with absolute places. y runs down.
+std::vector<engine::Vec2> ReadOutline(std::string_view path);
+
+bool IsWithin(const std::vector<engine::Vec2>& outline, engine::Vec2);
+
+}  // namespace game::painter
