@@ -99,7 +99,16 @@ async function make(order, example, keep) {
   }
 }
 
+const addressOf = token => `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`;
 const makeNow = (job, example, keep, player) => inQueue(player, () => make(job, example, keep));
+
+// An address for what is there already.
+function ready() {
+  const token = randomBytes(20).toString('hex');
+  made.set(token, Promise.resolve({status: 200, body: ''}));
+  setTimeout(() => made.delete(token), KEEPS_FOR).unref();
+  return addressOf(token);
+}
 
 // The address answers when the picture is there.
 function order(job, example, keep, player) {
@@ -107,7 +116,7 @@ function order(job, example, keep, player) {
   const result = makeNow(job, example, keep, player).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
   made.set(token, result);
   result.then(() => setTimeout(() => made.delete(token), KEEPS_FOR).unref());
-  return {done: result, ktx2WaitUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`, estimatedSeconds: seconds};
+  return {done: result, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};
 }
 
 async function answer(request, response) {
@@ -117,4 +126,4 @@ async function answer(request, response) {
   response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(body);
 }
 
-module.exports = {isOffline, makeNow, order, answer};
+module.exports = {isOffline, makeNow, order, ready, answer};

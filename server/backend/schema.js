@@ -69,7 +69,7 @@ const classes = {
   },
   AIGenericEvent: {
     user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',
-    resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', transparentDebug: 'Object',
+    resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', resultAudio: 'File', durationSeconds: 'Number', transparentDebug: 'Object',
   },
   AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File'},
   ModerationNotice: {user: '_User', eventId: 'String', truckName: 'String', moderationReason: 'String', acknowledged: 'Boolean'},

@@ -4,6 +4,7 @@
 
 #include <atomic>
 
+#include "engine/app/film_sound.h"
 #include "engine/assets/files.h"
 #include "engine/assets/hash.h"
 #include "engine/audio/sound_file.h"
@@ -79,9 +80,8 @@ template <class T> T Got(std::expected<T, std::string> result) {
     if constexpr (!std::is_void_v<T>) return std::move(*result);
 }
 
-MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& id, std::atomic<float>& progress,
-                     const Cancel& end) {
-    SoundReader reader = Got(SoundReader::Open(file));
+template <class Reader> MediaInfo StoreFrom(Reader reader, const Path& source, const std::string& id,
+                                            std::atomic<float>& progress, const Cancel& end) {
     const int channels = reader.Channels(), kept = std::min(channels, 2), rate = reader.Rate();
     const Path song = MediaFolder() / (id + ".ogg"), unfinished = song.string() + ".part";
     std::filesystem::create_directories(MediaFolder());
@@ -112,6 +112,12 @@ MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& i
     info.analysis.address = id, info.analysis.title = source.stem();
     Files::Finish(unfinished, song);
     return info;
+}
+
+MediaInfo StoreMusic(const Path& source, const Bytes& file, const std::string& id, std::atomic<float>& progress,
+                     const Cancel& end) {
+    if (auto reader = SoundReader::Open(file)) return StoreFrom(std::move(*reader), source, id, progress, end);
+    return StoreFrom(Got(FilmSound::Open(source)), source, id, progress, end);
 }
 
 // The one that is here already is known before anything is decoded.

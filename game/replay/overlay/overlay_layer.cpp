@@ -85,6 +85,7 @@ public:
 
     Ref<Texture> logo;
 
+    Texture* LogoFor(const std::string& id) { return pictures_.LogoFor(id); }
     bool IsReady(const ReplayEdit& edit) const { return !pictures_.Loading() && IsBuiltFor(edit) && root_.OnPanel(); }
 
     // nullptr: nothing can be seen.
@@ -194,6 +195,7 @@ ReplayOverlayLayer& ReplayOverlayLayer::Attach(ReplayPlayer& player, ReplayCamer
 }
 
 bool ReplayOverlayLayer::IsReady() const { return !player_ || !canvas_ || canvas_->IsReady(player_->Edit()); }
+Texture* ReplayOverlayLayer::LogoFor(const std::string& logo) const { return canvas_ ? canvas_->LogoFor(logo) : nullptr; }
 Texture* ReplayOverlayLayer::StingerLogo() const { return canvas_ ? canvas_->logo.Get() : nullptr; }
 
 void ReplayOverlayLayer::OnLateUpdate() {

@@ -23,8 +23,9 @@ public:
 
     static ReplayOverlayLayer& Attach(ReplayPlayer&, ReplayCamera&, ReplayCompositor&);  // beside the compositor
 
-    bool IsReady() const;                  // all that the edit asks for is loaded and built
-    engine::Texture* StingerLogo() const;  // nullptr: none
+    bool IsReady() const;                                     // all that the edit asks for is loaded and built
+    engine::Texture* StingerLogo() const;                     // nullptr: none
+    engine::Texture* LogoFor(const std::string& logo) const;  // the same; one that still loads is none yet
 
     void OnLateUpdate() override;
     void OnDestroy() override;

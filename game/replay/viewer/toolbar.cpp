@@ -184,6 +184,9 @@ void Toolbar::StepHistory(bool (EditHistory::*step)(ReplayEdit&)) {
     desk_.Select({});
     desk_.scrubTarget = playhead;
     desk_.SaveEdits();
+    // A path whose last key is taken back shows nothing; the edit has its shots again
+    if (Desk::Camera().mode == ReplayCameraMode::Keyframed && Desk::Edit().cameraKeys.empty())
+        Desk::Camera().mode = ReplayCameraMode::Cinematic;
 }
 
 void Toolbar::Replace(const std::function<void(ReplayEdit&)>& replace) {

@@ -1,7 +1,8 @@
 // Stickers and sounds for replays, of our own. Their files are made when somebody first asks, and kept in memory.
 const {sheetOf} = require('./draw');
 const stickers = require('./stickers');
-const {sounds, waveOf} = require('./sounds');
+const sounds = require('./sounds');
+const {waveOf} = require('./waves');
 
 const FPS = 12;
 const framesOf = ({frames, draw}) => Array.from({length: frames}, (_, i) => draw(i / frames));

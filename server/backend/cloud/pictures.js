@@ -4,6 +4,8 @@ const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {findAll, findOne} = require('./records');
 const {Tries} = require('./tries');
+const {soundFrom, knownSounds} = require('../assets/described');
+const {waveOf} = require('../assets/waves');
 const files = require('../files');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
@@ -155,7 +157,7 @@ define('AI_Generate', account, perMinute(30), request => once(request, async () 
     ?? (typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined);
   const job = {
     kind, prompt: userPrompt, type: String(selectedPills.promptType ?? ''), name, style: offers.words(kind, selectedPills),
-    width, height, seed: Math.floor(Math.random() * 1e6),
+    width, height, seed: Math.floor(Math.random() * 1e6), ...(kind === 'flag' && offers.outline(selectedPills)),
     ...(previous && {from: files.pathOf(previous.get('resultImage')), strokes: strokesOf(request.params.editStrokes)}), ...(example && {reference: files.pathOf(example)}),
   };
   try {
@@ -169,13 +171,29 @@ define('AI_Generate', account, perMinute(30), request => once(request, async () 
 ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
 ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 
-// ---- Stickers for replays. There is nobody who makes sounds
+// ---- Stickers and sounds for replays
 
 const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'}, STICKER_SIDE = 512;
 
+// It takes a tenth of a second, so it is there before the answer.
+async function makeSound(user, prompt) {
+  const sound = soundFrom(prompt);
+  if (!sound) refuse(`No sound is known for that. Try one of these: ${knownSounds.join(', ')}.`);
+  const leave = enter(user);
+  try {
+    const resultAudio = await files.save('sound.wav', waveOf(sound));
+    const event = new Parse.Object('AIGenericEvent', {user, targetKey: 'replay_sfx', userPrompt: prompt, status: 'complete', resultAudio, durationSeconds: sound.length});
+    await event.save(null, MASTER);
+    return {eventId: event.id, waitUrl: pictures.ready()};
+  } finally {
+    leave();
+  }
+}
+
 define('ReplayAI_Generate_v1', account, perMinute(30), request => once(request, async () => {
-  if (text(request, 'kind', 20) !== 'sticker') refuse('This server makes no sounds.');
-  const prompt = text(request, 'prompt', 200), event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
+  const prompt = text(request, 'prompt', 200);
+  if (text(request, 'kind', 20) !== 'sticker') return makeSound(request.user, prompt);
+  const event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
   const job = {kind: 'logo', prompt, width: STICKER_SIDE, height: STICKER_SIDE, seed: Math.floor(Math.random() * 1e6)};
   const {ktx2WaitUrl} = await order(request, event, job, undefined, STICKER);
   return {eventId: event.id, waitUrl: ktx2WaitUrl};
@@ -183,8 +201,8 @@ define('ReplayAI_Generate_v1', account, perMinute(30), request => once(request, 
 
 define('ReplayAI_Resolve_v1', anybody, perMinute(300), async request => {
   const id = String(request.params.ids?.[0] ?? '').slice(0, 40), event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
-  const sticker = event?.get('resultSticker');
-  return {assets: sticker ? {[id]: {url: sticker.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: 0}} : {}};
+  const file = event?.get('resultSticker') ?? event?.get('resultAudio');
+  return {assets: file ? {[id]: {url: file.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: event.get('durationSeconds') ?? 0}} : {}};
 });
 
 // ---- Textures: the answer waits for the picture

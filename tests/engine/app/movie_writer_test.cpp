@@ -4,6 +4,7 @@
 #include <fstream>
 #include <numbers>
 
+#include "engine/app/film_sound.h"
 #include "engine/app/program.h"
 #include "tests/engine_test.h"
 
@@ -56,6 +57,19 @@ TEST_F(MovieWriterTest, AFilmHasAllItsPicturesAndAsMuchSound) {
     EXPECT_EQ(Probe(path, {"-select_streams", "a", "-show_entries", "stream=codec_name,sample_rate,channels"}),
               "aac,48000,2\n");
     EXPECT_NEAR(std::stod(Probe(path, {"-show_entries", "format=duration"})), 1, 0.03);
+
+    auto sound = FilmSound::Open(path);  // its own music is read back as that of any M4A
+    ASSERT_TRUE(sound) << sound.error();
+    EXPECT_EQ(sound->Channels(), 2);
+    std::vector<float> block(2 * 1000);
+    double frames = 0, power = 0;
+    while (const int read = sound->Read(block)) {
+        frames += read;
+        for (int i = 0; i < 2 * read; i++) power += double(block[i] * block[i]);
+    }
+    EXPECT_NEAR(frames, 48'000, 3'000);
+    EXPECT_NEAR(std::sqrt(power / (2 * frames)), 0.5 / std::numbers::sqrt2, 0.03);
+    EXPECT_FALSE(FilmSound::Open(folder_ / "none.m4a"));
 }
 
 TEST_F(MovieWriterTest, WhatIsNotFinishedIsNoFilm) {

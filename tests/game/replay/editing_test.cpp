@@ -19,6 +19,16 @@ TEST(ReplayEditingTest, ARegionTakesThePlaceOfThoseItOverlaps) {
     EXPECT_EQ(edit.audio[2].song, "3");
 }
 
+TEST(ReplayEditingTest, ANewShotTakesOnlyItsOwnTime) {
+    ReplayEdit edit;
+    edit.cameraRegions = {{0, 6, ReplayCameraMode::Chase}, {6, 9, ReplayCameraMode::Orbit}};
+    const EditItem added = Put(edit, ReplayCameraRegion{3, 5.8f, ReplayCameraMode::Keyframed});
+    EXPECT_EQ(edit.cameraRegions,
+              (std::vector<ReplayCameraRegion>{
+                  {6, 9, ReplayCameraMode::Orbit}, {0, 3, ReplayCameraMode::Chase}, {3, 6, ReplayCameraMode::Keyframed}}));
+    EXPECT_EQ(added.In<ReplayCameraRegion>(edit), &edit.cameraRegions[2]);
+}
+
 TEST(ReplayEditingTest, DraggingStopsAtNeighboursAndTakesTransitionsAlong) {
     const struct {
         Grip grip;

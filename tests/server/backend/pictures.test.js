@@ -84,6 +84,16 @@ test('flags tell where their sides lie, and textures come with an icon', async (
   assert.ok((await backend.send('PUT', `classes/AITextureEvent/${texture.objectId}`, {tag: 'mine'}, dora)).code);
 });
 
+test('sounds for replays are made from words, and what is unknown says what is known', async () => {
+  const eli = await backend.join('Eli'), asked = prompt => ({kind: 'sfx', prompt, lang: 'en', requestId: prompt});
+  const {eventId, waitUrl} = await call(eli, 'ReplayAI_Generate_v1', asked('a big truck horn'));
+  assert.equal((await waitFor(waitUrl)).status, 200);
+  const {assets} = await call(eli, 'ReplayAI_Resolve_v1', {ids: [eventId]});
+  const sound = Buffer.from(await (await fetch(assets[eventId].url)).arrayBuffer());
+  assert.ok(assets[eventId].duration > 1 && sound.subarray(0, 4).equals(Buffer.from('RIFF')));
+  assert.match((await backend.call('ReplayAI_Generate_v1', asked('the smell of mud'), eli)).error, /horn/);
+});
+
 test('who had his paint taken down is told once, and only administrators look through it all', async () => {
   const [fay, guy] = await Promise.all(['Fay', 'Guy'].map(name => backend.join(name)));
   const {objectId, ktx2WaitUrl} = await call(fay, 'AI_CreateLivery', {...order, truckName: 'Copycat'});

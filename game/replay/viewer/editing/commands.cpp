@@ -16,6 +16,24 @@ template <class T> EditItem PutRegion(ReplayEdit& edit, const T& region) {
     return Append(edit, region);
 }
 
+// A new shot takes only its own time from those that are there. What would be left for less than half a second goes to it, too.
+EditItem PutShot(ReplayEdit& edit, ReplayCameraRegion shot) {
+    constexpr float kFlash = 0.5f;
+    const Range own = RangeOf(shot);
+    std::vector<ReplayCameraRegion> rests;
+    std::erase_if(edit.cameraRegions, [&](const ReplayCameraRegion& other) {
+        if (!RangeOf(other).Overlaps(own)) return false;
+        const float before = own.start - other.start, after = other.end - own.end;
+        if (before >= kFlash) rests.push_back(other), rests.back().end = own.start;
+        else if (before > 0) shot.start = other.start;
+        if (after >= kFlash) rests.push_back(other), rests.back().start = own.end;
+        else if (after > 0) shot.end = other.end;
+        return true;
+    });
+    for (const ReplayCameraRegion& rest : rests) Append(edit, rest);
+    return Append(edit, shot);
+}
+
 EditItem InsertKey(ReplayEdit& edit, const ReplayCameraKey& key) {
     const auto later =
         std::ranges::find_if(edit.cameraKeys, [&](const ReplayCameraKey& other) { return other.time > key.time; });
@@ -76,7 +94,7 @@ void Reset(ReplayEdit& edit) {
 }
 
 EditItem Put(ReplayEdit& edit, ReplaySpeedRegion region) { return PutRegion(edit, region); }
-EditItem Put(ReplayEdit& edit, ReplayCameraRegion region) { return PutRegion(edit, region); }
+EditItem Put(ReplayEdit& edit, ReplayCameraRegion region) { return PutShot(edit, region); }
 
 EditItem Put(ReplayEdit& edit, ReplayAudio clip) {
     const auto inTheWay = [&](const ReplayAudio& other) {

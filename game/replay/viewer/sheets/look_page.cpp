@@ -74,8 +74,9 @@ std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
                          {MaxRecentBrandings, 4, [](int) { return ""; },
                           [&sheet, recent](int i) { sheet.Change([&] { Desk::Edit().branding = recent->at(i); }); }, inUse});
     for (doc::Button* card : cards)
-        card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class("replay-chip__swatch");
-    return [&desk, recent, cards] {
+        for (const char* part : {"replay-chip__logo", "replay-chip__swatch"})
+            card->Insert(0, std::make_shared<doc::Element>()), card->Children().front()->Class(part);
+    return [&desk, &sheet, recent, cards] {
         *recent = ReplayLibrary::RecentBrandings(MaxRecentBrandings);
         desk.Get("page-look").Class("has-recent", !recent->empty());
         for (std::size_t i = 0; i < cards.size(); i++) {
@@ -85,6 +86,9 @@ std::function<void()> WireRecentBrandings(Desk& desk, Sheet& sheet) {
             const std::string_view theme = overlays::Themes[std::max(0, IndexIn(overlays::Themes, branding.theme))];
             const std::string_view style = overlays::Styles[std::max(0, IndexIn(overlays::Styles, branding.style))];
             for (std::string_view each : overlays::Themes) cards[i]->Class("theme-" + std::string(each), each == theme);
+            doc::Element& logo = *cards[i]->Find({}, "replay-chip__logo");
+            logo.Class("hidden", branding.logo.empty());
+            ShowLogo(sheet, logo, branding.logo);
             cards[i]->Find<doc::Label>()->Set(Loc("replay_style_" + std::string(style)));
         }
     };

@@ -3,7 +3,10 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/words.h"
+#include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
 #include "game/replay/library/imported_media.h"
+#include "game/replay/overlay/overlay_layer.h"
 #include "game/replay/overlay/pictures.h"
 #include "game/replay/overlay/vocabulary.h"
 #include "game/replay/viewer/labels.h"
@@ -15,7 +18,7 @@ namespace game::ReplayEditing {
 namespace {
 
 const std::vector<std::string> kPictures{"png", "jpg", "jpeg", "webp", "gif"},
-    kMusic{"ogg", "mp3", "wav", "flac", "aif", "aiff"};
+    kMusic{"ogg", "mp3", "wav", "flac", "aif", "aiff", "m4a", "aac", "opus", "wma", "mp4", "mov", "mkv", "webm", "avi"};
 
 // The path, or an empty one: the player chose none, or has been told why he cannot.
 Task<Response<Path>> PickFile(std::string title, std::vector<std::string> extensions) {
@@ -78,11 +81,24 @@ std::string LogoName(const std::string& id) {
     return own.empty() ? Loc("replay_add_logo") : EscapeRichText(own);
 }
 
+// The league's own was loaded for the replay's graphics.
+Texture* LeagueLogo() {
+    const ReplayCompositor* const compositor = Desk::Camera().Compositor();
+    const ReplayOverlayLayer* const layer = compositor ? compositor->OverlayLayer() : nullptr;
+    return layer ? layer->LogoFor("league") : nullptr;
+}
+
+}  // namespace
+
 void ShowLogo(Sheet& sheet, doc::Element& art, const std::string& id) {
     if (overlays::IsOneOf(overlays::BuiltInLogos, id)) art.Inline().BackgroundImage(doc::Picture(overlays::BuiltInLogo(id)));
     else if (overlays::IsMediaLogo(id)) sheet.ShowArt(art, id, [id] { return ImportedMedia::LoadThumb(id); });
+    else if (Texture* const league = id == "league" ? LeagueLogo() : nullptr)
+        art.Inline().BackgroundImage(doc::Picture(league));
     else art.Inline().BackgroundImage(doc::Unset);
 }
+
+namespace {
 
 // That of the branding, also where it names none.
 std::string BrandLogo() {

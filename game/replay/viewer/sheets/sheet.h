@@ -125,6 +125,8 @@ void WireStickerPage(Desk&, Sheet&);
 void AddOverlay(Desk&, Sheet&, ReplayOverlay);
 void PickSound(Desk&, Sheet&, const std::string& id);
 
+void ShowLogo(Sheet&, doc::Element& art, const std::string& id);  // nothing for the empty one
+
 // A row that shows a logo, and opens the page where it is chosen.
 void WireLogoPick(Desk&, Sheet&, std::string_view button, bool inherits, Sheet::Place<std::string>);
 

@@ -2,6 +2,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
+#include "game/online/backend/failures.h"
 #include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/assets/replay_giphy.h"
@@ -36,6 +37,7 @@ public:
         const auto self = shared_from_this();
         desk_.OnClick("tool-sticker", [self] {
             self->sheet_.OpenSheet("stickers", Loc("replay_add_sticker"));
+            self->OfferGiphy();
             self->Show(self->tab_);
         });
         for (const auto& [tab, button] : kTabs) desk_.OnClick(button, [self, tab] { self->Show(tab); });
@@ -126,6 +128,15 @@ private:
         AddTiles(grid_, std::move(tiles));
     }
 
+    // A tab for what the server has; one that knows no themes finds nothing there.
+    void OfferGiphy() {
+        doc::Element& tab = desk_.Get("sticker-tab-giphy");
+        tab.Class("hidden");
+        sheet_.Await<std::vector<ReplayGiphy::Theme>>(ReplayGiphy::Themes(), [&tab](const auto& themes) {
+            tab.Class("hidden", !themes.Success() || themes.Value().empty());
+        });
+    }
+
     void ShowThemes() {
         Ask<std::vector<ReplayGiphy::Theme>>(ReplayGiphy::Themes(), [this](const auto& themes) {
             if (themes.Value().empty()) return SetStatus("replay_giphy_error");
@@ -214,6 +225,9 @@ private:
                                     [this, self = shared_from_this(), &field, kind = kind_](const auto& made) {
                                         generating_ = false;
                                         desk_.Get("page-ai").Class("is-generating", false);
+                                        const auto* const told = ParseUtil::FindParseException(made.Exception());
+                                        if (told && told->Code() == engine::Parse::Code::OperationForbidden)
+                                            return DialogUtil::ShowInfoDialog(LanguageKey::Raw(told->what()));
                                         if (!made.Success())
                                             return DialogUtil::ShowReportableError(
                                                 {"replay_ai_failed", "Couldn't create that. Try a different description."},
