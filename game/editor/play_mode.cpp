@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/core/lifecycle.h"
+#include "engine/core/time.h"
 #include "engine/ui/event_system.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/core/time_scale.h"
@@ -46,6 +47,8 @@ const StartupHook hook{Startup::BeforeFirstScene, &FollowEditor};
 }  // namespace
 
 bool IsPlayModeActive() { return _state; }
+
+float ShownDelta() { return RuntimeSceneEditor::IsRunning() && !_state ? Time::UnscaledDelta() : Time::Delta(); }
 
 bool EnterPlayMode() {
     if (!RuntimeSceneEditor::IsRunning()) return false;

@@ -12,6 +12,7 @@
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/levels/gamemodes/simple_modes.h"
+#include "game/levels/objects/scenery/stadium_data.h"
 #include "game/levels/objects/signs/text_signs.h"
 #include "game/shell/timers.h"
 
@@ -24,16 +25,29 @@ namespace game {
 ChallengeSigns::ChallengeSigns() {
     const auto add = [this](auto* sign, const std::string& own) {
         if (sign->challengeRole == ChallengeDisplayRole::None) return;
-        signs_.push_back({sign->challengeRole, own, [sign = Ref(sign)](std::string text) {
-                              if (sign) sign->SetText(std::move(text));
-                          }});
+        const auto write = [sign = Ref(sign)](std::string text) {
+            if (sign) sign->SetText(std::move(text));
+        };
+        signs_.push_back({sign->challengeRole, write, [write, own] { write(own); }});
     };
     for (Text2DData* sign : Find::All<Text2DData>()) add(sign, sign->text);
     for (Text3DData* sign : Find::All<Text3DData>()) add(sign, sign->text);
+    for (StadiumData* stand : Find::All<StadiumData>()) {
+        if (stand->challengeRole == ChallengeDisplayRole::None || !stand->CanShowLedText()) continue;
+        const auto write = [stand = Ref(stand)](std::string text) {
+            if (stand) stand->SetLedText(text);
+        };
+        const auto restore = [stand = Ref(stand), mode = stand->bannerMode, text = stand->bannerText] {
+            if (!stand) return;
+            stand->bannerMode = mode, stand->bannerText = text;
+            stand->ApplyPropertyChanges();
+        };
+        signs_.push_back({stand->challengeRole, write, restore});
+    }
 }
 
 ChallengeSigns::~ChallengeSigns() {
-    for (const Sign& sign : signs_) sign.write(sign.own);
+    for (const Sign& sign : signs_) sign.restore();
 }
 
 void ChallengeSigns::Write(ChallengeDisplayRole role, const std::string& text) const {

@@ -22,8 +22,8 @@ public:
 private:
     struct Sign {
         ChallengeDisplayRole role;
-        std::string own;
         std::function<void(std::string)> write;
+        std::function<void()> restore;
     };
     std::vector<Sign> signs_;
 };

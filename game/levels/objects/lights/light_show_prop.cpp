@@ -3,6 +3,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
+#include "game/editor/play_mode.h"
 #include "game/editor/viewport/view_camera.h"
 #include "game/levels/objects/data_component.h"
 
@@ -56,7 +57,7 @@ void LightShowPropData::OnEnableStateChanged(bool enabled) {
 void LightShowPropData::OnLateUpdate() {
     if (!rig_ || !rig_->root) return;
     rig_->root->GetTransform().SetPose(GetTransform().Position(), GetTransform().Rotation());
-    clock_ = std::fmod(clock_ + std::min(Time::Delta(), MaxStep), Cycle());
+    clock_ = std::fmod(clock_ + std::min(RuntimeEditorPlayMode::ShownDelta(), MaxStep), Cycle());
     rig_->Drive(clock_, ViewCamera::Active());
 }
 

@@ -91,6 +91,7 @@ Parse::Map SceneEditorSaveDataHelper::EnabledGameModes() {
 
 bool SceneEditorSaveDataHelper::RefuseToSave() const {
     const LanguageKey unable("lvl_unable_to_save", "Unable to save: {0}");
+    for (SaveBlocker* each : Find::All<SaveBlocker>()) each->Validate();  // a typed number moves things unseen
     if (isLoading_ || !draftLevel_)
         DialogUtil::ShowInfoDialog(
             {"lvl_wait_loading_before_save", "Please wait for the level to finish loading before saving."});

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace game {
+
+// What people also call a prop with this English name, so that a search finds it: "barrel" for an oil drum.
+std::string OtherNames(std::string_view name);
+
+}  // namespace game
