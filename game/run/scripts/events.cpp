@@ -35,6 +35,10 @@ std::span<const ScriptEvent> ScriptEvents() {
         {"Tricks", "OnOvertime", "SceneObject truck", "The time is up, and the truck still collects tricks."},
         {"Spawn", "OnTruckSpawned", "SceneObject truck", "A truck has come. Before OnModeStart, once for each."},
         {"Spawn", "OnTruckDespawned", "SceneObject truck", "A truck is about to go."},
+        {"Engine", "Start", "", "Once, before everything else. The settings have their values."},
+        {"Engine", "FixedUpdate", "", "Each step of the physics."},
+        {"Engine", "LateUpdate", "", "Each frame, after Update of all scripts."},
+        {"Engine", "OnDestroy", "", "The script ends: after OnModeEnd, or when its code was changed."},
         {"Engine", "Update", "", "Each frame, also before and after the match. OnTick is enough for rules."},
     };
     return kAll;

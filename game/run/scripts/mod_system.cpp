@@ -22,7 +22,14 @@ static constexpr int UiSortingOrder = 145;  // above their HUD, below the drive 
 // One with other parameters would never be called, and its author would not learn why.
 static void TellOfUnheardEvents(ModRuntime& mods) {
     constexpr std::size_t kMostParameters = 5;
-    for (const ModScriptPtr& script : mods.Session()->Scripts())
+    for (const ModScriptPtr& script : mods.Session()->Scripts()) {
+        for (const char* touch : {"OnCollisionEnter", "OnCollisionExit", "OnTriggerEnter", "OnTriggerExit"})
+            for (std::size_t given = 0; given <= 1; given++)
+                if (script->behaviour.Has(touch, given))
+                    mods.ReportError(
+                        fmt::format("{}: {} is never called: a script of the level has no body of its own. "
+                                    "OnTruckHit and OnCheckpoint tell what trucks touch",
+                                    script->path, touch));
         for (const ScriptEvent& event : ScriptEvents()) {
             const std::size_t count = event.ParameterCount();
             if (event.name == std::string_view("Update")) continue;  // it may take the length of the frame
@@ -31,6 +38,7 @@ static void TellOfUnheardEvents(ModRuntime& mods) {
                     mods.ReportError(fmt::format("{}: {} is never called: it takes {} parameter(s), not {}", script->path,
                                                  event.name, count, given));
         }
+    }
 }
 
 ModSystem& ModSystem::Instance() {
@@ -102,8 +110,14 @@ void ModSystem::OnUpdate() {
     if (builtIn_) UpdateBuiltInMods();
 }
 
+void ModSystem::OnPhysics() {
+    if (const auto session = mods->Session()) session->FixedUpdate();
+}
+
 void ModSystem::OnLateUpdate() {
-    if (!mods->Session()) return;
+    const auto session = mods->Session();
+    if (!session) return;
+    if (Time::Delta() > 0) session->LateUpdate();
     TruckInput::LateTick();
     GameUI::Tick();
 }

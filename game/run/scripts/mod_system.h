@@ -55,6 +55,7 @@ public:
     static void RaiseOvertime(Truck truck) { Raise("OnOvertime", truck); }
 
     void OnAwake() override;
+    void OnPhysics() override;
     void OnUpdate() override;
     void OnLateUpdate() override;
     void OnDestroy() override;

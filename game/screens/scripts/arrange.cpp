@@ -51,6 +51,15 @@ bool UiArrange::WireUI(doc::Element& root) {
         while (done_) Undo();
     });
     WireClick(root.Find<doc::Button>("arrange-done"), [this] { Close(); });
+    root.After(0, [this] {  // it goes to the upper edge if a piece lies under it
+        const auto bar = Root()->Find("arrange-bar");
+        const Rect place = bar->World();
+        bool covers = false;
+        for (float x = place.x; x <= place.x + place.width; x += place.width / 16)
+            for (const float y : {place.y + 4, place.Centre().y, place.y + place.height - 4})
+                covers |= !Under({x, y}).empty();
+        bar->Class("is-above", covers);
+    });
     testEnds_ = RuntimeEditorPlayMode::OnStateChanged.Add([this](bool) { Close(); });
     return true;
 }

@@ -209,7 +209,7 @@ void AiDescribePanel::DrawTurns() {
             })
             .Forget();
     }
-    if (!turns.empty()) Reveal("describe-turns");
+    if (!turns.empty()) Reveal(list->Children().back());  // of what is taller than the view, the beginning would show
 }
 
 void AiDescribePanel::DrawQuestions() {
@@ -220,7 +220,7 @@ void AiDescribePanel::DrawQuestions() {
     for (const AiAnswer& each : describe_->Exchange())
         if (!each.answer.empty()) AddAnswer(*list, each);
     for (const AiQuestion& each : describe_->Questions()) DrawQuestion(*list, each);
-    Reveal("describe-ask");
+    Reveal(Root()->Find("describe-ask"));
 }
 
 void AiDescribePanel::DrawQuestion(doc::Element& list, const AiQuestion& question) {
@@ -381,10 +381,11 @@ void AiDescribePanel::Write(std::string_view name, const LanguageKey& text) cons
 }
 
 // After the next layout, when it has its height. The end counts most.
-void AiDescribePanel::Reveal(std::string_view name) {
+void AiDescribePanel::Reveal(doc::Ptr<doc::Element> part) {
     const auto scroll = Root()->Find<doc::ScrollView>("describe-scroll");
-    const auto part = Root()->Find(name);
-    scroll->After(0, [scroll = scroll.get(), part = part.get()] { scroll->Reveal(*part); });
+    scroll->After(0, [scroll = scroll.get(), part] {
+        if (part->OnPanel()) scroll->Reveal(*part);
+    });
 }
 
 void AiDescribePanel::Describe(Type<AiDescribePanel>& t) { t.Name("AiDescribePanel").Base<UXMLDialog>(); }

@@ -50,7 +50,7 @@ private:
     void Tap(std::string_view button, std::function<void()>);
     void Write(std::string_view name, const LanguageKey&) const;
     void Mark(std::string_view cls, bool on) const { Root()->Class(cls, on); }  // what the sheet makes of it
-    void Reveal(std::string_view name);
+    void Reveal(doc::Ptr<doc::Element>);
 
     std::shared_ptr<AiDescribe> describe_;
     engine::Subscription changed_, arranging_;

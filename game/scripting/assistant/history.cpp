@@ -61,7 +61,7 @@ std::string Instructions(const AiRun& run) {
 std::string Blocks(const AiRun& run) {
     std::string blocks;
     const int most = run.kit.settings.notesChars;
-    if (const std::string_view notes = Trim(run.request.notes.value_or("")); most > 0 && !notes.empty())
+    if (const std::string notes(Trim(run.request.notes.value_or(""))); most > 0 && !notes.empty())
         blocks += Tagged("entry_notes", CutWithEllipsis(notes, most));
     if (const std::string lines = RecentLines(run); !lines.empty())
         blocks += "<recent_requests>\n" + EscapeTag(lines, "recent_requests") + "</recent_requests>\n";

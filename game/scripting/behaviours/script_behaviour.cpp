@@ -35,7 +35,9 @@ bool DeclaresClass(const std::string& source) {
 ScriptBehaviour::ScriptBehaviour(ScriptInstance instance)
     : instance(std::move(instance)),
       updateWithTime_(this->instance.FindMethod("Update", 1)),
-      update_(this->instance.FindMethod("Update", 0)) {}
+      update_(this->instance.FindMethod("Update", 0)),
+      lateUpdate_(this->instance.FindMethod("LateUpdate", 0)),
+      fixedUpdate_(this->instance.FindMethod("FixedUpdate", 0)) {}
 
 ScriptBehaviour ScriptBehaviour::Of(const CompiledScript& script, std::string_view typeName,
                                     const ScriptArguments& arguments) {
@@ -63,6 +65,12 @@ std::string ScriptBehaviour::WrapClassless(const std::string& source, std::strin
 void ScriptBehaviour::Update(float dt) const {
     if (updateWithTime_) instance.Call(*updateWithTime_, {dt});
     else if (update_) instance.Call(*update_);
+}
+void ScriptBehaviour::LateUpdate() const {
+    if (lateUpdate_) instance.Call(*lateUpdate_);
+}
+void ScriptBehaviour::FixedUpdate() const {
+    if (fixedUpdate_) instance.Call(*fixedUpdate_);
 }
 
 engine::Value BindingPath::Resolve(const ScriptInstance& instance, std::string_view path) {

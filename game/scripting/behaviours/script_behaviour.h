@@ -18,6 +18,10 @@ public:
 
     void Start() const { instance.Call("Start"); }
     void Update(float dt) const;  // Update(dt), or else Update()
+    void LateUpdate() const;      // after all Update of the frame
+    void FixedUpdate() const;     // each step of the physics
+    bool HasLateUpdate() const { return lateUpdate_.has_value(); }
+    bool HasFixedUpdate() const { return fixedUpdate_.has_value(); }
     void Destroy() const { instance.Call("Destroy"); }
 
     bool Has(std::string_view method, std::size_t argumentCount) const { return instance.Has(method, argumentCount); }
@@ -31,7 +35,7 @@ public:
     ScriptInstance instance;
 
 private:
-    std::optional<ScriptMethodRef> updateWithTime_, update_;
+    std::optional<ScriptMethodRef> updateWithTime_, update_, lateUpdate_, fixedUpdate_;
 };
 
 // The tokens in the texts of a script's UI: "{score}" is a field, "{Title()}" a method.

@@ -64,6 +64,7 @@ void AiDescribe::Refresh() {
         Show({AiNotice::Error,
               {"ai_describe_runtime_fault", "Your mod stopped: it tried to do too much at once."},
               AiNotice::Fix});
+    else if (notice_ && notice_->action == AiNotice::Fix && !busy_) notice_.reset();  // it was mended
     changed.Raise();
 }
 

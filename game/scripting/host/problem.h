@@ -46,6 +46,7 @@ private:
           isMode(isMode),
           files(std::move(files)) {}
 
+    bool started_ = false;  // its Start has been called
     std::deque<double> errorTimes_;
     std::set<std::string, std::less<>> calledMethods_;
     // What its callbacks know it by. They may lie in its own fields, so they must not hold the script itself.

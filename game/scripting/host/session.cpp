@@ -70,6 +70,9 @@ std::shared_ptr<ModSession> ModSession::Active() { return ActiveSession(); }
 void ModSession::End() {
     const auto active = Active();  // it may be the last holder
     FlushDeferred();
+    if (!std::exchange(isEnding_, true))
+        for (std::size_t i = 0; i < scripts_.size(); i++)
+            if (scripts_[i]->started_) CallOn(scripts_[i], "OnDestroy");
     if (std::exchange(ended_, true)) return;
     for (const ModScriptPtr& script : std::exchange(scripts_, {})) Silence(*script);
     sources_.clear();
@@ -87,6 +90,7 @@ ModScriptPtr ModSession::Add(std::string entryId, std::string path, ScriptBehavi
 }
 
 void ModSession::Remove(ModScriptPtr script) {
+    if (script && script->started_) CallOn(script, "OnDestroy");
     if (!std::erase(scripts_, script)) return;
     Silence(*script);
     std::erase_if(deferred_, [&](const Deferred& call) { return call.script == script; });
@@ -129,8 +133,17 @@ template <class F> void ModSession::Guarded(ModScriptPtr script, std::string_vie
     current_ = ended_ ? nullptr : before;
     const Duration spent = meter.Spent();
     if (failure) OnFailure(*script, failure);
-    else if (isTimed && meter.IsTooLong()) CountError(*script);
+    else if (isTimed && meter.IsTooLong()) {
+        const ScriptArguments told{std::string(method.empty() ? "a call" : method), Milliseconds(kLongestCall).count()};
+        reporter_.Limit(script.get(), "slow-call",
+                        "{0} took longer than {1:0} ms, which holds up the game: it counts as an error", told);
+        CountError(*script);
+    }
     if (isTimed) Charge(*script, spent);
+}
+
+void ModSession::Start(const ModScriptPtr& script) {
+    if (!std::exchange(script->started_, true)) Guarded(script, "Start", [&] { script->behaviour.Start(); });
 }
 
 void ModSession::Charge(const ModScript& script, Duration spent) {
@@ -185,6 +198,7 @@ void ModSession::ReportLimit(std::string kind, std::string phrase, ScriptArgumen
 
 void ModSession::Dispatch(ModScriptPtr script, const std::string& method, const ScriptArguments& arguments, bool mayWait) {
     if (!IsRunning(script) || !script->behaviour.Has(method, arguments.size())) return;
+    Start(script);
     if (!mayWait || current_ || (!IsBudgetUsedUp() && deferred_.empty()))
         Guarded(script, method, [&] { script->behaviour.Send(method, arguments); });
     else if (std::ssize(deferred_) < options.maxDeferredCalls) deferred_.push_back({script, method, arguments});
@@ -239,8 +253,21 @@ void ModSession::UpdateScripts(float dt) {
         if (index >= scripts_.size() || scripts_[index]->disabled) continue;
         if (IsBudgetUsedUp()) return void(resumeAt_ = index);
         const ModScriptPtr script = scripts_[index];
+        Start(script);
         Guarded(script, "Update", [&] { script->behaviour.Update(dt); });
     }
+}
+
+void ModSession::LateUpdate() {
+    for (std::size_t i = 0; i < scripts_.size(); i++)
+        if (const ModScriptPtr script = scripts_[i]; script->started_ && script->behaviour.HasLateUpdate())
+            Guarded(script, "LateUpdate", [&] { script->behaviour.LateUpdate(); });
+}
+
+void ModSession::FixedUpdate() {
+    for (std::size_t i = 0; i < scripts_.size(); i++)
+        if (const ModScriptPtr script = scripts_[i]; script->started_ && script->behaviour.HasFixedUpdate())
+            Guarded(script, "FixedUpdate", [&] { script->behaviour.FixedUpdate(); });
 }
 
 bool ModSession::SourceChanged(std::string_view entryId, std::string_view source) const {

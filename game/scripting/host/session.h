@@ -57,8 +57,11 @@ public:
     std::string CurrentEntryId() const { return current_ ? current_->entryId : ""; }
     bool CurrentIsMod() const { return current_ && !current_->isMode; }
 
-    // A script gets a call if it has a method of that name with as many parameters.
+    // A script gets a call if it has a method of that name with as many parameters. "Start" comes before all others, and
+    // "OnDestroy" after them.
     void Update(float dt, const std::function<bool()>& isPlaying);  // also "OnTick" and "OnSecond", but no timers
+    void LateUpdate();
+    void FixedUpdate();
     void Call(const std::string& method, const ScriptArguments& = {});
     void CallOn(ModScriptPtr, const std::string& method, const ScriptArguments& = {});  // never waits
     void Run(ModScriptPtr, const std::function<void()>& onItsBehalf);
@@ -102,6 +105,7 @@ private:
     };
 
     template <class F> void Guarded(ModScriptPtr, std::string_view method, const F& call);
+    void Start(const ModScriptPtr&);
     void Charge(const ModScript&, Duration);
     bool IsBudgetUsedUp() const { return budget_ > Duration() && used_ >= budget_; }
     void Dispatch(ModScriptPtr, const std::string& method, const ScriptArguments&, bool mayWait);
@@ -118,7 +122,7 @@ private:
     std::vector<ModScriptPtr> scripts_;
     ModScriptPtr current_;
     TextMap sources_;
-    bool ended_ = false;
+    bool isEnding_ = false, ended_ = false;
 
     std::deque<Deferred> deferred_;
     Duration budget_{}, used_{};

@@ -162,20 +162,22 @@ Task<Json> UiDesignerHost::Highlight(Asked asked, int element) {
 
 // ---- The screen
 
-// The game's own buttons lie in the upper corners of a run.
+// The game's own buttons lie in the upper corners of a run, and the pads for steering and throttle in the lower ones.
 std::string UiDesignerHost::DeviceJson() {
-    constexpr double kButtons = 90;
+    constexpr float kButtons = 90, kPadWide = 314, kPadHigh = 154;  // with their distance from the edges
     const int across = Screen::Width(), down = Screen::Height();
     const float width = std::round(float(kHeight) * float(across) / float(std::max(down, 1)));
-    const auto control = [](float x, float length) {
-        Json::Map box = BoxOf({x, 0, length, kButtons});
+    const auto control = [](float x, float y, float length, float height) {
+        Json::Map box = BoxOf({x, y, length, height});
         return box.Set("label", "game controls");
     };
     return Json(Json::Map{{"width", across},
                           {"height", down},
                           {"safeArea", BoxOf({0, 0, float(across), float(down)})},
                           {"panel", Json::Map{{"width", width}, {"height", kHeight}}},
-                          {"reserved", Json::List{control(0, 240), control(width - 170, 170)}},
+                          {"reserved", Json::List{control(0, 0, 240, kButtons), control(width - 170, 0, 170, kButtons),
+                                                  control(0, kHeight - kPadHigh, kPadWide, kPadHigh),
+                                                  control(width - kPadWide, kHeight - kPadHigh, kPadWide, kPadHigh)}},
                           {"maxInputShare", UiLimits().maxInputScreenShare}})
         .Serialize();
 }

@@ -7,6 +7,7 @@
 #include "game/scripting/host/ui/markup.h"
 #include "game/scripting/ide/language/analysis.h"
 #include "game/scripting/ide/language/display.h"
+#include "game/scripting/ide/language/slips.h"
 #include "game/scripting/vm/heap.h"
 
 namespace game {
@@ -58,7 +59,8 @@ std::string MemberHover(const std::vector<const HostMember*>& members) {
 
 }  // namespace
 
-LanguageService::LanguageService(ModScriptLoader loader) : loader_(std::move(loader)) {
+LanguageService::LanguageService(ModScriptLoader loader, std::vector<IdeEventDescriptor> events)
+    : loader_(std::move(loader)), events_(std::move(events)) {
     loader_.compileOptions.cacheKey = "-";  // the cache is for scripts that run, not for each letter
 }
 
@@ -92,6 +94,11 @@ Json::List LanguageService::DiagnosticsOf(std::string_view path, std::string_vie
             all.push_back(
                 Diagnostic(kSeverities[int(each.severity)], line, column, each.location.length, each.message, each.code));
         }
+        const ScriptLock hold;
+        SourceAnalysis source(ToUtf16(text), loader_.compileOptions, loader_.preamble);
+        for (const Slip& slip : FindSlips(source, events_))
+            if (std::ranges::none_of(all, [&](const Json& known) { return known.AsMap()->GetInt("line") == slip.at.line; }))
+                all.push_back(Diagnostic("warning", slip.at.line, slip.at.column, slip.at.length, slip.message, "slip"));
     } catch (const std::exception& error) {
         all.push_back(Diagnostic("error", 1, 1, 1, error.what(), "IDE"));
     }

@@ -2,6 +2,7 @@
 
 #include "game/scripting/host/loader.h"
 #include "game/scripting/ide/api_reference.h"
+#include "game/scripting/ide/commands.h"
 
 namespace game {
 
@@ -11,7 +12,8 @@ std::span<const std::string_view> ScriptKeywords();  // that are of use in a mod
 // in UTF-16 units. Answers are values for the editor's JSON. Any thread may call.
 class LanguageService {
 public:
-    explicit LanguageService(ModScriptLoader);
+    // With the methods that the game calls, it warns of those that only look like them.
+    explicit LanguageService(ModScriptLoader, std::vector<IdeEventDescriptor> events = {});
 
     // {"severity": "error", "line", "column", "endColumn", "message", "code"} for each problem. By its path, a text is
     // a script, a document, a sheet or an image.
@@ -28,6 +30,7 @@ public:
 
 private:
     ModScriptLoader loader_;
+    std::vector<IdeEventDescriptor> events_;
 };
 
 }  // namespace game

@@ -93,7 +93,7 @@ const IdeRouter::Route IdeRouter::kRoutes[]{
 };
 
 IdeRouter::IdeRouter(const IdeOptions& options, Workspace& workspace, IdeLogBuffer& log)
-    : options_(options), workspace_(workspace), log_(log), language_(options.loader) {
+    : options_(options), workspace_(workspace), log_(log), language_(options.loader, options.eventCatalog) {
     if (!options.apiReferenceTypes.empty() && (!options.layout || options.layout->apiReference))
         sources_.push_back(std::make_shared<ApiLibrarySource>(
             [this] { return Reference(); }, [this] { return IdeEventDescriptor::ToList(options_.eventCatalog); }));

@@ -58,6 +58,19 @@ TEST_F(ScriptHosting, TheModeGoesFirstAndTicksComeOnceAFrame) {
     EXPECT_EQ(TakeLog(), "mode mod tick mode mod mode mod tick 1 ");
 }
 
+TEST_F(ScriptHosting, StartComesFirstAndOnDestroyLast) {
+    Begin();
+    Add("mode",
+        "void OnTruckSpawned() { Log.Add(\"spawned\"); } void OnDestroy() { Log.Add(\"gone\"); } void FixedUpdate() { "
+        "Log.Add(\"step\"); } void Start() { Log.Add(\"start\"); } void LateUpdate() { Log.Add(\"late\"); }",
+        true);
+    session->FixedUpdate();
+    session->Call("OnTruckSpawned");
+    for (int frame = 0; frame < 2; frame++) session->FixedUpdate(), Update(), session->LateUpdate();
+    session->End();
+    EXPECT_EQ(TakeLog(), "start spawned step late step late gone ");
+}
+
 TEST_F(ScriptHosting, ErrorsAndLimitsStopOnlyTheirScript) {
     Begin();
     const ModScriptPtr failing = Add("bad", "void Update() { Probe.Fail(); }"),

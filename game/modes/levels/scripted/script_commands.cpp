@@ -145,7 +145,7 @@ IModLevelHost::Added KrbScriptCommands::Add(const std::string& source, const std
     if (!found) return {"", "It isn't in the Library any more."};
     if (!kind.empty() && found->Kind() != kind)
         return {"", std::string("It's a ") + (found->IsMod() ? "mod" : "game mode") + ", not a " + kind + "."};
-    return onMain([=]() -> Id { return Data() ? Id(Data()->ApplyCommunity(*found)) : std::nullopt; });
+    return onMain([=]() -> Id { return Data() ? Id(Data()->ApplyCommunity(*found, false, name)) : std::nullopt; });
 }
 
 ModFailure KrbScriptCommands::Update(const std::string& id) {

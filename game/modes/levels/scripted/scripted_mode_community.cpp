@@ -43,17 +43,19 @@ static const EditedLevelScripts kTakes{[] { return Edited() != nullptr; },
                                            if (auto* const data = Edited()) data->ApplyCommunity(script);
                                        }};
 
-ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& record) {
+ScriptedModeData::Id ScriptedModeData::ApplyCommunity(const CommunityGameMode& record, bool enabled,
+                                                      const std::string& name) {
     const auto oneStep = UndoManager::BeginAggregationScope();
     ScriptEntry entry;
-    entry.name = record.Name();
+    entry.name = name.empty() ? record.Name() : name;
+    entry.enabled = enabled;
     entry.source = record.Source();
     entry.files = FilesOf(record);
     entry.modeRef = ReferenceTo(record.Id(), record.Version());
     if (record.IsMod()) entry.scope = record.Scope().empty() ? std::string(ModScopes::Global) : record.Scope();
     else entry.aiTrucks = std::clamp(record.AiTrucks(), 0, MaxAiTrucks);
     const Id id = AddEntry(record.IsMod(), std::move(entry));
-    if (!record.IsMod()) PickMode(id);
+    if (!record.IsMod() && enabled) PickMode(id);
     CommunityGameMode::IncrementUsedAsync(record.Id()).Forget();
     return id;
 }

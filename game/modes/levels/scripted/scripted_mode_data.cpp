@@ -11,6 +11,7 @@
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/run/scripts/environment.h"
+#include "game/run/scripts/mod_system.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
 #include "game/scripting/ide/templates.h"
 
@@ -141,7 +142,10 @@ bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const
     const auto& settings = entry->Properties(EntryContext());
     const auto setting = std::ranges::find(settings, field, &Setting::field);
     if (setting == settings.end() || !setting->Accepts(value)) return false;
-    if (setting->ValueOrDefault(entry->values) != value) Record([&](Lists&) { entry->values[field] = value; });
+    if (setting->ValueOrDefault(entry->values) == value) return true;
+    Record([&](Lists&) { entry->values[field] = value; });
+    if (ModSystem* const mods = RuntimeEditorPlayMode::IsPlayModeActive() ? ModSystem::InstanceOrNull() : nullptr)
+        mods->ApplyValues(*entry);  // a test drive goes on with it
     return true;
 }
 

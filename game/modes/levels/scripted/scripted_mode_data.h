@@ -44,8 +44,9 @@ public:
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
     bool ReplaceEntry(const Id&, std::string source, TextMap files, TextMap values);
     void DiscardDamaged();
-    void DescribeIn(PublishedLevel&) const;       // the names of its scripts, whose they are, and their texts
-    Id ApplyCommunity(const CommunityGameMode&);  // a copy of what another player wrote; a mode then is the one that plays
+    void DescribeIn(PublishedLevel&) const;  // the names of its scripts, whose they are, and their texts
+    // A copy of what another player wrote. Enabled, it runs, and a mode is the one that plays. No name: its own.
+    Id ApplyCommunity(const CommunityGameMode&, bool enabled = true, const std::string& name = "");
 
     // For the script editor. Nothing, or why not.
     using Refusal = std::optional<std::string>;

@@ -3,6 +3,7 @@
 #include <charconv>
 
 #include "engine/ui/contains.h"
+#include "engine/ui/doc/style_text.h"
 #include "engine/ui/text.h"
 #include "game/scripting/host/ui/elements.h"
 #include "game/scripting/host/vector/svg_sanitizer.h"
@@ -170,6 +171,16 @@ UssSheet ParseUss(std::string_view text, std::string_view path) {
     }
     if (selectors > kMostSelectors) checker.Error(1, "selectors", fmt::format("more than {} selectors", kMostSelectors));
     return result;
+}
+
+bool SetStyle(doc::Element& element, std::string_view property, std::string_view value) {
+    static const doc::Subset kSubset = SubsetOf({});
+    property = doc::PlainName(property);
+    if (!kSubset.properties.contains(property) || HasHugeNumber(value)) return false;
+    doc::StyleSet style = SetOf(element.Inline());
+    if (!doc::ReadDeclaration(style, property, value, doc::Pictures::Leave)) return false;
+    SetAll(element.Inline(), std::move(style));
+    return true;
 }
 
 bool IsLocalFile(std::string_view path, std::string_view extension) {

@@ -44,6 +44,9 @@ UxmlDocument ParseUxml(std::string_view text, std::string_view path, const UiLim
 UssSheet ParseUss(std::string_view text, std::string_view path);
 inline UiDiagnostics CheckUss(std::string_view text, std::string_view path) { return ParseUss(text, path).diagnostics; }
 
+// One declaration of an inline style, as a sheet would hold it. False: mods have no such property, or the value doesn't fit.
+bool SetStyle(doc::Element&, std::string_view property, std::string_view value);
+
 bool IsLocalFile(std::string_view path, std::string_view extension);  // it does not lead out of the mod's folder
 bool IsUiFile(std::string_view path);
 UiDiagnostics Diagnostics(std::string_view path, std::string_view text);  // of any of them, by its extension

@@ -86,6 +86,12 @@ doc::Ptr<doc::Element> ScriptUi::Add(const ModScriptPtr& script, ScriptUiView& v
     return added.value_or(nullptr);
 }
 
+bool ScriptUi::On(const ModScriptPtr& script, ScriptUiView& view, doc::Element& element, std::string_view event,
+                  const std::string& method) {
+    ScriptUiLayer* const layer = script ? LayerOf(script) : nullptr;
+    return layer && view.On(element, event, method, UsedBeside(*layer, view.name, view.owner.Get()));
+}
+
 UiUsage ScriptUi::UsedBeside(const ScriptUiLayer& layer, std::string_view file, Player player) {
     UiUsage others;
     for (const auto& view : layer.views) {

@@ -96,6 +96,19 @@ void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     });
 }
 
+bool ScriptUiView::On(doc::Element& element, std::string_view event, const std::string& method, UiUsage others) {
+    const bool isClick = event == "click";
+    if ((!isClick && event != "change") || method.empty()) return false;
+    if (others.bindings + content_->usage.bindings >= limits.maxBindings) return false;
+    content_->usage.bindings++;
+    const doc::Ptr<doc::Element> held = element.shared_from_this();
+    UiBinding& binding = content_->bindings.emplace_back(UiBinding{held});
+    (isClick ? binding.onClick : binding.onChange) = method;
+    Listen(binding);
+    if (isClick && !std::ranges::count(content_->controls, held)) content_->controls.push_back(held);
+    return true;
+}
+
 void ScriptUiView::SetClass(doc::Element& element, const std::string& name, bool on) {
     if (name.empty() || name.size() > kLongestClassName) return;
     if (classNames_.size() < kMostClassNames) classNames_.insert(name);

@@ -25,6 +25,8 @@ public:
     void Deliver(ModSession&, const ModScriptPtr&);  // what the player did
     void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
+    // Calls a method for each "click" or "change" of an element. False: there is no such event, or the script has too many.
+    bool On(doc::Element&, std::string_view event, const std::string& method, UiUsage others);
     void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
 
     // In a match others use the documents too: the truck of whoever does something now, while the panel hears of it and again

@@ -59,6 +59,25 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     void Remove() {
         With([&](ScriptUiView& owner, doc::Element& here) { owner.Remove(here); });
     }
+    bool Style(Name property, Name value) {
+        return With([&](auto&, doc::Element& here) { return UiMarkup::SetStyle(here, property, value); });
+    }
+    bool On(Name event, Name method) {
+        return With([&](ScriptUiView& owner, doc::Element& here) {
+            ScriptUi* const shown = EngineScripting::Options().scriptUi;
+            return shown && shown->On(CurrentScript(), owner, here, event, method);
+        });
+    }
+    int Count() const {
+        return With([](auto&, doc::Element& here) { return int(here.Children().size()); });
+    }
+    Held Child(int index) const {
+        const auto found = With([&](auto&, doc::Element& here) {
+            const auto& all = here.Children();
+            return index >= 0 && std::size_t(index) < all.size() ? all[std::size_t(index)] : nullptr;
+        });
+        return found ? std::make_shared<ElementHandle>(view, found) : nullptr;
+    }
     void SetClass(Name name, bool on) {
         With([&](auto& owner, doc::Element& here) { owner.SetClass(here, name, on); });
     }
@@ -70,6 +89,10 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         t.Method("Remove", &ElementHandle::Remove);
         t.Property("text", &ElementHandle::Text, &ElementHandle::SetText);
         t.Property("value", &ElementHandle::Value, &ElementHandle::SetValue);
+        t.Method("Style", &ElementHandle::Style).Takes({"property", "value"});
+        t.Method("On", &ElementHandle::On).Takes({"happening", "method"});
+        t.Property("count", &ElementHandle::Count);
+        t.Method("Child", &ElementHandle::Child).Takes({"index"});
         t.Method("Class", &ElementHandle::SetClass).Takes({"name", {"on", true}});
     }
 };

@@ -1,0 +1,113 @@
+#include "game/scripting/ide/language/slips.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "game/scripting/binding/member_diagnostics.h"
+
+namespace game::scripting {
+namespace {
+
+using enum TokenKind;
+
+constexpr std::size_t kAlike = 3;  // so many letters may differ
+
+template <class Names> std::string Closest(const std::string& name, const Names& others) {
+    std::string best;
+    std::size_t bound = std::min(kAlike, name.size() / 4 + 1) + 1;
+    for (const std::string& other : others)
+        if (const std::size_t distance = BoundedEditDistance(name, other, bound); distance && distance < bound)
+            best = other, bound = distance;
+    return best;
+}
+
+class SlipFinder {
+public:
+    SlipFinder(SourceAnalysis& source, const std::vector<IdeEventDescriptor>& events) : source_(source), events_(events) {}
+
+    std::vector<Slip> Run() {
+        for (std::size_t i = 0; Is(i, EndOfFile) == false; i++) {
+            CheckType(i);
+            CheckMethod(i);
+        }
+        return std::move(slips_);
+    }
+
+private:
+    bool Is(std::size_t token, TokenKind kind) const { return source_.At(token).kind == kind; }
+    std::string NameAt(std::size_t token) const { return ToUtf8(source_.TextOf(source_.At(token))); }
+
+    // "Truk lead = ...": two words in a row declare something.
+    void CheckType(std::size_t at) {
+        if (!Is(at, Identifier) || (at > 0 && (Is(at - 1, Dot) || Is(at - 1, ClassKeyword) || Is(at - 1, EnumKeyword))))
+            return;
+        const std::size_t name = Is(at + 1, OpenBracket) && Is(at + 2, CloseBracket) ? at + 3 : at + 1;
+        if (!Is(name, Identifier)) return;
+        const std::string type = NameAt(at);
+        if (IsDeclared(type) || source_.TypeNamed(source_.TextOf(source_.At(at)))) return;
+        static const std::vector<std::string> kPlain{"int", "float", "bool", "string", "double", "long", "object", "void"};
+        std::string closest = Closest(type, kPlain);
+        if (closest.empty()) closest = Closest(type, source_.Types().GetCandidateTypeNames());
+        slips_.push_back({source_.At(at), closest.empty()
+                                              ? fmt::format("There is no type '{}'", type)
+                                              : fmt::format("There is no type '{}' — did you mean '{}'?", type, closest)});
+    }
+
+    bool IsDeclared(const std::string& type) const {
+        for (std::size_t i = 1; !Is(i, EndOfFile); i++)
+            if (const bool begins = Is(i - 1, ClassKeyword) || Is(i - 1, EnumKeyword) || Is(i - 1, StructKeyword);
+                begins && NameAt(i) == type)
+                return true;
+        return false;
+    }
+
+    void CheckMethod(std::size_t at) {
+        if (at == 0 || !Is(at, Identifier) || !Is(at - 1, VoidKeyword) || !Is(at + 1, OpenParen)) return;
+        const std::string name = NameAt(at);
+        const auto known = std::ranges::find(events_, name, &IdeEventDescriptor::name);
+        if (known != events_.end()) {
+            const std::size_t wanted =
+                known->parameters.empty() ? 0 : 1 + std::size_t(std::ranges::count(known->parameters, ','));
+            const bool mayTakeTime = name == "Update";
+            if (CountParameters(at + 1) != wanted && !mayTakeTime)
+                slips_.push_back({source_.At(at), fmt::format("{} is never called like this: it must be {}({})", name, name,
+                                                              known->parameters)});
+        } else if (name.starts_with("On") && !IsNamedElsewhere(at)) {
+            std::vector<std::string> names;
+            for (const IdeEventDescriptor& event : events_) names.push_back(event.name);
+            if (const std::string closest = Closest(name, names); !closest.empty())
+                slips_.push_back({source_.At(at), fmt::format("The game never calls {} — did you mean {}?", name, closest)});
+        }
+    }
+
+    std::size_t CountParameters(std::size_t open) const {
+        if (Is(open + 1, CloseParen)) return 0;
+        std::size_t count = 1;
+        for (std::size_t i = open + 1, depth = 0; !Is(i, EndOfFile) && (depth || !Is(i, CloseParen)); i++) {
+            if (Is(i, OpenParen) || Is(i, LessThan)) depth++;
+            if (Is(i, CloseParen) || Is(i, GreaterThan)) depth--;
+            count += depth == 0 && Is(i, Comma);
+        }
+        return count;
+    }
+
+    // Also in a text, as in Match.After(2, "OnBonus").
+    bool IsNamedElsewhere(std::size_t at) const {
+        const std::u16string_view name = source_.TextOf(source_.At(at)), text = source_.Text();
+        const std::size_t first = text.find(name);
+        return text.find(name, first + name.size()) != text.npos;
+    }
+
+    SourceAnalysis& source_;
+    const std::vector<IdeEventDescriptor>& events_;
+    std::vector<Slip> slips_;
+};
+
+}  // namespace
+
+std::vector<Slip> FindSlips(SourceAnalysis& source, const std::vector<IdeEventDescriptor>& events) {
+    return SlipFinder(source, events).Run();
+}
+
+}  // namespace game::scripting
