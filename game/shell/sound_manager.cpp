@@ -1,6 +1,7 @@
 #include "game/shell/sound_manager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/assets/assets.h"
 #include "engine/audio/audio.h"
@@ -179,7 +180,8 @@ void SoundSource::OnAwake() {
 void SoundSource::OnCollisionEnter(const Collision& collision) {
     if (engine::Layers::Mask({"Ground", "LevelBounds", "Wall"}) >> collision.OtherObject().Layer() & 1) return;
     const Vec3 here = GetTransform().Position();
-    if (type == SoundType::MetalLarge) SoundManager::PlayRandomMetalHitLarge(here);
+    if (type == SoundType::MetalLarge && !collision.points.empty())
+        SoundManager::PlayRandomMetalHitLarge(here, std::abs(Dot(collision.relativeVelocity, collision.points[0].normal)));
     if (type != SoundType::Wood) return;
     if (Enabled() && !std::exchange(firstCollision_, true)) SoundManager::PlayRandomWoodHit(here);
     else SoundManager::PlayRandomMetalHitSmall(here);

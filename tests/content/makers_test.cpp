@@ -89,14 +89,37 @@ struct Wave {
 TEST_F(MakersTest, SongsAreEquallyLoud) {
     const std::vector<std::string> names = All("Sounds/", ".song");
     EXPECT_GE(names.size(), 4u);
-    for (const std::string& name : names) {
-        const auto& [song, channels] = Wave(Make(name).begin()->second);
+    std::vector<Bytes> files(names.size());
+    Parallel::For(int(names.size()), 1, [&](int begin, int end) {
+        for (int i = begin; i < end; i++) files[std::size_t(i)] = Make(names[std::size_t(i)]).begin()->second;
+    });
+    for (std::size_t i = 0; i < names.size(); i++) {
+        const std::string& name = names[i];
+        const auto& [song, channels] = Wave(std::move(files[i]));
         double power = 0, mean = 0;
         for (const float x : song) power += double(x) * x / double(song.size()), mean += x / double(song.size());
         EXPECT_NEAR(10 * std::log10(power), -18, 1) << name;
         EXPECT_NEAR(mean, 0, 0.002) << name;
         EXPECT_LT(std::ranges::max(song), 0.9f) << name;
         EXPECT_GT(song.size() / channels, 30u * 48'000) << name << " must outlast an overtime";
+    }
+}
+
+// The game goes over from one recording of a motor to another, and reckons with these multiples of its idle speed.
+TEST_F(MakersTest, MotorsTurnAsFastAsTheGameExpects) {
+    for (const auto& [name, idle] : {std::pair{"big", 1040.0}, {"small", 1300.0}, {"diesel", 580.0}}) {
+        const std::string path = std::string("Sounds/Engines/") + name;
+        MadeFiles made = Make(path + ".motor");
+        for (const auto& [take, from, speed] : {std::tuple{"_idle", 0.5, 1}, {"_drive", 0.5, 5}, {"_revup", 1.07, 5}}) {
+            const std::vector<float> sound = Wave(made.at(path + take + ".flac")).AsOneLoudspeakerPlaysIt();
+            const float* const first = &sound[std::size_t(from * 48'000)];
+            const double turn = 120 * 48'000 / (idle * speed);
+            const auto likeness = [&](double semitones) {
+                const auto shift = std::ptrdiff_t(turn * std::exp2(semitones / 12));
+                return std::inner_product(first, first + 9'000, first + shift, 0.0);
+            };
+            EXPECT_GT(likeness(0), 1.1 * std::max(likeness(-1), likeness(1))) << name << take;
+        }
     }
 }
 

@@ -1,4 +1,5 @@
 #include "engine/audio/audio.h"
+#include "engine/audio/sound_file.h"
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/render/render_texture.h"
@@ -247,6 +248,13 @@ TEST_F(ReplayPlaybackTest, AFilmInLayersLeavesTheReplayAsItWas) {
     const auto frames = (std::filesystem::file_size(folder / "audio_game.wav") - 44) / 4;
     EXPECT_EQ(frames % 1600, 0u);
     EXPECT_NEAR(float(frames) / 48'000, 0.5f, 0.07f);
+
+    const Sound sound = SoundReader::Open(folder / "audio_game.wav")->ReadAll().value();
+    const auto peak = [](std::span<const int16_t> samples) {
+        return std::ranges::max(samples, {}, [](int16_t x) { return std::abs(x); });
+    };
+    EXPECT_GT(std::abs(peak(std::span(sound.samples).first(9600))), 100);
+    EXPECT_LT(std::abs(peak(std::span(sound.samples).last(400))), 20) << "it ends softly";
 }
 
 class ReplayOfRaceTest : public CareerModeTest, public testing::WithParamInterface<bool> {};

@@ -59,7 +59,7 @@ private:
     TruckSuspensionLoad ReadSuspensionLoad(Wheel&, int corner);
 
     TruckImpact ImpactOnWheel(int corner, int layer, float power, Vec3 point, Vec3 velocity, const engine::Collision*) const;
-    void SoundOfHit(const Wheel&, int layer) const;
+    void SoundOfHit(const Wheel&, int layer, float speed) const;
     void DustOfHit(const Wheel&, int layer) const;
 
     void TrackFlight(bool airborne, Vec3 velocity);

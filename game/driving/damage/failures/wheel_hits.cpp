@@ -74,7 +74,7 @@ void StrainSensors::HitWheel(const Wheel& wheel, int layer, float power, Vec3 po
                              const Collision* collision) {
     if (!truck_.wheelDamageEnabled || !truck_.Enabled()) return;
     truck_.hitCount++;
-    SoundOfHit(wheel, layer);
+    SoundOfHit(wheel, layer, Length(velocity));
     DustOfHit(wheel, layer);
     if (!wheel.Enabled()) return;
     if (power < 0) Log::Warning("Negative Wheel Damage Detected: " + std::to_string(power), &truck_);
@@ -141,13 +141,13 @@ TruckImpact StrainSensors::ImpactOnWheel(int corner, int layer, float power, Vec
     return impact;
 }
 
-void StrainSensors::SoundOfHit(const Wheel& wheel, int layer) const {
+void StrainSensors::SoundOfHit(const Wheel& wheel, int layer, float speed) const {
     const Layers& layers = Layers::Instance();
     const Vec3 at = wheel.GetTransform().Position();
     const Body* back = truck_.carController ? truck_.carController->back.Get() : nullptr;
     if (back && Length(back->Velocity()) > 2 && !Holds(layers.ground, layer)) SoundManager::PlayRandomMetalHitSmall(at);
     if (Holds(layers.ground | layers.wall, layer)) SoundManager::PlayRandomRubberHit(at);
-    else if (Holds(layers.metal, layer)) SoundManager::PlayRandomMetalHitLarge(at);
+    else if (Holds(layers.metal, layer)) SoundManager::PlayRandomMetalHitLarge(at, speed);
 }
 
 void StrainSensors::DustOfHit(const Wheel& wheel, int layer) const {

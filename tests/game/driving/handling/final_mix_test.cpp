@@ -1,13 +1,17 @@
 // What reaches the ears of a player, measured where it leaves the game.
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "engine/audio/audio.h"
 #include "engine/audio/source.h"
 #include "engine/physics/body.h"
 #include "game/driving/audio/truck_engine.h"
+#include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/factory/cameras.h"
 #include "game/shell/sound_manager.h"
 #include "tests/game/driving/handling/recording.h"
 #include "tests/game/driving/handling/test_truck.h"
@@ -120,6 +124,7 @@ TEST_F(FinalMix, TheEngineFollowsThePedalWithoutJumpsOrStairs) {
         double seconds;
     } pedals[] = {{1, 0, 0.3}, {0, 0, 0.5}, {1, 0, 0.4}, {0, 0, 0.4}, {1, 0, 0.9}, {0, 0, 0.3},
                   {1, 0, 4},   {0, 0, 0.5}, {1, 0, 1},   {0, 1, 1},   {1, 0, 1.5}, {0, 0, 3}};
+    heard_.clear();
     float before = truck_->engine->HeardRevs(), stood = 0;
     for (const auto& pedal : pedals) {
         truck_.keys.throttle = pedal.throttle, truck_.keys.braking = pedal.braking;
@@ -133,17 +138,18 @@ TEST_F(FinalMix, TheEngineFollowsThePedalWithoutJumpsOrStairs) {
             before = now;
         }
     }
+    Recording(heard_).Save("feathered");
 }
 
 TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {
     for (AudioSource* wheels : truck_->GetAll<AudioSource>(Where::Below))
         wheels->mute |= wheels->Name().starts_with("Wheel");  // the engine alone
     Run(1);
-    const Recording first = Take("idle", 3);
+    const Recording first = Take("idle", 10);
     truck_.keys.throttle = 1;
-    const Recording throttle = Take("throttle", 6);
+    const Recording throttle = Take("throttle", 10);  // the last of them on the limiter
     truck_.keys.throttle = 0;
-    const Recording letGo = Take("let_go", 4);
+    const Recording letGo = Take("let_go", 10);
     truck_.keys.throttle = 1;
     Run(3);
     truck_.keys.throttle = 0, truck_.keys.braking = 1;
@@ -156,8 +162,44 @@ TEST_F(FinalMix, TheEngineHasAChestAndFadesWhenThePedalIsLetGo) {
     EXPECT_LT(throttle.Share(20, 200, 2, 5), 0.55f);
     EXPECT_GT(first.Loudest(0, 3) - first.Quietest(0, 3), 4);  // it lopes
     EXPECT_NEAR(first.Loudness(0, 3), second.Loudness(0, 3), 1);
+    EXPECT_GT(throttle.Loudest(7, 10) - throttle.Quietest(7, 10), 4);  // it stutters
     EXPECT_LT(letGo.SteepestFall(0, 3), 3.5f);
     EXPECT_LT(braking.Loudness(0.6, 1.2), throttle.Loudness(4, 6) - 6);
+}
+
+TEST_F(FinalMix, TrucksAreToldApartByTheirEngines) {
+    using Colour = std::array<float, 5>;  // of the energy, what lies in each octave from 60 Hz on
+    const auto listen = [this](const char* chassis) {
+        TestTruck other({40, 0, 0}, {}, 800, nullptr, chassis);
+        SceneObject& ears = SceneObject::Create("Ears", &other->GetTransform());
+        ears.Add<AudioListener>();
+        ears.GetTransform().SetLocalPosition({0, 2.4f, -6.8f});
+        other->engine->Initialise();
+        other.keys.throttle = 1;
+        Run(2);
+        const Recording heard = Take(chassis, 2);
+        Colour colour;
+        for (int octave = 0; octave < 5; octave++)
+            colour[std::size_t(octave)] =
+                heard.Share(60 * std::exp2f(float(octave)), 60 * std::exp2f(float(octave + 1)), 0, 2);
+        fmt::print("[ figure   ] {}: {:.2f}\n", chassis, fmt::join(colour, " "));
+        return colour;
+    };
+    const Colour trucks[] = {listen("GreatWhite"), listen("van"), listen("car")};
+    for (const auto& [one, other] : {std::pair{0, 1}, {0, 2}, {1, 2}}) {
+        float apart = 0;
+        for (std::size_t octave = 0; octave < 5; octave++) apart += std::abs(trucks[one][octave] - trucks[other][octave]);
+        EXPECT_GT(apart, 0.3f) << one << " and " << other;
+    }
+}
+
+TEST_F(FinalMix, WhatTheTelevisionShowsFromAfarIsHeard) {
+    CameraLookAt& camera = Generator::Cameras::CreateLookAt("TV", *truck_, truck_->GetTransform(), 0, {90, 8, 0}, true);
+    Generator::Cameras::EnableCamera("TV");
+    truck_.keys.throttle = 1;
+    Run(2);
+    EXPECT_GT(Distance(camera.GetTransform().Position(), truck_.Place()), 75);
+    EXPECT_GT(Take("television", 2).Quietest(0, 2, 0.4), -28);
 }
 
 TEST_F(FinalMix, ALandingIsHeardOverTheEngine) {
