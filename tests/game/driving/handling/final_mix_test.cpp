@@ -106,14 +106,15 @@ TEST_F(FinalMix, TheEngineGrowsLouderAndHigherUpToItsTopSpeedAndRestsBehindResul
 }
 
 TEST_F(FinalMix, LandingsAreAsHardAsTheFallAndStayWithinFullScale) {
-    float before = 0;
+    float before = -100;
     for (const float height : {1.f, 3.f, 9.f}) {
         truck_->MoveTo({0, height + 1.5f, 0}, {});
-        const Heard landing = Listen(2);
-        fmt::print("[ figure   ] from {:.0f} m: {:.1f} dB, peak {:.2f}\n", height, landing.loudness, landing.peak);
-        EXPECT_GT(landing.peak, before * 1.15f);
-        EXPECT_LE(landing.peak, 0.98f);
-        before = landing.peak;
+        const Recording landing = Take("landing", 2);
+        const float blow = landing.Loudest(0, 2);
+        fmt::print("[ figure   ] from {:.0f} m: {:.1f} LUFS, peak {:.2f}\n", height, blow, landing.Peak());
+        EXPECT_GT(blow, before + 0.7f);
+        EXPECT_LE(landing.Peak(), 0.98f);
+        before = blow;
     }
 }
 
