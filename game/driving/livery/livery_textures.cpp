@@ -17,6 +17,9 @@ namespace game::ZOZizizaClient {
 
 static CacheEntry SkinOf(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiverySkinKtx2(id)); }
 
+static constexpr int kAttempts = 3;
+static constexpr float kPause = 0.6f;  // seconds, longer each time
+
 static void ThrowIfCancelled(const Cancel& cancel) {
     if (cancel.Requested()) throw Cancelled();
 }
@@ -79,8 +82,13 @@ Task<Response<TextureRef>> LoadLiveryTexture(std::shared_ptr<ZOZizizaEvent> even
     if (!event) throw NullArgument("liveryEvent");
     ThrowIfCancelled(cancel);
     const std::string id = event->Id();
-    for (const std::string& url : {event->TransientKtx2Url, event->resultFileKtx2().url})
-        if (const TextureRef texture = co_await LoadLiveryKtx2(id, url, cancel, mipLevel)) co_return texture;
+    const std::vector<std::string> urls{event->TransientKtx2Url, event->resultFileKtx2().url};
+    const bool hasAny = std::ranges::any_of(urls, [](const std::string& url) { return !url.empty(); });
+    for (int attempt = 0; attempt < (hasAny ? kAttempts : 0); attempt++) {  // a short break of the line costs no paint
+        if (attempt > 0) co_await RealSeconds(kPause * float(attempt), cancel);
+        for (const std::string& url : urls)
+            if (const TextureRef texture = co_await LoadLiveryKtx2(id, url, cancel, mipLevel)) co_return texture;
+    }
     const std::string url = co_await EnsureKtx2Url(id, cancel);
     ThrowIfCancelled(cancel);
     if (url.empty()) co_return Error("KTX2 unavailable for livery " + id);

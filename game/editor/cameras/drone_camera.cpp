@@ -26,6 +26,8 @@ void DroneCamera::OnAwake() {
     drive_.negative = &input_.Add("Reverse").Bind(Key::S).Bind(Key::DownArrow);
     strafe_.negative = &input_.Add("StrafeLeft").Bind(Key::A).Bind(Key::LeftArrow);
     strafe_.positive = &input_.Add("StrafeRight").Bind(Key::D).Bind(Key::RightArrow);
+    roll_.positive = &input_.Add("RollLeft").Bind(Key::Q);
+    roll_.negative = &input_.Add("RollRight").Bind(Key::E);
     lift_.positive = &input_.Add("LiftUp").Bind(Key::Z).Bind(std::make_unique<PadSource>(PadAxis::RightTrigger));
     lift_.negative = &input_.Add("LiftDown").Bind(Key::X).Bind(std::make_unique<PadSource>(PadAxis::LeftTrigger));
 }
@@ -57,7 +59,8 @@ void DroneCamera::UpdateRotation(float seconds) {
 
     // Half of the turn before the limit and half after it: at the limit the view gives a little.
     const float half = seconds * lookSensitivity * kDegreesPerSecond / 2;
-    rollAngle += Limited(rollInput) * turnSensitivtyZ * half;
+    const float keys = roll_.Value() / std::max(lookSensitivity, 1.f);  // a quick hand elsewhere doesn't hurry them
+    rollAngle += Limited(rollInput + keys) * turnSensitivtyZ * half;
     const Quat step =
         Quat::Euler({-Limited(pitchInput) * turnSensitivtyX * half, Limited(yawInput) * turnSensitivtyY * half, 0});
     const Vec3 angles = (camera.LocalRotation() * step).Angles();

@@ -58,7 +58,7 @@ private:
     engine::Task<void> Fly(engine::Vec3 target, float seconds);
 
     engine::ActionSet input_;
-    KeyAxis drive_{}, strafe_{}, lift_{};
+    KeyAxis drive_{}, strafe_{}, lift_{}, roll_{};
     std::optional<Home> home_;
     engine::Routine focus_;
     float maxSpeedMultiplier_ = 1;

@@ -6,6 +6,7 @@
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
 #include "engine/app/program.h"
+#include "engine/app/webcam.h"
 #include "engine/assets/files.h"
 #include "engine/audio/sound_file.h"
 #include "engine/core/log.h"
@@ -149,6 +150,12 @@ Task<> PickFile(std::vector<std::string> words) {
     co_return;
 }
 
+// plug in camera SOURCE: a made-up one, as FFmpeg's "lavfi" knows it: testsrc=size=640x480:rate=30
+Task<> PlugInCamera(std::vector<std::string> words) {
+    Webcam::madeUp = {"Test camera", words.at(0), "lavfi"};
+    co_return;
+}
+
 // pick song SECONDS: the same, with a song of his own: two beats a second
 Task<> PickSong(std::vector<std::string> words) {
     const Path path = Application::Info().cache / "My song.wav";
@@ -163,7 +170,7 @@ Task<> PickSong(std::vector<std::string> words) {
 }
 
 const TourStep watch{"watch broadcast", &Watch}, expectFilm{"expect film", &ExpectFilm}, pickFile{"pick file", &PickFile},
-    pickSong{"pick song", &PickSong};
+    plugInCamera{"plug in camera", &PlugInCamera}, pickSong{"pick song", &PickSong};
 
 }  // namespace
 }  // namespace game

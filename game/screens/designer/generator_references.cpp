@@ -11,6 +11,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/foreground.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/screens/designer/references/camera_capture_overlay.h"
 #include "game/screens/designer/references/gallery.h"
 #include "game/screens/designer/references/picture_edits.h"
 #include "game/screens/designer/references/reference_builder.h"
@@ -36,9 +37,9 @@ Task<> Screen::OpenMediaReferencePicker() {
     co_await ProcessReferenceTexture(*picked);
 }
 
-// No camera can be reached from here.
-void Screen::OpenCameraReferencePicker() {
-    DialogUtil::ShowInfoDialog({"livery_no_camera_was_found_on_this", "No camera was found on this device."});
+Task<> Screen::OpenCameraReferencePicker() {
+    const std::optional<Image> taken = co_await AICameraCaptureOverlay::Open();
+    if (taken) co_await ProcessReferenceTexture(TextureOf("livery_reference_source", *taken));
 }
 
 // The picture is this task's. A player who cancels keeps what he had attached before.

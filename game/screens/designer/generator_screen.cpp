@@ -240,7 +240,7 @@ void Screen::HookPanel() {
                 if (paintController_) paintController_->SetMirrorEnabled(on);
             },
         .upload = [this] { StartRoutine(OpenMediaReferencePicker()); },
-        .camera = [this] { OpenCameraReferencePicker(); },
+        .camera = [this] { StartRoutine(OpenCameraReferencePicker()); },
         .clearReference = [this] { ClearReferenceImage(); },
         .panelPictures = [this] { StartRoutine(OpenReferenceBuilder()); },
         .featureToggleChanged =

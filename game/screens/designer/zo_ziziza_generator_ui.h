@@ -134,7 +134,7 @@ private:
 
     // generator_references.cpp
     engine::Task<> OpenMediaReferencePicker();
-    void OpenCameraReferencePicker();
+    engine::Task<> OpenCameraReferencePicker();
     engine::Task<> ProcessReferenceTexture(engine::Texture&);
     void ShowReference();
     void ClearReferenceImage();

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/assets/files.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
 #include "game/scripting/host/ui/view_content.h"
@@ -114,6 +115,28 @@ TEST_F(ScriptLanguage, MarksNothingInNewFiles) {
 struct ScriptDocs : engine::EngineTest {
     ScriptDocs() : EngineTest({.content = {"content"}, .pictures = false}) {}
 };
+
+TEST_F(ScriptDocs, OnlySlipsAreMarked) {
+    const ScriptingProfile profile = KrbScriptingProfile::Create();
+    const LanguageService service(profile.loader, profile.eventCatalog);
+    const std::pair<const char*, const char*> cases[]{
+        {"void Update() { flaot x = 3; }", "did you mean 'float'"},
+        {"SceneObjct gate;", "did you mean 'SceneObject'"},
+        {"void A() { try { } catch (Foo e) { } }", "There is no type 'Foo'"},
+        {"void OnModeStrt() { }", "did you mean OnModeStart"},
+        {"void OnTruckHit() { }", "OnTruckHit(SceneObject truck"},
+        {"void OnGo() { Match.After(1, \"OnGoes\"); } void OnGoes() { }", ""},
+    };
+    for (const auto& [source, message] : cases) {
+        const std::string found = Json(service.DiagnosticsOf("Level/Modes/A.cs", source)).Serialize();
+        EXPECT_TRUE(*message ? found.contains(message) : found == "[]") << source << found;
+    }
+    for (const auto& file : std::filesystem::recursive_directory_iterator("content/ScriptTemplates"))
+        if (const std::string name = file.path().filename(); name.ends_with(".txt") && name.find('.') == name.rfind('.')) {
+            const std::string text(engine::AsText(*engine::Files::Read(file.path())));
+            EXPECT_EQ(Json(service.DiagnosticsOf("Level/Modes/A.cs", text)).Serialize(), "[]") << name;
+        }
+}
 
 TEST_F(ScriptDocs, DescribeWhatIsThere) {
     const ScriptingProfile profile = KrbScriptingProfile::Create();

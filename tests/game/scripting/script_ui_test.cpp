@@ -99,6 +99,27 @@ TEST_F(ScriptUiTest, AScriptAddsAndRemovesElementsWithinItsLimits) {
     EXPECT_LE(count(), 200);
 }
 
+TEST_F(ScriptUiTest, AScriptMovesAndHearsItsElements) {
+    Play({}, R"(
+        int pressed = 0;
+        bool tookFile;
+        void OnModeStart() {
+            var dial = UI.Create("dial").Add("<VisualElement name='dial'><Label name='told' text='{pressed} {tookFile}'/></VisualElement>");
+            dial.Style("width", "123px");
+            tookFile = dial.Style("background-image", "none");
+            dial.Add("<Button name='more' text='MORE'/>").On("click", "More");
+            if (dial.count == 2) dial.Child(0).Style("height", "45px");
+        }
+        void More() { pressed++; }
+    )");
+    EXPECT_EQ(problems, "");
+    EXPECT_FLOAT_EQ(Get("dial").World().width, 123);
+    EXPECT_FLOAT_EQ(Get("told").World().height, 45);
+    Get("more").Send(doc::Submit());
+    Step(20);
+    EXPECT_EQ(TextOf(Get("told")), "1 False");
+}
+
 TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
     Play({{"hud.uxml", Uxml("<Label name='a' text='old'/>")}});
     Script()->files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");
