@@ -1,5 +1,6 @@
 // What the map shows, and what it is for: going somewhere, and beginning events.
 #include <algorithm>
+#include <cmath>
 
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
@@ -156,6 +157,7 @@ void Runner::RefreshMap() {
                          .bots = events.BotFill(),
                          .hasRivals = events.HasRivals()};
     view.players = int(NetworkEntity::Players().size());
+    if (events.Phase() == FreeroamEventPhase::Cooldown) view.wait = int(std::ceil(events.PhaseSecondsRemaining()));
     view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);
     const char* const formation = kFormations[uint32_t(events.Formation()) % 3];
     view.formation = EventText("formation_" + std::to_string(int(events.Formation())), formation);

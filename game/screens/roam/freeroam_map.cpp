@@ -288,6 +288,7 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     ShowElement(root, "leave-event-btn", view.inEvent);
     if (!view.isHost) return;
     root.Find("start-event-btn")->Enable(view.canStart);
+    WriteText(root, "start-event-wait", view.wait ? std::to_string(view.wait) : "");
     const auto choice = root.Find<doc::Dropdown>("level-choice");
     choice->Enable(view.canStart);
     if (choice->Choices().empty()) {

@@ -52,6 +52,7 @@ struct FreeroamMapView {
          inEvent = false;  // inEvent: he plays, and goes nowhere else
     std::string formation = {}, duration = {};
     int bots = 0;
+    int wait = 0;            // seconds until the next event may begin
     bool hasRivals = false;  // for an event that needs some
 };
 
