@@ -26,17 +26,21 @@ TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
     EXPECT_EQ(EventModeBase::Zone(*this)->segment, 1);
 }
 
-TEST_F(RoamZonesTest, BotsTakeTurnsOnTheHill) {
+TEST_F(RoamZonesTest, BotsTakeTurnsOnTheHillAndTwoGoAgainstAPlayerWhoLeads) {
     for (int i = 0; i < 5; i++) Join({40, 0, float(i)}, true);
+    const int player = Join({90, 0, 0});
     Begin(FreeroamEventType::KingOfTheHill);
     std::set<int> tried;
-    for (int turn = 0; turn < 4; turn++, Play(6)) {
+    const auto comers = [&] {
         int there = 0;
         for (int slot = 0; slot < 5; slot++)
             if (Length(mode->GetBotTarget(*this, At(slot)).point) < 14) there++, tried.insert(slot);
-        EXPECT_EQ(there, 2);
-    }
-    EXPECT_EQ(tried.size(), 5);
+        return there;
+    };
+    for (int turn = 0; turn < 4; turn++, Play(6)) EXPECT_EQ(comers(), 1);
+    EXPECT_EQ(tried.size(), 4);
+    At(player).aux = At(player).standing = 100;
+    EXPECT_EQ(comers(), 2);
 }
 
 TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {

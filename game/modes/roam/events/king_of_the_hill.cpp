@@ -80,17 +80,19 @@ void Mode::Tick(Context& ctx) {
     });
 }
 
-// All on the hill at once would give nobody a second. So one or two bots fight for it, while the others circle round it until it
-// is their turn, and then come at full speed.
+// All on the hill at once would give nobody a second. So one bot at a time goes for it, or two against a player who leads. The
+// others circle round it until it is their turn, and then come at full speed.
 static bool IsHisTurn(const IFreeroamEventContext& ctx, const EventParticipant& bot) {
     constexpr float kTurn = 6;  // seconds
+    const auto leader = ctx.TryGetParticipant(EventModeBase::LeaderSlot(ctx));
+    const bool playerLeads = leader && !leader->IsBot();
     int bots = 0, place = 0;
     for (const int slot : ctx.JoinedSlots()) {
         const EventParticipant one = *ctx.TryGetParticipant(slot);
         if (one.SameAs(bot)) place = bots;
         bots += one.IsBot();
     }
-    return !bot.IsBot() || (place + int(ctx.PhaseElapsedSeconds() / kTurn)) % bots < (bots < 5 ? 1 : 2);
+    return !bot.IsBot() || (place + int(ctx.PhaseElapsedSeconds() / kTurn)) % bots < (playerLeads ? 2 : 1);
 }
 
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
