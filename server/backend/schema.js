@@ -31,7 +31,7 @@ const classes = {
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
   LevelGroup: {
-    Owner: '_User', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
+    Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
     schedule: 'Array', next: 'Object',
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
@@ -52,7 +52,7 @@ const classes = {
     Source: 'String', Files: 'Array', Scope: 'String', PropertySchema: 'Array', Tags: 'Array', ApiVersion: 'Number', AiTrucks: 'Number',
   },
   Replay: {
-    user: '_User', replayFile: 'File', thumbnail: 'File', pinned: 'Boolean', exported: 'Boolean', code: 'String', sharedAt: 'Number', views: 'Number',
+    user: '_User', ownId: 'String', replayFile: 'File', thumbnail: 'File', pinned: 'Boolean', exported: 'Boolean', code: 'String', sharedAt: 'Number', views: 'Number',
     gameMode: 'String', levelKind: 'String', levelKey: 'String', levelName: 'String', publishedLevelId: 'String', revision: 'String', appVersion: 'String',
     formatVersion: 'Number', durationSec: 'Number', highlightScore: 'Number', score: 'Number', bestCombo: 'Number', highestJump: 'Number',
     biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',

@@ -2,9 +2,11 @@
 //     lie 10           for so many seconds he makes calls, and sends data
 //     lie as host 10   he leads the session: all that the others take from him alone is at its worst, too
 //     lie as host 10 NetworkTruck   only about what has this in its name
+// GRAVELMAW_LIES=8 makes him tell other lies.
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cstdlib>
 #include <random>
 
 #include "engine/core/loop.h"
@@ -26,6 +28,11 @@ constexpr uint32_t kWorst[] = {0,          1,          2,          3,          7
                                0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, 0x7F7FFFFF, 0x7FC00000, 0x42C80000};
 constexpr std::size_t kPayload = 1000;  // bytes. The relay sends those away who say more
 constexpr std::array kTargets = {To::Authority, To::All, To::Others, To::One};
+
+const char* EnvironmentOr(const char* name, const char* otherwise) {
+    const char* const value = std::getenv(name);
+    return value ? value : otherwise;
+}
 
 class Liar {
 public:
@@ -132,7 +139,7 @@ private:
             to.peer.SendPayload(target, Span(arguments).first(std::min(arguments.size(), kPayload)));
     }
 
-    std::mt19937 random_{7};
+    std::mt19937 random_{unsigned(std::atoi(EnvironmentOr("GRAVELMAW_LIES", "7")))};
     uint32_t spawned_ = 0;
 };
 

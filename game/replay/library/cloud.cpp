@@ -53,7 +53,8 @@ CloudResult ShareParameters(const ReplayRecording& recording, const CloudFiles& 
         highlights.emplace_back(Parse::Map{{"type", one.type}, {"t", one.time}, {"score", one.score}});
     for (const ReplayTruck& truck : recording.trucks) truckNames.emplace_back(truck.name);
 
-    Parse::Map parameters{{"public", isPublic},
+    Parse::Map parameters{{"ownId", meta.id},  // the server knows it by that though its answer was lost
+                          {"public", isPublic},
                           {"replayFile", files.replay},
                           {"thumbnail", files.thumbnail},
                           {"durationSec", meta.duration},

@@ -1,5 +1,7 @@
 #include "game/screens/levels/level_review_dialog.h"
 
+#include <map>
+
 #include "engine/types/type.h"
 #include "engine/ui/doc/text_field.h"
 #include "game/framework/platform/firebase_analytics.h"
@@ -10,6 +12,12 @@
 using namespace engine;
 
 namespace game {
+
+struct Unsent {
+    int rating;
+    std::string text;
+};
+static std::map<std::string, Unsent> unsent;  // what he wrote before he left, by level
 
 static Task<Response<UserLevelRating::Held>> FetchOwnReview(std::string levelId) {
     const ScopedSpinner spinner({"parse_popup_userinfo", "Checking user info..."});
@@ -27,6 +35,8 @@ Task<bool> LevelReviewDialog::OpenReviewSubmission(HeldLevel level) {
     auto& dialog = Spawn<LevelReviewDialog>();
     dialog.levelID_ = level->Id();
     if (const auto& review = own.Value()) dialog.rating_ = review->Rating(), dialog.text_ = review->Text();
+    if (const auto left = unsent.find(level->Id()); left != unsent.end())
+        dialog.rating_ = left->second.rating, dialog.text_ = left->second.text;
     co_return co_await dialog.WaitForResult<bool>();
 }
 
@@ -47,6 +57,12 @@ void LevelReviewDialog::Fill() {
     Part("star-3").Focus();
 }
 
+bool LevelReviewDialog::ConfirmClose() {
+    if (isSent_) unsent.erase(levelID_);
+    else if (IsWired()) unsent[levelID_] = {rating_, Part<doc::TextField>("review").Value()};
+    return true;
+}
+
 void LevelReviewDialog::ShowStars(int stars) {
     for (const auto& button : Part("stars").Children()) button->Children().front()->Class("unlit", button->Index() >= stars);
 }
@@ -57,7 +73,8 @@ Task<> LevelReviewDialog::Submit() {
                                                             CloudFuncOptions::ErrorPopup, Life());
     if (IsGone()) co_return;
     Part("send-review").Enable(true);
-    if (saved.Success()) SetResult(true), Close();
+    isSent_ = saved.Success();
+    if (isSent_) SetResult(true), Close();
 }
 
 void LevelReviewDialog::Describe(Type<LevelReviewDialog>& t) {

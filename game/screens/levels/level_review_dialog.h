@@ -13,12 +13,14 @@ public:
 
 private:
     void Fill() override;
+    bool ConfirmClose() override;
     int PanelSortingOrder() const override { return 32100; }
     void ShowStars(int);
     engine::Task<> Submit();
 
     std::string levelID_, text_;
     int rating_ = 0;
+    bool isSent_ = false;
 };
 
 }  // namespace game

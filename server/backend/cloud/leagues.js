@@ -53,15 +53,17 @@ function periodFrom(request) {
   return PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
 }
 
-const newLeague = async (owner, days = 7) => new Parse.Object('LevelGroup', {
-  Owner: owner, published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
+const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('LevelGroup', {
+  Owner: owner, ownId, published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
-  const id = request.params.levelGroupId, settings = await settingsFrom(request), days = periodFrom(request);
+  // A new one whose first answer was lost is known by `ownId`.
+  const ownId = optionalText(request, 'ownId', 40), made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
+  const id = request.params.levelGroupId || made?.id, settings = await settingsFrom(request), days = periodFrom(request);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES);
-  const league = id ? upToDate(await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days);
+  const league = id ? upToDate(made || await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days, ownId);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});
   else league.set(settings);

@@ -55,12 +55,15 @@ define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${req
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
   if (!replayFile) wrong('The replay must be uploaded first.');
-  const all = await ofPlayer(user), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
+  // One whose first upload was never answered comes again: `ownId` is its id in the game.
+  const ownId = optionalText(request, 'ownId', 100), stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
+  const all = stored.filter(one => one !== known), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
   if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
   const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
   await Parse.Object.destroyAll(dropped, MASTER);
-  const replay = await new Parse.Object('Replay', {user, pinned, views: 0}).save({...describe(request), replayFile, ...(thumbnail && {thumbnail})}, MASTER);
-  await discard(dropped.flatMap(filesOf));
+  const before = known ? filesOf(known) : [], replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
+  await replay.save({...describe(request), pinned, replayFile, ...(thumbnail && {thumbnail})}, MASTER);
+  await discard([...dropped.flatMap(filesOf), ...before]);
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 

@@ -87,7 +87,8 @@ test('a league outlives a deleted level, and places stay', async () => {
 test('only owners announce; each player has one reaction', async () => {
   const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
   const level = await publish(dora, 'Pit');
-  const {levelGroupId} = await call(dora, 'SaveLevelGroup', {levelIds: [level], gameModes: ['Freestyle']});
+  const first = {ownId: 'made here', levelIds: [level], gameModes: ['Freestyle']}, {levelGroupId} = await call(dora, 'SaveLevelGroup', first);
+  assert.equal((await call(dora, 'SaveLevelGroup', first)).levelGroupId, levelGroupId, 'its answer was lost');
   assert.equal(await refused(emil, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Mine'}), 119);
   const post = await call(dora, 'PostLevelGroupAnnouncement', {levelGroupId, message: 'Sunday, 8 pm'});
   assert.equal(post.season.number, 1);

@@ -33,7 +33,9 @@ test('a replay is kept, shown by its code, and names only our own address', asyn
   const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: '<b>Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
   assert.deepEqual(await call(anna, 'SaveReplay_v1', {...replay, public: true}), {tosRequired: true});
   await call(anna, 'RecordTosAcceptance_v1', {version: '1'});
-  const {objectId, code} = await call(anna, 'SaveReplay_v1', {...replay, public: true});
+  const first = await call(anna, 'SaveReplay_v1', {...replay, ownId: 'run'});  // whose answer is lost
+  const {objectId, code} = await call(anna, 'SaveReplay_v1', {...replay, ownId: 'run', public: true});
+  assert.equal(objectId, first.objectId);
   assert.match(code, /^[A-Z0-9]{8}$/);
   const found = await call(ben, 'GetReplayByCode_v1', {code: code.toLowerCase()});
   assert.ok(found.ownerName === 'Anna' && found.replayUrl.startsWith(backend.url), found.replayUrl);

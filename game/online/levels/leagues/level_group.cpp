@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/lifecycle.h"
+#include "game/framework/util/random_id.h"
 #include "game/online/levels/store_calls.h"
 
 using namespace engine;
@@ -90,8 +91,11 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
 Task<Response<>> LevelGroup::SaveLevelGroup(List<std::string> levelIds, List<std::string> gameModes, Cancel token) {
     const auto alive = shared_from_this();
     const CancelSource limit({token}, kSlowCallSeconds);
-    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", SaveParameters(levelIds, gameModes),
-                                                                      limit.Token(), {.shouldSendOnce = Id().empty()});
+    Parse::Map parameters = SaveParameters(levelIds, gameModes);
+    if (ownId_.empty()) ownId_ = RandomId();
+    if (Id().empty()) parameters.Set("ownId", ownId_);
+    const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", std::move(parameters), limit.Token(),
+                                                                      {.shouldSendOnce = Id().empty()});
     if (!answer.Success()) co_return answer.Typeless();
     if (Id().empty()) SetId(answer.Value()["levelGroupId"].Text());
     if (answer.Value().Has("inviteCode")) inviteCode = answer.Value()["inviteCode"].Text();

@@ -54,6 +54,8 @@ public:
 private:
     engine::Parse::Map SaveParameters(const engine::List<std::string>& levelIds,
                                       const engine::List<std::string>& gameModes) const;
+
+    std::string ownId_;  // of a new one: the server knows it by that though its answer was lost
 };
 
 class LevelGroupEntry final : public engine::Parse::Record {};
