@@ -26,6 +26,9 @@ void main() {
     vec2 at = worldPoint.xz * 0.12;
     vec2 ripple = vec2(texture(_Noise, at + time * 0.02).r, texture(_Noise, at.yx - time * 0.017).r) - 0.5;
     vec2 slope = axes.xy * wave.x + axes.zw * wave.y + ripple * 0.16;
+#if SHADING == 2
+    slope /= 1.0 + 2.5 * length(slope);  // steep waves would mirror the haze below the horizon, with hard edges
+#endif
     vec3 normal = normalize(vec3(slope.x, 1.0, slope.y));
     float across = 1.0 - max(dot(normal, normalize(cameraPoint - worldPoint)), 0.0);
     float mirror = across * across * across;
