@@ -16,17 +16,19 @@ void Stopwatch::Start() {
         query = Name(number);
     }
     glBeginQuery(GL_TIME_ELAPSED, query.Number());
+    begun_ = Clock::now();
 }
 
 void Stopwatch::Stop() {
     if (!std::exchange(runs_, false)) return;
     glEndQuery(GL_TIME_ELAPSED);
-    started_++;
+    spent_[started_++ % kMost] = Clock::now() - begun_;
 }
 
 std::optional<double> Stopwatch::Take() {
     while (taken_ < started_) {
-        const GLuint query = queries_[taken_ % kMost].Number();
+        const std::size_t place = taken_ % kMost;
+        const GLuint query = queries_[place].Number();
         GLuint done = 0, nanoseconds = 0;
         if (query) {
             glGetQueryObjectuiv(query, GL_QUERY_RESULT_AVAILABLE, &done);
@@ -34,7 +36,7 @@ std::optional<double> Stopwatch::Take() {
             glGetQueryObjectuiv(query, GL_QUERY_RESULT, &nanoseconds);
         }
         taken_++;
-        if (query) return nanoseconds * 1e-6;
+        if (query && std::chrono::nanoseconds(nanoseconds) > 2 * spent_[place]) return nanoseconds * 1e-6;
     }
     return {};
 }
