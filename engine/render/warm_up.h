@@ -6,7 +6,8 @@ namespace engine {
 
 // Draws every material that is loaded, a speck of it and unseen: the graphics card compiles its programs and takes its
 // textures now, and no picture has to wait for them later. It takes a few milliseconds of each frame until it is done.
-// Nobody watches a tour without a window, so there it does nothing; `anyway` does it even then.
+// It does nothing in a tour that nobody watches, nor where the processor draws, which compiles far longer and so only what is
+// seen; `anyway` does it even there.
 Task<> WarmUp(Cancel = {}, bool anyway = false);
 
 }  // namespace engine

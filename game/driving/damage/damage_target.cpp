@@ -66,6 +66,7 @@ bool DamageTarget::Prepare() {
         mesh_.flexMaterial = &renderer->OwnMaterial();
     mesh_.Copy();
     paint_.Setup();
+    tears_.Prepare();
     ground_.CopyColliders();
     return true;
 }

@@ -17,8 +17,9 @@ namespace game {
 void WheelDustBlur::OnEnable() {
     cam_ = Get<Camera>();
     detailApplied_ = Quality::OnDetailApplied.Add([this] {
-        if (!VolumetricWheelDust::TierAllows()) Attach(false);
+        if (!VolumetricWheelDust::Active()) Attach(false);
     });
+    VolumetricWheelDust::Active();  // makes its materials now, while the scene loads
     if (blurMat_) return;
     if (Shader* blur = Assets::Load<Shader>("Shaders/WheelDustBlur")) blurMat_ = &Material::Create(*blur);
 }

@@ -5,6 +5,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
+#include "engine/render/shader.h"
 
 using namespace engine;
 
@@ -55,6 +56,9 @@ ReplayPasses::ReplayPasses()
       post_(CreateMaterial("Shaders/Replay/ReplayPost")),
       lens_(CreateMaterial("Shaders/Replay/ReplayLens")) {
     SetTexture(*transition_, Property("_PlateTex"), Assets::Load<Texture>("UI/ReplayStingerPlate"));
+    if (Graphics::Facts().software) return;  // it compiles far longer, and so only what is seen
+    post_->GetShader()->Warm({"FINISH"});
+    post_->GetShader()->Warm({"EFFECTS", "FINISH"});
 }
 
 ReplayPasses::~ReplayPasses() {
