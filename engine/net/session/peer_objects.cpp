@@ -98,7 +98,7 @@ void Peer::TakeAboutObject(Link::Message& message) {
     const PlayerRef holder = in.Player();
     link_.Withdraw(replica->birth.id);
     replica->TakeAuthority(holder, WordTable::ReadAll(in), version_);
-    // Its scene was closed here while another led, who is gone before he closed it. Left alone, it would bar the scene's next load.
+    // Its scene was closed here first, and whoever led is gone without closing it. As it is, the scene could never come alive again.
     const bool isOfClosedScene = replica->birth.path.empty() && replica->WasBound() && !replica->Bound();
     if (isOfClosedScene && replica->IsMine() && Find(replica->birth.id)) Despawn(*replica);
 }

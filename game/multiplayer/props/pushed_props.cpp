@@ -210,8 +210,8 @@ void PushedProps::OnNetworkFrame() {
             if (found == LooseThing::all.end()) continue;
             thing = *found;
         }
-        const bool isFirstOfTwo =
-            told.touched == thing->touched && owner < thing->by;  // in the same tick: all take the same one
+        // Where two touched it in the same tick, all take the word of the same one.
+        const bool isFirstOfTwo = told.touched == thing->touched && owner < thing->by;
         if (told.touched > thing->touched || isFirstOfTwo) {
             if (std::exchange(thing->by, owner) != owner) TellPush(*Network());
             thing->touched = told.touched;

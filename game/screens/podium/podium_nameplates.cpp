@@ -53,7 +53,7 @@ void Plates::OnLateUpdate() {
     const Camera* const camera = Generator::Cameras::CurrentRenderCamera();
     if (!IsWired() || !camera || !Root()->OnPanel()) return;
     // From the last place to the first: a card that would touch another stands above it.
-    std::vector<Rect> taken;
+    taken_.clear();
     for (std::size_t i = elements_.size(); i-- > 0;) {
         const Vec3 head = camera->ToScreen(cards_[i].worldHead);
         const bool ahead = head.z > 0.1f;
@@ -63,9 +63,9 @@ void Plates::OnLateUpdate() {
         Rect card = elements_[i]->Layout();
         card.x = std::clamp(at.x - card.width / 2, 0.f, std::max(Root()->Layout().width - card.width, 0.f));
         card.y = at.y - card.height;
-        for (const Rect& other : taken)
+        for (const Rect& other : taken_)
             if (card.Overlaps(other)) card.y = other.y - card.height - kBetween;
-        taken.push_back(card);
+        taken_.push_back(card);
         elements_[i]->Inline().Translate(doc::Shift{card.x, card.y});
     }
 }

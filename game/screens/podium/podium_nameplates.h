@@ -26,6 +26,7 @@ private:
 
     std::vector<Card> cards_;
     std::vector<doc::Ptr<doc::Element>> elements_;  // one for each card
+    std::vector<engine::Rect> taken_;               // by cards, in this frame
 };
 
 }  // namespace game
