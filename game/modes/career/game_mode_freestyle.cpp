@@ -1,6 +1,10 @@
 #include "game/modes/career/game_mode_freestyle.h"
 
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
 #include "game/data/store/achievements.h"
@@ -83,6 +87,29 @@ void GameModeFreestyle::OnGo(Run& run) {
         if (auto* controls = UIButtonDrive::Instance()) controls->Hud().SetVisible(DriveControl::Respawn, true);
     });
     if (championshipResults_) ReplaySession::SetChampionship(&*championshipResults_);
+}
+
+// Beside parked trucks or the wall it comes back with room to drive off, and never with its nose against them.
+std::optional<RunPlace::Pose> GameModeFreestyle::RespawnPlace(Run& run) {
+    constexpr int kTurns = 8;
+    constexpr float kRoom = 7, kAside = 4;  // metres
+    const Transform& place = run.Truck().GetTransform();
+    const Vec3 ahead = Normalise(Vec3{place.Forward().x, 0, place.Forward().z});
+    const Filter others{.layers = ~Layers::Mask({"Ground", "Ignore Raycast"}), .except = &run.Truck().GetObject()};
+    Vec3 away;
+    bool isBlocked = false;
+    for (int i = 0; i < kTurns; i++) {
+        const Vec3 way = Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * ahead;
+        const auto hit = Physics::Sweep(Volume::Ball(place.Position(), 1), way, kRoom, others);
+        if (!hit) continue;
+        const bool isWall = hit->collider->GetObject().Layer() == Layers::Index("Wall");
+        if (!isWall && !hit->collider->Get<TruckRoot>(Where::Above)) continue;
+        away -= way * (1 - hit->distance / kRoom);
+        isBlocked |= i == 0;
+    }
+    if (Length(away) < 0.01f) return {};
+    away = Normalise(away);
+    return RunPlace::Pose{place.Position() + away * kAside, Quat::Look(isBlocked ? away : ahead)};
 }
 
 // ---- Its end

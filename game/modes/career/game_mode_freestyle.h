@@ -25,6 +25,7 @@ public:
 
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
+    std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnOver(Run&, End) override;
 
 private:

@@ -1,6 +1,7 @@
 #include <fmt/chrono.h>
 
 #include "engine/scene/find.h"
+#include "engine/scene/transform.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/factory/cameras.h"
@@ -8,6 +9,7 @@
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
+#include "game/levels/objects/level.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
@@ -70,6 +72,18 @@ TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {
 
     Enter<GameModeGarage>();
     EXPECT_FALSE(Database::GetTruckDamage(kTruck));
+}
+
+TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {
+    auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
+    WaitForGreen();
+    const Transform& parked = *Level::current->lineup->Children()[2];
+    const Vec3 place = parked.Position() + parked.Forward() * 6;
+    Truck().MoveToGround(place, Quat::Look(-parked.Forward()));
+    Run(0.5);
+    mode.run->Respawn();
+    EXPECT_GT(Dot(Truck().GetTransform().Forward(), parked.Forward()), 0.5f);
+    EXPECT_GT(Distance(Truck().GetTransform().Position(), parked.Position()), 8);
 }
 
 TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
