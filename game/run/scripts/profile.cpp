@@ -40,7 +40,16 @@ constexpr const char* kDocumented[]{"KRB.Scripting.Match",
                                     "Engine.Renderer",
                                     "Engine.Material",
                                     "Engine.AudioSource",
-                                    "Engine.Time"};
+                                    "Engine.Time",
+                                    "Engine.Physics",
+                                    "Engine.RaycastHit",
+                                    "Engine.Light",
+                                    "Engine.HingeJoint",
+                                    "Engine.ParticleSystem",
+                                    "Engine.PlayerPrefs",
+                                    "Engine.Application",
+                                    "Engine.Resources",
+                                    "Engine.WaitForSeconds"};
 
 std::string ReadDoc(const char* name) {
     const auto bytes = engine::Assets::Read(std::string("ScriptDocs/") + name);

@@ -44,6 +44,8 @@ TEST_F(ScriptLanguage, CompletesWhatIsThere) {
         {"void OnTick() { foreach (var truck in Trucks.All) { tru| } }", "truck TruckInput Trucks true "},
         {"void A(int truck) { }\nvoid B() { truc| }", ""},
         {"void B() { var body = gameObject.GetComponent<Body>(); body.vel| }", "VelocityAt "},
+        {"void B() { PlayerPrefs.SetI| }", "SetInt "},
+        {"public SceneObject Hill;\nvoid B() { Hill.AddC| }", "AddComponent "},
         {"void B() { Poi| }\npublic int Points = 3;", "Points "},
         {"void B() { new Vec3(0, 1, 0).normal| }", "normalised "},
         {"void B() { (1 + 2).| ", ""},

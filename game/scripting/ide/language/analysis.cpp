@@ -269,6 +269,28 @@ bool SourceAnalysis::Allows(const HostType& type, const HostMember& member) cons
            types_.policy->FindRedirect(type, member.name, true);
 }
 
+const HostType& SourceAnalysis::ServedBy(const HostType& type) const {
+    if (options_.policy)
+        for (const ScriptRedirect& redirect : options_.policy->redirects)
+            if (redirect.type == type.name && redirect.members.empty())
+                if (const HostType* const other = FindHostType(redirect.target)) return *other;
+    return type;
+}
+
+std::vector<const HostMember*> SourceAnalysis::ServedCalls(const HostType& type) const {
+    std::vector<const HostMember*> calls;
+    if (!options_.policy) return calls;
+    for (const ScriptRedirect& redirect : options_.policy->redirects) {
+        const HostType *const from = redirect.inherited || redirect.members.empty() ? nullptr : FindHostType(redirect.type),
+                              *const target = from && type.Is(*from) ? FindHostType(redirect.target) : nullptr;
+        for (const std::string& name : target ? redirect.members : NameList())
+            for (const HostMember* call : target->Named(name))
+                if (call->kind == MemberKind::Method && !call->parameters.empty() && type.Named(name).empty())
+                    calls.push_back(call);
+    }
+    return calls;
+}
+
 std::vector<const HostMember*> SourceAnalysis::BareMethods() const {
     std::vector<const HostMember*> methods;
     if (!options_.policy) return methods;
@@ -354,7 +376,7 @@ TypedExpression SourceAnalysis::Primary(std::size_t& at, std::size_t end, const 
         std::size_t from = begin;
         NameList parts;
         for (; from < behind; from += 2) parts.push_back(ToUtf8(TextOf(At(from))));
-        if (const HostType* type = types_.ResolveType(parts)) return at = behind, TypedExpression{type, true};
+        if (const HostType* type = types_.ResolveType(parts)) return at = behind, TypedExpression{&ServedBy(*type), true};
         if (At(behind).kind != Kind::Dot || At(behind + 1).kind != Kind::Identifier) break;
     }
     return {};

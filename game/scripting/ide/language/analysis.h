@@ -45,6 +45,9 @@ public:
 
     // What scripts may call without naming an object, as if they derived from the engine's own classes.
     std::vector<const HostMember*> BareMethods() const;
+    // What other types do in place of this one: all of it, or calls that take the object first.
+    const HostType& ServedBy(const HostType&) const;  // itself, if none does
+    std::vector<const HostMember*> ServedCalls(const HostType&) const;
     bool Allows(const HostType&, const HostMember&) const;
     TypeResolver& Types() { return types_; }
 

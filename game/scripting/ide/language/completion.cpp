@@ -97,7 +97,7 @@ void CompleteMembers(Offer& offer, SourceAnalysis& source, TypedExpression owner
     }
     offer.AddMethods(methods);
     if (owner.isStatic) return;
-    std::vector<const HostMember*> extensions;
+    std::vector<const HostMember*> extensions = source.ServedCalls(*owner.type);
     for (const HostMember* each : ExtensionMethods())
         if (AcceptsReceiver(*each->parameters[0].type, *owner.type) && !source.Types().IsTypeDenied(*each->owner) &&
             source.Allows(*each->owner, *each) && !std::ranges::count(methods, each->name, &HostMember::name))
