@@ -33,6 +33,18 @@ public:
                     AddField(local.name, declaration->declaredType);
             return false;
         });
+        AddNamesOfPatterns(body);
+    }
+
+    // "if (o is Body found)" declares one, too.
+    void AddNamesOfPatterns(const SyntaxNode* node) {
+        const auto add = [this](const std::optional<std::string>& name) {
+            if (name) AddField(*name, nullptr);
+        };
+        if (auto* test = node->As<IsExpression>()) add(test->patternName);
+        if (auto* pattern = node->As<TypePattern>()) add(pattern->name);
+        if (auto* pattern = node->As<VarPattern>()) add(pattern->name);
+        RewriteChildren(make_.arena, node, [this](const SyntaxNode* child) { return AddNamesOfPatterns(child), child; });
     }
 
     void AddMethod(const char* returns, const char* name, const BlockStatement* body) {

@@ -4,6 +4,8 @@ namespace game::scripting {
 
 using enum OpCode;
 
+static constexpr const char* kSubject = "<subject>";  // no script can use this name
+
 void BodyEmitter::EmitPatternTest(uint16_t subject, const Pattern& pattern, Jumps& failures, Bindings* bindings) {
     Visit(pattern);
     if (auto* any = pattern.As<VarPattern>()) {
@@ -60,6 +62,12 @@ void BodyEmitter::EmitComparison(uint16_t subject, OpCode comparison, const Expr
 }
 
 void BodyEmitter::Bind(uint16_t subject, const std::string& name, Bindings* bindings) {
+    if (!bindings && IsInStateMachine() && currentType_->fields.contains(name)) {  // it is still needed after a wait
+        scope_->names[kSubject] = subject;
+        const Builder make{unit_.arena, {}};
+        return EmitEffect(
+            *make.Make<AssignmentExpression>(AssignmentOperator::Assign, make.Name(name), make.Name(kSubject)));
+    }
     Op(LoadLocal, subject);
     const uint16_t slot = StoreInNewSlot();
     if (bindings) bindings->emplace_back(name, slot);

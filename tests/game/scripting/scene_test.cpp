@@ -240,6 +240,11 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
         {"IEnumerator B() { yield return null; yield return null; } async void OnModeStart() { await B(); Say(); await new "
          "WaitForSeconds(0.05f); Say(); await StartCoroutine(B()); Say(); }",
          "2 5 7 "},
+        {"IEnumerator A(object o) { if (o is int m) { yield return new WaitForSeconds(0.05f); Log.Add(m + 1); } } void "
+         "OnModeStart() { StartCoroutine(A(41)); StartCoroutine(A(\"no\")); }",
+         "42 "},
+        {"async void OnModeStart() { object o = 6; if (o is int m) { await new WaitForSeconds(0.05f); Log.Add(m + 1); } }",
+         "7 "},
         {"async void OnModeStart() { await new WaitUntil(() => frame == 2); int[] none = new int[0]; none[1] = 0; }",
          "m(1): Index was outside the bounds of the array.\n"},
     };
