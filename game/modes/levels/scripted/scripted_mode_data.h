@@ -112,6 +112,7 @@ private:
     void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
     std::string ModStatus(const ScriptEntry&) const;
     void SelectMod(const Id&);  // opens its rows, or closes them
+    void SwitchMod(const Id&);  // on or off
     void MoveMod(int by);
     void RebuildPanel();
     void TestMode();

@@ -200,6 +200,11 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
             if (const std::string status = ModStatus(*mod); !status.empty())
                 StringLabelProperty(*this, status, "ModStatus", *modsRoot_, mod->enabled ? kTrouble : kFaint);
             if (mod->id == modId_) CreateModEditor(mod, *modsRoot_);
+            else
+                Button(*this, "SwitchMod",
+                       mod->enabled ? LanguageKey("gamemode_switch_off", "Switch off")
+                                    : LanguageKey("gamemode_switch_on", "Switch on"),
+                       *modsRoot_, {.args = {Value(mod->id)}});
         }
         Button(*this, "AddMod", {"gamemode_add_mod", "+ Add Mod"}, *modsRoot_);
     }
@@ -238,6 +243,11 @@ void ScriptedModeData::CreateModEditor(const ScriptEntryPtr& mod, SceneObject& p
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
 }
 
+void ScriptedModeData::SwitchMod(const Id& id) {
+    if (const ScriptEntryPtr mod = ModCatalog::Find(Mods(), id)) SetEnabled(id, !mod->enabled);
+    RebuildPanel();
+}
+
 void ScriptedModeData::SelectMod(const Id& id) {
     modId_ = modId_ == id ? "" : id;
     modMore_ = false;
@@ -263,6 +273,20 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     if (labels.size() > 1)
         DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
                               {.onValueChange = [this] { nextValidate_ = 0; }});
+    if (labels.size() > 1) {
+        std::string all;  // the others with their values, as only one can be edited at a time
+        for (const Setting& each : entry.Properties(EntryContext())) {
+            if (each.field == setting->field) continue;
+            const bool isObject = each.kind == Object || each.kind == ObjectList || each.kind == Prefab;
+            const std::string value = each.ValueOrDefault(entry.values);
+            all += (all.empty() ? "" : "\n") + GetTranslation(LanguageKey::FromData(each.label)) + ": " +
+                   (value.empty()       ? "—"
+                    : isObject          ? "✓"
+                    : each.kind == Bool ? value == "1" ? "✓" : "✗"
+                                        : value);
+        }
+        StringLabelProperty(*this, all, "PropertyList", parent, kFaint);
+    }
 
     const ScriptPropertyKind kind = setting->kind;
     if (setting->ranged && (kind == Int || kind == Float))
@@ -405,11 +429,12 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
         if (const auto setting = data.SelectedProperty()) data.SetProperty(data.Selected()->id, setting->field, "");
     });
     for (const Literal label :
-         {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"), Literal("ModsHint"),
-          Literal("RunOrderHint"), Literal("ModStatus")})  // a row of text needs a member of its own
+         {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"), Literal("PropertyList"),
+          Literal("ModsHint"), Literal("RunOrderHint"), Literal("ModStatus")})  // a row of text needs a member of its own
         t.Property(label, [](const T&) { return true; });
 
     t.Method("SelectMod", [](T& data, std::string id) { data.SelectMod(id); });
+    t.Method("SwitchMod", [](T& data, std::string id) { data.SwitchMod(id); });
     t.Method("MoveModUp", [](T& data) { data.MoveMod(-1); });
     t.Method("MoveModDown", [](T& data) { data.MoveMod(1); });
     t.Method("ToggleModMore", &T::ToggleModMore);
