@@ -1,5 +1,6 @@
 #include "game/driving/hud/drive_controls.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/core/time.h"
@@ -109,8 +110,8 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
 // or when the mouse presses one.
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
-    const std::size_t ofMouse = Input::Held(MouseButton(0)) ? 1 : 0;
-    const bool touches = Input::Touches().size() > ofMouse || hud_->Steer() != 0 || hud_->Throttle() != 0;
+    const bool fingers = std::ranges::any_of(Input::Touches(), [](const Touch& touch) { return !touch.fromMouse; });
+    const bool touches = fingers || hud_->Steer() != 0 || hud_->Throttle() != 0;
     const bool pulls = P::upController.Value() > 0 || P::downController.Value() > 0;
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;
