@@ -296,15 +296,14 @@ private:
         const bool saved = Await(CloudSaveController::ManualSaveToCloudAsync());
         if (!online_ && user_ != kNobody) return Need(!saved, "nothing is saved without a line");
         Need(saved, "the game is saved");
-        saves_[{user_, machine_}] = profile->cash();
+        saves_[{user_, machine_}] = {CloudSaveController::GetTodayManualSaveFilename(), profile->cash()};
     }
     void LoadGame() {
         const auto save = saves_.find({user_, machine_});
         if (save == saves_.end() || (!online_ && user_ != kNobody)) return;
         const int before = profile->cash();
-        Need(Await(CloudSaveController::RestoreAsync({CloudSaveController::GetTodayManualSaveFilename(), {}, {}, {}})),
-             "the game is loaded");
-        Need(profile->cash() == save->second, "the career is the saved one");
+        Need(Await(CloudSaveController::RestoreAsync({save->second.first, {}, {}, {}})), "the game is loaded");
+        Need(profile->cash() == save->second.second, "the career is the saved one");
         Need(HasReplaced(before), "what it replaced is kept");
     }
     bool HasReplaced(int cash) const {
@@ -486,7 +485,7 @@ private:
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;
-    std::map<std::pair<int, int>, int> saves_;  // cash, by account and machine
+    std::map<std::pair<int, int>, std::pair<std::string, int>> saves_;  // cash, by account and machine
 };
 
 TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
