@@ -232,6 +232,8 @@ private:
     const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that spawns it
     TruckAsset builtFrom_;                         // the controller points to it
     engine::Bytes cachedSpawnPayload_, pendingSpawnPayload_;
+    std::string partsAskedFor_;
+    engine::Task<> loadingParts_;
     int appliedSpawnRevision_ = 0;
     double nextSpawnPayloadRequestTime_ = 0;
     AnswerLimit answers_;
