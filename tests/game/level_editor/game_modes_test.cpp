@@ -2,7 +2,6 @@
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
 #include "game/driving/hud/drag/event_panels.h"
-#include "game/driving/input/ai_input.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/inspector/entity_sections.h"
@@ -232,22 +231,6 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     EXPECT_GE(runner.ScoreOf(Truck()), 10);
     UITimerCountDown::Instance()->Subtract(1000);
     WaitFor(runner, Phase::Over);
-}
-
-TEST_F(GameModesTest, ComputersInARumbleSpendTheirTimeRamming) {
-    Open(Template("Rumble Pit"));
-    Play(The<RumbleGameModeRunner>());
-    int ramming = 0, all = 0;
-    for (int second = 0; second < 45; second++) {
-        Run(1);
-        for (const auto& truck : Generator::Trucks::Spawned()) {
-            const auto* const driver = truck ? dynamic_cast<InputAIRumble*>(truck->inputController.get()) : nullptr;
-            if (!driver) continue;
-            all++;
-            ramming += driver->currentState == InputAIRumble::AIState::RammingTarget;
-        }
-    }
-    EXPECT_GT(3 * ramming, all);
 }
 
 TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQuestion) {

@@ -1,3 +1,4 @@
+#include "engine/physics/body.h"
 #include "game/driving/input/ai_input.h"
 #include "tests/game/driving/truck_fixture.h"
 
@@ -17,6 +18,17 @@ TEST_F(TruckTest, ARumblerChasesThenRamsAndStopsWithoutRivals) {
     Destroy(&rival.GetObject());
     Run(0.3);
     EXPECT_EQ(rumbler.braking, 1);
+}
+
+TEST_F(TruckTest, ARumblerUpsideDownIsPutOnItsWheelsThoughItsBodyTouchesNothing) {
+    TruckRoot &truck = NewTruck(), &rival = NewTruck({10, 0, 60});
+    truck.AddController(std::make_shared<InputAIRumble>(std::vector<Ref<TruckRoot>>{&rival}, nullptr));
+    truck.MoveTo({0, 4, 0}, Quat::Euler({0, 0, 180}));
+    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->SetKinematic(true);
+    Run(4);
+    EXPECT_LT(truck.GetTransform().Up().y, -0.9f);
+    Run(2);
+    EXPECT_GT(truck.GetTransform().Up().y, 0.9f);
 }
 
 }  // namespace game
