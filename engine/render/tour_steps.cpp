@@ -11,9 +11,10 @@ namespace {
 
 int compiledBefore = 0;
 
-// lose card: as when the driver resets it, all that was on it is gone.
-Task<> LoseCard(std::vector<std::string>) {
-    device::FeignLoss();
+// lose card [for good]: as when the driver resets it, all that was on it is gone. "for good": it does not come back, and the
+// game ends after some seconds.
+Task<> LoseCard(std::vector<std::string> words) {
+    device::FeignLoss(!words.empty());
     co_await Frames(2);
 }
 

@@ -36,7 +36,7 @@ struct Context {
     EGLConfig config = EGL_NO_CONFIG_KHR;
     EGLContext context = EGL_NO_CONTEXT;
     bool watched = false;  // it is ours, so it can be made anew
-    bool feignsLoss = false;
+    bool feignsLoss = false, feignsEnd = false;
 
     bool Open(EGLenum api, EGLint major, EGLint minor) {
         if (!eglBindAPI(api)) return false;
@@ -169,11 +169,14 @@ bool Renew() {
     End();
     context.Close();
     context.feignsLoss = false;
-    if (context.Open()) Begin();
+    if (!context.feignsEnd && context.Open()) Begin();
     return on;
 }
 
-void FeignLoss() { context.feignsLoss = true; }
+void FeignLoss(bool forGood) {
+    context.feignsLoss = true;
+    context.feignsEnd = forGood;
+}
 
 bool On() { return on; }
 const Card& Facts() { return facts; }

@@ -22,8 +22,8 @@ bool On();  // between the two
 
 // The driver may reset the card at any time, after a fault or a sleep. Then all that was on it is gone.
 bool Lost();
-bool Renew();      // begins anew, with nothing; false: it can't yet
-void FeignLoss();  // for tests
+bool Renew();                          // begins anew, with nothing; false: it can't yet
+void FeignLoss(bool forGood = false);  // for tests
 
 const Card& Facts();
 
