@@ -24,6 +24,7 @@ void main() {
         vec4 sticker = textureLod(_MainTex, logo.xy, 1.0);
         pane = mix(pane, vec4(sticker.rgb, 1.0), sticker.a);
     }
+    pane.a *= smoothstep(1.4, 1.8, distance(worldPoint, cameraPoint));  // or the driver sees splinters of their rims
     outColour = Lit(pane, worldNormal, 1.0);
 }
 #endif
