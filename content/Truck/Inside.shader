@@ -14,6 +14,11 @@ void main() {
 in vec2 uv;
 void main() {
     if (texture(_ScrapeMaskRT, uv).g > 0.5) discard;
+#if SHADING == 0
     outColour = Lit(_Color, worldNormal, 0.1);
+#else  // without the sun: its map is too coarse for a cab, and light would climb the walls in steps
+    vec3 normal = normalize(worldNormal);
+    outColour = vec4(Tone(Fog(_Color.rgb * (Shade(normal) + LampLight(worldPoint, normal)), worldPoint)), 1.0);
+#endif
 }
 #endif
