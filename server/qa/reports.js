@@ -82,6 +82,14 @@ class Reports {
 const text = value => typeof value === 'string' ? value : value === undefined ? '' : JSON.stringify(value);
 const fenced = body => body ? ['```', text(body).trimEnd(), '```', ''] : [];
 
+// What the game tells of an event is JSON in a text: {"properties":{"canvas":"Shop","dwellMs":"900"}} reads "canvas=Shop dwellMs=900".
+function plainData(data) {
+  try {
+    const {properties, ...rest} = JSON.parse(data);
+    return Object.entries(properties ?? rest).map(([key, value]) => `${key}=${text(value)}`).join(' ');
+  } catch { return data; }
+}
+
 function describe(report) {
   const {app = {}, device = {}, reporter = {}, tags = {}, breadcrumbs = []} = report;
   const steps = Array.isArray(breadcrumbs) ? breadcrumbs : [];
@@ -96,7 +104,7 @@ function describe(report) {
     `| machine | ${text(device.os)}, ${text(device.gpu)}, id ${text(report.deviceId)} |`,
     ...Object.entries(tags ?? {}).filter(([, value]) => typeof value !== 'object').map(([key, value]) => `| ${key} | ${text(value).replaceAll('|', '\\|').replaceAll('\n', ' ')} |`), '',
     '## Last steps', '',
-    ...steps.map(step => `- ${new Date(Number(step.t) || 0).toISOString().slice(11, 23)} ${[step.category, step.message, step.data].filter(Boolean).map(text).join(' · ')}`), '',
+    ...steps.map(step => `- ${new Date(Number(step.t) || 0).toISOString().slice(11, 23)} ${[step.category, step.message, plainData(step.data)].filter(Boolean).map(text).join(' · ')}`), '',
   ].join('\n');
 }
 

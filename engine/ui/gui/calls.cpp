@@ -277,6 +277,28 @@ static void BeginEditing(int number, const std::string& text, bool multiline) {
     frame.keepsKeys.emplace(frame.edit);
 }
 
+// Whoever opens a form while driving still holds the throttle.
+static bool IsOld(const KeyEvent& key) {
+    if (key.key == Key::None) return frame.isOld;  // its text
+    if (!key.down) std::erase(frame.old, key.key);
+    return frame.isOld = key.repeat && std::ranges::find(frame.old, key.key) != frame.old.end();
+}
+
+// Up to the key that leaves the field: what comes after it is for the next one.
+static void TakeTyped() {
+    std::vector<KeyEvent> typed = std::exchange(frame.later, {});
+    typed.insert(typed.end(), Input::Typed().begin(), Input::Typed().end());
+    for (auto key = typed.begin(); key != typed.end(); ++key) {
+        if (IsOld(*key)) continue;
+        const bool isTab = key->key == Key::Tab && key->down;
+        const bool ends = !isTab && frame.edit.Take(*key) == TextEdit::Result::Submitted;
+        if (!frame.keepsAll || !(isTab || ends)) continue;
+        frame.goesOn = isTab && Has(key->modifiers, Modifiers::Shift) ? -1 : 1;
+        frame.later.assign(key + 1, typed.end());
+        return;
+    }
+}
+
 // Moves the text as little as it needs for the caret to be seen. Gives the caret within the text.
 static Rect KeepCaretInView(const TextBlock& block, Vec2 room) {
     constexpr float kWidth = 2;
@@ -312,9 +334,7 @@ std::string Field(std::string text, int lines, As as) {
     const bool edits = frame.editing == number;
     if (edits) {
         if (text != frame.edit.Text()) frame.edit.SetText(text);  // by the caller
-        if (!frame.submitted && !frame.reached)                   // that key has only begun it
-            for (const KeyEvent& key : Input::Typed())
-                frame.goesOn |= frame.edit.Take(key) == TextEdit::Result::Submitted && frame.keepsAll;
+        if (!frame.submitted && frame.goesOn == 0) TakeTyped();   // that Return has only begun it
         text = frame.edit.Text();
     }
     const Face& face = edits ? look.focused : FaceOf(look, touch.hovers, false);

@@ -113,8 +113,9 @@ void ReadKeys() {
     const int count = std::exchange(frame.controls, 0);
     const bool backwards = Has(frame.keepsAll ? frame.modifiers : Input::HeldModifiers(), Modifiers::Shift);
     const bool steers = frame.focus >= 0 && frame.editing < 0;
-    int step = count > 0 && TakeKey({Key::Tab, Key::PadBack}) ? (backwards ? -1 : 1) : 0;
-    if (count > 0 && std::exchange(frame.goesOn, false)) step = 1;
+    const bool isTyping = frame.keepsAll && frame.editing >= 0;  // then the field itself takes Tab
+    int step = count > 0 && !isTyping && TakeKey({Key::Tab, Key::PadBack}) ? (backwards ? -1 : 1) : 0;
+    if (count > 0 && frame.goesOn) step = std::exchange(frame.goesOn, 0);
     if (steers) step += TakeKey({Key::DownArrow, Key::PadDown}) - TakeKey({Key::UpArrow, Key::PadUp});
     frame.sideways = steers ? TakeKey({Key::RightArrow, Key::PadRight}) - TakeKey({Key::LeftArrow, Key::PadLeft}) : 0;
     frame.submitted = steers && TakeKey({Key::Enter, Key::NumpadEnter, Key::PadA});
@@ -133,6 +134,8 @@ void FollowSheet() {
     StopEditing();
     frame.focus = -1;
     frame.goesOn = frame.wantsAll;
+    frame.later.clear();
+    frame.old.assign(Input::HeldKeys().begin(), Input::HeldKeys().end());
     if (frame.wantsAll) frame.keepsAll.emplace();
     else frame.keepsAll.reset();
 }
@@ -169,6 +172,7 @@ void RunGui() {
     Round(false);
     frame.batch.Pop();
     if (frame.released || !frame.isThere) frame.active = -1;
+    if (frame.editing < 0) frame.later.clear();  // it was no field that came next
     ForgetOldTexts();
     Surfaces::Paint(frame.batch);
 }

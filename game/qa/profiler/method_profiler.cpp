@@ -59,7 +59,7 @@ struct Profiler {
     std::vector<Site*> inFrame;  // called in this one
     int64_t frameStart = 0;
     std::deque<std::string> hitches;
-    double nextStep = 0;
+    double usual = 0, nextStep = 0;  // ms, s
     Clock::time_point begun;
     int64_t begunTicks = 0;
     std::vector<Subscription> around;
@@ -163,28 +163,33 @@ void BeginFrame() {
     profiler.frameStart = Now();
 }
 
-// "CarController.OnUpdate 81.3 ms, Frame.Render 20.1 ms"
+// "CarController.OnUpdate 81.3 ms, Frame.Render 20.1 ms": what took a millisecond at least.
 std::string DearestOfFrame(double millisecondsOfTick) {
     constexpr std::size_t kTold = 16;
     std::ranges::sort(profiler.inFrame, std::greater(), &Site::frameSelf);
     std::string text;
     for (const Site* site : profiler.inFrame | std::views::take(kTold))
-        text += fmt::format("{}{}.{} {:.1f} ms", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
+        if (double(site->frameSelf) * millisecondsOfTick >= 1)
+            text +=
+                fmt::format("{}{}.{} {:.1f} ms", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
                             NameOf(*site), double(site->frameSelf) * millisecondsOfTick);
     return text;
 }
 
-// A report tells of them among the last steps, though not of each while everything is slow.
+// A report tells of them among the last steps, unless the machine is as slow as that all the time.
 void EndFrame() {
-    constexpr double kHitch = 100, kBetweenSteps = 5;  // ms, s
+    constexpr double kHitch = 100, kBetweenSteps = 5, kStandsOut = 2;  // ms, s, times the usual frame
+    constexpr double kShare = 0.05;                                    // of each frame in what is usual
     constexpr std::size_t kKept = 16;
     const double each = MillisecondsOfTick(), took = double(Now() - profiler.frameStart) * each;
-    if (profiler.frameStart == 0 || took < kHitch) return;
+    if (profiler.frameStart == 0) return;
+    const double usual = std::exchange(profiler.usual, profiler.usual + (took - profiler.usual) * kShare);
+    if (took < kHitch) return;
     const std::string methods = DearestOfFrame(each);
     if (profiler.hitches.size() == kKept) profiler.hitches.pop_front();
     profiler.hitches.push_back(
         Json(Json::Map{{"atMs", int64_t(Time::Real() * 1000)}, {"ms", std::round(took)}, {"methods", methods}}).Serialize());
-    if (Time::Real() < profiler.nextStep) return;
+    if (took < usual * kStandsOut || Time::Real() < profiler.nextStep) return;
     profiler.nextStep = Time::Real() + kBetweenSteps;
     Snagwire::Breadcrumb("hitch", fmt::format("{:.0f} ms", took), {{"methods", methods}});
 }

@@ -19,8 +19,8 @@ const headers = {Authorization: )" +
            ", iceServers = " + (iceServers.AsList() ? iceServers.Serialize() : "[]") + R"(
 const show = text => document.querySelector('#figures').textContent = text
 const sessionId = crypto.randomUUID()
-const ask = async (path, body) => {
-    const answer = await fetch(base + path, {method: 'POST', headers, body: JSON.stringify({sessionId, ...body}), keepalive: true})
+const ask = async (path, body, options) => {
+    const answer = await fetch(base + path, {method: 'POST', headers, body: JSON.stringify({sessionId, ...body}), ...options})
     const json = await answer.json()
     if (!answer.ok) throw new Error(json.error)
     return json
@@ -49,7 +49,8 @@ const send = async (path, body) => {
     if (body.action === 'move' && waiting.at(-1)?.[1].action === 'move') waiting.pop()
     waiting.push([path, body])
     if (isSending) return
-    for (isSending = true; waiting.length;) await ask(...waiting.shift()).catch(() => {})
+    for (isSending = true; waiting.length;)  // one that gets lost must not hold up the others
+        await ask(...waiting.shift(), {signal: AbortSignal.timeout(3000)}).catch(() => {})
     isSending = false
 }
 const video = document.querySelector('video')
@@ -86,7 +87,7 @@ setInterval(() => {
     if (held.size) send('input/key', {action: 'hold', keys: [...held]})
     if (finger) point(finger, 'move')
 }, 400)
-addEventListener('pagehide', () => ask('webrtc-stop'))
+addEventListener('pagehide', () => ask('webrtc-stop', {}, {keepalive: true}))
 // Servers between networks may take long, or be gone: what they say later follows.
 const late = []
 let isAnswered = false
@@ -99,7 +100,7 @@ try {
     const {sdp} = peer.localDescription
     await peer.setRemoteDescription(await ask('webrtc-offer', {sdp}))
     isAnswered = true
-    late.filter(({candidate}) => !sdp.includes(candidate)).forEach(tell)
+    late.filter(({candidate}) => !sdp.includes(candidate.split(' generation')[0])).forEach(tell)
 } catch (error) { show(error.message) }
 </script>
 )";

@@ -126,10 +126,12 @@ void SnagwireAutoTags::NotePresses() {
     if (!pressed && Input::Pressed(Key::MouseLeft)) pressed = ui::PressableAt(Input::MousePosition());
     if (!pressed) return;
     nextPress_ = Time::Unscaled() + kBetweenPresses;
+    const std::string panel = PanelAt(pressed->place);
+    if (panel.starts_with("Snagwire_")) return;  // who reports a bug has pressed something else before
     Snagwire::SetTag("qz.lastUi", pressed->name);
     Snagwire::SetTag("qz.lastButton", pressed->name);
     Snagwire::SetTag("qz.lastCanvas", pressed->path.substr(1, pressed->path.find('/', 1) - 1));
-    Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}, {"panel", PanelAt(pressed->place)}});
+    Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}, {"panel", panel}});
 }
 
 }  // namespace game

@@ -119,7 +119,7 @@ void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& ur
         image->Class("sent-picture");
         ShowSupportPicture(*image, url);
         const auto open = parent.AddNew<doc::Button>(Language::GetTranslation(LanguageKey("Open", "Open")));
-        open->SetClasses("open-picture hidden");
+        open->Class("open-picture"), open->Class("hidden");
         open->clicked.Add([url] { OpenWhole(url).Forget(); }).Forget();
         image->Tap([at = image.get(), button = open.get(), large = false]() mutable {
             at->Class("large", large = !large);
