@@ -63,7 +63,7 @@ void UnpackInto(const Path& fresh, Bytes archive) {
         Files::Replace(*place, reader.ReadAll());
     }
     for (const std::string& folder : reader.Folders()) {  // some programs name them, too
-        const std::optional<Path> place = Files::Inside(fresh, folder);
+        const std::optional<Path> place = Files::Inside(fresh, folder.substr(0, folder.size() - 1));  // without its slash
         if (!place) throw ArgumentError("Zip contains an unsafe path: " + folder);
         fs::create_directories(*place);
         missing--;
