@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <complex>
+#include <numbers>
 #include <numeric>
 #include <regex>
 
@@ -120,6 +122,22 @@ TEST_F(MakersTest, MotorsTurnAsFastAsTheGameExpects) {
             };
             EXPECT_GT(likeness(0), 1.1 * std::max(likeness(-1), likeness(1))) << name << take;
         }
+    }
+}
+
+// The banks of a heavy V8 fire unevenly: one hears multiples of half the shaft's speed beside the eight strokes.
+TEST_F(MakersTest, TheBigMotorBurbles) {
+    const Wave drive(Make("Sounds/Engines/big.motor").at("Sounds/Engines/big_drive.flac"));
+    const std::vector<float> sound = drive.AsOneLoudspeakerPlaysIt();
+    const auto decibels = [&](double order) {  // how loud that multiple of the shaft's speed is
+        std::complex<double> sum = 0;
+        for (std::size_t i = 0; i < sound.size(); i++)
+            sum += std::polar(double(sound[i]), -2 * std::numbers::pi * order * 5 * 1040 / 60 * double(i) / 48'000);
+        return 20 * std::log10(std::abs(sum));
+    };
+    for (const double order : {1.5, 2.5}) {
+        EXPECT_GT(decibels(order) - decibels(4), -11) << order;
+        EXPECT_LT(decibels(order) - decibels(4), -4) << order;
     }
 }
 

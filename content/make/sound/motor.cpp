@@ -48,14 +48,14 @@ class Ear {
 public:
     explicit Ear(float chest) : chest_(kHertz, 1), loudChest_(chest) {}
     float operator()(float near, float far, float load) {
-        float y = 1.1f * near + 0.77f * far;
+        float y = 1.1f * near + 0.9f * far;
         y += loudChest_ * chest_(y);
         y -= rumble_(y);
         return again_(muffled_(std::tanh(y * (0.93f + 0.6f * load))));
     }
 
 private:
-    static constexpr float kHertz = 95;
+    static constexpr float kHertz = 65;
     Ringing chest_;
     float loudChest_;
     LowPass rumble_{50}, muffled_{4000}, again_{3000};
@@ -70,7 +70,7 @@ public:
         constexpr float kSwells = 0.0004f;  // seconds
         const float stroke = strokes_(kSwells, dies), flow = flow_(3 * kSwells, 1.5f * dies);
         const float knock = loudKnock_ * knocks_(std::exchange(struck_, 0));
-        return pipe_(0.65f * stroke + 0.3f * (0.53f + 0.43f * load) * flow * (noise - deep_(noise)) + knock);
+        return pipe_(0.57f * stroke + 0.3f * (0.53f + 0.43f * load) * flow * (noise - deep_(noise)) + knock);
     }
 
 private:
@@ -90,7 +90,7 @@ Samples Play(const Motor& motor, const MotorRun& run) {
 
     Exhaust exhausts[] = {{motor.pipes.x, motor.knock}, {motor.pipes.y, motor.knock}};
     Ear ears[] = {Ear(motor.chest), Ear(motor.chest)};
-    LowPass air(900);
+    LowPass air(140);
     // A loop is played twice, and the second pass kept: so its echoes run over the seam.
     for (int pass = run.Loops() ? 0 : 1; pass < 2; pass++) {
         Hiss hiss(motor.seed);
@@ -108,7 +108,7 @@ Samples Play(const Motor& motor, const MotorRun& run) {
                 fired = stroke;
                 const int cylinder = stroke % motor.cylinders, turn = stroke / motor.cylinders % 97;
                 const float calm = Clamp01(1.3f * load);
-                const float own = 1 + 1.2f * (Dice(cylinder, 11, motor.seed) - 0.5f) * (1.3f - 0.6f * calm);
+                const float own = 1 + 1.2f * (Dice(cylinder, 11, motor.seed) - 0.5f) * (1.3f - 0.4f * calm);
                 const float luck = 1 + 2 * motor.rough * (Dice(turn, cylinder, motor.seed) - 0.5f) * (1.4f - calm);
                 const float lope = 1 - 0.5f * staggers * (0.5f + 0.5f * std::cos(rhythm + 1));
                 const float strength = (0.3f + 0.7f * load) * own * luck * lope;
@@ -117,10 +117,10 @@ Samples Play(const Motor& motor, const MotorRun& run) {
                     for (Exhaust& exhaust : exhausts) exhaust.Fire(0.6f * strength);
             }
 
-            const float dies = 0.0009f + 0.5f * 120 / speed / float(motor.cylinders);
-            const float left = exhausts[0](dies, load, hiss()), right = 0.72f * exhausts[1](dies, load, hiss());
+            const float dies = 0.0006f + 0.2f * 120 / speed / float(motor.cylinders);
+            const float left = exhausts[0](dies, load, hiss()), right = 0.75f * exhausts[1](dies, load, hiss());
             const float suck = std::pow(std::sin(kTurn / 2 * float(strokes - std::floor(strokes))), 2.f);
-            const float intake = 0.5f * load * air(hiss()) * (0.3f + 0.7f * suck);
+            const float intake = 6.2f * motor.chest * load * air(hiss()) * (0.3f + 0.7f * suck);
             const float whine = motor.blower * load *
                                 (0.04f * std::sin(kTurn * float(std::fmod(turned * 22, 1))) +
                                  0.025f * std::sin(kTurn * float(std::fmod(turned * 44, 1))));

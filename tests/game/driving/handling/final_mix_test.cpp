@@ -59,7 +59,7 @@ protected:
 
     // Of the strokes, which repeat: the shift at which the sound is most like itself.
     float Pitch() const {
-        constexpr int kFewest = Audio::kRate / 380, kMost = Audio::kRate / 195, kWindow = 9'600;
+        constexpr int kFewest = Audio::kRate / 550, kMost = Audio::kRate / 330, kWindow = 9'600;
         if (heard_.size() < 2 * (kMost + kWindow)) return 0;
         const auto alike = [this](int shift) {
             double sum = 0;
