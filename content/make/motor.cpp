@@ -58,7 +58,7 @@ Motor ReadMotor(const Node& line) {
     return motor;
 }
 
-const engine::Maker motor{".motor", 4, [](const Node& recipe, std::string_view path) {
+const engine::Maker motor{".motor", 5, [](const Node& recipe, std::string_view path) {
                               const Motor motor = ReadMotor(recipe);
                               MadeFiles made;
                               for (const Take& take : kTakes) {
