@@ -4,6 +4,7 @@
 
 #include "engine/core/task.h"
 #include "engine/core/time.h"
+#include "engine/input/screen.h"
 #include "engine/render/material.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -96,7 +97,17 @@ void UITrick::ForceUpdate() {
     if (scoreTotal && trickMachine()) scoreTotal->Set(trickMachine()->total ? Grouped(trickMachine()->total) : "0");
 }
 
+// A window may be narrower than the panel: it shrinks then, and stays at the upper edge.
+void UITrick::FitScreen() {
+    constexpr float kWidth = 1.94f;  // of the panel, with a margin; the screen is 2 high
+    const float size = std::min(2 * float(Screen::Width()) / float(std::max(Screen::Height(), 1)) / kWidth, 1.f);
+    if (std::exchange(fitted_, size) == size) return;
+    GetTransform().SetLocalScale({size, size, 1});
+    GetTransform().SetLocalPosition({0, 1 - size, GetTransform().LocalPosition().z});
+}
+
 void UITrick::OnUpdate() {
+    FitScreen();
     const TrickMachine* machine = trickMachine();
     if (!machine) return;
     if (std::exchange(currentMultiplier_, machine->multiplier) != machine->multiplier) {
@@ -242,9 +253,9 @@ void UITrick::PlaceMultiplier() {
 
 void UITrick::MoveFlame() {
     if (!flame || !trickMachine()) return;
-    Vec3 at = flame->GetTransform().Position();
+    Vec3 at = flame->GetTransform().LocalPosition();
     at.x = fuelStart + fuelTotal * Clamp01(trickMachine()->overtimeFuel);
-    flame->GetTransform().SetPosition(at);
+    flame->GetTransform().SetLocalPosition(at);
 }
 
 void UITrick::Overtime() {

@@ -68,6 +68,7 @@ private:
     void Overtime();
     void EndOvertime();
 
+    void FitScreen();
     void DisplayTrick(std::string_view name);
     void ShowFigure(const Trick&);
     void RollTotal();
@@ -84,6 +85,7 @@ private:
 
     engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
+    float fitted_ = 1;                                     // its size in this window
     int named_ = -1;                                       // the trick whose name was shown last
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
