@@ -1,7 +1,9 @@
 #include "game/driving/hud/end_screen.h"
 
+#include <algorithm>
 #include <utility>
 
+#include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -30,6 +32,16 @@ void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus 
 void UIEndScreen::OnEnable() {
     OfferDouble();
     winningsMultiplier->GetObject().SetActive(false);
+}
+
+// The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
+void UIEndScreen::OnUpdate() {
+    const float share = std::min(float(Screen::Width()) / float(std::max(Screen::Height(), 1)) * 3 / 4, 1.f);
+    const float before = std::exchange(fitted_, share);
+    if (before == share) return;
+    GetTransform().SetLocalScale(GetTransform().LocalScale() * (share / before));
+    Transform& veil = screenButton->GetTransform();
+    veil.SetLocalScale(veil.LocalScale() * (before / share));
 }
 
 void UIEndScreen::OnUpdateLanguage() {
@@ -89,8 +101,10 @@ void UIEndScreen::Fly(Label* label, int amount) {
     if (!label) return;
     label->Set(FormatNumber(amount, "$#,##0"));
     label->Hide(false);
-    ui::MoveTo(label->GetTransform(), cash->GetTransform().LocalPosition(), {.seconds = 0.5f, .ease = ui::Ease::Linear},
-               [label] { label->Hide(true); });
+    constexpr float kArrives = 0.2f;  // so small that its digits don't read as those that it passes
+    const ui::TweenOptions flight{.seconds = 0.5f, .ease = ui::Ease::Linear};
+    ui::ScaleTo(label->GetTransform(), label->GetTransform().LocalScale() * kArrives, flight);
+    ui::MoveTo(label->GetTransform(), cash->GetTransform().LocalPosition(), flight, [label] { label->Hide(true); });
 }
 
 void UIEndScreen::AddCashWinnings() {

@@ -68,6 +68,7 @@ public:
 
     void OnAwake() override;
     void OnEnable() override;
+    void OnUpdate() override;
     void OnDestroy() override;
     static void Describe(engine::Type<UIEndScreen>&);
 
@@ -89,6 +90,7 @@ private:
     std::string gamemode_;
     int sponsorMoney_ = 0, winningsMoney_ = 0;
     bool sponsorDue_ = false, winningsDue_ = false;  // not yet paid
+    float fitted_ = 1;                               // its size in this window, as a share of the template's
 };
 
 }  // namespace game
