@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "game/data/store/upgrades.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/screens/garage/garage_view.h"
 #include "game/screens/garage/tier_stats.h"
@@ -44,6 +45,7 @@ private:
 
     std::string UxmlResourcePath() const override { return "UI/UIToolkit/GarageScreen"; }
     int PanelSortingOrder() const override { return 1000; }
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     std::string DialogRootName() const override { return "garage-screen"; }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;

@@ -117,8 +117,11 @@ void MainMenu::OnUpdate() {
     const MenuKeys::Step step = keys_.Read();
     if (page_ == Page::None || !ScreenIsFree()) return;
 
-    const int turn = page_ == Page::Showroom ? step.right + Swipe() : 0;
-    const int places = page_ == Page::Showroom ? step.down : step.down + step.right;
+    const doc::Element* const focused = root.OnPanel()->Focused();
+    const bool inCorner = focused && focused->Parent() && focused->Parent()->Has("corner");  // its buttons are side by side
+    const bool turns = page_ == Page::Showroom && !inCorner;
+    const int turn = turns ? step.right + Swipe() : 0;
+    const int places = turns ? step.down : step.down + step.right;
     if (turn) Send(turn > 0 ? "btnNext" : "btnPrev");
     else if (places || !root.OnPanel()->Focused()) StepFocus(root, places);
 }

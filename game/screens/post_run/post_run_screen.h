@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "game/framework/core/token_bucket.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -33,6 +34,7 @@ public:
 
 private:
     int PanelSortingOrder() const override { return 30000; }
+    doc::PanelSettings* CreatePanelSettings() override { return &FrontEndPanel(PanelSortingOrder()); }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
     void OnUnwire() override;
