@@ -36,7 +36,7 @@ void UIEndScreen::OnEnable() {
 
 // The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
 void UIEndScreen::OnUpdate() {
-    const float share = std::min(float(Screen::Width()) / float(std::max(Screen::Height(), 1)) * 3 / 4, 1.f);
+    const float share = std::clamp(float(Screen::Width()) / float(std::max(Screen::Height(), 1)) * 3 / 4, 0.1f, 1.f);
     const float before = std::exchange(fitted_, share);
     if (before == share) return;
     GetTransform().SetLocalScale(GetTransform().LocalScale() * (share / before));
