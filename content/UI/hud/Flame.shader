@@ -9,11 +9,11 @@
 //! pass cull=off write=off blend=premultiplied screen
 #ifdef VERTEX
 out vec2 from;   // the object's place
-out float left;  // world
+out float left;  // world, as if the display had its full size
 void main() {
     vec3 world = ToWorld(aPoint);
     from = aPoint.xy;
-    left = world.x;
+    left = world.x / (ToWorld(vec3(1.0, 0.0, 0.0)).x - ToWorld(vec3(0.0)).x);
     gl_Position = ToPicture(world);
 }
 #else
