@@ -47,15 +47,19 @@ namespace {
 constexpr int kNobody = -1;
 const char* const kAccounts[] = {"anna", "bert"};
 
+// Something that the player may change on each of his machines. Two such things of one truck may wait on two machines.
+struct Changed {
+    int at;             // the machine on which that was last
+    bool waits = true;  // it has not reached the server from there
+    int value = 0;
+};
+
 // What the player remembers of a truck that he had painted.
 struct Made {
     int owner;  // of kAccounts
     std::string name;
-    int engine = 0, dents = 0;
-    int lookChangedAt, stateChangedAt;         // the machine on which that was last
-    bool lookWaits = true, stateWaits = true;  // it has not reached the server from there
-    std::set<int> machines = {};               // that have shown it
-    std::set<int> stateKnownAt = {};           // machines that have its latest state
+    Changed look, engine, tyres, dents;
+    std::set<int> machines = {};  // that have shown it
 };
 
 // A level that was built on one of the machines.
@@ -225,9 +229,8 @@ private:
         if (!online_ || user_ == kNobody) return;
         for (Made& truck : trucks_) {
             if (truck.owner != user_) continue;
-            truck.lookWaits &= truck.lookChangedAt != machine_;
-            truck.stateWaits &= truck.stateChangedAt != machine_;
-            if (!truck.stateWaits) truck.stateKnownAt.insert(machine_);
+            for (Changed* thing : {&truck.look, &truck.engine, &truck.tyres, &truck.dents})
+                thing->waits &= thing->at != machine_;
         }
     }
 
@@ -238,13 +241,16 @@ private:
         const auto found = std::ranges::find(all, truck.name, &LiveryUnlocked::truckName);
         return found == all.end() ? 0 : found->truck;
     }
-    // One that stands here, and that has no changes waiting on the other machine.
-    Made* Any(bool Made::* waits, int Made::* changedAt) {
+    // One that stands here, and of which no change of the same thing waits on the other machine.
+    Made* AnyToChange(Changed Made::* thing) {
         std::vector<Made*> fitting;
         for (Made& truck : trucks_)
-            if (truck.owner == user_ && Oid(truck) && (!(truck.*waits) || truck.*changedAt == machine_))
+            if (truck.owner == user_ && Oid(truck) && (!(truck.*thing).waits || (truck.*thing).at == machine_))
                 fitting.push_back(&truck);
-        return fitting.empty() ? nullptr : fitting[std::size_t(chance_.Range(0, int(fitting.size())))];
+        if (fitting.empty()) return nullptr;
+        Made* const truck = fitting[std::size_t(chance_.Range(0, int(fitting.size())))];
+        (truck->*thing).at = machine_, (truck->*thing).waits = true;
+        return truck;
     }
     static Bytes LookOf(const std::string& name) {
         const Span text = AsBytes(name);
@@ -256,38 +262,32 @@ private:
         const int oid = SetUnlockedLivery(*bodies[std::size_t(chance_.Range(0, int(bodies.size())))]);
         trucks_.push_back({.owner = user_,
                            .name = fmt::format("truck {}", ++names_),
-                           .lookChangedAt = machine_,
-                           .stateChangedAt = machine_,
-                           .stateKnownAt = {machine_}});
+                           .look = {machine_},
+                           .engine = {machine_},
+                           .tyres = {machine_},
+                           .dents = {machine_}});
         SaveTruckNameOverride(oid, trucks_.back().name, true);
         SaveTruckReward(oid, LookOf(trucks_.back().name), true);
     }
     void ChangeLook() {
-        Made* const truck = Any(&Made::lookWaits, &Made::lookChangedAt);
+        Made* const truck = AnyToChange(&Made::look);
         if (!truck) return;
         const int oid = Oid(*truck);
         truck->name = fmt::format("truck {}", ++names_);
-        truck->lookChangedAt = machine_;
-        truck->lookWaits = true;
         SaveTruckNameOverride(oid, truck->name, true);
         SaveTruckReward(oid, LookOf(truck->name), true);
     }
-    Made* AnyToDrive() {
-        Made* const truck = Any(&Made::stateWaits, &Made::stateChangedAt);
-        if (!truck || !truck->stateKnownAt.contains(machine_)) return nullptr;  // he would mix two states
-        truck->stateChangedAt = machine_, truck->stateWaits = true;
-        truck->stateKnownAt = {machine_};
-        return truck;
-    }
     void Tune() {
-        Made* const truck = AnyToDrive();
-        if (truck) SetAttachedUpgrade(Oid(*truck), 0, truck->engine = chance_.Range(1, 5));
+        const auto [thing, type] = chance_.Range(0, 2) ? std::pair(&Made::engine, UpgradeType::Engine)
+                                                       : std::pair(&Made::tyres, UpgradeType::Tyres);
+        if (Made* const truck = AnyToChange(thing))
+            SetAttachedUpgrade(Oid(*truck), int(type), (truck->*thing).value = chance_.Range(1, 3));
     }
     void Dent() {
-        Made* const truck = AnyToDrive();
+        Made* const truck = AnyToChange(&Made::dents);
         if (!truck) return;
         DamageInfo damage;
-        damage.meshState.assign(std::size_t(truck->dents = chance_.Range(1, 50'000)), std::byte(7));
+        damage.meshState.assign(std::size_t(truck->dents.value = chance_.Range(1, 50'000)), std::byte(7));
         SaveTruckDamage(Oid(*truck), damage);
     }
     void WinCash() { EarnCash(chance_.Range(1, 10'000), "month"); }
@@ -436,11 +436,11 @@ private:
         std::set<std::string> known;
         for (Made& truck : trucks_) {
             if (truck.owner != user_) continue;
-            const bool isOwnLook = truck.lookChangedAt == machine_, isOwnState = truck.stateChangedAt == machine_;
+            const bool isOwnLook = truck.look.at == machine_;
             const bool mustBeHere = truck.owner == kNobody ? truck.machines.contains(machine_) || isOwnLook
                                                            : isCurrent || truck.machines.contains(machine_);
-            if (!mustBeHere && truck.lookWaits) continue;
-            if (!isOwnLook && (truck.lookWaits || !isCurrent)) continue;  // here it has an older name
+            if (!mustBeHere && truck.look.waits) continue;
+            if (!isOwnLook && (truck.look.waits || !isCurrent)) continue;  // here it has an older name
             const int oid = Oid(truck);
             if (!oid && !mustBeHere) continue;
             Need(oid != 0, truck.name + " is here");
@@ -448,10 +448,14 @@ private:
             known.insert(truck.name);
             const auto look = GetTruckReward(oid);
             Need(look && look->data == LookOf(truck.name), truck.name + " has its look");
-            if (!isOwnState && (truck.stateWaits || !isCurrent)) continue;
-            Need(FindAttachedUpgrade(0, *Truck(oid)).index == truck.engine, truck.name + " has its engine");
+            const auto check = [&](const Changed& thing, int here, const char* name) {
+                const bool isLatest = thing.at == machine_ || (!thing.waits && isCurrent);
+                Need(!isLatest || here == thing.value, truck.name + " has its " + name);
+            };
             const auto damage = GetTruckDamage(oid);
-            Need(int(damage ? damage->meshState.size() : 0) == truck.dents, truck.name + " has its dents");
+            check(truck.engine, FindAttachedUpgrade(int(UpgradeType::Engine), *Truck(oid)).index, "engine");
+            check(truck.tyres, FindAttachedUpgrade(int(UpgradeType::Tyres), *Truck(oid)).index, "tyres");
+            check(truck.dents, int(damage ? damage->meshState.size() : 0), "dents");
         }
         std::set<std::string> names;
         for (const LiveryUnlocked& livery : LiveriesUnlocked()) {
@@ -462,7 +466,7 @@ private:
         Need(std::ssize(names) <= his, "no truck of anybody else is here");
         if (isCurrent) {
             const auto elsewhere = std::ranges::count_if(trucks_, [&](const Made& truck) {
-                return truck.owner == user_ && truck.lookWaits && truck.lookChangedAt != machine_;
+                return truck.owner == user_ && truck.look.waits && truck.look.at != machine_;
             });
             Need(std::ssize(names) >= his - elsewhere, "all trucks are here");
         }

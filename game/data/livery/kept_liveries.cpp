@@ -34,6 +34,7 @@ static bool IsSame(const LiveryUnlocked& a, const LiveryUnlocked& b) {
 static void TrustServer(LiveryUnlocked livery) {
     livery.lookChangesSent = livery.lookChanges;
     livery.stateChangesSent = livery.stateChanges;
+    livery.stateUnsent = 0;
     livery.stateCopy.clear();
     StoreObject(livery);
 }

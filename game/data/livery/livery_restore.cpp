@@ -191,6 +191,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
         Log::Warning(fmt::format("[Database] The server has lost painted truck {}, and gets it again", livery.truck));
         livery.userLiveryTruckId.clear();
         livery.stateChanges++;
+        livery.stateUnsent = kWholeTruckState;
         StoreObject(livery);
     }
     UploadUnsentLiveries();

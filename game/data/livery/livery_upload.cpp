@@ -54,9 +54,14 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
         const auto reward = GetTruckReward(livery.truck);
         if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
     }
-    if (LacksState(livery)) parameters.Set("state", PackTruckState(livery.truck));
+    if (LacksState(livery)) {
+        parameters.Set("state", PackTruckState(livery.truck));
+        parameters.Set("stateBefore", livery.stateCopy);  // another one there: it doesn't take ours
+    }
     return parameters;
 }
+
+bool HasOtherState(const Parse::Map& answer) { return answer["hasOtherState"] == Parse::Data(true); }
 
 // The server has the truck, as `sent`, in this row now. Whoever is signed in meanwhile.
 void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
@@ -68,14 +73,15 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
         if (other.truck == sent.truck || other.userLiveryTruckId != row) continue;
         Log::Warning(fmt::format("[Database] Row {} for truck {} is that of truck {}", row, sent.truck, other.truck));
         LiveryLookChanged(other.truck);
-        return LiveryStateChanged(other.truck);  // so that the row gets its own truck back
+        return LiveryStateChanged(other.truck, kWholeTruckState);  // so that the row gets its own truck back
     }
     livery->userLiveryTruckId = row;
     // It knew the truck from a call whose answer was lost, and has left it as it was then: so all goes once more.
     const bool wasKnown = answer["known"] == Parse::Data(true);
     if (!wasKnown) {
         livery->lookChangesSent = sent.lookChanges;
-        livery->stateChangesSent = sent.stateChanges;
+        if (!HasOtherState(answer)) livery->stateChangesSent = sent.stateChanges;
+        if (!LacksState(*livery)) livery->stateUnsent = 0;
         if (answer.Has("stateCopy")) livery->stateCopy = answer["stateCopy"].Text();
         livery->rewardSyncedAt = DateTime::Now();
     }
@@ -83,15 +89,34 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     if (wasKnown) liveryUploadsRequeued.insert(sent.truck);
 }
 
+// Another machine has changed the truck since this one last heard of it. What was changed on either stays, and goes there again.
+Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
+    const auto copy = co_await ParseUtil::CallWithin<Parse::Data>(60, "LoadLiveryTruckState", {{"objectId", row}});
+    const auto data = copy.Value()["data"].To<Bytes>();
+    auto livery = GetLiveryUnlockedRecord(sent.truck);
+    if (!data || !livery || livery->ownId != sent.ownId) co_return;
+    try {
+        MergeTruckState(sent.truck, *data, livery->stateUnsent ? livery->stateUnsent : kWholeTruckState);
+    } catch (const FormatError&) {  // ours takes its place
+        Log::Exception(std::current_exception());
+    }
+    livery->stateCopy = copy.Value()["stateCopy"].Text();
+    StoreObject(*livery);
+    liveryUploadsRequeued.insert(sent.truck);
+}
+
 Task<> UploadLiveryCoreAsync(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
     if (!livery || !ParseAccountAPI::MatchUserID(livery->owner)) co_return;
     if (!LacksLook(*livery) && !LacksState(*livery)) co_return;
     const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", ParametersFor(*livery));
-    if (answer.Success()) Link(*livery, answer.Value());
-    else
+    if (!answer.Success()) {
         Log::Warning(
             fmt::format("[Database] The upload of painted truck {} failed: {}", truckOID, ParseUtil::WhyFailed(answer)));
+        co_return;
+    }
+    Link(*livery, answer.Value());
+    if (HasOtherState(answer.Value())) co_await TakeOtherState(*livery, answer.Value()["objectId"].Text());
 }
 
 }  // namespace
@@ -123,16 +148,19 @@ Task<> LiveryUploadsAnswered() {
 
 void UploadLiveryAsync(int truckOID) { UploadLiveryQueuedAsync(truckOID).Forget(); }
 
-static bool CountUp(int truckOID, int LiveryUnlocked::* changes) {
+void LiveryLookChanged(int truckOID) {
     auto livery = GetLiveryUnlockedRecord(truckOID);
-    if (!livery) return false;
-    ((*livery).*changes)++;
+    if (!livery) return;
+    livery->lookChanges++;
     StoreObject(*livery);
-    return true;
 }
-void LiveryLookChanged(int truckOID) { CountUp(truckOID, &LiveryUnlocked::lookChanges); }
-void LiveryStateChanged(int truckOID) {
-    if (CountUp(truckOID, &LiveryUnlocked::stateChanges)) UploadLiveryAsync(truckOID);
+void LiveryStateChanged(int truckOID, int what) {
+    auto livery = GetLiveryUnlockedRecord(truckOID);
+    if (!livery) return;
+    livery->stateUnsent |= LacksState(*livery) && !livery->stateUnsent ? kWholeTruckState : what;
+    livery->stateChanges++;
+    StoreObject(*livery);
+    UploadLiveryAsync(truckOID);
 }
 
 void UploadUnsentLiveries() {

@@ -12,8 +12,8 @@ void UploadLiveryAsync(int truckOID);
 engine::Task<> UploadLiveryQueuedAsync(int truckOID);
 
 // For those who store what belongs to a truck. Nothing happens for trucks that are not painted.
-void LiveryLookChanged(int truckOID);   // how it was customised. The caller has it uploaded when the rest is stored
-void LiveryStateChanged(int truckOID);  // its parts or its damage
+void LiveryLookChanged(int truckOID);  // how it was customised. The caller has it uploaded when the rest is stored
+void LiveryStateChanged(int truckOID, int what);  // its parts or its damage: bits of TruckStatePart
 
 void UploadUnsentLiveries();
 

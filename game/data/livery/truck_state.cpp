@@ -1,5 +1,8 @@
 #include "game/data/livery/truck_state.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/types/type.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
@@ -38,24 +41,47 @@ void Renumber(TruckState& state, int truck) {
     Renumber(state.damage, &DamageInfo::truckOID, truck);
 }
 
+TruckState StateOf(int truck) {
+    TruckState state;
+    state.owned = PartsOf<UpgradeUnlocked>(truck);
+    state.fitted = PartsOf<UpgradeAttached>(truck);
+    if (auto damage = Database::GetTruckDamage(truck)) state.damage.push_back(*std::move(damage));
+    return state;
+}
+
+void Put(int truck, TruckState state) {
+    Renumber(state, truck);
+    Database::ForgetTruckState(truck);
+    Database::StoreObjects(state.owned, state.fitted, state.damage);
+}
+
 }  // namespace
 
 Bytes Database::PackTruckState(int truckOID) {
     if (!ObjectDb()) return {};
-    TruckState state;
-    state.owned = PartsOf<UpgradeUnlocked>(truckOID);
-    state.fitted = PartsOf<UpgradeAttached>(truckOID);
-    if (auto damage = GetTruckDamage(truckOID)) state.damage.push_back(*std::move(damage));
+    TruckState state = StateOf(truckOID);
     Renumber(state, 0);
     return ToBinary(state);
 }
 
 void Database::PutTruckState(int truckOID, Span packed) {
     TruckState state = FromBinary<TruckState>(packed);
+    if (ObjectDb()) Put(truckOID, std::move(state));
+}
+
+void Database::MergeTruckState(int truckOID, Span packed, int ours) {
+    TruckState state = FromBinary<TruckState>(packed);
     if (!ObjectDb()) return;
-    Renumber(state, truckOID);
-    ForgetTruckState(truckOID);
-    StoreObjects(state.owned, state.fitted, state.damage);
+    TruckState here = StateOf(truckOID);
+    for (const UpgradeUnlocked& part : here.owned)
+        if (std::ranges::none_of(state.owned,
+                                 [&](const auto& other) { return other.type == part.type && other.index == part.index; }))
+            state.owned.push_back(part);
+    const auto isOurs = [&](const UpgradeAttached& part) { return (ours & kFittedPart << part.type) != 0; };
+    std::erase_if(state.fitted, isOurs);
+    std::ranges::copy_if(here.fitted, std::back_inserter(state.fitted), isOurs);
+    if (ours & kTruckDamage) state.damage = std::move(here.damage);
+    Put(truckOID, std::move(state));
 }
 
 void Database::ForgetTruckState(int truckOID) {

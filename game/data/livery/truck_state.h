@@ -10,4 +10,15 @@ engine::Bytes PackTruckState(int truckOID);             // equal trucks give equ
 void PutTruckState(int truckOID, engine::Span packed);  // in place of what it was. Throws a FormatError
 void ForgetTruckState(int truckOID);
 
+// What can change on one machine while another changes the rest. The lower bits: which tier of that UpgradeType is fitted.
+enum TruckStatePart : int {
+    kFittedPart = 1,
+    kOwnedParts = 1 << 16,
+    kTruckDamage = 1 << 17,
+    kWholeTruckState = (1 << 18) - 1
+};
+
+// Takes what another machine has made of the truck, but keeps these parts as they are here. Nobody loses a tier that he owns.
+void MergeTruckState(int truckOID, engine::Span packed, int ours);
+
 }  // namespace game::Database

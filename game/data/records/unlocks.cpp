@@ -54,6 +54,7 @@ void LiveryUnlocked::Describe(Type<LiveryUnlocked>& t) {
     t.Field("lookChangesSent", &LiveryUnlocked::lookChangesSent);
     t.Field("stateChanges", &LiveryUnlocked::stateChanges);
     t.Field("stateChangesSent", &LiveryUnlocked::stateChangesSent);
+    t.Field("stateUnsent", &LiveryUnlocked::stateUnsent);
     t.Field("stateCopy", &LiveryUnlocked::stateCopy);
 }
 

@@ -39,7 +39,7 @@ void SaveTruckDamage(int truckOID, DamageInfo damage) {
     const Bytes before = isPainted ? PackTruckState(truckOID) : Bytes();
     try {
         ReplaceObject(damage);
-        if (isPainted && PackTruckState(truckOID) != before) LiveryStateChanged(truckOID);
+        if (isPainted && PackTruckState(truckOID) != before) LiveryStateChanged(truckOID, kTruckDamage);
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }

@@ -6,6 +6,7 @@
 
 #include "engine/core/log.h"
 #include "game/data/livery/livery_upload.h"
+#include "game/data/livery/truck_state.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/store/achievements.h"
 #include "game/data/store/database.h"
@@ -88,7 +89,7 @@ void SetAttachedUpgrade(int truck, int upgrade_type, int index) {
     if (index != 0 && !IsUnlocked(truck, upgrade_type, index)) owned.emplace_back(truck, upgrade_type, index);
     UpgradeAttached fitted(truck, upgrade_type, index);
     StoreObjects(fitted, owned);
-    LiveryStateChanged(truck);
+    LiveryStateChanged(truck, kFittedPart << upgrade_type);
     CheckAchievementOwn1000(truck);
 }
 
@@ -101,7 +102,7 @@ void AttachFullPowerUpgrades(int truck) {
 
 void SetUnlockedUpgrade(int truck, const UpgradeAsset& upgrade) {
     StoreObject(UpgradeUnlocked(truck, upgrade.type, upgrade.index));
-    LiveryStateChanged(truck);
+    LiveryStateChanged(truck, kOwnedParts);
     CheckAchievementOwn1000(truck);
 }
 

@@ -26,10 +26,13 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => i
       eventObjectId: optionalText(request, 'zoZizizaEventId', 40), truckName: optionalText(request, 'truckName', 60),
       rewardBlobBase64: rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '',
     });
-  const before = truck.get('state'), state = await upload(request, 'state', 'truck.bin');
+  // Two machines may each have changed a part of it. The one that comes later takes what is here first, and sends both.
+  const before = truck.get('state'), stateBefore = request.params.stateBefore;  // older games don't say it
+  const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());
+  const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
   await truck.save({templateOID: whole(request, 'templateOID'), sender, sending, ...(state && {state})}, MASTER);
   if (state) await discard([before]);
-  return {objectId: truck.id, ...(state && {stateCopy: state.name()})};
+  return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState})};
 }));
 
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
@@ -51,8 +54,8 @@ async function ownTruck(request) {
 }
 
 define('LoadLiveryTruckState', ownTruck, perMinute(300), async (request, truck) => {
-  const data = await files.adapter.getFileData(truck.get('state').name());
-  return {data: {__type: 'Bytes', base64: data.toString('base64')}};
+  const stateCopy = truck.get('state').name(), data = await files.adapter.getFileData(stateCopy);
+  return {stateCopy, data: {__type: 'Bytes', base64: data.toString('base64')}};
 });
 
 // ---- Taken down. The operator sets `moderationStatus` of a ZOZizizaEvent to "deleted", and `moderationReason`, with the master key.

@@ -146,6 +146,8 @@ test('what a machine sends for the first time exists once, though no answer came
   assert.deepEqual((await rows(karl)).map(row => [row.truckName, row.stateCopy]), [['Flames', stateCopy]]);
   const loaded = await call(karl, 'LoadLiveryTruckState', {objectId: userLiveryTruckId});
   assert.equal(loaded.data.base64, state.base64);
+  assert.deepEqual(await call(karl, 'UploadUserLiveryTruck_v2', {userLiveryTruckId, templateOID: 7, state, stateBefore: 'older'}), {objectId: userLiveryTruckId, hasOtherState: true});
+  assert.equal((await rows(karl))[0].stateCopy, stateCopy);
   assert.equal((await backend.call('LoadLiveryTruckState', {objectId: userLiveryTruckId}, lena)).code, 101);
   await call(karl, 'UploadUserLiveryTruck_v2', {...truck, ownId: 'another', truckName: 'Newer'});
   assert.deepEqual((await rows(karl)).map(row => row.truckName), ['Flames', 'Newer']);
