@@ -146,16 +146,17 @@ void Runner::RefreshMap() {
     if (!map_->IsOpen()) return;
     static constexpr const char* kFormations[] = {"CIRCLE", "LINE", "GRID"};
     const FreeroamEvents& events = *events_;
+    const bool isWorld = BuildServerSession::TryGetWorldId(&Network()->Session()).has_value();
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
-                         .joinCode = BuildServerSession::TryGetWorldId(&Network()->Session())
-                                         ? ""  // one comes in by the list, where a world may ask for its password
-                                         : MultiplayerRoomManager::SessionText("JoinCode"),
+                         .joinCode = isWorld ? ""  // one comes in by the list, where a world may ask for its password
+                                             : MultiplayerRoomManager::SessionText("JoinCode"),
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
                          .autoRotation = events.AutoRotationEnabled(),
                          .inEvent = events.EventTeleportLocked(),
                          .bots = events.BotFill(),
-                         .hasRivals = events.HasRivals()};
+                         .hasRivals = events.HasRivals(),
+                         .isWorld = isWorld};
     view.players = int(NetworkEntity::Players().size());
     if (events.Phase() == FreeroamEventPhase::Cooldown) view.wait = int(std::ceil(events.PhaseSecondsRemaining()));
     view.ping = RoundToInt(Network()->Session().RoundTrip() * 1000);

@@ -289,6 +289,7 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     if (!view.isHost) return;
     root.Find("start-event-btn")->Enable(view.canStart);
     WriteText(root, "start-event-wait", view.wait ? std::to_string(view.wait) : "");
+    ShowElement(root, "level-choice", !view.isWorld);
     const auto choice = root.Find<doc::Dropdown>("level-choice");
     choice->Enable(view.canStart);
     if (choice->Choices().empty()) {

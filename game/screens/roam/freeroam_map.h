@@ -54,6 +54,7 @@ struct FreeroamMapView {
     int bots = 0;
     int wait = 0;            // seconds until the next event may begin
     bool hasRivals = false;  // for an event that needs some
+    bool isWorld = false;    // which is built where it is: nobody takes all to another level from there
 };
 
 // The level from above, with everybody in it. A tap brings the player there, or next to another. The host begins events here.
