@@ -294,6 +294,7 @@ static void TakeTyped() {
         const bool ends = !isTab && frame.edit.Take(*key) == TextEdit::Result::Submitted;
         if (!frame.keepsAll || !(isTab || ends)) continue;
         frame.goesOn = isTab && Has(key->modifiers, Modifiers::Shift) ? -1 : 1;
+        if (ends) frame.old.push_back(key->key);  // held on, it would write empty lines into the next field
         frame.later.assign(key + 1, typed.end());
         return;
     }

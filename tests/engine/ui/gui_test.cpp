@@ -144,8 +144,7 @@ TEST_F(GuiTest, ASheetTakesAllKeysWhileItIsOpen) {
     auto& game = SceneObject::Create("Game").Add<KeyWatcher>();
     stage.Step(3);
     stage.Type("A bug");
-    stage.Strike(Key::Enter);
-    stage.Step();
+    stage.Hold(Key::Enter);  // leads on, and leaves no empty line there
     stage.Type("It");
     stage.Strike(Key::Enter);
     stage.Type("bites");

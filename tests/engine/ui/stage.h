@@ -24,6 +24,7 @@ public:
     void Roll(Vec2 notches);
     void Type(std::string_view);
     void Strike(Key, Modifiers = Modifiers::None);
+    void Hold(Key);  // until it has repeated itself
 
     Image Picture();                                          // of the next frame
     static void Save(const Image&, const std::string& name);  // as build/pictures/NAME.png, to be looked at
