@@ -28,8 +28,9 @@ static void Apply(int level) {
 }
 
 void OnLowMemory() {
+    ParkPressureSnapshot();  // each time: memory may stay short for longer than a map is kept
     if (IsCritical()) since = Time::Real();
-    else ParkPressureSnapshot(), Apply(2);
+    else Apply(2);
 }
 
 void Tick() {
