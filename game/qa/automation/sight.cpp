@@ -265,11 +265,11 @@ bool Sight::IsUnder(const Sight& other) const {
 }
 
 Sight::Depth Sight::GetDepth() const {
-    const auto on = [](const ui::Surface& surface, int order) {
+    const auto on = [this](const ui::Surface& surface, int order) {
         const ui::Place place = surface.Where();
-        return Depth(false, -place.plane, -place.layer, -place.order, -order);
+        return Depth(false, -place.plane, -place.layer, -place.order, !IsControl(), -order);
     };
-    const auto far = [](float metres) { return Depth(true, 0, 0, 0, metres); };
+    const auto far = [](float metres) { return Depth(true, 0, 0, 0, false, metres); };
     if (element_) return element_->OnPanel() ? on(*element_->OnPanel(), order_) : far(kInfinity);
     if (!object_) return far(kInfinity);
     const Transform& place = object_->GetTransform();

@@ -45,8 +45,9 @@ public:
     bool IsCovered() const;            // a press on its middle would come to something else
     bool IsUnder(const Sight&) const;  // or the same
 
-    // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface.
-    using Depth = std::tuple<bool, int, int, float, float>;
+    // The lowest is the nearest to who looks: what lies on the screen, and of that the highest surface. There a button comes
+    // before a text that says the same, such as a key's hint.
+    using Depth = std::tuple<bool, int, int, float, bool, float>;
     Depth GetDepth() const;
 
     bool operator==(const Sight& other) const { return element_ == other.element_ && object_ == other.object_; }

@@ -96,6 +96,8 @@ TEST_F(SearchTest, EachConditionNarrowsIt) {
         {R"({"text":"Sold out"})", "nothing"},
     };
     for (const auto& [target, name] : cases) EXPECT_EQ(Found(target), name) << target;
+    root_->AddNew<doc::Label>("Save")->SetName("hint");
+    EXPECT_EQ(Found(R"({"text":"Save"})"), "second") << "what can be pressed comes first";
     root_->Find("second")->Enable(false);
     EXPECT_EQ(Found(R"({"text":"Save"})"), "first") << "nobody can press the other one";
 }
