@@ -10,8 +10,9 @@ using namespace engine;
 
 namespace game {
 
-bool BackKey::Tapped(std::initializer_list<Key> keys) {
-    const bool isFree = ScreenIsFree() && !ui::EventSystem::IsEditingText(), wasFree = std::exchange(wasFree_, isFree);
+bool BackKey::Tapped(std::initializer_list<Key> keys, bool hasMoreToClose) {
+    const bool isFree = ScreenIsFree() && !ui::EventSystem::IsEditingText() && !hasMoreToClose;
+    const bool wasFree = std::exchange(wasFree_, isFree);
     for (const Key key : keys) {
         if (Input::Pressed(key)) counts_ = wasFree;
         if (!isFree || !Input::Released(key)) continue;
