@@ -178,8 +178,13 @@ void Runner::WatchPresence() {
 }
 
 void Runner::GiveSlotsBack() {
+    const List<PlayerRef> here = Network()->Session().Players();
     for (int slot = 0; slot < ParticipantCap; slot++) {
         if (!netParticipants_[slot].Has(Participant::Away)) continue;
+        if (std::ranges::count(here, netParticipants_[slot].player)) {  // the relay knew him, and gave him his number again
+            Change(slot, [](Participant& back) { back.Mark(Participant::Away, false); });
+            continue;
+        }
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
             const Participant before = netParticipants_[slot];
             if (SlotOf(player->InputAuth()) >= 0 || player->Account() != before.account.Text() ||
