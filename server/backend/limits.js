@@ -101,6 +101,7 @@ const forAccounts = read => async (request, response, next) => {
   if (turns.get(account)?.waiting.length >= MOST_WAITING) return refuse(response, 429, 'That was too much at once.');
   if (!await mayBring(account, address, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
   for (const who of [account, address]) sent.add(who, Math.max(bytes, LEAST_COUNTED));
+  if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
   await turnOf(account, response);
   read(request, response, next);
 };

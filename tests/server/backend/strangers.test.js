@@ -186,3 +186,15 @@ test('a file without an address does not end the server', async () => {
   assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: bare}}, anna)).status, 400);
   assert.equal((await backend.send('GET', 'users/me', undefined, anna)).status, 200);
 });
+
+test('uploads whose player has gone before their turn hold up nobody', async () => {
+  const olga = await backend.join('Olga'), upload = signal => fetch(`${backend.url}/files/icon.png`, {
+    method: 'POST', signal, body: Buffer.alloc(1000),
+    headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'X-Parse-Session-Token': olga, 'Content-Type': 'image/png'},
+  });
+  backend.process.kill('SIGSTOP');  // as when its machine sleeps
+  const givenUp = await Promise.allSettled([1, 2, 3].map(() => upload(AbortSignal.timeout(300))));
+  backend.process.kill('SIGCONT');
+  assert.deepEqual(givenUp.map(one => one.status), Array(3).fill('rejected'));
+  assert.equal((await upload(AbortSignal.timeout(10_000))).status, 201);
+});
