@@ -93,8 +93,11 @@ void Runner::SeatParticipants() {
 // As long as there are free places.
 void Runner::SeatLatecomers() {
     for (const NetworkPlayer* player : NetworkEntity::Players()) {
-        if (player->IsSuperseded() || SlotOf(player->InputAuth()) >= 0) continue;
-        int slot = 0;
+        int slot = SlotOf(player->InputAuth());
+        if (player->IsSuperseded() || (slot >= 0 && !netParticipants_[slot].Has(Participant::Away))) continue;
+        // Who has got the number of somebody who left takes his place, too.
+        if (slot < 0) slot = 0;
+        else netParticipants_.Set(slot, {});
         while (slot < ParticipantCap && !netParticipants_[slot].IsEmpty()) slot++;
         if (slot == ParticipantCap) return;
         netParticipants_.Set(slot, {.player = player->InputAuth(),
@@ -177,20 +180,20 @@ void Runner::WatchPresence() {
     }
 }
 
+// Numbers of those who left go to whoever comes next, so who is back is known by account and name alone. He plays again from the
+// next round on.
 void Runner::GiveSlotsBack() {
-    const List<PlayerRef> here = Network()->Session().Players();
     for (int slot = 0; slot < ParticipantCap; slot++) {
-        if (!netParticipants_[slot].Has(Participant::Away)) continue;
-        if (std::ranges::count(here, netParticipants_[slot].player)) {  // the relay knew him, and gave him his number again
-            Change(slot, [](Participant& back) { back.Mark(Participant::Away, false); });
-            continue;
-        }
+        const Participant gone = netParticipants_[slot];
+        if (!gone.Has(Participant::Away)) continue;
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
-            const Participant before = netParticipants_[slot];
-            if (SlotOf(player->InputAuth()) >= 0 || player->Account() != before.account.Text() ||
-                NetworkEntity::DisplayNameOr(player, "Player") != before.name.Text())
+            const int taken = SlotOf(player->InputAuth());
+            if (!player->IsOwnedByPlayer() || player->IsSuperseded() || player->Account() != gone.account.Text() ||
+                NetworkEntity::DisplayNameOr(player, "Player") != gone.name.Text() ||
+                (taken >= 0 && !netParticipants_[taken].Has(Participant::Away)))
                 continue;
-            Change(slot, [&](Participant& back) {  // he plays again from the next round on
+            if (taken >= 0) Change(taken, [](Participant& other) { other.player = {}; });
+            Change(slot, [&](Participant& back) {
                 back.player = player->InputAuth();
                 back.Mark(Participant::Away, false);
             });
