@@ -98,13 +98,8 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     isOpen_ = true;
     GotoTruck(Database::profile->truck, true, true);
     Enter(State::Truck);
-    if (AskAboutLostCareer(CancellationToken())) firstPurchase_ ? menu_->ShowFirstPurchase() : void();
-    else if (firstPurchase_) FirstPurchaseShowMenu();
-    else
-        GamePopups::Show(
-            {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
-             .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); }})
-            .Forget();
+    if (firstPurchase_) menu_->ShowFirstPurchase();
+    Greet().Forget();
     if (!Preferences::Has("FIRST_LOAD_COMPLETE")) GamePopups::MarkTrucksAnnounced();  // to a new player none was added
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
@@ -114,6 +109,17 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     if (LevelGroupBrowser::Reopen()) Enter(State::Play);
     Snagwire::Goal("Launch the app — it reaches the Main Menu", "The game starts in its main menu", "Start the game")
         .IsTrue(isOpen_, "The menu did not open");
+}
+
+// Only once the menu can be seen: what is said before would stand on the loading screen.
+Task<> GameModeMainMenu::Greet() {
+    const Cancel closed = CancellationToken();
+    co_await Until([] { return !GameModeMachine::Instance() || !GameModeMachine::Instance()->ChangingMode(); }, closed);
+    if (AskAboutLostCareer(closed)) co_return;
+    if (firstPurchase_) co_return FirstPurchaseShowMenu();
+    co_await GamePopups::Show(
+        {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
+         .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); }});
 }
 
 // What the account and the backend have changed. The menu waits for none of it: a slow server must not keep the player.

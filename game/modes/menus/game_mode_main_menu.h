@@ -63,6 +63,7 @@ private:
     void Enter(GameModeMainMenuState);
     void OnKeyDowns();
     static void PlayJukebox();
+    engine::Task<> Greet();
     static engine::Task<> CatchUpWithBackend();
     void RefreshTruckList();
     std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later

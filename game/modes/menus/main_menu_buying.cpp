@@ -88,7 +88,6 @@ void GameModeMainMenu::OnTruckUnlocked() {
 // ---- A new player
 
 void GameModeMainMenu::FirstPurchaseShowMenu() {
-    menu_->ShowFirstPurchase();
     InfoDialogBuilder::Create({"first_purchase_menu_welcome",
                                "Welcome to Gravelmaw!\n\nYou have <color=green>165,000</color> cash.\n\n"
                                "Buy your first truck and hit the road in style!"})
