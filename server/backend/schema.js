@@ -33,7 +33,7 @@ const classes = {
   LevelGroup: {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
-    schedule: 'Array', next: 'Object',
+    schedule: 'Array', next: 'Object', earlierOrders: 'Array',
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },
   LevelGroupLeaderboards: {

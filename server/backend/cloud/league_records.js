@@ -31,7 +31,8 @@ const askedLeague = async request => upToDate(await byId('LevelGroup', text(requ
 
 // An event is a level in a mode: a league has each once. Its owner may move it, so results are kept by this, not by its place.
 const eventOf = (level, mode) => `${level} ${boardOf(mode)}`;
-const eventsIn = league => league.get('levelIds').map((level, index) => ({level, index, place: `${level}#${index}`, event: eventOf(level, league.get('gameModes')[index])}));
+const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => ({level, index, place: `${level}#${index}`, event: eventOf(level, gameModes[index])}));
+const eventsIn = league => eventsOfOrder(league.attributes);
 
 // The ids without those of deleted levels.
 async function existing(levelIds) {
@@ -45,13 +46,16 @@ const progressOf = (user, league, rotationStart = rotationAt(league).start) => u
 
 // The events that he has reached, as [event, how far]. Some seasons began when they were kept by place.
 function reachedIn(league, progress) {
-  const events = eventsIn(league), kept = progress?.get('places') ?? {};
-  return events.map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
+  const kept = progress?.get('places') ?? {};
+  return eventsIn(league).map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
 }
-// Behind the first event that he has not reached, all are locked.
-async function isOpen(league, progress, {event}) {
-  const been = new Set(reachedIn(league, progress).map(([one]) => one.event)), known = new Set(await existing(league.get('levelIds')));
-  return been.has(event) || event === eventsIn(league).find(one => !been.has(one.event) && known.has(one.level))?.event;
+// Behind the first event that he has not reached, all are locked. He may have begun when the league had another order, or when a
+// level was not deleted yet.
+async function isOpen(league, progress, asked) {
+  const kept = progress?.get('places') ?? {}, isReached = one => Boolean(kept[one.event] ?? kept[one.place]);
+  const orders = [league.attributes, ...league.get('earlierOrders') ?? []], known = new Set(await existing(orders.flatMap(order => order.levelIds)));
+  const isLocking = one => !isReached(one) && known.has(one.level);
+  return isReached(asked) || orders.some(order => eventsOfOrder(order).find(one => one.event === asked.event || isLocking(one))?.event === asked.event);
 }
 const reached = async (league, progress) => (await existing(reachedIn(league, progress).map(([one]) => one.level))).length;
 

@@ -1,5 +1,6 @@
 // Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
 const {randomInt} = require('node:crypto');
+const {isDeepStrictEqual} = require('node:util');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
@@ -12,6 +13,7 @@ const {Guesses, addressOf} = require('./tries');
 const files = require('../files');
 
 const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4, MOST_LEAGUES = 300;  // the last: of one player
+const EARLIER_ORDERS = 5;
 const PERIODS = [0, 1, 7, 14, 30];  // days; 0: the standings stay
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 4;
 
@@ -58,6 +60,13 @@ const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('Level
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
+function applyNow(league, settings) {
+  const {levelIds, gameModes, earlierOrders = []} = league.attributes;
+  if (levelIds && !isDeepStrictEqual([levelIds, gameModes], [settings.levelIds, settings.gameModes]))
+    league.set('earlierOrders', [{levelIds, gameModes}, ...earlierOrders].slice(0, EARLIER_ORDERS));
+  league.set(settings);
+}
+
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
   // A new one whose first answer was lost is known by `ownId`.
   const ownId = optionalText(request, 'ownId', 40), made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
@@ -66,7 +75,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   const league = id ? upToDate(made || await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days, ownId);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});
-  else league.set(settings);
+  else applyNow(league, settings);
   if (id && days !== undefined) league.set('schedule', rescheduled(league, days, !isPromised));
   await league.save(null, MASTER);
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
@@ -137,7 +146,7 @@ async function cardsOf(request, leagues) {
 }
 
 // Invitations are for those whom the owner gave them.
-const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next'], ...periodOf(rotationAt(league))});
+const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders'], ...periodOf(rotationAt(league))});
 
 async function listed(request, leagues) {
   const answer = page(request, leagues, 'levelGroups', league => league);
