@@ -48,7 +48,7 @@ struct DentSettings {
     bool recalculateCollider = false;  // its colliders are crushed along with it
     float sideCrushScale = 1;          // how far the sides give way; 1: as the top
     bool autoStiffenTallCrushableSides = true, addTallCrushableAxleSideCollision = true;
-    float wheelLandingRestitution = 0.2f, wheelLandingCushion = 2, wheelRideStiffness = 0.35f;
+    float wheelLandingRestitution = 0.2f, wheelLandingCushion = 2, wheelRideStiffness = 0.35f;  // no force reads them
     float wheelCrushDescentGain = 0.09f, wheelCrushLoadGain = 0.02f, wheelCrushSideways = 0.15f;
     float wheelCrushBangCooldown = 0.25f;  // seconds
 

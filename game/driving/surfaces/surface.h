@@ -41,6 +41,7 @@ struct SurfaceData {
 
     float clodWetness = 0.35f;
     engine::Colour clodColor{0.17f, 0.13f, 0.09f, 1}, subSoilColor{0.34f, 0.26f, 0.19f, 1};
+    // No force reads these: tyres grip all ground alike.
     float frictionCoefficient = 1, cohesion = 0, rollingResistance = 0.018f;
     float restitution = 1, bearingCushion = 0, stiffness = 1;
     engine::Ref<engine::PhysicsMaterial> physicsMaterial = {};  // for colliders of this kind

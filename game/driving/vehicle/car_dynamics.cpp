@@ -28,40 +28,33 @@ struct Pair {
     Value front, rear;
 };
 
+// Only the first four change how a truck drives.
 struct Preset {
     std::string_view name;
-    float travel;
-    Pair spring, bump, rebound;
     float grip;
-    Value tireRate;
     Pair antiRoll;
     Value dampAbsRoadVelo;
-    Value power;
+
+    float travel;
+    Pair spring, bump, rebound;
+    Value tireRate;
+    Value power;  // the engine's own replaces it
     std::optional<bool> steerAssistance, tcs, esp;
 };
 
 constexpr Value kStays;
 constexpr Preset kPresets[] = {
-    {"drift", 0.27f, {25000, 28000}, {2000, 2800}, {4000, 5000}, 1.2f, kStays, {}, 1, 1, false, false, false},
-    {"205", 0.27f, {18000, 19000}, {3500, 4000}, {6000, 7000}, 1, 0, {4000, 4000}, 7, 1, true, true, false},
-    {"clio", 0.27f, {20000, 19000}, {3500, 4000}, {6000, 7000}, 1, 0, {2000, 6000}, 7, 1, true, true, false},
-    {"monster",
-     0.8f,
-     {60000, 60000},
-     {6000, 6000},
-     {12000, 12000},
-     1.6f,
-     1500000,
-     {5000, 5000},
-     10,
-     kStays,
-     false,
-     false,
-     false},
-    {"gmc", 0.5f, {60000, 60000}, {3000, 3000}, {6000, 12000}, 0.2f, 100, {10000, 5000}, 4, 1, true, false, false},
-    {"catamount", 0.29f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 1, 0, {4000, 6000}, 7, 1, true, true, true},
-    {"ferrari", 0.2f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 1, 0, {10000, 10000}, 7, 1, true, true, true},
-    {"drag", 0.4f, {10000, 16000}, {1000, 1000}, {1000, 1000}, 3, kStays, {}, kStays, 3, {}, {}, {}},
+    // clang-format off
+    // name, grip, anti-roll bars, speed;       travel, springs, bump and rebound dampers, tyre, power, aids
+    {"drift",     1.2f, {},             1,      0.27f, {25000, 28000}, {2000, 2800}, {4000, 5000}, kStays, 1, false, false, false},
+    {"205",       1,    {4000, 4000},   7,      0.27f, {18000, 19000}, {3500, 4000}, {6000, 7000}, 0, 1, true, true, false},
+    {"clio",      1,    {2000, 6000},   7,      0.27f, {20000, 19000}, {3500, 4000}, {6000, 7000}, 0, 1, true, true, false},
+    {"monster",   1.6f, {5000, 5000},   10,     0.8f, {60000, 60000}, {6000, 6000}, {12000, 12000}, 1500000, kStays, false, false, false},
+    {"gmc",       0.2f, {10000, 5000},  4,      0.5f, {60000, 60000}, {3000, 3000}, {6000, 12000}, 100, 1, true, false, false},
+    {"catamount", 1,    {4000, 6000},   7,      0.29f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 0, 1, true, true, true},
+    {"ferrari",   1,    {10000, 10000}, 7,      0.2f, {30000, 30000}, {3000, 4500}, {6000, 9000}, 0, 1, true, true, true},
+    {"drag",      3,    {},             kStays, 0.4f, {10000, 16000}, {1000, 1000}, {1000, 1000}, kStays, 3, {}, {}, {}},
+    // clang-format on
 };
 
 void Apply(Pair from, float& front, float& rear) {

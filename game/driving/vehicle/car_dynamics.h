@@ -12,30 +12,36 @@ class Drivetrain;
 class Wheel;
 class Wheels;
 
-// The set-up of a truck's suspension and tyres, its anti-roll bars, and its speed.
+// A truck's anti-roll bars, which of its weight the wheels carry, and its speed. For all springs and dampers that count,
+// see tests/game/driving/handling/README.md.
 class CarDynamics final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
-    std::string setup, tires;  // name of a preset, such as "monster"; name of the tyres
+    std::string setup;  // a preset in car_dynamics.cpp, such as "monster". It overrides what the template says
+    std::string tires;  // all names give the same tyres
 
-    float velo = 0;  // m/s
-    float suspensionTravelFront = 0.2f, suspensionTravelRear = 0.2f;
-    float suspensionRateFront = 20000, suspensionRateRear = 20000;
-    float bumpRateFront = 4000, bumpRateRear = 4000;
-    float reboundRateFront = 4000, reboundRateRear = 4000;
-    float antiRollBarRateFront = 20000, antiRollBarRateRear = 10000;
-    float dampAbsRoadVelo = 7;
+    // ---- How it drives ----
+    float antiRollBarRateFront = 20000, antiRollBarRateRear = 10000;  // N/m
+    float dampAbsRoadVelo = 7;                // m/s: tyres answer to slip at least as fast as they do at this speed
     float frontRearWeightRepartition = 0.5f;  // share of the front axle
-    float brakeFrictionTorque = 1500, frontRearBrakeBalance = 0.65f;
-    float tireRate = 1500, tireDamping = 50, tireDampingLow = 1500;
-    bool tridimensionalTire = false, arcadeMode = false;
     float wheelsGripCoefficent = 1;
     float steeringFadeSpeed = 1000;  // km/h: beyond it, the wheels turn less than their full angle
     float brakeShare = 1;            // of the brakes' torque, as long as a wheel is on the ground: all of it locks
     float springShare = 1;           // of the springs between chassis and axles
     float airReaction = 0;           // how much of a wheel's change of spin turns the truck in the air; 1 is all
 
+    // ---- No force reads these: presets and wheels only keep them ----
+    float suspensionTravelFront = 0.2f, suspensionTravelRear = 0.2f;
+    float suspensionRateFront = 20000, suspensionRateRear = 20000;
+    float bumpRateFront = 4000, bumpRateRear = 4000;
+    float reboundRateFront = 4000, reboundRateRear = 4000;
+    float brakeFrictionTorque = 1500, frontRearBrakeBalance = 0.65f;
+    float tireRate = 1500, tireDamping = 50, tireDampingLow = 1500;
+    bool tridimensionalTire = false, arcadeMode = false;
+
+    // ---- What it finds ----
+    float velo = 0;  // m/s
     std::vector<Ref<Wheel>> allWheels, frontWheels, rearWheels, otherWheels;
     struct {
         bool front = true, back = true, chassis = true;
@@ -49,7 +55,7 @@ public:
     void LoadSetUp(const std::string& name);  // an unknown name leaves all values
     void SetCarParams();                      // hands them to the wheels
     void SetTires(const std::string& name);
-    void SetBrakes();
+    void SetBrakes();           // shares brakeFrictionTorque between the axles
     float LateralSlip() const;  // of the wheel that slips most, with its sign
 
     void OnPhysics() override;

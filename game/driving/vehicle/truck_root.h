@@ -99,7 +99,7 @@ public:
     float absSteerInput = 0, absAngularVelocityY = 0;
     Vec3 lastGroundNormal = Vec3::Up();
     bool isDonut = false, isCyclone = false, isLastResort = false;  // spinning on the spot; righting itself on its side
-    float horsepowerWheelieModifier = 1;
+    float horsepowerWheelieModifier = 1;                            // no force reads it
 
     // Written by failures.
     float damageSteeringScale = 1, damageSteeringBias = 0;  // the wheels turn by steering * scale + bias

@@ -17,12 +17,12 @@
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/effects/dust_disturber.h"
-#include "game/driving/parts/tire_rates.h"
 #include "game/driving/soft_bodies/soft_tyre_deform.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/ground_rays.h"
+#include "game/driving/wheels/tire_rates.h"
 #include "game/driving/wheels/tyre_grip.h"
 #include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel_dust.h"
@@ -58,7 +58,6 @@ Wheel::Wheel()
 Wheel::~Wheel() = default;
 
 void Wheel::OnAwake() {
-    mass = 500;
     alternatvePhysics = Preferences::Int(WHEEL_MODE_KEY) == 1;
     shape->Awake();
 }

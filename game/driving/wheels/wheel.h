@@ -53,7 +53,6 @@ public:
     Ref<engine::ParticleSystem> dust;  // none: that of another wheel is copied
 
     float radius = 0.34f, rimRadius = 0, width = 0.2f;  // 0 rimRadius: a quarter of the radius
-    float mass = 20;                                    // kg
     float rotationalInertia = 0;                        // 0: that of a disc
     float rightOffset = 0.4f;                           // from the hub to the middle of the tyre
     float hardImpactSpeed = 5, hardImpactBounceRate = 1000;
@@ -66,13 +65,16 @@ public:
     Ref<CarDynamics> cardynamics;
     Ref<engine::Body> body;  // takes the forces
     uint32_t layerMask = 0, layerMaskNoSoft = 0;
+    float mass = 500;  // kg
     int oppositeWheel = 0;
     bool isFront = false, isBack = false;
     float maxSteeringAngle = 33, minSteering = -1, maxSteering = 1;
     float gripMaterial = 1, gripFactor = 1;
-    float suspensionRate = 20000, originalSuspensionRate = 20000, bumpRate = 4000, reboundRate = 4000;
-    float brakeFrictionTorque = 1500, handbrakeFrictionTorque = 3000, wheelFrictionTorque = 0.5f;
+    float handbrakeFrictionTorque = 3000, wheelFrictionTorque = 0.5f;  // N m; the brakes use the first, too
     float rollingFrictionCoefficient = 0.018f;
+    // No force reads these: the springs and dampers that count are in tire_rates.cpp.
+    float suspensionRate = 20000, originalSuspensionRate = 20000, bumpRate = 4000, reboundRate = 4000;
+    float brakeFrictionTorque = 1500;
 
     // ---- Written in each step by the car controller and the drivetrain ----
     Vec3 right, rightCyclone;  // the axle in the world; the second counts while the truck spins on the spot

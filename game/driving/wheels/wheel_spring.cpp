@@ -6,8 +6,8 @@
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/scene/transform.h"
-#include "game/driving/parts/tire_rates.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/driving/wheels/tire_rates.h"
 #include "game/driving/wheels/tyre_grip.h"
 #include "game/driving/wheels/wheel.h"
 

@@ -107,6 +107,7 @@ void SuspensionFailure::ApplyFailure(int param) {
     ApplyAxleSag();
 }
 
+// Of these, only the bounce scale changes how the truck drives.
 void SuspensionFailure::SoftenSpring(int corner, int stage) {
     Wheel* const wheel = WheelAt(corner);
     if (!wheel) return;

@@ -1,4 +1,4 @@
-#include "game/driving/parts/tire_rates.h"
+#include "game/driving/wheels/tire_rates.h"
 
 namespace game {
 
