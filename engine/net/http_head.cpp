@@ -36,26 +36,6 @@ std::string HostWithoutPort(std::string_view host) {
     return std::string(host.substr(0, host.find(':')));
 }
 
-std::string_view ReasonOf(int status) {
-    switch (status) {
-        case 200: return "OK";
-        case 201: return "Created";
-        case 400: return "Bad Request";
-        case 403: return "Forbidden";
-        case 404: return "Not Found";
-        case 405: return "Method Not Allowed";
-        case 500: return "Internal Server Error";
-        default: return "Status";
-    }
-}
-
-std::string OneLine(std::string_view text) {
-    std::string line(text);
-    for (char& c : line)
-        if (static_cast<unsigned char>(c) < 32) c = '_';
-    return line;
-}
-
 }  // namespace
 
 std::optional<HttpHead> HttpHead::Read(std::string_view text) {
@@ -96,15 +76,6 @@ bool HttpHead::HasToken(std::string_view token) const {
     int differences = 0;  // all are counted, so that the time tells nothing of where the first is
     for (std::size_t i = 0; i < given.size(); i++) differences += given[i] != expected[i];
     return differences == 0;
-}
-
-std::string HttpAnswerHead(int status, std::string_view type, std::size_t bodySize, const Headers& more) {
-    std::string head = "HTTP/1.1 " + std::to_string(status) + " " + std::string(ReasonOf(status)) + "\r\n";
-    head += "Content-Type: " + OneLine(type) + "\r\n";
-    head += "Content-Length: " + std::to_string(bodySize) + "\r\n";
-    head += "Cache-Control: no-store\r\nConnection: close\r\n";
-    for (const auto& [name, value] : more) head += OneLine(name) + ": " + OneLine(value) + "\r\n";
-    return head + "\r\n";
 }
 
 }  // namespace engine

@@ -23,7 +23,4 @@ struct HttpHead {
     bool HasToken(std::string_view token) const;
 };
 
-// The whole head of an answer.
-std::string HttpAnswerHead(int status, std::string_view type, std::size_t bodySize, const Headers& more);
-
 }  // namespace engine
