@@ -12,6 +12,8 @@ void main() {
     vec3 point = ToWorld(aPoint);
     if (aUv.x > 0.0) point += vec3(-0.22, 0.1, 0.3) * aUv.x * sin(time * 6.0 - 1.6 * (point.x + point.z));
     PlaceInWorld(point, NormalToWorld(aNormal));
+    // No treetop fills the picture: what stands beyond the edge of a level is cut away, by the near plane, round the camera.
+    if (_Outside > 0.5 && distance(point, cameraPoint) < 9.0) gl_Position.z = -2.0 * gl_Position.w;
 }
 #else
 in vec4 colour;

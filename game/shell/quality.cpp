@@ -124,6 +124,8 @@ void SetScale(ScaleQuality quality) { Store(kScale, int(quality)); }
 void SetResolutionEnabled(bool enabled) { Store(kResolutionEnabled, int(enabled)); }
 void SetResolutionValue(float value) { Store(kResolution, value); }
 
+DeviceTier Tier() { return Graphics::Facts().software ? DeviceTier::Low : DeviceTier::High; }
+
 float DefaultWidth() { return float(Screen::Full().width); }
 float DefaultHeight() { return float(Screen::Full().height); }
 

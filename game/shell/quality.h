@@ -43,8 +43,8 @@ void Apply(DetailQuality, ShadowQuality, TextureQuality, float resolutionValue);
 float DefaultWidth();  // of the window, pixels
 float DefaultHeight();
 
-constexpr DeviceTier Tier() { return DeviceTier::High; }  // of every desktop
-constexpr bool HighEndDevice() { return Tier() == DeviceTier::High; }
+DeviceTier Tier();  // High on every desktop with a graphics card
+inline bool HighEndDevice() { return Tier() == DeviceTier::High; }
 
 ProjectedShadow::Settings ShadowSettings(ShadowQuality = Shadow());  // for the shadow of the player's truck
 std::array<float, 32> GetLayerCullDistances();                       // for a camera of the game

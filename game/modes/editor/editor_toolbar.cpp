@@ -6,6 +6,7 @@
 #include "game/editor/cameras/scene_editor_cameras.h"
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/selection_operations.h"
+#include "game/editor/inspector/controls/popup_control.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/editor/viewport/group_selection_helper.h"
 #include "game/editor/viewport/pointer.h"
@@ -29,6 +30,8 @@ constexpr double kSavedNoticeSeconds = 2.5;
 
 SceneEditorSaveDataHelper& Files() { return *SceneEditorSaveDataHelper::Instance(); }
 SceneEditorCameras& Cameras() { return *RuntimeSceneEditor::Instance()->Camera(); }
+
+void TestDrive() { RuntimeSceneEditor::Instance()->Get<PlayModeButtonHelper>()->OpenGameModePopup(); }
 
 bool Always() { return true; }
 bool IsLinkSelected() {
@@ -58,7 +61,7 @@ const Tool kTools[] = {
     {"editor_focus", [] { Cameras().FocusOnSelectedGameObjects(); }, &Selection::AnyObjectsSelected},
     {"editor_view", [] { Cameras().ToggleCameraPerspectiveMode(true); }, [] { return !Cameras().IsDroneActive(); }},
     {"editor_drone", [] { Cameras().ToggleCameraMode(); }},
-    {"editor_play", [] { RuntimeSceneEditor::Instance()->Get<PlayModeButtonHelper>()->OpenGameModePopup(); }},
+    {"editor_play", &TestDrive},
     {"editor_home", [] { Cameras().ResetToDefaultPosition(); }},
 };
 
@@ -99,14 +102,25 @@ void EditorToolbar::OnUpdate() {
     bar_->Class("just-saved", (isSession || !Files().IsDirty()) && Time::Real() < savedUntil_);
     ShowTitle();
 
+    const bool hasKeys = !isSession && !ScreenshotUI::IsOpen();
+    if (hasKeys && back_.Tapped({Key::Escape, Key::PadB}, InspectorPopup::CloseOpenList())) return GoBack();
+    if (hasKeys && ScreenIsFree() && Input::Released(Key::PadStart)) return TestDrive();  // which it pauses when pressed
     if (!IsControlHeld() || UXMLDialog::TopModal() || ui::EventSystem::IsEditingText()) return;
     if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
     if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
     if (Input::Pressed(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
 }
 
+// Out of what was entered last.
+void EditorToolbar::GoBack() const {
+    if (Cameras().IsDroneActive()) Cameras().ToggleCameraMode();
+    else if (Selection::AnyObjectsSelected()) Selection::ClearSelection();
+    else Files().OnExitButtonPressed();
+}
+
 void EditorToolbar::OnDisable() {
     pointer_.reset();
+    back_ = {};
     UXMLController::OnDisable();
 }
 

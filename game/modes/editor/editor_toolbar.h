@@ -4,6 +4,7 @@
 #include <string>
 
 #include "game/framework/localization/language_key.h"
+#include "game/framework/ui/back_key.h"
 #include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_controller.h"
 
@@ -21,6 +22,7 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void ShowTitle();
+    void GoBack() const;
 
     std::vector<doc::Ptr<doc::Button>> buttons_;  // as in the table of the source file
     doc::Ptr<doc::Label> title_;
@@ -28,6 +30,7 @@ private:
     LanguageKey shownTitle_;
     double savedUntil_ = 0;  // real time
     engine::Subscription saved_;
+    BackKey back_;
     std::optional<StickPointer> pointer_;  // all else in the editor needs a mouse or a finger
 };
 

@@ -31,6 +31,7 @@
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/replay/library_dialog.h"
+#include "game/screens/settings/settings.h"
 #include "game/screens/social/lost_career.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -100,7 +101,10 @@ Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     Enter(State::Truck);
     if (firstPurchase_) menu_->ShowFirstPurchase();
     Greet().Forget();
-    if (!Preferences::Has("FIRST_LOAD_COMPLETE")) GamePopups::MarkTrucksAnnounced();  // to a new player none was added
+    if (!Preferences::Has("FIRST_LOAD_COMPLETE")) {
+        GamePopups::MarkAllSeen();  // nothing is news to a new player
+        Settings::InitializeQualitySettings();
+    }
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
     ReplayLibraryDialog::Create();
@@ -119,7 +123,8 @@ Task<> GameModeMainMenu::Greet() {
     if (firstPurchase_) co_return FirstPurchaseShowMenu();
     co_await GamePopups::Show(
         {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
-         .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); }});
+         .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); },
+         .paintTrucks = [this] { CreateTruck(); }});
 }
 
 // What the account and the backend have changed. The menu waits for none of it: a slow server must not keep the player.

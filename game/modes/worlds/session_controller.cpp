@@ -80,20 +80,11 @@ void BuildSessionController::Attach() {
     Director()->Reconstruct().Forget();
 }
 
-// What Escape has to close before the editor: a list of the inspector, or a window in which a value is tried out.
-static bool HasOpenList() {
-    for (ui::canvas::Dropdown* dropdown : Find::All<ui::canvas::Dropdown>()) {
-        if (!dropdown->IsOpen()) continue;
-        if (Input::Pressed(Key::Escape)) dropdown->Close();
-        return true;
-    }
-    return Find::First<InspectorPopup>() != nullptr;  // closes itself
-}
-
 void BuildSessionController::OnUpdate() {
     if (!Director() || !MatchRunner::current || !MatchRunner::current->LevelStands()) return;
     if (!hud_) Attach();
-    if (editing_ && !UIPause::IsPaused() && back_.Tapped({Key::Escape}, HasOpenList())) LeaveEditMode(true);
+    if (editing_ && !UIPause::IsPaused() && back_.Tapped({Key::Escape}, InspectorPopup::CloseOpenList()))
+        LeaveEditMode(true);
     if (dirty_ && Time::Unscaled() >= changedAt_ + kQuiet) FlushPendingEdits();
     if (editing_ && Time::Unscaled() >= nextGhost_) StreamGhost();
     if (Time::Unscaled() < nextCheck_) return;

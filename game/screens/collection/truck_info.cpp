@@ -105,17 +105,16 @@ void UITruckInfo::ShowPower(int now, int most) {
 }
 
 void UITruckInfo::SetTruckStats() {
-    constexpr int kMostCollected = 25;
     doc::Element& root = *Root();
     const TruckAsset& truck = *truckInfo_;
     const bool unlocked = !truck.isTemplate && Database::IsTruckUnlocked(truck.oid);
     const int power = Database::FindTruckHorsePower(truck), most = Database::FindTruckMaxHorsePower(&truck);
-    const int collected = unlocked ? std::min(int(Database::FindUnlockedUpgrades(truck).size()), kMostCollected) : 0;
+    const int parts = int(Database::Upgrades().size());  // the garage fits any of them on a truck that the player owns
 
     WriteText(root, "truckName", Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName));
     ShowElement(root, "newLogo", truck.IsNew(Version(Database::profile->latestTruckSeenVersion)));
     ShowPower(power, most);
-    WriteText(root, "upgradesUnlockedText", SoManyOf("Parts Collected", collected, int(Database::Upgrades().size())));
+    WriteText(root, "upgradesUnlockedText", SoManyOf("Parts Collected", unlocked ? parts : 0, parts));
     WriteText(root, "fullPowerText", SoManyOf("FULL POWER", power >= most, 1));
     WriteText(root, "priceLabel", CashText(truck.cost));
     WriteText(root, "cashInventory", CashText(Database::profile->cash()));

@@ -45,8 +45,11 @@ void MainMenu::OnWantsDisableLegacyUIChanged(bool disableLegacyUI) {
     if (IsWired()) Root()->Class("aside", disableLegacyUI);
 }
 
+// What it steps aside for may be no dialog.
+bool MainMenu::HasKeys() { return ScreenIsFree() && !DisableLegacyUI::WantsDisableLegacyUI(); }
+
 void MainMenu::Send(std::string_view command) const {
-    if (menuButton && ScreenIsFree()) menuButton(command);
+    if (menuButton && HasKeys()) menuButton(command);
 }
 
 // ---- What it shows
@@ -115,7 +118,7 @@ void MainMenu::OnUpdate() {
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();
-    if (page_ == Page::None || !ScreenIsFree()) return;
+    if (page_ == Page::None || !HasKeys()) return;
 
     const doc::Element* const focused = root.OnPanel()->Focused();
     const bool inCorner = focused && focused->Parent() && focused->Parent()->Has("corner");  // its buttons are side by side
@@ -124,6 +127,17 @@ void MainMenu::OnUpdate() {
     const int places = turns ? step.down : step.down + step.right;
     if (turn) Send(turn > 0 ? "btnNext" : "btnPrev");
     else if (places || !root.OnPanel()->Focused()) StepFocus(root, places);
+    if (places) reachedByKeys_ = root.OnPanel()->Focused();
+    NameIcon();
+}
+
+// A tooltip for those who have no mouse to rest on an icon.
+void MainMenu::NameIcon() {
+    const doc::Element* const focused = Root()->OnPanel()->Focused();
+    const doc::Element* const icon = focused == reachedByKeys_ && focused && !focused->tooltip.empty() ? focused : nullptr;
+    if (std::exchange(namedIcon_, icon) == icon) return;
+    if (icon) WriteText(*Root(), "icon-name", Language::GetTranslation(LanguageKey::FromData(icon->tooltip)));
+    ShowElement(*Root(), "icon-name", icon != nullptr);
 }
 
 void MainMenu::Describe(Type<MainMenu>& t) { t.Name("MainMenu").Base<UXMLController>(); }

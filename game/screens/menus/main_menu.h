@@ -45,15 +45,18 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWantsDisableLegacyUIChanged(bool disableLegacyUI);
+    static bool HasKeys();
     void Send(std::string_view command) const;
     void ShowCash();
     void ShowUnread();  // messages
     void ShowWhoIsSignedIn();
+    void NameIcon();
 
     Page page_ = Page::None;
     MenuKeys keys_;
     int shownCash_ = -1;
     std::string shownUnread_, shownUser_;
+    const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
     engine::Subscription stepsAside_, languageChanged_;
 };
 

@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 #include <algorithm>
 
-#include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
@@ -23,7 +22,8 @@ namespace game::GamePopups {
 namespace {
 
 constexpr const char* kTotalPlaytime = "APP_REVIEW_FIRST_10_MINUTES_TOTAL_PLAYTIME";
-constexpr float kSpacing = 300;  // seconds of racing between two popups
+constexpr const char* kToldOf = "CHANGESET";  // the release
+constexpr float kSpacing = 300;               // seconds of racing between two popups
 
 struct Session {
     float lastPopupShownAtGameplayTime = 0;
@@ -84,6 +84,14 @@ bool ShowReviewAfterWins() {
            AskForReviewOnce("APP_REVIEW_SHOWN", "[POPUP_TIMING] Showing App Review (3 wins) popup");
 }
 
+void MarkTrucksAnnounced() {
+    int latest = 0;
+    for (const TruckAsset* truck : Database::GetTrucks())
+        if (!truck->isLivery) latest = std::max(latest, truck->oid);
+    Preferences::Set("LATEST_TRUCK_SHOWN", latest);
+    Preferences::Save();
+}
+
 bool ShowNewTrucks(const Showroom& showroom) {
     constexpr int kFirstAnnounced = 96;
     const Version seen(Database::profile->latestTruckSeenVersion);
@@ -96,25 +104,22 @@ bool ShowNewTrucks(const Showroom& showroom) {
     return true;
 }
 
-bool ShowWhatsNew() {
-    constexpr const char* kPages = "UI/ui_popup_truck_designer";  // a release without news has none
+bool ShowWhatsNew(const Showroom& showroom) {
+    constexpr const char* kPages = "UI/ui_popup_truck_designer";
     const int revision = Version::Application().revision;
-    if (Preferences::Int("CHANGESET", -1) == revision || !Assets::Load<SceneObject>(kPages)) return false;
+    if (Preferences::Int(kToldOf, -1) == revision) return false;
     Log::Info("[POPUP_TIMING] Showing What's New popup");
     const auto token = std::make_shared<TokenBucket::Token>(DisableLegacyUI::DisableUI());
-    NewContentMultiPageVideoPreviewPopupUI::Create(kPages, {}, [token] { token->Dispose(); });
-    Preferences::Set("CHANGESET", revision);
+    NewContentMultiPageVideoPreviewPopupUI::Create(kPages, showroom.paintTrucks, [token] { token->Dispose(); });
+    Preferences::Set(kToldOf, revision);
     return true;
 }
 
 }  // namespace
 
-void MarkTrucksAnnounced() {
-    int latest = 0;
-    for (const TruckAsset* truck : Database::GetTrucks())
-        if (!truck->isLivery) latest = std::max(latest, truck->oid);
-    Preferences::Set("LATEST_TRUCK_SHOWN", latest);
-    Preferences::Save();
+void MarkAllSeen() {
+    Preferences::Set(kToldOf, Version::Application().revision);
+    MarkTrucksAnnounced();
 }
 
 void NotePopupShown() { session.lastPopupShownAtGameplayTime = GameModeMachine::GameplaySessionTime(); }
@@ -126,7 +131,7 @@ Task<> Show(Showroom showroom) {
     co_await Frames(5);
     bool shown = co_await ShowCompletedLeaguePopups();
     if (!shown && showroom.isShown() && Preferences::Has("FIRST_LOAD_COMPLETE"))
-        shown = ShowReviewAfterTenMinutes() || ShowReviewAfterWins() || ShowNewTrucks(showroom) || ShowWhatsNew();
+        shown = ShowReviewAfterTenMinutes() || ShowReviewAfterWins() || ShowNewTrucks(showroom) || ShowWhatsNew(showroom);
     if (shown) session.lastPopupShownAtGameplayTime = raced;
 }
 

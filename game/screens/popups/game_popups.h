@@ -10,12 +10,12 @@ namespace game::GamePopups {
 // What the main menu lends them.
 struct Showroom {
     std::function<bool()> isShown;  // the player may have gone on while the server was asked
-    std::function<void()> showNewestTrucks;
+    std::function<void()> showNewestTrucks, paintTrucks;
 };
 
 engine::Task<> Show(Showroom);  // the first that is due, if any
 
-void MarkTrucksAnnounced();  // all there are now
-void NotePopupShown();       // the next one has to wait
+void MarkAllSeen();     // as if the player had been told of all trucks and of this release
+void NotePopupShown();  // the next one has to wait
 
 }  // namespace game::GamePopups

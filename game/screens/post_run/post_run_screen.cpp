@@ -21,6 +21,7 @@
 #include "game/replay/viewer/share_dialog.h"
 #include "game/run/run.h"
 #include "game/screens/social/share_photo.h"
+#include "game/screens/social/social_tab.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/sound_manager.h"
 
@@ -66,6 +67,9 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("drone-btn"), [this] { SoundManager::Play("TAP"), FlyDrone(!drone_); });
     WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
     WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
+    SocialTab& social = GetObject().Add<SocialTab>();
+    social.Wire(*this, root.Find("social"));
+    social.OnShown();
     dialog->Class("hidden", false);
     return true;
 }

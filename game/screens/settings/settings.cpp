@@ -29,7 +29,7 @@ void Settings::InitializeQualitySettings() {
 
 void Settings::ApplyPlatformDefaults() {
     Quality::SetDetail(DetailQuality::High);
-    Quality::SetShadow(ShadowQuality::High);
+    Quality::SetShadow(Quality::HighEndDevice() ? ShadowQuality::High : ShadowQuality::Low);
     Quality::SetTexture(TextureQuality::Full);
     Quality::SetResolutionValue(1);
     Log::Info("Quality defaults: Android");

@@ -74,7 +74,7 @@ public:
     SettingsUI ui;
     bool useKeyboard = true;
 
-    static void InitializeQualitySettings();  // those that are stored; at the first start these:
+    static void InitializeQualitySettings();  // applies what is stored; at the first start it stores these:
     static void ApplyPlatformDefaults();
 
     static std::vector<std::string> GetTextList(std::string_view path);  // the lines of a text of the content

@@ -21,6 +21,12 @@ namespace game {
 
 // ---- A tab
 
+void ProfileMenuTab::Wire(UXMLDialog& menu, doc::Ptr<doc::Element> panel) {
+    menu_ = &menu;
+    panel_ = std::move(panel);
+    OnWired();
+}
+
 void ProfileMenuTab::OnClick(std::string_view button, std::function<void()> call) const {
     menu_->WireClickInternal(panel_->Find<doc::Button>(button),
                              [call = std::move(call)] { SoundManager::Play("TAP"), call(); });
@@ -97,9 +103,7 @@ bool ProfileMenu::WireUI(doc::Element& root) {
     for (std::size_t i = 0; i < tabs_.size(); ++i) {
         WireClick(root.Find<doc::Button>(kTabs[i].button), [this, i] { SoundManager::Play("TAP"), SelectTab(Tab(i)); });
         tabs_[i] = &kTabs[i].make(GetObject());
-        tabs_[i]->menu_ = this;
-        tabs_[i]->panel_ = root.Find(kTabs[i].panel);
-        tabs_[i]->OnWired();
+        tabs_[i]->Wire(*this, root.Find(kTabs[i].panel));
     }
     ShowElement(root, "tab-replays", ReplaySession::Enabled());
     return true;

@@ -7,18 +7,18 @@
 
 namespace game {
 
-class ProfileMenu;
-
 // One tab of the profile: a component of the dialog, which goes with it.
 class ProfileMenuTab : public engine::Behaviour {
 public:
+    void Wire(UXMLDialog& menu, doc::Ptr<doc::Element> panel);  // `panel` holds the elements of this tab
+
     virtual void OnWired() {}    // once: the panel is there
     virtual void OnShown() = 0;  // each time that the player opens the tab
 
     static void Describe(engine::Type<ProfileMenuTab>&);
 
 protected:
-    ProfileMenu& Menu() const { return *menu_; }
+    UXMLDialog& Menu() const { return *menu_; }
     doc::Element& Panel() const { return *panel_; }
     void OnClick(std::string_view button, std::function<void()>) const;
     std::function<void()> StepAside(
@@ -29,8 +29,7 @@ protected:
     engine::Task<bool> HasAccount();
 
 private:
-    friend class ProfileMenu;
-    ProfileMenu* menu_ = nullptr;
+    UXMLDialog* menu_ = nullptr;
     doc::Ptr<doc::Element> panel_;
 };
 

@@ -1,6 +1,7 @@
 #include "game/editor/inspector/controls/popup_control.h"
 
 #include "engine/input/input.h"
+#include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
@@ -15,8 +16,19 @@ void InspectorPopup::OnAwake() {
     cancelButton->clicked.Add(this, &InspectorPopup::Cancel);
 }
 
+static bool PressesBack() { return Input::Pressed(Key::Escape) || Input::Pressed(Key::PadB); }
+
+bool InspectorPopup::CloseOpenList() {
+    for (canvas::Dropdown* dropdown : Find::All<canvas::Dropdown>()) {
+        if (!dropdown->IsOpen()) continue;
+        if (PressesBack()) dropdown->Close();
+        return true;
+    }
+    return Find::First<InspectorPopup>() != nullptr;
+}
+
 void InspectorPopup::OnUpdate() {
-    if (Input::Pressed(Key::Escape)) Cancel();
+    if (PressesBack()) Cancel();
 }
 
 void PopupControl::OnAwake() { button->clicked.Add(this, &PopupControl::Open); }

@@ -13,6 +13,10 @@ public:
 
     engine::Event<> onApply, onCancel;
 
+    // For whoever reads Escape and a pad's B in the editor: whether they have a list or such a window to close first. Ask each
+    // frame; it closes lists, and the window closes itself.
+    static bool CloseOpenList();
+
     void OnAwake() override;
     void OnUpdate() override;
     static void Describe(engine::Type<InspectorPopup>&);

@@ -7,6 +7,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
+#include "game/framework/localization/localized_text.h"
 
 using namespace engine;
 
@@ -14,9 +15,14 @@ namespace game {
 
 using NewContentPopup = NewContentMultiPageVideoPreviewPopupUI;
 
+static void Write(canvas::Label& label, std::string text) {
+    if (auto* const translated = label.Get<LocalizedText>()) translated->Set(std::move(text));
+    else label.text = std::move(text);
+}
+
 void NewContentPageUI::Initialize(std::string title, std::string description, std::string_view video) {
-    titleLabel->text = std::move(title);
-    descriptionLabel->text = std::move(description);
+    Write(*titleLabel, std::move(title));
+    Write(*descriptionLabel, std::move(description));
     if (videoPlayer) videoPlayer->file = video;
 }
 void NewContentPageUI::OnEnable() {
@@ -24,7 +30,7 @@ void NewContentPageUI::OnEnable() {
 }
 
 void NewContentPageUI::SetupNextButton(SceneObject& nextPage) {
-    buttonLabel->text = "Next";
+    Write(*buttonLabel, "Next");
     SetupDoneButton([this, next = Ref(&nextPage)] {
         Log::Info("Next");
         Destroy(&GetObject());
