@@ -85,8 +85,10 @@ void Runner::SeedSeats() {
 }
 
 int Runner::SeatOf(PlayerRef player) const {
+    const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
     for (int i = 0; i < SeatCount(); i++)
-        if (netSeats_[i].player == player) return i;
+        if (const FreestyleSeat seat = netSeats_[i]; seat.player == player)
+            return one && one->HasNumberOf(seat.account, seat.name) ? -1 : i;
     return -1;
 }
 
@@ -95,6 +97,13 @@ void Runner::GiveSeatsBack() {
     const List<PlayerRef> players = Network()->Session().Players();
     for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
+        const NetworkPlayer* const other = NetworkPlayer::GetPlayer(seat.player);
+        if (other && other->HasNumberOf(seat.account, seat.name)) {
+            const PlayerRef before = std::exchange(seat.player, NetworkPlayer::NobodyAt(i));
+            if (netActivePlayer_.Get() == before) netActivePlayer_ = seat.player;
+            netSeats_.Set(i, seat);
+            RemoveLeftovers(before);
+        }
         if (seat.hasLeft || std::ranges::count(players, seat.player)) continue;
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
             if (SeatOf(player->InputAuth()) >= 0 || player->Account() != seat.account.Text() ||
@@ -127,7 +136,7 @@ void Runner::RemoveLeftovers(PlayerRef gone) const {
     NetworkSession& session = Network()->Session();
     std::vector<Ref<NetworkObject>> left;
     for (const NetworkPlayer* player : NetworkEntity::Players())
-        if (player->InputAuth() == gone) left.emplace_back(player->Network());
+        if (player->InputAuth() == gone && !player->IsOwnedByPlayer()) left.emplace_back(player->Network());
     for (const auto& object : left) session.Despawn(*object);
 }
 

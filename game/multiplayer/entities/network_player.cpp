@@ -52,6 +52,11 @@ bool NetworkPlayer::IsSuperseded() const {
     return current && current != this;
 }
 
+bool NetworkPlayer::HasNumberOf(const NetText<16>& account, const NetText<32>& name) const {
+    const bool isSame = (username.Get() == name || username.Get().empty()) && account == Account();
+    return IsOwnedByPlayer() && !isSame;
+}
+
 void NetworkPlayer::Initialize() {
     if (Ref<NetworkPlayer>& known = m_players[InputAuth()]; !known || !known->IsOwnedByPlayer()) known = this;
     if (IsMine() && IsOwnedByPlayer()) Introduce();

@@ -25,6 +25,9 @@ public:
     std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // its player has come back, with another object
+    // Whether its number was this one's before: numbers of those who left go to whoever comes next.
+    bool HasNumberOf(const engine::NetText<16>& account, const engine::NetText<32>& name) const;
+    static engine::PlayerRef NobodyAt(int place) { return {1'000'000 + place}; }  // then, for the place that was left
     void TellAccount();  // the local one only: whoever is signed in by now. Not in a match, which knows them by name
 
     void OnAuthorityChanged() override;

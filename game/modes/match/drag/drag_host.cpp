@@ -234,6 +234,9 @@ bool Runner::IsHere(int entrant) const {
 void Runner::WatchPresence() {
     for (int i = 0; i < EntrantCount(); i++) {
         DragEntrant one = netEntrants_[i];
+        const NetworkPlayer* const other = NetworkPlayer::GetPlayer(one.player);
+        if (other && other->HasNumberOf(one.account, one.driver))
+            one.player = NetworkPlayer::NobodyAt(i), netEntrants_.Set(i, one);
         if (IsHere(i + 1)) {
             if (one.awayTick) one.awayTick = 0, netEntrants_.Set(i, one);
             continue;

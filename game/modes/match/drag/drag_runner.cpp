@@ -105,8 +105,10 @@ int Runner::WinnerOf(int heat) const { return std::clamp(netWinners_[heat], -1, 
 DragLine& Runner::Line(int lane) const { return *(lane ? LoadedLevel().competitor : LoadedLevel().player); }
 
 int Runner::EntrantOf(PlayerRef player) const {
+    const NetworkPlayer* const other = NetworkPlayer::GetPlayer(player);
     for (int i = 0; player && i < EntrantCount(); i++)
-        if (netEntrants_[i].player == player) return i + 1;
+        if (const DragEntrant one = netEntrants_[i]; one.player == player)
+            return other && other->HasNumberOf(one.account, one.driver) ? 0 : i + 1;
     return 0;
 }
 
