@@ -56,6 +56,7 @@ void FreeroamEvents::OnDespawned(bool) {
 void FreeroamEvents::OnLateUpdate() {
     if (!Network()) return;
     ReactToPhase();
+    RememberNames();
     KeepAtStart(Phase() == FreeroamEventPhase::Countdown);
     SyncModeVisuals();
     if (visuals_) visuals_->Frame(Time::Delta());
@@ -129,6 +130,8 @@ std::string FreeroamEvents::GetPlayerDisplayName(PlayerRef player) const {
 }
 
 std::string FreeroamEvents::GetParticipantName(const EventParticipant& one) const {
+    const int slot = one.IsBot() ? -1 : SlotOfPlayer(one.player);
+    if (slot >= 0 && !names_[std::size_t(slot)].empty()) return names_[std::size_t(slot)].Text();
     if (!one.IsBot()) return GetPlayerDisplayName(one.player);
     return NetworkEntity::DisplayNameOr(NetworkEntity::GetEntity(one.entity), EventText("bot", "Bot"));
 }

@@ -78,9 +78,22 @@ std::vector<EventParticipant> FreeroamEvents::GetStandingsSnapshot() const {
 
 // ---- Humans
 
+// Their names outlast them: standings also list who is away.
+void FreeroamEvents::RememberNames() {
+    for (int slot = 0; slot < kParticipants; slot++) {
+        const EventParticipant one = netParticipants_[slot];
+        if (one.IsEmpty()) names_[std::size_t(slot)] = {};
+        if (one.IsEmpty() || one.IsBot() || one.IsAway()) continue;
+        if (const NetworkPlayer* const player = NetworkPlayer::GetPlayer(one.player))
+            names_[std::size_t(slot)] = player->username.Get();
+    }
+}
+
 static uint64_t StableIdOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
-    return one ? EventParticipant::StableIdFor(one->Account()) : 0;
+    if (!one) return 0;
+    const std::string account = one->Account();  // who has none is known by name
+    return EventParticipant::StableIdFor(account.empty() ? "name " + one->username.Get().Text() : account);
 }
 
 void FreeroamEvents::JoinActiveEvent() {
@@ -149,6 +162,7 @@ void FreeroamEvents::ReconcilePresence() {
             if (!present && Since(one.awayTick) > kAwayGrace) netParticipants_.Set(slot, {});
             continue;
         }
+        if (std::ranges::count(here, one.player)) one.player = NetworkPlayer::NobodyAt(slot);  // another has his number
         one.SetFlag(Flag::Away, !present);
         one.awayTick = present ? 0 : CurrentTick();
         netParticipants_.Set(slot, one);

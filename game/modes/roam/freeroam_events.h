@@ -148,6 +148,7 @@ private:
     void RemoveParticipant(int slot);
     void ProximityJoin();
     void ReconcilePresence();
+    void RememberNames();
     void KeepAtStart(bool);
     void RequestJoin(Sender);
     void RequestLeave(Sender);
@@ -204,7 +205,8 @@ private:
     std::vector<engine::Ref<engine::NetworkObject>> leaving_;  // waiting for this peer's authority
     int leavingTicks_ = 0;
     std::array<BotPilot, kParticipants> pilots_;
-    std::string invitation_;  // in the chat, while it holds
+    std::array<engine::NetText<32>, kParticipants> names_;  // of people, by place
+    std::string invitation_;                                // in the chat, while it holds
     double lastFireworks_ = -engine::kInfinity, refusedAt_ = -engine::kInfinity;
 };
 

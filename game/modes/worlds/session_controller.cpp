@@ -29,6 +29,7 @@
 #include "game/editor/scopes/scene_scopes.h"
 #include "game/editor/undo/undo_manager.h"
 #include "game/editor/viewport/selection.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/roam/freeroam_runner.h"
@@ -116,7 +117,12 @@ static int HoursFromUtc() {
 Task<> BuildSessionController::ShowSchedule() {
     const Ref<BuildSessionController> self = this;
     const auto hours = co_await BuildRosterClient::TrustedScheduleAsync(Director()->WorldId());
-    if (self && locked_ && hud_) hud_->SetBuildLockedNotice(true, BuildRosterClient::FormatSchedule(hours, HoursFromUtc()));
+    if (!self || !locked_ || !hud_ || !hours || std::ranges::max(*hours) <= 0) co_return;
+    const std::string when = BuildRosterClient::FormatSchedule(hours, HoursFromUtc());
+    hud_->SetBuildLockedNotice(
+        true, Language::GetTranslation(
+                  LanguageKey("menu_multiplayer_freeroam_hud_builders_usually_on", "Trusted builders usually on: {0}")
+                      .With(when)));
 }
 
 void BuildSessionController::TellHowItLoaded() {

@@ -183,6 +183,7 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
     ShowTrucks(view);
     ShowDots(view);
     ShowHost(view);
+    if (view.inEvent) WriteText(root, "map-hint", "");
     ShowElement(root, "map-join-code", !view.joinCode.empty());
     WriteText(root, "map-join-code", Say({"menu_multiplayer_join_code", "Join Code"}) + ": " + view.joinCode);
     WriteText(root, "map-player-count",

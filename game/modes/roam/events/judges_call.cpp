@@ -142,7 +142,8 @@ void Mode::SwitchCall(Context& ctx, int window) {
     ctx.SetModeData(kLeader, 0);
     ctx.SetModeData(kTimesCalled + call, ctx.GetModeData(kTimesCalled + call) + 1);
     ctx.SetModeData(kSwitches, ctx.In(float(window + 1) * kCallFor - ctx.PhaseElapsedSeconds()));
-    UpdateJoined(ctx, [](Participant& p) { p.markTick = 0; });
+    for (int slot = 0; slot < Context::kParticipants; slot++)  // also of who is away just now
+        if (auto p = ctx.TryGetParticipant(slot)) p->markTick = 0, ctx.SetParticipant(slot, *p);
     ctx.BroadcastModeFx(kNewCallFx, ctx.EventCenter(), call);
 }
 
