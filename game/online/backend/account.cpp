@@ -178,7 +178,8 @@ Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
     Log::Info("[PARSE] Attempting user logout");
     if (User() && beforeLogout) co_await beforeLogout();
     try {
-        if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(token));
+        const CancelSource limited({token}, steps::kPatience);
+        if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
     } catch (const BackendFault&) {
         if (displayErrorToUser) DialogUtil::ShowReportableError(std::current_exception(), "ParseUser.LogOutAsync failed");
         co_return std::current_exception();

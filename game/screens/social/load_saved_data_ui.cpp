@@ -28,13 +28,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-Task<> ChooseAndRestore() {
-    LoadSavedDataUI::Choice chosen = co_await LoadSavedDataUI::ShowSelectSaveAsync();
-    if (!chosen || !co_await CloudSaveController::RestoreAsync(*std::move(chosen))) co_return;
-    for (UXMLDialog* open : Find::All<UXMLDialog>()) open->Close();  // they show the career that is gone
-    GoTo::MainMenu();
-}
-
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
 // "[AUTO] Yesterday"
@@ -58,7 +51,14 @@ Path ExportPath(const CloudSaveMetadata& save) {
 
 }  // namespace
 
-void LoadSavedDataUI::LoadData() { ChooseAndRestore().Forget(); }
+void LoadSavedDataUI::LoadData() { LoadDataAsync().Forget(); }
+
+Task<> LoadSavedDataUI::LoadDataAsync() {
+    Choice chosen = co_await ShowSelectSaveAsync();
+    if (!chosen || !co_await CloudSaveController::RestoreAsync(*std::move(chosen))) co_return;
+    for (UXMLDialog* open : Find::All<UXMLDialog>()) open->Close();  // they show the career that is gone
+    GoTo::MainMenu();
+}
 
 Task<LoadSavedDataUI::Choice> LoadSavedDataUI::ShowSelectSaveAsync() {
     const Promise<Choice> choice = Spawn<LoadSavedDataUI>().WaitForResult<Choice>();

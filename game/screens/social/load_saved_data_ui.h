@@ -16,7 +16,8 @@ class LoadSavedDataUI final : public UXMLDialog {
 public:
     using Choice = std::optional<CloudSaveMetadata>;
 
-    static void LoadData();  // he chooses one, and the career goes on from there, in the main menu
+    static void LoadData();                 // he chooses one, and the career goes on from there, in the main menu
+    static engine::Task<> LoadDataAsync();  // the same; done as well if he closes the list
 
     static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: none was chosen
 

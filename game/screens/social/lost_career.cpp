@@ -10,10 +10,11 @@ using namespace engine;
 namespace game {
 
 // The copies that the game made by itself lie with his account.
-static Task<> LoadASavedGame() {
+static Task<> LoadASavedGame(Cancel life) {
     using enum UserValidationOptions;
     if (!ParseAccountAPI::User()) co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
-    LoadSavedDataUI::LoadData();
+    co_await LoadSavedDataUI::LoadDataAsync();
+    if (!life.Requested()) AskAboutLostCareer(life);  // he has chosen none
 }
 
 bool AskAboutLostCareer(Cancel life) {
@@ -27,7 +28,7 @@ bool AskAboutLostCareer(Cancel life) {
             "anew, the automatic saves of your account are replaced little by little.")
             .With(backup->string()))
         .WithOption1Key({"career_lost_load", "LOAD A SAVED GAME"})
-        .WithOption1Callback([] { LoadASavedGame().Forget(); })
+        .WithOption1Callback([life] { LoadASavedGame(life).Forget(); })
         .WithOption2Key({"career_lost_begin", "BEGIN ANEW"})
         .WithOption2Callback(&Database::BeginAnew)
         .WithOption3Key(CommonKeys::Cancel)

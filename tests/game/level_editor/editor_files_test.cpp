@@ -100,8 +100,9 @@ TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
     Open(level, "Recover Unsaved Changes");
     EXPECT_TRUE(Named("later"));
     Open(level, "Load Last Save");
-    Open(level);
     EXPECT_FALSE(Named("later"));
+    Open(level, "Recover Unsaved Changes");  // he has thought better of it
+    EXPECT_TRUE(Named("later"));
 }
 
 TEST_F(EditorFilesTest, ADamagedAutosaveGivesWayToTheLastSave) {

@@ -107,10 +107,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
         recovered =
             co_await TryRecover(isOnServer ? level->GetLocalLevelData() : autosave->ReadBytes().value_or(Bytes()), token);
     }
-    if (!recovered) {
-        const bool loaded = co_await LoadFromSource(level, token);
-        if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) autosave->Delete();
-    }
+    if (!recovered) co_await LoadFromSource(level, token);  // the draft stays until the next one: he may want it after all
     LogCurrentScreen("level_setup_complete");
     co_return draftLevel_;
 }
