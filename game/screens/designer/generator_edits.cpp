@@ -47,11 +47,17 @@ void Screen::EnsurePaintController() {
     }
 }
 
+void Screen::ApplyBrushShape() {
+    using enum UVPaintController::BrushShape;
+    if (paintController_) paintController_->SetBrushShape(inputPanel_.SquareEnabled() ? Square : Round);
+}
+
 void Screen::StartDrawingAction(EditActionType type) {
     if (!tyreMode_) EnsurePaintController();
     if (!paintController_) return;
     paintController_->camera = stage_.Camera() ? stage_.Camera()->selectedCamera : nullptr;
     paintController_->SetBrushRadius(paintBrushSize_ / 1000);
+    ApplyBrushShape();
     paintController_->SetBrushType(UVPaintController::BrushType::Draw);
     paintController_->ClearMask();
     inputPanel_.SetPaintTool(ZOZizizaInputPanel::PaintTool::Brush);

@@ -239,6 +239,7 @@ void Screen::HookPanel() {
             [this](bool on) {
                 if (paintController_) paintController_->SetMirrorEnabled(on);
             },
+        .squareToggled = [this](bool) { ApplyBrushShape(); },
         .upload = [this] { StartRoutine(OpenMediaReferencePicker()); },
         .camera = [this] { StartRoutine(OpenCameraReferencePicker()); },
         .clearReference = [this] { ClearReferenceImage(); },

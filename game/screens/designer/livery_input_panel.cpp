@@ -102,6 +102,7 @@ void Panel::WireButtons() {
                                      {"eraser-tool-btn", PaintTool::Eraser}})
         Click(name, [this, tool] { SetPaintTool(tool), hooks.paintToolChanged(tool); });
     Click("mirror-tool-btn", [this] { mirror_ = !mirror_, ApplyTools(), hooks.mirrorToggled(mirror_); });
+    Click("square-tool-btn", [this] { square_ = !square_, ApplyTools(), hooks.squareToggled(square_); });
     Click("tyre-inner-btn", [this] { SetTyreRegions(!tyreInner_, tyreOuter_), hooks.tyreRegionChanged(); });
     Click("tyre-outer-btn", [this] { SetTyreRegions(tyreInner_, !tyreOuter_), hooks.tyreRegionChanged(); });
     if (const auto slider = root_->Find<Slider>("brush-size-slider"))
@@ -244,6 +245,7 @@ void Panel::ApplyTools() const {
                                      {"eraser-tool-btn", PaintTool::Eraser}})
         Mark(name, "active", tool == tool_);
     Mark("mirror-tool-btn", "active", mirror_);
+    Mark("square-tool-btn", "active", square_);
 }
 void Panel::SetBrushSizeValue(float value) {
     brushSize_ = value;

@@ -37,7 +37,7 @@ public:
         std::function<void()> renamePressed, renameSaved, undo, resultUndo, resultRedo;
         std::function<void(float)> brushSizeChanged;
         std::function<void(PaintTool)> paintToolChanged;
-        std::function<void(bool)> mirrorToggled;
+        std::function<void(bool)> mirrorToggled, squareToggled;
         std::function<void()> upload, camera, clearReference, panelPictures;
         std::function<void()> featureToggleChanged, tyreRegionChanged;
     } hooks;
@@ -80,6 +80,7 @@ public:
     void SetActiveAction(std::optional<EditAction>);
     void SetPaintTool(PaintTool);
     bool MirrorEnabled() const { return mirror_; }
+    bool SquareEnabled() const { return square_; }  // the tip of the brush
     void SetBrushSizeValue(float);
     void SetEnabled(std::string_view button, bool) const;
 
@@ -113,7 +114,7 @@ private:
     bool promptType_ = true, character_ = true;
     std::optional<EditAction> action_;
     PaintTool tool_ = PaintTool::Brush;
-    bool mirror_ = false, tyreInner_ = true, tyreOuter_ = true;
+    bool mirror_ = false, square_ = false, tyreInner_ = true, tyreOuter_ = true;
     float brushSize_ = 20;
     bool referenced_ = false, panelReferences_ = false, renameDirty_ = false;
     engine::Ref<engine::Texture> thumbnail_;

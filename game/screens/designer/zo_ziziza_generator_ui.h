@@ -107,6 +107,7 @@ private:
     void OnEditActionClick(EditActionType);
     void StartDrawingAction(EditActionType);
     void EnsurePaintController();
+    void ApplyBrushShape();
     void OnDoneDrawing();
     void OnConfirmDescription();
     void OnCancelDrawing();

@@ -49,6 +49,7 @@ Task<> ProfileTab::CheckSession() {
 
 void ProfileTab::PopulateSignedIn() {
     details_->RefreshUserDetailsForCurrentUser();
+    WriteText(Panel(), "profile-mail", EscapeRichText(ParseAccountAPI::UserEmail()));
     // Whoever acts as a player must still reach the panel that ends it.
     ShowElement(Panel(), "profile-admin-btn",
                 ParseAccountAPI::UserHasAdminPrivileges() || ParseAccountAPI::IsImpersonating());
