@@ -57,8 +57,8 @@ struct Changed {
 // What the player remembers of a truck that he had painted.
 struct Made {
     int owner;  // of kAccounts
-    std::string name;
-    Changed look, engine, tyres, dents;
+    std::string ownId, name;
+    Changed born, naming, paint, flags, engine, tyres, dents;
     std::set<int> machines = {};  // that have shown it
 };
 
@@ -100,7 +100,9 @@ public:
         };
         static constexpr Choice kChoices[] = {
             {"paint a truck", 6, &Month::Paint},
-            {"change its look", 14, &Month::ChangeLook},
+            {"name it anew", 6, &Month::Rename},
+            {"paint it anew", 4, &Month::Repaint},
+            {"give it other flags", 4, &Month::ChangeFlags},
             {"tune it", 8, &Month::Tune},
             {"dent it", 8, &Month::Dent},
             {"win cash", 8, &Month::WinCash},
@@ -229,7 +231,8 @@ private:
         if (!online_ || user_ == kNobody) return;
         for (Made& truck : trucks_) {
             if (truck.owner != user_) continue;
-            for (Changed* thing : {&truck.look, &truck.engine, &truck.tyres, &truck.dents})
+            for (Changed* thing :
+                 {&truck.born, &truck.naming, &truck.paint, &truck.flags, &truck.engine, &truck.tyres, &truck.dents})
                 thing->waits &= thing->at != machine_;
         }
     }
@@ -238,7 +241,7 @@ private:
 
     int Oid(const Made& truck) const {
         const auto all = LiveriesUnlocked();
-        const auto found = std::ranges::find(all, truck.name, &LiveryUnlocked::truckName);
+        const auto found = std::ranges::find(all, truck.ownId, &LiveryUnlocked::ownId);
         return found == all.end() ? 0 : found->truck;
     }
     // One that stands here, and of which no change of the same thing waits on the other machine.
@@ -260,22 +263,34 @@ private:
     void Paint() {
         const auto& bodies = DatabaseAssets::AllLiveryTemplates;
         const int oid = SetUnlockedLivery(*bodies[std::size_t(chance_.Range(0, int(bodies.size())))]);
+        const Changed here{machine_};
         trucks_.push_back({.owner = user_,
+                           .ownId = GetLiveryUnlockedRecord(oid)->ownId,
                            .name = fmt::format("truck {}", ++names_),
-                           .look = {machine_},
-                           .engine = {machine_},
-                           .tyres = {machine_},
-                           .dents = {machine_}});
+                           .born = here,
+                           .naming = here,
+                           .paint = here,
+                           .flags = here,
+                           .engine = here,
+                           .tyres = here,
+                           .dents = here,
+                           .machines = {machine_}});
         SaveTruckNameOverride(oid, trucks_.back().name, true);
-        SaveTruckReward(oid, LookOf(trucks_.back().name), true);
     }
-    void ChangeLook() {
-        Made* const truck = AnyToChange(&Made::look);
+    void Rename() {
+        Made* const truck = AnyToChange(&Made::naming);
         if (!truck) return;
-        const int oid = Oid(*truck);
         truck->name = fmt::format("truck {}", ++names_);
-        SaveTruckNameOverride(oid, truck->name, true);
-        SaveTruckReward(oid, LookOf(truck->name), true);
+        SaveTruckNameOverride(Oid(*truck), truck->name, true);
+    }
+    void Repaint() {
+        if (Made* const truck = AnyToChange(&Made::paint))
+            SetLiveryEventObjectId(Oid(*truck), std::to_string(truck->paint.value = ++names_), true);
+    }
+    void ChangeFlags() {
+        Made* const truck = AnyToChange(&Made::flags);
+        if (!truck) return;
+        SaveTruckReward(Oid(*truck), Bytes(std::size_t(truck->flags.value = ++names_), std::byte(7)), true);
     }
     void Tune() {
         const auto [thing, type] = chance_.Range(0, 2) ? std::pair(&Made::engine, UpgradeType::Engine)
@@ -433,26 +448,21 @@ private:
 
     void CheckTrucks() {
         const bool isCurrent = online_ && user_ != kNobody;
-        std::set<std::string> known;
         for (Made& truck : trucks_) {
             if (truck.owner != user_) continue;
-            const bool isOwnLook = truck.look.at == machine_;
-            const bool mustBeHere = truck.owner == kNobody ? truck.machines.contains(machine_) || isOwnLook
-                                                           : isCurrent || truck.machines.contains(machine_);
-            if (!mustBeHere && truck.look.waits) continue;
-            if (!isOwnLook && (truck.look.waits || !isCurrent)) continue;  // here it has an older name
             const int oid = Oid(truck);
-            if (!oid && !mustBeHere) continue;
-            Need(oid != 0, truck.name + " is here");
+            Need(oid || !(truck.machines.contains(machine_) || (isCurrent && !truck.born.waits)), truck.name + " is here");
+            if (!oid) continue;
             truck.machines.insert(machine_);
-            known.insert(truck.name);
-            const auto look = GetTruckReward(oid);
-            Need(look && look->data == LookOf(truck.name), truck.name + " has its look");
+            const auto isLatest = [&](const Changed& thing) { return thing.at == machine_ || (!thing.waits && isCurrent); };
             const auto check = [&](const Changed& thing, int here, const char* name) {
-                const bool isLatest = thing.at == machine_ || (!thing.waits && isCurrent);
-                Need(!isLatest || here == thing.value, truck.name + " has its " + name);
+                Need(!isLatest(thing) || here == thing.value, truck.name + " has its " + name);
             };
+            const auto flags = GetTruckReward(oid);
             const auto damage = GetTruckDamage(oid);
+            Need(!isLatest(truck.naming) || GetTruckNameOverride(oid) == truck.name, truck.name + " has its name");
+            check(truck.paint, std::atoi(GetLiveryEventObjectId(oid).c_str()), "paint");
+            check(truck.flags, int(flags ? flags->data.size() : 0), "flags");
             check(truck.engine, FindAttachedUpgrade(int(UpgradeType::Engine), *Truck(oid)).index, "engine");
             check(truck.tyres, FindAttachedUpgrade(int(UpgradeType::Tyres), *Truck(oid)).index, "tyres");
             check(truck.dents, int(damage ? damage->meshState.size() : 0), "dents");
@@ -466,7 +476,7 @@ private:
         Need(std::ssize(names) <= his, "no truck of anybody else is here");
         if (isCurrent) {
             const auto elsewhere = std::ranges::count_if(trucks_, [&](const Made& truck) {
-                return truck.owner == user_ && truck.look.waits && truck.look.at != machine_;
+                return truck.owner == user_ && truck.born.waits && truck.born.at != machine_;
             });
             Need(std::ssize(names) >= his - elsewhere, "all trucks are here");
         }

@@ -96,17 +96,17 @@ Known KnownLiveries() {
     return known;
 }
 
-// The server's look, unless there is a newer one here. True: something has changed.
-bool TakeLook(const LiveryUnlocked& livery, const Row& row) {
+// The server's look, but for what is newer here: bits of LookPart. True: something has changed.
+bool TakeLook(const LiveryUnlocked& livery, const Row& row, int newer = 0) {
     const LiveryUnlocked before = *GetLiveryUnlockedRecord(livery.truck);
     const auto reward = FromBase64(row.rewardBlobBase64);
     if (!reward) Log::Error(fmt::format("[Database] The server's copy of painted truck {} cannot be read", livery.truck));
-    SetLiveryEventObjectId(livery.truck, row.eventObjectId, false);
-    SaveTruckNameOverride(livery.truck, row.truckName, false);
-    if (reward && !reward->empty()) SaveTruckReward(livery.truck, *reward, false);
+    if (!(newer & kPaint)) SetLiveryEventObjectId(livery.truck, row.eventObjectId, false);
+    if (!(newer & kTruckName)) SaveTruckNameOverride(livery.truck, row.truckName, false);
+    if (!(newer & kCustomised) && reward && !reward->empty()) SaveTruckReward(livery.truck, *reward, false);
     LiveryUnlocked now = *GetLiveryUnlockedRecord(livery.truck);
     const bool isChanged = now.lookChanges != before.lookChanges;
-    now.lookChangesSent = now.lookChanges;
+    now.lookChanges = before.lookChanges, now.lookUnsent = before.lookUnsent;  // the server has these changes
     if (isChanged) StoreObject(now);
     return isChanged;
 }
@@ -130,8 +130,8 @@ Task<bool> TakeState(int truck, std::string ownId, Row row) {
 Task<bool> Merge(LiveryUnlocked livery, Row row, Known known) {
     const auto before = known.find(livery.truck);
     const bool isListed = before != known.end();
-    const bool keepsLook = livery.lookChanges != livery.lookChangesSent || !isListed ||
-                           before->second.lookChangesSent != livery.lookChangesSent;
+    const bool isLookOlder = !isListed || before->second.lookChangesSent != livery.lookChangesSent;
+    const int newer = isLookOlder ? kWholeLook : UnsentLook(livery);
     const bool keepsState = livery.stateChanges != livery.stateChangesSent || !isListed ||
                             before->second.stateChangesSent != livery.stateChangesSent;
     bool isChanged = false;
@@ -144,7 +144,7 @@ Task<bool> Merge(LiveryUnlocked livery, Row row, Known known) {
     take(livery.moderationStatus, row.moderationStatus);
     take(livery.moderationReason, row.moderationReason);
     if (isChanged) StoreObject(livery);
-    if (!keepsLook) isChanged |= TakeLook(livery, row);
+    if (newer != kWholeLook) isChanged |= TakeLook(livery, row, newer);
     if (!keepsState && !row.stateCopy.empty() && row.stateCopy != livery.stateCopy)
         isChanged |= co_await TakeState(livery.truck, livery.ownId, row);
     co_return isChanged;
@@ -191,7 +191,7 @@ Task<int> ApplyLiveryRestoreRowsAsync(std::vector<Row> rows, Known known) {
         Log::Warning(fmt::format("[Database] The server has lost painted truck {}, and gets it again", livery.truck));
         livery.userLiveryTruckId.clear();
         livery.stateChanges++;
-        livery.stateUnsent = kWholeTruckState;
+        livery.lookUnsent = kWholeLook, livery.stateUnsent = kWholeTruckState;
         StoreObject(livery);
     }
     UploadUnsentLiveries();

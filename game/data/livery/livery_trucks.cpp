@@ -201,7 +201,7 @@ void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool
     auto livery = GetLiveryUnlockedRecord(truckOID);
     if (!livery || livery->eventObjectId == eventObjectId) return;
     livery->eventObjectId = eventObjectId;
-    livery->lookChanges++;
+    NoteLookChange(*livery, kPaint);
     livery->liveryKtx2Url.clear();  // others would see the old paint; whoever loads the new one finds its address
     StoreObject(*livery);
     if (!eventObjectId.empty())
@@ -216,7 +216,7 @@ void SaveTruckNameOverride(int truckOID, const std::string& displayName, bool up
         auto livery = GetLiveryUnlockedRecord(truckOID);
         if (!livery || livery->truckName == displayName) return;
         livery->truckName = displayName;
-        livery->lookChanges++;
+        NoteLookChange(*livery, kTruckName);
         StoreObject(*livery);
         const TruckAsset* const original = Truck(livery->templateOID);
         if (TruckAsset* truck = Truck(truckOID); truck && original) truck->displayName = NameOf(*livery, *original);

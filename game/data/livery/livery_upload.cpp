@@ -36,7 +36,6 @@ private:
 };
 
 bool IsNew(const LiveryUnlocked& livery) { return livery.userLiveryTruckId.empty(); }
-bool LacksLook(const LiveryUnlocked& livery) { return IsNew(livery) || livery.lookChanges != livery.lookChangesSent; }
 bool LacksState(const LiveryUnlocked& livery) { return livery.stateChanges != livery.stateChangesSent; }
 
 // What the server has as it is here stays away: another machine may have changed it since.
@@ -48,11 +47,12 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
                           {"templateOID", livery.templateOID},
                           {"sender", sender},
                           {"sending", ++sendings}};
-    if (LacksLook(livery)) {
-        parameters.Set("zoZizizaEventId", livery.eventObjectId);
-        parameters.Set("truckName", livery.truckName);
-        const auto reward = GetTruckReward(livery.truck);
-        if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
+    if (const int look = UnsentLook(livery)) {
+        parameters.Set("isWholeLook", look == kWholeLook);
+        if (look & kPaint) parameters.Set("zoZizizaEventId", livery.eventObjectId);
+        if (look & kTruckName) parameters.Set("truckName", livery.truckName);
+        const auto reward = look & kCustomised ? GetTruckReward(livery.truck) : std::nullopt;
+        if (look & kCustomised) parameters.Set("rewardBlobBase64", reward ? ToBase64(reward->data) : "");
     }
     if (LacksState(livery)) {
         parameters.Set("state", PackTruckState(livery.truck));
@@ -72,7 +72,7 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     for (const LiveryUnlocked& other : LiveriesUnlocked()) {
         if (other.truck == sent.truck || other.userLiveryTruckId != row) continue;
         Log::Warning(fmt::format("[Database] Row {} for truck {} is that of truck {}", row, sent.truck, other.truck));
-        LiveryLookChanged(other.truck);
+        LiveryLookChanged(other.truck, kWholeLook);
         return LiveryStateChanged(other.truck, kWholeTruckState);  // so that the row gets its own truck back
     }
     livery->userLiveryTruckId = row;
@@ -81,6 +81,7 @@ void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     if (!wasKnown) {
         livery->lookChangesSent = sent.lookChanges;
         if (!HasOtherState(answer)) livery->stateChangesSent = sent.stateChanges;
+        if (!UnsentLook(*livery)) livery->lookUnsent = 0;
         if (!LacksState(*livery)) livery->stateUnsent = 0;
         if (answer.Has("stateCopy")) livery->stateCopy = answer["stateCopy"].Text();
         livery->rewardSyncedAt = DateTime::Now();
@@ -108,7 +109,7 @@ Task<> TakeOtherState(LiveryUnlocked sent, std::string row) {
 Task<> UploadLiveryCoreAsync(int truckOID) {
     const auto livery = GetLiveryUnlockedRecord(truckOID);
     if (!livery || !ParseAccountAPI::MatchUserID(livery->owner)) co_return;
-    if (!LacksLook(*livery) && !LacksState(*livery)) co_return;
+    if (!UnsentLook(*livery) && !LacksState(*livery)) co_return;
     const auto answer = co_await ParseUtil::CallWithin<Parse::Map>(60, "UploadUserLiveryTruck_v2", ParametersFor(*livery));
     if (!answer.Success()) {
         Log::Warning(
@@ -148,10 +149,19 @@ Task<> LiveryUploadsAnswered() {
 
 void UploadLiveryAsync(int truckOID) { UploadLiveryQueuedAsync(truckOID).Forget(); }
 
-void LiveryLookChanged(int truckOID) {
+int UnsentLook(const LiveryUnlocked& livery) {
+    if (IsNew(livery)) return kWholeLook;
+    if (livery.lookChanges == livery.lookChangesSent) return 0;
+    return livery.lookUnsent ? livery.lookUnsent : kWholeLook;
+}
+void NoteLookChange(LiveryUnlocked& livery, int what) {
+    livery.lookUnsent = UnsentLook(livery) | what;
+    livery.lookChanges++;
+}
+void LiveryLookChanged(int truckOID, int what) {
     auto livery = GetLiveryUnlockedRecord(truckOID);
     if (!livery) return;
-    livery->lookChanges++;
+    NoteLookChange(*livery, what);
     StoreObject(*livery);
 }
 void LiveryStateChanged(int truckOID, int what) {
@@ -165,7 +175,7 @@ void LiveryStateChanged(int truckOID, int what) {
 
 void UploadUnsentLiveries() {
     for (const LiveryUnlocked& livery : LiveriesUnlocked())
-        if (LacksLook(livery) || LacksState(livery)) UploadLiveryAsync(livery.truck);
+        if (UnsentLook(livery) || LacksState(livery)) UploadLiveryAsync(livery.truck);
 }
 
 }  // namespace game::Database

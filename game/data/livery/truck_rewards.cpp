@@ -51,7 +51,7 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
         reward.data = std::move(rewardData);
         try {
             ReplaceObject(reward);
-            LiveryLookChanged(truckOID);
+            LiveryLookChanged(truckOID, kCustomised);
         } catch (const std::exception&) {
             LogFailure(truckOID);
         }
@@ -62,7 +62,7 @@ void SaveTruckReward(int truckOID, Bytes rewardData, bool upload) {
 void DeleteRewardInfoForTruck(int truckOID) {
     try {
         if (RecordStore* store = ObjectDb()) store->RemoveWithKey<RewardInfo>(std::to_string(truckOID));
-        LiveryLookChanged(truckOID);
+        LiveryLookChanged(truckOID, kCustomised);
     } catch (const std::exception&) {
         LogFailure(truckOID);
     }

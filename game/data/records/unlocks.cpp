@@ -52,6 +52,7 @@ void LiveryUnlocked::Describe(Type<LiveryUnlocked>& t) {
     t.Field("iconConfirmedHash", &LiveryUnlocked::iconConfirmedHash);
     t.Field("lookChanges", &LiveryUnlocked::lookChanges);
     t.Field("lookChangesSent", &LiveryUnlocked::lookChangesSent);
+    t.Field("lookUnsent", &LiveryUnlocked::lookUnsent);
     t.Field("stateChanges", &LiveryUnlocked::stateChanges);
     t.Field("stateChangesSent", &LiveryUnlocked::stateChangesSent);
     t.Field("stateUnsent", &LiveryUnlocked::stateUnsent);

@@ -63,7 +63,8 @@ struct LiveryUnlocked : Info {
     // Counted up with each change here, and taken over when the server has answered. Where they differ, it lacks something.
     int lookChanges = 0, lookChangesSent = 0;    // name, paint, and how it was customised
     int stateChanges = 0, stateChangesSent = 0;  // parts and damage
-    int stateUnsent = 0;                         // which of these it lacks, bits of TruckStatePart. 0 in older records: all
+    int lookUnsent = 0,
+        stateUnsent = 0;    // which of these it lacks: bits of LookPart and TruckStatePart. 0 in older records: all
     std::string stateCopy;  // the server's name for the copy of these that was last sent, or taken, here
 
     std::string UniqueKey() const { return std::to_string(truck); }

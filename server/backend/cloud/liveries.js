@@ -20,12 +20,11 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => i
   if (known && sender && known.get('sender') === sender && sending < known.get('sending')) return {objectId: known.id};
   if (!known && (await findAll('UserLiveryTruck', {user})).length >= MOST_TRUCKS) refuse('You have too many livery trucks.');
   const truck = known || new Parse.Object('UserLiveryTruck', {user, ownId, moderationStatus: '', moderationReason: ''});
-  const {rewardBlobBase64, truckName} = request.params;
-  if (!known || truckName !== undefined)
-    truck.set({
-      eventObjectId: optionalText(request, 'zoZizizaEventId', 40), truckName: optionalText(request, 'truckName', 60),
-      rewardBlobBase64: rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '',
-    });
+  const {zoZizizaEventId, truckName, rewardBlobBase64, isWholeLook = truckName !== undefined} = request.params;  // older games don't say it
+  const sets = part => !known || isWholeLook || part !== undefined;
+  if (sets(zoZizizaEventId)) truck.set('eventObjectId', optionalText(request, 'zoZizizaEventId', 40));
+  if (sets(truckName)) truck.set('truckName', optionalText(request, 'truckName', 60));
+  if (sets(rewardBlobBase64)) truck.set('rewardBlobBase64', rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '');
   // Two machines may each have changed a part of it. The one that comes later takes what is here first, and sends both.
   const before = truck.get('state'), stateBefore = request.params.stateBefore;  // older games don't say it
   const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());

@@ -153,7 +153,8 @@ test('what a machine sends for the first time exists once, though no answer came
   assert.deepEqual((await rows(karl)).map(row => row.truckName), ['Flames', 'Newer']);
   for (const [sending, truckName] of [[1, 'Sparks'], [3, 'Ashes'], [2, 'too late']])
     await call(karl, 'UploadUserLiveryTruck_v2', {userLiveryTruckId, templateOID: 7, truckName, sender: 'a game', sending});
-  assert.equal((await rows(karl))[0].truckName, 'Ashes');
+  await call(karl, 'UploadUserLiveryTruck_v2', {userLiveryTruckId, templateOID: 7, isWholeLook: false, rewardBlobBase64: 'AAAA'});
+  assert.deepEqual((await rows(karl)).map(row => [row.truckName, row.rewardBlobBase64])[0], ['Ashes', 'AAAA']);
 
   const level = {ownId: 'park', name: 'Park', gameModes: [1], levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)};
   const ids = [];
