@@ -6,7 +6,7 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
-const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, wholeRequest} = require('./limits');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest} = require('./limits');
 const {plain} = require('./names');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
@@ -80,6 +80,14 @@ async function main(where, port = 7480, host = '127.0.0.1') {
     const scripts = path.join(folder, 'scripts'), at = new Date().toISOString(), device = String(request.get('X-Device-Id'));
     fs.mkdirSync(scripts, {recursive: true});
     fs.appendFileSync(path.join(scripts, `${plain(request.body.name || request.body.id, 60) || 'script'}.jsonl`), JSON.stringify({at, device, ...request.body}) + '\n');
+    response.json({});
+  });
+  // Who played with whom, so that the reports of one match can be found.
+  app.post('/api/v1/analytics/events', express.json({limit: '100kb'}), (request, response) => {
+    const at = new Date().toISOString(), joined = [].concat(request.body?.events ?? []).filter(event => event?.name === 'linked_session.join');
+    const lines = joined.map(({deviceId, sessionId, properties}) => JSON.stringify({at, deviceId, sessionId, ...properties}) + '\n').join('');
+    takeShare(folder, request.ip, lines.length);
+    fs.appendFileSync(path.join(folder, 'matches.jsonl'), lines);
     response.json({});
   });
   app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));

@@ -145,6 +145,7 @@ void JoinLinkedSession(std::string_view linkId, const Properties& info) {
         for (const auto& [key, value] : info) Put(notes.linkedTags, key, value);
     });
     Breadcrumb("linked-session", "joined " + std::string(linkId));
+    if (SnagwireRuntime::started && SnagwireRuntime::linked) SnagwireRuntime::linked(std::string(linkId), info);
 }
 
 void LeaveLinkedSession() {

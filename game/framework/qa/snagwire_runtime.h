@@ -30,8 +30,10 @@ struct SnagwireAttachmentRule {
 
 namespace SnagwireRuntime {
 
-inline std::atomic<bool> started = false;             // somebody takes reports. Before that, steps and events are dropped
-inline std::function<void(SnagwireReport)> receiver;  // set before `started`
+inline std::atomic<bool> started = false;  // somebody takes reports. Before that, steps and events are dropped
+// Both are set before `started`.
+inline std::function<void(SnagwireReport)> receiver;
+inline std::function<void(std::string id, Snagwire::Properties)> linked;  // he plays with others now
 
 // The one way by which every report goes.
 void ReportBug(SnagwireReport);

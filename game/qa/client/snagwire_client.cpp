@@ -1,7 +1,9 @@
 #include "game/qa/client/snagwire_client.h"
 
+#include <fmt/format.h>
 #include <memory>
 
+#include "engine/app/application.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
@@ -11,6 +13,7 @@
 #include "game/qa/board/debug_widget.h"
 #include "game/qa/client/game_config.h"
 #include "game/qa/client/snagwire_config.h"
+#include "game/qa/client/snagwire_http.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/upload_queue.h"
@@ -34,11 +37,31 @@ static void Take(SnagwireReport report) {
     });
 }
 
+// So that the service knows who was there, also of those who report nothing.
+static Task<> TellWhoPlaysTogether(std::string id, Snagwire::Properties info) {
+    constexpr double kPatience = 15;  // seconds
+    Json::Map properties{{"linkedSessionId", std::move(id)}};
+    for (auto& [key, value] : info)
+        if (!key.empty() && key != "linkedSessionId") properties.Set(key, std::move(value));
+    const Json events = Json::List{Json::Map{{"type", "design"},
+                                             {"name", "linked_session.join"},
+                                             {"properties", std::move(properties)},
+                                             {"platform", Application::Info().platform},
+                                             {"deviceId", SnagwireHttp::DeviceId()},
+                                             {"sessionId", SnagwireRuntime::SessionId()}}};
+    const auto answer = co_await SnagwireHttp::PostJson("/api/v1/analytics/events",
+                                                        Json(Json::Map{{"events", events}}).Serialize(), kPatience);
+    if (!answer.ok) Log::Warning(fmt::format("linked-session register failed ({})", answer.code));
+}
+
 static void AutoInitialize() {
     const SnagwireConfig* const config = SnagwireConfig::Load();
     if (!config || !config->Works()) return;
     Log::Info("[Snagwire.SnagwireClient] Reports go to " + config->HttpBaseUrl());
     SnagwireRuntime::receiver = &Take;
+    SnagwireRuntime::linked = [](std::string id, Snagwire::Properties info) {
+        TellWhoPlaysTogether(std::move(id), std::move(info)).Forget();
+    };
     SnagwireManagedUploadQueue::giveBack = [](std::string text) { SupportDraft::At("bug")->Append(text); };
     SnagwireRuntime::started = true;
     Snagwire::RequestHelp = &SnagwireRequestHelpPicker::Open;

@@ -1,12 +1,15 @@
 // The program and its figures:
 //     GET  /device-info     /perf     /perf/history     /perf/methods     /memory/stats     /scenes
 //     POST /perf/methods {"enabled":true}
+#include <fmt/format.h>
+#include <malloc.h>
 #include <deque>
 
 #include "engine/app/machine.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/input/screen.h"
 #include "engine/render/graphics.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/profiler/memory_governor.h"
@@ -25,11 +28,8 @@ namespace {
 Json GetDeviceInfo(const RemoteRequest&) { return CaptureSystemInfo(); }
 Json GetMemoryStats(const RemoteRequest&) { return GetMemoryMap(); }
 
-Json::Map Frame() {
-    const double seconds = Time::UnscaledDelta();
-    return {{"fps", seconds > 0 ? 1 / seconds : 0}, {"frameTimeMs", seconds * 1000}};
-}
-
+// Each sample: milliseconds since the start, frames a second, milliseconds of the frame, memory in use and in all (one figure
+// here), collections of garbage (none here), memory of the graphics card; all memory in MB.
 struct PerfHistory {
     static constexpr std::size_t kMost = 1800;  // half an hour
     std::deque<Json> samples;
@@ -47,10 +47,10 @@ void TakeSample() {
     history.next = Time::Unscaled() + 1;
     if (history.samples.size() == PerfHistory::kMost) history.samples.pop_front();
     const Counters& card = Graphics::LastFrame();
-    history.samples.push_back(Frame()
-                                  .Set("tMs", int64_t(Time::Real() * 1000))
-                                  .Set("memoryMB", ResidentMegabytes())
-                                  .Set("gpuMB", int((card.textureBytes + card.meshBytes) >> 20)));
+    const double seconds = Time::UnscaledDelta();
+    history.samples.push_back(Json::List{int64_t(Time::Real() * 1000), seconds > 0 ? 1 / seconds : 0, seconds * 1000,
+                                         ResidentMegabytes(), ResidentMegabytes(), 0,
+                                         int((card.textureBytes + card.meshBytes) >> 20)});
 }
 const StartupHook watching{Startup::AfterFirstScene, [] {
                                if (RoleState::IsInternal()) History().tick = Loop::Add(Stage::Update, 1001, &TakeSample);
@@ -59,12 +59,36 @@ const StartupHook watching{Startup::AfterFirstScene, [] {
 
 Json GetMetrics(const RemoteRequest&) {
     const Counters& card = Graphics::LastFrame();
-    return Frame()
+    const struct mallinfo2 heap = mallinfo2();
+    const Json::Map machine = CaptureSystemInfo();
+    const double seconds = Time::Delta();
+    const auto megabytes = [](std::size_t bytes) { return double(bytes) / (1 << 20); };
+    Json::Map all{{"fps", seconds > 0 ? 1 / seconds : 0},
+                  {"frameTime", seconds * 1000},
+                  {"frameCount", int64_t(Time::Frame())},
+                  {"memory", ResidentMegabytes()},
+                  {"monoHeap", megabytes(heap.arena + heap.hblkhd)},
+                  {"monoUsed", megabytes(heap.uordblks + heap.hblkhd)},
+                  {"gcCount", 0},
+                  {"screenRes", fmt::format("{}x{}", Screen::Width(), Screen::Height())}};
+    static constexpr std::pair<const char*, const char*> kOfMachine[] = {{"targetFps", "appTargetFrameRate"},
+                                                                         {"vsync", "vsyncCount"},
+                                                                         {"platform", "appPlatform"},
+                                                                         {"engineVersion", "appVersion"},
+                                                                         {"graphicsDevice", "graphicsDeviceName"},
+                                                                         {"graphicsMemory", "graphicsMemorySize"},
+                                                                         {"systemMemory", "systemMemorySize"},
+                                                                         {"processorType", "processorType"},
+                                                                         {"processorCount", "processorCount"},
+                                                                         {"quality", "qualityName"},
+                                                                         {"batteryLevel", "batteryLevel"},
+                                                                         {"batteryStatus", "batteryStatus"}};
+    for (const auto& [name, fact] : kOfMachine) all.Set(name, machine[fact]);
+    return std::move(all)
         .Set("draws", card.draws)
         .Set("triangles", card.triangles)
         .Set("textureMB", card.textureBytes >> 20)
         .Set("meshMB", card.meshBytes >> 20)
-        .Set("memoryMB", ResidentMegabytes())
         .Set("availableMB", Machine::AvailableMemory())
         .Set("pressure", SnagwireMemoryGovernor::Name(SnagwireMemoryGovernor::Level()))
         .Set("timeScale", Time::Scale());

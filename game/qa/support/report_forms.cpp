@@ -114,7 +114,8 @@ void CrashReportUI::OnGui() {
     const gui::Look heading = Letters(18, FontStyle::Bold, {1, 0.3f, 0.3f});
     gui::Label("Crash Report", {.look = &heading});
     gui::Space(4);
-    ShowWhatIsKnown();
+    constexpr int kRoomForAll = 560;  // pixels: in a lower window the buttons go first
+    if (Screen::Height() >= kRoomForAll) ShowWhatIsKnown();
     gui::Space(8);
     gui::Label("Title:");
     title_ = gui::Field(title_);
