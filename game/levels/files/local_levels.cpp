@@ -17,6 +17,7 @@
 #include "game/framework/util/random_id.h"
 #include "game/levels/racingline/gates.h"
 #include "game/online/backend/failures.h"
+#include "game/online/levels/file_images.h"
 
 using namespace engine;
 
@@ -96,6 +97,12 @@ std::vector<LevelPtr> AllOf(const Shipped& kind) {
         levels.push_back(Make(IdOf(kind, *source), {source->title, {}}));
         levels.back()->SetAsServer("Description", source->description);
         levels.back()->useForTemplateOrPlay = true;
+        const std::string file = Path(Assets::PathOf(*source)).filename().string() + ".jpg",
+                          picture = "RuntimeEditor/Pictures/" + file;
+        if (!Assets::Names(picture).empty())
+            for (const char* field : {"Screenshot", "Thumbnail"})
+                levels.back()->SetAsServer(field,
+                                           Parse::File{file, std::string(ParseFileImageSourceUtil::kShipped) + picture});
     }
     return levels;
 }

@@ -104,7 +104,9 @@ void Runner::OnUpdate() {
     if (!Network() || !IsReady()) return;
     if (IsMine()) Decide();
     if (!IsReady() || netState_ == FreestyleState::NONE) return;
-    if (std::exchange(shownTurn_, netTurnAttempt_) != netTurnAttempt_) BeginTurn();
+    // Who comes back gets his seat a little later.
+    const std::pair turn(netTurnAttempt_.Get(), SeatOf(Network()->Session().Local()));
+    if (std::exchange(shownTurn_, turn) != turn) BeginTurn();
     IntroduceTrucks();
     TellStart();
     LetTrucksPass();

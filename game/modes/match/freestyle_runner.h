@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "game/modes/match/runner_base.h"
@@ -138,7 +139,8 @@ private:
     engine::Subscription pause_, othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
-    int shownTurn_ = 0, passing_ = 0;
+    std::pair<int, int> shownTurn_{0, -1};  // and his seat then
+    int passing_ = 0;
     double nextRanking_ = 0;  // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
          celebrated_ = false;

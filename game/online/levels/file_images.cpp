@@ -1,5 +1,6 @@
 #include "game/online/levels/file_images.h"
 
+#include "engine/assets/assets.h"
 #include "engine/core/threads.h"
 #include "game/online/backend/files.h"
 
@@ -12,11 +13,14 @@ static constexpr ImageLimits kPreview{.side = 1280};  // ours are 1066 wide; a b
 Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::File> file, CloudFuncOptions options,
                                                          Cancel token) {
     if (!file) co_return Response<>::Failure();
-    Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, token, options);
-    if (!read.Success()) co_return read.Typeless();
     FileEntry entry;
-    if (!std::move(read).Value().Next(entry)) co_return InvalidOperation("Failed to retrieve preview image stream");
-
+    if (file->url.starts_with(kShipped)) {
+        entry.stream = Assets::Read(file->url.substr(kShipped.size())).value_or(Bytes());
+    } else {
+        Response<IFileReader> read = co_await ParseUtil::ReadFile(*file, true, token, options);
+        if (!read.Success()) co_return read.Typeless();
+        if (!std::move(read).Value().Next(entry)) co_return InvalidOperation("Failed to retrieve preview image stream");
+    }
     const std::optional<Image> image =
         co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, kPreview); });
     if (token.Requested()) co_return Cancelled();

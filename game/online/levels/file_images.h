@@ -5,7 +5,10 @@
 
 namespace game::ParseFileImageSourceUtil {
 
-// A preview that lies on the backend. The texture goes with the last copy of its handle. A failure shows no dialog.
+// The address of a picture that comes with the game: this, and its name in the content.
+inline constexpr std::string_view kShipped = "content:";
+
+// A preview that lies on the backend, or in the content. The texture goes with the last copy of its handle. A failure shows no dialog.
 engine::Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<engine::Parse::File>, CloudFuncOptions,
                                                                  engine::Cancel);
 

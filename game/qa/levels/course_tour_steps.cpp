@@ -2,6 +2,7 @@
 //     play course 3         the third
 //     pack courses FOLDER   writes all as the backend takes them: see server/backend/courses
 //     photograph course 3 FILE    for its card; it must be the one that is played
+//     play template 2 FLOORISLAVA, photograph template 2 FILE    the same for what levels are begun with
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -40,15 +41,24 @@ Task<> Pack(std::vector<std::string> words) {
     Files::Replace(Path(words[0]) / "list.txt", AsBytes(list));
 }
 
-Task<> Photograph(std::vector<std::string> words) {
-    if (words.size() != 2) throw ArgumentError("Say the number of a course, and a file");
-    auto courses = Assets::LoadAll<LevelTemplate>("RuntimeEditor/Courses");
-    std::ranges::sort(courses, {}, &LevelTemplate::order);
-    const LevelTemplate& course = *courses[std::stoi(words[0]) - 1];
-    co_await PhotographFrom(course.seenFrom, course.seenAt, 60, words[1]);
+Task<> PlayTemplate(std::vector<std::string> words) {
+    if (words.size() != 2) throw ArgumentError("Say the number of a template, and a mode");
+    const LevelPtr source = LocalLevels::Templates().at(std::stoul(words[0]) - 1);
+    co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeCommunityPlay>(source, words[1]));
 }
 
-const TourStep play{"play course", &Play}, pack{"pack courses", &Pack}, photograph{"photograph course", &Photograph};
+Task<> Photograph(std::vector<std::string> words, const char* folder) {
+    if (words.size() != 2) throw ArgumentError("Say a number, and a file");
+    auto levels = Assets::LoadAll<LevelTemplate>(folder);
+    std::ranges::sort(levels, {}, &LevelTemplate::order);
+    const LevelTemplate& level = *levels[std::stoi(words[0]) - 1];
+    co_await PhotographFrom(level.seenFrom, level.seenAt, 60, words[1]);
+}
+Task<> PhotographCourse(std::vector<std::string> words) { co_await Photograph(words, "RuntimeEditor/Courses"); }
+Task<> PhotographTemplate(std::vector<std::string> words) { co_await Photograph(words, "RuntimeEditor/Templates"); }
+
+const TourStep play{"play course", &Play}, pack{"pack courses", &Pack}, photograph{"photograph course", &PhotographCourse},
+    playTemplate{"play template", &PlayTemplate}, photographTemplate{"photograph template", &PhotographTemplate};
 
 }  // namespace
 }  // namespace game
