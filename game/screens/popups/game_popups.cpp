@@ -67,8 +67,7 @@ bool AskForReviewOnce(const char* askedKey, const std::string& logLine) {
     Log::Info(logLine);
     Preferences::Set(askedKey, 1);
     Preferences::Save();
-    AppReview::StartReview();
-    return true;
+    return AppReview::StartReview();
 }
 
 bool ShowReviewAfterTenMinutes() {

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <functional>
-
 // The store's own request for a review. There is none on this platform.
 namespace game::AppReview {
 
-inline void StartReview(const std::function<void(bool ran)>& onReviewCompleted = {}) {
-    if (onReviewCompleted) onReviewCompleted(false);
-}
+inline bool StartReview() { return false; }  // whether the player was asked
 
 }  // namespace game::AppReview

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scenes.h"
@@ -30,11 +31,23 @@ using namespace engine;
 
 namespace game {
 
+// Who has never come among the first three is still learning to steer. At their usual pace, the others would leave them behind
+// in qualifying, even after a heat that was won.
+static bool IsBeginner() { return Preferences::Int("TOP_3_WINS") == 0; }
+
+static LevelAsset PaceOfOthers(LevelAsset level) {
+    constexpr float kSlower = 1.12f;
+    if (IsBeginner())
+        for (float& split : level.minSplit) split *= kSlower;
+    return level;
+}
+
 GameModeKnockout::GameModeKnockout(Entry given)
     : GameModeBase(given.sideBySide ? "GameModeSideBySide" : "GameModeDrag"),
       entry_(std::move(given)),
       sideBySide_(entry_.sideBySide),
       levelAsset_(CareerLevel(entry_.level)),
+      othersPace_(PaceOfOthers(levelAsset_)),
       profileTruck_(ProfileTruck()) {
     const auto& run = entry_.championshipResults;
     replayEvent_ = NewReplayId();
@@ -58,7 +71,7 @@ Task<> GameModeKnockout::Open(GameModeMachine& machine) {
     loadedLevel_->Initialise(sideBySide_ ? EventInfoType::SideBySide : EventInfoType::Drag, false, true);
     if (sideBySide_ && loadedLevel_->checker) loadedLevel_->checker->SetActive(true);
     CreateDisplays();
-    knockout_ = std::make_shared<Knockout>(*this, DrawEntrants(), levelAsset_, profileTruck_);
+    knockout_ = std::make_shared<Knockout>(*this, DrawEntrants(), othersPace_, profileTruck_);
     if (sideBySide_) AutomaticFinishQualifiers(knockout_->fixture, levelAsset_);
     else loadedLevel_->ShowLineup(competitors_);
 }
@@ -131,13 +144,15 @@ static Heat::Lane LaneOf(const DragLine& line) {
 }
 
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
+    constexpr float kWeaker = 0.88f;
+    const float power = loadedLevel_->powerMultiplier * (IsBeginner() ? kWeaker : 1);
     CurrentAdverts().Load("double_earnings");
     Jukebox::SetVolume(80);
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
     RunPlace place{.arenaCameras = loadedLevel_->levelCameras.front()->Parent(), .level = &levelAsset_};
     if (look) place.flight = [level = loadedLevel_, first = sideBySide_ ? 2u : 0u] { return ShowBoth(level, first); };
-    return {.rules = Rules::Drag(levelAsset_, loadedLevel_->powerMultiplier, sideBySide_),
+    return {.rules = Rules::Drag(levelAsset_, power, sideBySide_),
             .place = std::move(place),
             .player = LaneOf(*loadedLevel_->player),
             .competitor = LaneOf(*loadedLevel_->competitor),

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "game/data/records/championship.h"
+#include "game/data/records/level_asset.h"
 #include "game/modes/career/knockout/round_screens.h"
 #include "game/run/drag/knockout.h"
 
@@ -58,6 +59,7 @@ private:
     Entry entry_;
     const bool sideBySide_;
     const LevelAsset& levelAsset_;
+    const LevelAsset othersPace_;  // the same level: by its times the heats are decided that nobody sees
     TruckAsset& profileTruck_;
     std::vector<TruckAsset*> competitors_;
     std::shared_ptr<Knockout> knockout_;
