@@ -2,10 +2,17 @@
 
 #include <algorithm>
 
-namespace game::FusionGamemodes {
+namespace game {
+
+int MultiplayerGamemodeData::MaxPlayersFor(int levelPlayers) const {
+    constexpr int LegacyLevelPlayers = 4;  // each level has room for so many
+    return levelCapsPlayers ? std::min(maxPlayers, std::max(levelPlayers, LegacyLevelPlayers)) : maxPlayers;
+}
+
+namespace FusionGamemodes {
 
 static constexpr MultiplayerGamemodeData kAll[] = {
-    {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8, "FREESTYLE"},
+    {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8, "FREESTYLE", true, true},
     {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8, "DRAGRACE"},
     {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, "SCRIPTED", false},
 };
@@ -17,4 +24,5 @@ const MultiplayerGamemodeData& Get(std::string_view key) {
     return found == std::end(kAll) ? kAll[0] : *found;
 }
 
-}  // namespace game::FusionGamemodes
+}  // namespace FusionGamemodes
+}  // namespace game

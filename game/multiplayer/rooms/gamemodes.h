@@ -12,6 +12,9 @@ struct MultiplayerGamemodeData {
     int maxPlayers;
     std::string_view onLevels = {};  // players' levels carry it by this tag
     bool inArenas = true;            // of the career, too
+    bool levelCapsPlayers = false;   // players' levels say how many can start there
+
+    int MaxPlayersFor(int levelPlayers) const;  // by what a player's level says of the mode. Arenas take all
 };
 
 namespace FusionGamemodes {

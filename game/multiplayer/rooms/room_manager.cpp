@@ -16,6 +16,7 @@
 #include "game/driving/vehicle/car_controller.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/rooms/match_runner.h"
@@ -199,19 +200,28 @@ void MultiplayerRoomManager::Describe(Type<MultiplayerRoomManager>& t) {
 // ---- A hosted room
 
 MultiplayerLobbyManager::Settings MultiplayerLobbyManager::CurrentSettings() {
-    return {SessionText("SessionVisibility"), SessionText("GameModeKey"), SessionText("RunMode"), SessionText("LevelID"),
-            SessionText("LevelName")};
+    return {SessionText("SessionVisibility"), SessionText("GameModeKey"), SessionText("RunMode"),
+            SessionText("LevelID"),           SessionText("LevelName"),   std::atoi(SessionText("MaxPlayers").c_str())};
 }
 
-void MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings) {
-    if (!IsMine() || CountdownState() != CountdownPhase::NotStarted) return;
+bool MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings) {
+    if (!IsMine() || CountdownState() != CountdownPhase::NotStarted) return true;
+    if (settings.maxPlayers < PlayerCount()) {
+        const LanguageKey tooSmall("menu_multiplayer_level_too_small",
+                                   "This level only has room for {0} players, but {1} are in the lobby.");
+        DialogUtil::ShowInfoDialog(tooSmall.With(settings.maxPlayers, PlayerCount()));
+        return false;
+    }
     if (settings.gamemode != SessionText("GameModeKey") && MatchRunner::current)
         Network()->Session().Despawn(*MatchRunner::current->Network());  // the next frame brings that of the other mode
     Network()->Session().SetProperties({{"SessionVisibility", settings.visibility},
                                         {"GameModeKey", settings.gamemode},
                                         {"RunMode", settings.runMode},
                                         {"LevelName", settings.levelName},
-                                        {"LevelID", settings.levelId}});
+                                        {"LevelID", settings.levelId},
+                                        {"MaxPlayers", settings.maxPlayers}});
+    FusionSessionInfo::Current()->ManageSessionStatus("NONE");
+    return true;
 }
 
 void MultiplayerLobbyManager::Describe(Type<MultiplayerLobbyManager>& t) {

@@ -67,8 +67,9 @@ public:
     struct Settings {
         std::string visibility = "PUBLIC", gamemode = "freestyle", runMode = "TANDEM";
         std::string levelId = "LEGACY", levelName = "1";  // a number of the career; else a player's level, and its name
+        int maxPlayers = 0;
     };
-    void SaveLobbySettingsChanges(const Settings&);  // the host only
+    bool SaveLobbySettingsChanges(const Settings&);  // the host only. Not if the level is too small for those who are here
     static Settings CurrentSettings();
 
     static void Describe(engine::Type<MultiplayerLobbyManager>&);

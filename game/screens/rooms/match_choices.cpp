@@ -32,26 +32,31 @@ std::vector<std::string> RunModes() {
 
 struct Place {
     std::string id, name, label;
+    int maxPlayers = 0;
 };
 struct Found : Place {  // in the level store
     std::string_view mode;
 };
 
+int MostOn(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
+    return mode.MaxPlayersFor(level.GameModeData()[mode.onLevels].Int());
+}
+
 // The player's own levels that carry the mode. For modes of the career also one that he has found in the level store, which the
 // field remembers, the way there, and the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;
-    if (mode.inArenas) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS...")});
+    if (mode.inArenas) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS..."), mode.maxPlayers});
     const auto* found = std::any_cast<Found>(&field.data);
     if (found && found->mode != mode.key) found = nullptr;
     if (found) places.push_back(*found);
     for (const LevelPtr& level : LocalLevels::All())
         if (const std::string id = LocalLevels::IdOf(*level);
             std::ranges::count(LocalLevels::ModesOf(*level), mode.onLevels) && !(found && found->id == id))
-            places.push_back({id, level->Name(), level->Name()});
+            places.push_back({id, level->Name(), level->Name(), MostOn(*level, mode)});
     if (mode.inArenas)
         for (const LevelAsset& asset : Database::Levels())
-            places.push_back({kArena, std::to_string(asset.oid), asset.levelName});
+            places.push_back({kArena, std::to_string(asset.oid), asset.levelName, mode.maxPlayers});
     return places;
 }
 
@@ -89,7 +94,7 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
                         : LanguageKey("mp_level_no_freestyle",
                                       "This level has no freestyle mode, so a match cannot be driven on it."));
             const std::string id = LocalLevels::IdOf(*level);
-            root->Find("level")->data = Found{{id, level->Name(), level->Name()}, mode.key};
+            root->Find("level")->data = Found{{id, level->Name(), level->Name(), MostOn(*level, mode)}, mode.key};
             OfferPlaces(*root, id, level->Name());
         },
         {"lvl_use_template", "USE"});
@@ -134,7 +139,7 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
         });
     }
     if (const MultiplayerGamemodeData& mode = FusionGamemodes::Get(now.gamemode); now.levelId != kArena && mode.inArenas)
-        level->data = Found{{now.levelId, now.levelName, now.levelName}, mode.key};
+        level->data = Found{{now.levelId, now.levelName, now.levelName, now.maxPlayers}, mode.key};
     OfferPlaces(root, now.levelId, now.levelName);
 }
 
@@ -151,7 +156,8 @@ MultiplayerLobbyManager::Settings MatchChoices::Read(doc::Element& root) {
     MultiplayerLobbyManager::Settings settings{kVisibility[Chosen(root, "visibility")], std::string(mode.key),
                                                kRunModes[Chosen(root, "runMode")].key};
     if (const std::size_t level = Chosen(root, "level"); level < places.size())
-        settings.levelId = places[level].id, settings.levelName = places[level].name;
+        settings.levelId = places[level].id, settings.levelName = places[level].name,
+        settings.maxPlayers = places[level].maxPlayers;
     return settings;
 }
 

@@ -216,10 +216,9 @@ void MultiplayerMainMenu::HostMatch() {
                                    Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
     if (!MatchChoices::HasLevel(*Root())) return;
     const auto choices = MatchChoices::Read(*Root());
-    const int players = FusionGamemodes::Get(choices.gamemode).maxPlayers;
     Host({.sessionName = LocalProfanityFilter::CleanProfanities(name),
-          .roomCapacity = players,
-          .maxPlayers = players,
+          .roomCapacity = FusionGamemodes::Get(choices.gamemode).maxPlayers,
+          .maxPlayers = choices.maxPlayers,
           .visibility = choices.visibility,
           .gamemodeKey = choices.gamemode,
           .levelName = choices.levelName,

@@ -51,8 +51,8 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     wire("cancelSettings", [this] { ShowSettings(false); });
     wire("acceptSettings", [this] {
         if (!MatchChoices::HasLevel(*Root())) return;
-        if (auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get()))
-            lobby->SaveLobbySettingsChanges(MatchChoices::Read(*Root()));
+        auto* const lobby = dynamic_cast<MultiplayerLobbyManager*>(Room::current.Get());
+        if (lobby && !lobby->SaveLobbySettingsChanges(MatchChoices::Read(*Root()))) return;
         MechanicalFailures::SetEnabled(MechanicalFailureScope::Multiplayer,
                                        Root()->Find<doc::Toggle>("mechanicalFailures")->Value());
         ShowSettings(false);

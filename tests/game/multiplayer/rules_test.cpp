@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "game/modes/match/cash_prizes.h"
+#include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/truck/follower.h"
 #include "tests/engine/core/logged.h"
@@ -107,6 +108,12 @@ TEST(FollowerTest, TrucksThatStayInTouchAreCorrectedNonetheless) {
     EXPECT_GT(touchUntil(0.9), 0.8f);
     EXPECT_EQ(touchUntil(1.3), 1);
     EXPECT_LT(touchUntil(1.7), 0.3f);  // and then anew
+}
+
+TEST(FusionGamemodesTest, APlayersLevelSaysHowManyCanStartThere) {
+    const std::tuple<const char*, int, int> cases[] = {
+        {"freestyle", 2, 4}, {"freestyle", 6, 6}, {"freestyle", 12, 8}, {"dragrace", 2, 8}, {"scripted", 1, 8}};
+    for (const auto& [mode, says, most] : cases) EXPECT_EQ(FusionGamemodes::Get(mode).MaxPlayersFor(says), most) << mode;
 }
 
 }  // namespace
