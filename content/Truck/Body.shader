@@ -14,8 +14,21 @@
 //! texture _PaintMask black "What is chosen"
 //! texture _PaintMaskTex black "What is laid over it"
 //! colour _PaintMaskColor 0.1 0.8 1 0.5 "Colour of the choice"
+//! texture _ToggleTex0 black "What lies on the paint, and can be switched off. Colours are multiplied with opacity"
+//! texture _ToggleTex1 black
+//! texture _ToggleTex2 black
+//! texture _ToggleTex3 black
+//! vector _ToggleRect0 0 0 1 1 "Where it lies on the texture"
+//! vector _ToggleRect1 0 0 1 1
+//! vector _ToggleRect2 0 0 1 1
+//! vector _ToggleRect3 0 0 1 1
+//! float _ToggleOn0 0
+//! float _ToggleOn1 0
+//! float _ToggleOn2 0
+//! float _ToggleOn3 0
+//! float _ToggleCount 0 "How many of them there are"
 //! texture _Noise noise
-//! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY
+//! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY _TOGGLES
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 #ifdef VERTEX
@@ -34,8 +47,29 @@ void main() {
 in vec2 uv;
 in float worn;
 in float torn;
+// As the player has chosen its finish: -1 is chalky, 0 as it came, 1 shows sky and ground like a wet road.
+vec3 Finished(vec3 c, vec3 normal, float finish) {
+    if (finish < 0.0) return mix(c, 0.035 + 0.75 * mix(c, vec3(dot(c, vec3(0.3, 0.59, 0.11))), 0.3), -finish);
+    vec3 away = normalize(worldPoint - cameraPoint);
+    float sky = smoothstep(-0.02, 0.06, reflect(away, normal).y), edge = 1.0 - max(dot(normal, -away), 0.0);
+    return c * (1.0 - 0.3 * finish * (1.0 - sky)) + finish * sky * (0.03 + 0.6 * edge * edge);
+}
+
+#ifdef _TOGGLES
+vec3 Overlaid(vec3 c, sampler2D overlay, vec4 place, float on) {
+    vec2 at = (uv - place.xy) / place.zw;
+    vec4 over = texture(overlay, at);
+    return at == clamp(at, 0.0, 1.0) ? c * (1.0 - over.a * on) + over.rgb * on : c;
+}
+#endif
 void main() {
     vec4 paint = texture(_MainTex, uv);
+#ifdef _TOGGLES
+    if (_ToggleCount > 0.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex0, _ToggleRect0, _ToggleOn0);
+    if (_ToggleCount > 1.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex1, _ToggleRect1, _ToggleOn1);
+    if (_ToggleCount > 2.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex2, _ToggleRect2, _ToggleOn2);
+    if (_ToggleCount > 3.0) paint.rgb = Overlaid(paint.rgb, _ToggleTex3, _ToggleRect3, _ToggleOn3);
+#endif
     vec3 c = paint.rgb * _Color.rgb;
     float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
     // Bruised metal has creases, too fine for the mesh. Paint is dull there, and bursts along their ridges.
@@ -68,6 +102,8 @@ void main() {
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
 #endif
+    float finish = clamp(_Smoothness * min(_Specular, 1.0), 0.0, 2.0) - 1.0;
+    if (finish != 0.0) c = Finished(c, creased, finish);
     outColour = LitFinish(vec4(c, 1.0), creased, gloss, _Specular);
 }
 #endif

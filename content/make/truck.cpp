@@ -21,6 +21,7 @@
 #include "content/make/body/hull.h"
 #include "content/make/body/seat.h"
 #include "content/make/body/skin.h"
+#include "content/make/features.h"
 #include "content/make/noise.h"
 #include "content/make/parts/palette.h"
 #include "content/make/recipe.h"
@@ -90,7 +91,39 @@ public:
         return Bake(skin, shape, paints_, size);
     }
 
+    FeaturePaints PaintFeatures(int size) const {
+        const Shape shape(solids_);
+        Skin skin = ShellOf(shape);
+        skin.texelsAMetre *= float(size) / float(texture_);
+        const auto paintsOf = [&](const BodyFeature* feature) {  // nullptr: of none
+            std::vector<Paint> paints;
+            for (std::size_t i = 0; i < paints_.size(); i++)
+                if (featureOf_[i] == feature) paints.push_back(paints_[i]);
+            return paints;
+        };
+        FeaturePaints made{Bake(skin, shape, paintsOf(nullptr), size), {}};
+        for (const BodyFeature& feature : kBodyFeatures)
+            if (const std::vector<Paint> paints = paintsOf(&feature); !paints.empty())
+                made.overlays.push_back({&feature, Bake(skin, shape, std::array{AsOverlay(paints)}, size)});
+        return made;
+    }
+
 private:
+    // What paints do to black and to white tells how much of the ground they leave.
+    static Paint AsOverlay(std::vector<Paint> paints) {
+        return [paints = std::move(paints)](const Spot& at, Colour& c) {
+            Colour onBlack{0, 0, 0, 0}, onWhite{1, 1, 1, 0};
+            for (const Paint& paint : paints) paint(at, onBlack), paint(at, onWhite);
+            c = onBlack.WithAlpha(1 - Clamp01(onWhite.g - onBlack.g));
+        };
+    }
+
+    void AddPaint(const Node& line, Paint paint) {
+        const auto feature = std::ranges::find_if(kBodyFeatures, [&](const BodyFeature& f) { return f.Has(line.word); });
+        paints_.push_back(std::move(paint));
+        featureOf_.push_back(feature == kBodyFeatures.end() ? nullptr : &*feature);
+    }
+
     void Read(const std::vector<Node>& lines) {
         for (const Node& line : lines) {
             const std::size_t before = solids_.size();
@@ -108,7 +141,7 @@ private:
             else if (line.word == "colours") WriteColours(line);
             else if (palette_.contains(line.word)) ReadPalette({line}, palette_);
             else if (Paint paint = PaintKind::Read(line)) {
-                paints_.push_back(std::move(paint));
+                AddPaint(line, std::move(paint));
                 if (line.word == "name") name_ = line;
             } else line.Fail("A truck has no \"" + line.word + "\"");
         }
@@ -118,7 +151,7 @@ private:
         if (name_.word.empty() || tail_.word.empty()) return;
         for (std::size_t i = 0; i < tail_.plain.size(); i++) name_.plain[i] = tail_.plain[i];
         name_.fields.insert(name_.fields.end(), tail_.fields.begin(), tail_.fields.end());
-        paints_.push_back(PaintKind::Read(name_));
+        AddPaint(name_, PaintKind::Read(name_));
     }
 
     void AddGadget(const Node& line) {
@@ -271,6 +304,7 @@ private:
     Node name_, tail_;  // their lines; no word: none
     std::vector<Solid> solids_;
     std::vector<Paint> paints_;
+    std::vector<const BodyFeature*> featureOf_;  // of each paint; nullptr: it belongs to none
     Palette palette_ = StandardPalette();
     Builder trim_;
     std::optional<Seat> seat_;
@@ -284,6 +318,7 @@ const engine::Maker truck{".truck", 42,
 }  // namespace
 
 engine::MeshData TruckShell(const Node& recipe) { return TruckWriter(recipe, "").Shell(); }
+FeaturePaints PaintFeatures(const Node& recipe, int size) { return TruckWriter(recipe, "").PaintFeatures(size); }
 engine::Image PaintTruck(const Node& recipe, int size) { return TruckWriter(recipe, "").PaintAnew(size); }
 
 }  // namespace game::make

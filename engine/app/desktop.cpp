@@ -117,7 +117,8 @@ namespace {
 bool isPicking = false;
 std::optional<Picked> nextPick;
 
-// The dialogs that desktops bring along. Both write the path, and end with 1 when the player chose none.
+// The dialogs that desktops bring along, and one that is small enough to be installed for this. All write the path, and end
+// with 1 when the player chose none; the last one with 252 when its window was closed.
 Picked AskDesktop(const std::string& title, const std::vector<std::string>& extensions) {
     std::string patterns;
     for (const std::string& extension : extensions) patterns += (patterns.empty() ? "*." : " *.") + extension;
@@ -125,16 +126,17 @@ Picked AskDesktop(const std::string& title, const std::vector<std::string>& exte
     const std::vector<std::string> dialogs[] = {
         {"zenity", "--file-selection", "--title=" + title, "--file-filter=" + patterns},
         {"kdialog", "--title", title, "--getopenfilename", ".", patterns},
+        {"yad", "--file", "--title=" + title, "--file-filter=" + patterns, "--width=900", "--height=600"},
     };
     for (const auto& dialog : dialogs) {
         const auto result = RunProgram(dialog);
         if (!result || result->exitCode == 127) continue;
         const std::string path = result->output.substr(0, result->output.find('\n'));
         if (result->exitCode == 0 && !path.empty()) return Path(path);
-        if (result->exitCode <= 1) return std::nullopt;
+        if (result->exitCode <= 1 || result->exitCode == 252) return std::nullopt;
         return std::unexpected(dialog[0] + " failed");
     }
-    return std::unexpected("There is no file dialog: neither zenity nor kdialog is installed");
+    return std::unexpected(std::string(kNoFileDialog));
 }
 
 }  // namespace

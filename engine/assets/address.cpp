@@ -162,7 +162,8 @@ void OperationTable::End(Operation operation) {
 // Once a frame. What was released is destroyed only now: until then somebody may have asked for it again.
 void OperationTable::Step() {
     for (const AssetFile* file : std::exchange(Get().released, {}))
-        if (file->loads == 0 && !file->isShared) Destroy(file->object.Get());
+        if (file->loads == 0 && !file->isShared)
+            DestroyNow(file->object.Get());  // or who asks in this frame gets what goes with it
 
     std::vector<std::pair<Operation, std::unique_ptr<Event<Operation>>>> events;
     for (const auto& [id, entry] : Get().entries)

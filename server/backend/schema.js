@@ -9,7 +9,7 @@ const classes = {
     isAdmin: 'Boolean', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date', deletionExtendedTo: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
-    claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object',
+    claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
     posterAssignments: 'Object', posterFiles: 'Array', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {

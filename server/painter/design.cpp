@@ -51,7 +51,8 @@ public:
         const bool hasName = !Letters().empty() && !isAside;
         if (!wish_.emblems.empty()) {
             const Wanted& second = wish_.emblems[wish_.emblems.size() > 1 ? 1 : 0];
-            if (wish_.place != Place::Bonnet) Emblem(second, Face::Top, {1.75f, 0}, 0.95f);
+            if (wish_.bonnetIsCovered && wish_.place != Place::Roof) Emblem(second, Face::Top, {-0.2f, 0}, 0.75f);
+            else if (!wish_.bonnetIsCovered && wish_.place != Place::Bonnet) Emblem(second, Face::Top, {1.75f, 0}, 0.95f);
         }
         if (wish_.worn) Line("rust 0.42");  // below what is to be read
         Sides(std::move(room), hasName);

@@ -38,6 +38,7 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("place", &Job::place);
     t.Field("style", &Job::style);
     t.Field("body", &Job::body);
+    t.Field("without", &Job::without);
     t.Field("seed", &Job::seed);
     t.Field("width", &Job::width);
     t.Field("height", &Job::height);

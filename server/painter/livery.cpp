@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "content/make/features.h"
 #include "content/make/panels.h"
 #include "content/make/recipe.h"
 #include "content/make/truck.h"
@@ -28,21 +29,42 @@ constexpr std::array kOldPaint{"coat",     "below",   "band",    "stripe", "chec
                                "hazard",   "slashes", "rainbow", "panel",  "peaks",  "scales",     "spots",
                                "rust",     "dirt",    "rock",    "bones"};
 
-void TakeShape(const std::vector<Node>& lines, std::vector<Node>& into) {
+using Keys = std::vector<std::string>;
+
+bool IsLeftOut(std::string_view word, const Keys& without) {
+    return std::ranges::any_of(make::kBodyFeatures, [&](const make::BodyFeature& feature) {
+        return feature.Has(word) && std::ranges::find(without, feature.key) != without.end();
+    });
+}
+
+void TakeShape(const std::vector<Node>& lines, const Keys& without, std::vector<Node>& into) {
     for (const Node& line : lines) {
-        if (line.word == "like") TakeShape(make::ReadRecipe(line.At<std::string>(0) + ".truck").children, into);
-        else if (std::ranges::find(kOldPaint, line.word) == kOldPaint.end()) into.push_back(line);
+        if (line.word == "like") TakeShape(make::ReadRecipe(line.At<std::string>(0) + ".truck").children, without, into);
+        else if (std::ranges::find(kOldPaint, line.word) == kOldPaint.end() && !IsLeftOut(line.word, without))
+            into.push_back(line);
     }
 }
 
-Node Repainted(const std::string& body, const std::string& paint) {
+Node RecipeOf(const std::string& body) {
     if (!engine::Files::IsPlainName(body)) throw engine::Error("There is no such truck.");
-    Node recipe = make::ReadRecipe("Body/" + body + ".truck");
+    return make::ReadRecipe("Body/" + body + ".truck");
+}
+
+Node Repainted(const std::string& body, const std::string& paint, const Keys& without = {}) {
+    Node recipe = RecipeOf(body);
     std::vector<Node> lines = engine::ParseNodes(paint, "the design");
-    TakeShape(recipe.children, lines);
+    TakeShape(recipe.children, without, lines);
     recipe.children = std::move(lines);
     return recipe;
 }
+
+bool HasAirScoop(const std::vector<Node>& lines) {
+    return std::ranges::any_of(lines, [](const Node& line) {
+        return line.word == "trim" ? HasAirScoop(line.children)
+                                   : line.word == "use" && line.At<std::string>(0) == "Body/Trim/blower";
+    });
+}
+bool HasAirScoop(const std::string& body) { return HasAirScoop(RecipeOf(body).children); }
 
 // The player's own, which lies where there is room. What he has laid out himself lies over all paint.
 std::optional<Picture> PictureOf(const Job& job) {
@@ -82,13 +104,14 @@ void LayOver(Image& paint, const std::string& reference) {
 }
 
 Image Repaint(const Job& job, const std::string& lines) {
-    Image paint = make::PaintTruck(Repainted(job.body, lines), kSide);
+    Image paint = make::PaintTruck(Repainted(job.body, lines, job.without), kSide);
     if (job.laidOut) LayOver(paint, job.reference);
     return paint;
 }
 
 Image New(const Job& job) {
     Wish wish = WishOf(job);
+    wish.bonnetIsCovered = HasAirScoop(job.body);
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
     return Repaint(job, DesignTruck(wish, seed, SideRoom(ShellOf(job.body))));
 }
@@ -100,7 +123,7 @@ int PanelAt(const Image& labels, const Stroke& stroke) {
 }
 
 // Where words want a picture. The sides have the name already, so it goes to the bonnet if they don't say.
-int PanelNamed(std::string_view words) {
+int PanelNamed(std::string_view words, const std::string& body) {
     switch (ReadPlace(words)) {
         case Wish::Place::Roof: return 60;
         case Wish::Place::Tail: return 180;
@@ -108,7 +131,8 @@ int PanelNamed(std::string_view words) {
         case Wish::Place::Sides: break;
     }
     const bool saysSides = words.contains("side") || words.contains("door") || words.contains("flank");
-    return saysSides ? 90 : 30;
+    if (saysSides) return 90;
+    return HasAirScoop(body) ? 60 : 30;
 }
 
 // Of a side, its largest even place; of another panel, all of it.
@@ -141,7 +165,8 @@ Image Change(const Job& job) {
         const Region at = job.strokes.empty() ? Region() : RegionOf(job.strokes, labels, shell);
         lines = DesignChange(ReadPrompt(job.prompt, job.type), unsigned(job.seed), at);
         if (picture) {
-            const Region under = job.strokes.empty() ? RoomOn(PanelNamed(job.prompt), *picture, labels, shell) : at;
+            const Region under =
+                job.strokes.empty() ? RoomOn(PanelNamed(job.prompt, job.body), *picture, labels, shell) : at;
             const Vec2 size = SizeOf(*picture, under);
             lines += DesignPicture(*picture, under.face, under.middle, size.y);
             if (!job.strokes.empty()) MarkAll(under, size, shell, mask);
@@ -150,6 +175,7 @@ Image Change(const Job& job) {
     }
     if (lines.empty()) {
         Wish anew = ReadPrompt(job.prompt + " " + job.style, job.type);
+        anew.bonnetIsCovered = HasAirScoop(job.body);
         const unsigned seed = Loosen(anew, job.creativity, unsigned(job.seed) + 7);
         lines = DesignTruck(anew, seed, SideRoom(shell));
         for (const Stroke& stroke : job.strokes)

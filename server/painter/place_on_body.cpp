@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "content/make/texels.h"
+#include "engine/scene/mesh_uv.h"
 
 using engine::MeshData;
 using engine::Vec2;
@@ -78,14 +79,7 @@ Region RegionOf(std::span<const Stroke> strokes, const engine::Image& panels, co
         line.radius = 0.8f / kSide;
     }
     Region region = RegionOf(MarkedBy(lines, kSide, kSide, &panels), shell);
-    double onTexture = 0, onBody = 0;
-    for (std::size_t t = 0; t + 2 < shell.indices.size(); t += 3) {
-        const auto [a, b, c] = std::array{shell.indices[t], shell.indices[t + 1], shell.indices[t + 2]};
-        const Vec2 u = shell.uv[b] - shell.uv[a], v = shell.uv[c] - shell.uv[a];
-        onTexture += double(std::fabs(u.x * v.y - u.y * v.x));
-        onBody += double(Length(Cross(shell.points[b] - shell.points[a], shell.points[c] - shell.points[a])));
-    }
-    const float wide = 2 * radius * float(std::sqrt(onBody / std::max(onTexture, 1e-9)));
+    const float wide = 2 * radius / engine::UvAMetre(shell);
     region.room += Vec2{wide, wide};
     return region;
 }

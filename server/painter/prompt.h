@@ -36,6 +36,7 @@ struct Wish {
     std::string lettering, number;
     std::optional<Picture> picture;                                       // a logo of the player's own, beside the words
     enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
+    bool bonnetIsCovered = false;                                         // by an air scoop
     const Theme* theme = nullptr;                                         // never null after ReadPrompt
     bool matt = false, shiny = false, worn = false, dirty = false;
     unsigned seed = 0;  // of the words alone

@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <array>
 
+#include "content/make/features.h"
 #include "content/make/panels.h"
+#include "content/make/recipe.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/render/material.h"
@@ -15,6 +17,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/livery/truck_dress.h"
 #include "game/driving/livery/zo_ziziza_data.h"
+#include "game/framework/localization/language.h"
 
 using namespace engine;
 
@@ -58,6 +61,29 @@ Task<> ZOZizizaData::LabelPanels() {
     texture.Upload();
     panelLabels = &texture;
     for (const auto& [id, name] : make::kPanels) panelKeys.push_back({id, name, truckModelName + "/" + name});
+}
+
+Task<> ZOZizizaData::FindToggleGroups() {
+    if (primerTexture || !targetRenderer) co_return;
+    const make::FeaturePaints paints = co_await Workers::Run(
+        [body = truckModelName] { return make::PaintFeatures(make::ReadRecipe("Body/" + body + ".truck"), 1024); });
+    if (IsDestroyed() || primerTexture) co_return;
+    const auto textureOf = [this](std::string_view name, const Image& image) {
+        Texture& texture =
+            Texture::Create(fmt::format("{}_{}", truckModelName, name), image.width, image.height, Format::Colour, true);
+        texture.Edit() = image;
+        texture.Upload();
+        return Ref(&texture);
+    };
+    primerTexture = textureOf("plain", paints.plain);
+    for (const auto& [feature, image] : paints.overlays)
+        toggleGroups.push_back({.key = feature->key,
+                                .displayName = Language::GetTranslation(LanguageKey::FromData(feature->label)),
+                                .order = int(toggleGroups.size()),
+                                .overlay = textureOf(feature->key, image),
+                                .width = image.width,
+                                .height = image.height,
+                                .uvRect = {0, 0, 1, 1}});
 }
 
 void ZOZizizaData::RememberPaint() {

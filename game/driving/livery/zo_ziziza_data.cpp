@@ -337,6 +337,8 @@ void ZOZizizaData::OnDestroy() {
     CancelTextureLoad();
     ReleaseCachedTexture();
     for (const Ref<Material>& material : std::exchange(instancedMaterials_, {})) Destroy(material.Get());
+    for (const ToggleGroupInfo& group : toggleGroups) Destroy(group.overlay.Get());
+    Destroy(primerTexture.Get());
     Destroy(panelLabels.Get());
 }
 

@@ -55,6 +55,9 @@ public:
     // Every body that can be painted gets one when it is mounted.
     static void FitTo(engine::SceneObject& body, const std::string& modelName);
 
+    // Finds out what can be left out of the body's paint, for those who design some. It takes a worker a few seconds.
+    engine::Task<> FindToggleGroups();
+
     // ---- The body
     std::string zoZizizaId, fbxHash, maskId, uvMaskHash;  // by which the backend knows it
     std::string truckModelName;

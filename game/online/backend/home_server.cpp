@@ -67,4 +67,14 @@ Task<> HomeServer::Find() {
         LanguageKey("home_server_silent", "Nobody answers at {0}. Is the server running there?").With(address));
 }
 
+std::string HomeServer::Address() {
+    std::string url;
+    if (const auto known = Read(Preferences::Text(kRemembered))) url = known->url;
+    constexpr std::string_view kBefore = "http://", kAfter = "/parse";
+    if (!url.starts_with(kBefore) || !url.ends_with(kAfter)) return "";
+    url = url.substr(kBefore.size(), url.size() - kBefore.size() - kAfter.size());
+    if (url.starts_with("localhost") || url.starts_with("127.") || url.starts_with("[::1]")) return "";
+    return url.ends_with(kPort) ? url.substr(0, url.size() - std::string_view(kPort).size()) : url;
+}
+
 }  // namespace game

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/core/task.h"
 
 namespace game::HomeServer {
@@ -7,5 +9,8 @@ namespace game::HomeServer {
 // The server that a friend runs for a few players, as in "./play --with 192.168.0.12". It tells what else the connection needs,
 // and later starts need neither. Call it before the connection starts: it asks only a server that is new, and for seconds at most.
 engine::Task<> Find();
+
+// What friends write after "--with". Empty: the game has no such server, or only this machine reaches it.
+std::string Address();
 
 }  // namespace game::HomeServer

@@ -162,6 +162,13 @@ Vec2 Entry::Place(const ReplayOverlay& o, float scale, float frameWidth) const {
     return place;
 }
 
+Rect Entry::PlaceOf(const ReplayOverlay& o, float frameWidth) const {
+    const float scale = std::max(o.scale, 0.01f);
+    const Vec2 size = Vec2{body_.Layout().width, body_.Layout().height} * scale;
+    const Vec2 corner = Vec2{frameWidth, ReferenceHeight} / 2 + Place(o, scale, frameWidth) - size / 2;
+    return {corner.x, corner.y, size.x, size.y};
+}
+
 // The label has the width of the final number from the start, so that the card does not grow.
 void Entry::Tick(float elapsed) {
     Label& label = *labels.front();

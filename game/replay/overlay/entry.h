@@ -32,7 +32,8 @@ public:
     // Of a widget: brings it up to date, and says whether it shows. Gets the recording's time, and seconds since it came.
     std::function<bool(float t, float age)> live;
 
-    bool Evaluate(const ReplayPlayer&, float frameWidth);  // true: it can be seen
+    bool Evaluate(const ReplayPlayer&, float frameWidth);                // true: it can be seen
+    engine::Rect PlaceOf(const ReplayOverlay&, float frameWidth) const;  // in the picture, before it is turned
 
 private:
     void Split(std::string_view text);

@@ -93,12 +93,19 @@ public:
         static const doc::Word kPortrait = "is-portrait";
         RenderTexture& target = surface_.Fit(camera);
         if (!IsBuiltFor(player.Edit())) Rebuild(player.Edit());
-        const float frameWidth = ReferenceHeight * float(target.Width()) / float(target.Height());
-        root_.Class(kPortrait, frameWidth < ReferenceHeight);
-        bool visible = fixtures_.EvaluateStinger(player, frameWidth);
+        frameWidth_ = ReferenceHeight * float(target.Width()) / float(target.Height());
+        root_.Class(kPortrait, frameWidth_ < ReferenceHeight);
+        bool visible = fixtures_.EvaluateStinger(player, frameWidth_);
         visible |= fixtures_.EvaluateReplayBug(player);
-        for (const auto& entry : entries_) visible |= entry->Evaluate(player, frameWidth);
+        for (const auto& entry : entries_) visible |= entry->Evaluate(player, frameWidth_);
         return visible ? &target : nullptr;
+    }
+
+    std::optional<Rect> PlaceOf(const ReplayEdit& edit, int overlay) const {
+        const auto entry = std::ranges::find(entries_, overlay, [](const auto& each) { return each->index; });
+        if (entry == entries_.end() || std::size_t(overlay) >= edit.overlays.size()) return {};
+        const Rect place = (*entry)->PlaceOf(edit.overlays[std::size_t(overlay)], frameWidth_);
+        return place.width > 0 && place.height > 0 ? std::optional(place) : std::nullopt;
     }
 
 private:
@@ -180,6 +187,7 @@ private:
     Surface surface_;
     Element& root_;
     Fixtures fixtures_;
+    float frameWidth_ = ReferenceHeight;
     std::optional<Built> built_;
     std::vector<std::unique_ptr<Entry>> entries_;  // in the order of drawing
 };
@@ -196,6 +204,9 @@ ReplayOverlayLayer& ReplayOverlayLayer::Attach(ReplayPlayer& player, ReplayCamer
 
 bool ReplayOverlayLayer::IsReady() const { return !player_ || !canvas_ || canvas_->IsReady(player_->Edit()); }
 Texture* ReplayOverlayLayer::LogoFor(const std::string& logo) const { return canvas_ ? canvas_->LogoFor(logo) : nullptr; }
+std::optional<Rect> ReplayOverlayLayer::PlaceOf(int overlay) const {
+    return canvas_ && player_ ? canvas_->PlaceOf(player_->Edit(), overlay) : std::nullopt;
+}
 Texture* ReplayOverlayLayer::StingerLogo() const { return canvas_ ? canvas_->logo.Get() : nullptr; }
 
 void ReplayOverlayLayer::OnLateUpdate() {

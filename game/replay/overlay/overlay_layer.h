@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
+#include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 
 namespace engine {
@@ -26,6 +28,9 @@ public:
     bool IsReady() const;                                     // all that the edit asks for is loaded and built
     engine::Texture* StingerLogo() const;                     // nullptr: none
     engine::Texture* LogoFor(const std::string& logo) const;  // the same; one that still loads is none yet
+
+    // Where a graphic of the edit stands, before it is turned. The picture is 1080 high. Nothing until it is built.
+    std::optional<engine::Rect> PlaceOf(int overlay) const;
 
     void OnLateUpdate() override;
     void OnDestroy() override;

@@ -5,6 +5,8 @@
 #include "engine/render/camera.h"
 #include "engine/ui/doc/document.h"
 #include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
+#include "game/replay/overlay/overlay_layer.h"
 #include "game/replay/viewer/sheets/sheet.h"
 
 using namespace engine;
@@ -47,12 +49,25 @@ std::optional<Rect> OverlayGizmo::FrameRect() const {
     return Rect{corner.x, corner.y, pixels.width / panel->PixelsPerUnit(), pixels.height / panel->PixelsPerUnit()};
 }
 
+std::optional<Rect> OverlayGizmo::ShownPlace(const ReplayOverlay& overlay) const {
+    const ReplayCompositor* const compositor = Desk::Camera().Compositor();
+    const ReplayOverlayLayer* const layer = compositor ? compositor->OverlayLayer() : nullptr;
+    if (!layer || overlay.kind == ReplayOverlayKind::Board) return {};
+    const std::optional<Rect> place = layer->PlaceOf(int(&overlay - Desk::Edit().overlays.data()));
+    if (!place) return {};
+    const float unit = frameRect_.height / OverlayReferenceHeight;
+    return Rect{frameRect_.x + place->x * unit, frameRect_.y + place->y * unit, place->width * unit, place->height * unit};
+}
+
 Vec2 OverlayGizmo::OverlayCentre(const ReplayOverlay& overlay) const {
+    if (const auto place = ShownPlace(overlay)) return {place->x + place->width / 2, place->y + place->height / 2};
     return Vec2{frameRect_.x, frameRect_.y} + overlay.position * Vec2{frameRect_.width, frameRect_.height};
 }
 
 Vec2 OverlayGizmo::BaseHalf(const ReplayOverlay& overlay) const {
     if (overlay.kind == ReplayOverlayKind::Board) return Vec2{frameRect_.width, frameRect_.height} / 2;
+    if (const auto place = ShownPlace(overlay))
+        return Vec2{place->width, place->height} / (2 * std::max(overlay.scale, 0.05f));
     return Vec2::One() * (frameRect_.height * GizmoRadius / OverlayReferenceHeight);
 }
 
@@ -68,8 +83,8 @@ void OverlayGizmo::UpdateOverlayFrame() {
     if (!frame) return;
     frameRect_ = *frame;
     frame_.Inline().Left(frame->x).Top(frame->y).Width(frame->width).Height(frame->height);
-    const Vec2 size = 2 * GizmoHalf(*overlay), at = 100 * overlay->position;
-    gizmo_.Inline().Left(doc::Percent(at.x)).Top(doc::Percent(at.y)).Width(size.x).Height(size.y).Rotate(overlay->rotation);
+    const Vec2 size = 2 * GizmoHalf(*overlay), at = OverlayCentre(*overlay) - Vec2{frame->x, frame->y};
+    gizmo_.Inline().Left(at.x).Top(at.y).Width(size.x).Height(size.y).Rotate(overlay->rotation);
     gizmo_.Class(kOff, !ShowsNow(*overlay));
 }
 

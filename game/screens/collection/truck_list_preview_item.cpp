@@ -41,6 +41,7 @@ TruckListPreviewItem::TruckListPreviewItem(const TruckAsset& truck, bool owned) 
     label("truckcell__title", InCapitals(Database::GetTruckNameOverride(truck.oid).value_or(truck.displayName)));
     label("truckcell__price", truck.isInApp ? "" : CashText(truck.cost));
     label("truckcell__new", GarageText("NEW"));
+    if (truck.isLivery) label("truckcell__paintable", GarageText("PAINTABLE"));
 
     const auto star = AddNew();
     star->SetName("favorite " + truck.displayName);

@@ -21,7 +21,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kHeight = 1.3f;  // metres
+static constexpr float kHeight = 1.3f;     // metres
+static constexpr float kBreakForce = 400;  // newtons, which hard crashes reach and landings don't
 
 void FlagPole::OnAwake() {
     restParent_ = GetTransform().Parent();
@@ -44,6 +45,7 @@ void FlagPole::PinCloth() const {
     for (std::size_t i = 0; i < reach.size(); i++)
         if (std::abs(points[i].z) < 0.01f) reach[i] = 0;
     sheet.settings = {.gravity = 5, .damping = 0.3f, .bend = 0.1f, .carried = 0.75f};
+    sheet.plane = &GetTransform();  // it lies on the metal that the pole stands on, not in it
 }
 
 // A breeze from ahead, or a truck that stands would show nothing of its flags. The faster it goes, the wilder they beat.
@@ -93,6 +95,7 @@ void FlagPole::ConfigureFlagJoint() {
     joint_ = &GetObject().Add<HingeJoint>();
     joint_->SetAbout(Joint::X, {.drive = {200, 5}});
     joint_->SetConnectedMassScale(0);  // it never pulls at the truck
+    joint_->SetBreakForce(kBreakForce);
     joint_->SetConnected(truckBody_.Get());
     joint_->SetAutoAnchor(false);
     restConnectedAnchor_ = truckBody_->GetTransform().PointToLocal(GetTransform().Position());
@@ -135,6 +138,10 @@ void FlagPole::TearOffFlag() {
     stick.SetCentre({0, kHeight / 2, 0});
     stick.SetSize({0.08f, kHeight, 0.08f});
     Get<Body>()->SetVelocity(truckBody_->VelocityAt(GetTransform().Position()) + Vec3{0, 0.5f, 0});
+}
+
+void FlagPole::OnJointBroke(float) {
+    if (!torn_) TearOffFlag();
 }
 
 void FlagPole::OnFlagDamageRepaired() {

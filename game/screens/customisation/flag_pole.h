@@ -29,6 +29,7 @@ public:
     void OnEnable() override { Reset(); }
     void OnUpdate() override;
     void OnDestroy() override { ReleaseFlagAnchor(); }
+    void OnJointBroke(float force) override;
     static void Describe(engine::Type<FlagPole>&);
 
 private:

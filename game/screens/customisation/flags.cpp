@@ -120,7 +120,8 @@ void Reward_Flag::CreateRows(RowParent rows) {
         TabbedPresetProperty(*this, "Texture", "m_flagTextureKey" + name,
                              {flagTextures_.Get(), &GetOrCreateAIOptions(position)}, rows,
                              {.onValueChange = [this, position] { ClearAIOverride(position); }, .onShowHidePopup = choose});
-        PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
+        if (GetAIFlagEventId(position).empty())  // a designed flag has its own outline
+            PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Background Color", "m_backgroundColor" + name, rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Color", "m_color" + name, rows, {.onShowHidePopup = watch});
     }

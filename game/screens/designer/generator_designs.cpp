@@ -28,6 +28,7 @@
 #include "game/screens/designer/dialogs/texture_position_picker.h"
 #include "game/screens/designer/posters/poster_assignment.h"
 #include "game/screens/designer/zo_ziziza_generator_ui.h"
+#include "game/screens/menus/floating_back_button.h"
 #include "game/screens/posing/truck_pose_preview.h"
 #include "game/shell/sound_manager.h"
 
@@ -183,9 +184,12 @@ void Screen::HangUpPoster(const AIGenerationResult& result, std::function<void()
         const auto& [id, url] = std::any_cast<const std::pair<std::string, std::string>&>(before);
         id.empty() ? at(slot)->Clear() : at(slot)->Apply(id, url);
     };
-    config.closed = [screen = Ref(this), done = std::move(done)](bool) {
+    const auto leave = [screen = Ref(this), done = std::move(done)] {
         if (screen) screen->stage_.LeaveWall();
         done();
+    };
+    config.closed = [leave](bool committed) {  // who has hung up something may look at it
+        committed ? void(FloatingBackButton::Show("", leave)) : leave();
     };
     TexturePositionPicker::Open(std::move(config));
 }

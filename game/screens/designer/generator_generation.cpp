@@ -67,6 +67,7 @@ void Screen::OnGenerateButtonClick() {
 void Screen::EnterGenerateMode() {
     uiMode_ = UIMode::Generate;
     if (ZOZizizaData* const livery = stage_.Livery()) livery->ResetToPrimer();
+    if (!inputPanel_.GetDisabledToggleKeys().empty()) ShowFeatureToggles();
     UpdateUIStates();
 }
 

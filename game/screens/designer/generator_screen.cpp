@@ -65,7 +65,7 @@ void Screen::SignalReady() {
 Task<> Screen::OnTruckLoaded() {
     co_await NextFrame();
     stage_.Seat();
-    LoadFeatureToggles();
+    StartRoutine(LoadFeatureToggles());
     for (int frames = 0; !IsWired() && frames < 30; frames++) co_await NextFrame();
     SignalReady();
     SetRenameBaseline("");
@@ -244,13 +244,7 @@ void Screen::HookPanel() {
         .camera = [this] { StartRoutine(OpenCameraReferencePicker()); },
         .clearReference = [this] { ClearReferenceImage(); },
         .panelPictures = [this] { StartRoutine(OpenReferenceBuilder()); },
-        .featureToggleChanged =
-            [this] {
-                ZOZizizaData* const livery = stage_.Livery();
-                if (!livery) return;
-                const auto off = inputPanel_.GetDisabledToggleKeys();
-                livery->IsShowingPrimer() ? livery->ApplyTogglePreview(off) : livery->RefreshGeneratedToggleOverlays(off);
-            },
+        .featureToggleChanged = [this] { ShowFeatureToggles(); },
         .tyreRegionChanged =
             [this] {
                 if (!tyreMode_ || !currentTyreData_) return;
@@ -365,12 +359,24 @@ void Screen::LoadPlacementOptions() {
     inputPanel_.SetPlacementOptions(std::move(options));
 }
 
-void Screen::LoadFeatureToggles() {
+Task<> Screen::LoadFeatureToggles() {
+    inputPanel_.SetToggleGroups({});
+    const Ref<ZOZizizaData> livery = stage_.Livery();
+    if (!livery) co_return;
+    co_await livery->FindToggleGroups();
+    if (!livery || livery.Get() != stage_.Livery()) co_return;
     std::vector<ZOZizizaInputPanel::Option> groups;
-    if (const ZOZizizaData* const livery = stage_.Livery())
-        for (const ToggleGroupInfo& group : livery->toggleGroups)
-            if (!group.key.empty()) groups.emplace_back(group.key, group.displayName);
+    for (const ToggleGroupInfo& group : livery->toggleGroups)
+        if (!group.key.empty()) groups.emplace_back(group.key, group.displayName);
     inputPanel_.SetToggleGroups(std::move(groups));
+}
+
+void Screen::ShowFeatureToggles() {
+    ZOZizizaData* const livery = stage_.Livery();
+    if (!livery) return;
+    const std::vector<std::string> off = inputPanel_.GetDisabledToggleKeys();
+    if (livery->IsShowingPrimer() || !HasLivery()) livery->ApplyTogglePreview(off);
+    else livery->RefreshGeneratedToggleOverlays(off);
 }
 
 void Screen::SetRenameBaseline(std::string name) {

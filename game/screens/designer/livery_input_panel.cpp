@@ -199,7 +199,7 @@ void Panel::RebuildToggles() {
     for (std::size_t i = 0; i < toggles_.size(); i++) {
         const auto& [key, label] = toggles_[i].first;
         const auto button = row->AddNew<Button>(label.empty() ? key : label);
-        button->SetClasses("feature-toggle-btn chip");
+        button->SetClasses("ui-button feature-toggle-btn chip");
         button->Class("active", toggles_[i].second);
         button->clicked
             .Add([this, i, at = button.get()] {

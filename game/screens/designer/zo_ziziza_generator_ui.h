@@ -78,7 +78,8 @@ private:
     void Close();
     void OnTemperatureChanged(float);
     void LoadPlacementOptions();
-    void LoadFeatureToggles();
+    engine::Task<> LoadFeatureToggles();
+    void ShowFeatureToggles();
     void OnTruckNameChanged(const std::string&);
     void OnRenameSaveClick();
     void SetRenameBaseline(std::string);

@@ -3,20 +3,20 @@
 #include <functional>
 #include <string>
 
-#include "game/framework/ui/uxml_controller.h"
+#include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
 
 // A way back over all dialogs, for screens that have none. It outlives scenes, and goes with its first press or its object.
-class FloatingBackButton final : public UXMLController {
+class FloatingBackButton final : public UXMLDialog {
 public:
     static FloatingBackButton& Show(std::string label, std::function<void()> onBack);
     static void Describe(engine::Type<FloatingBackButton>&);
 
 private:
-    doc::PanelSettings* CreatePanelSettings() override { return &UIPanelSettingsFactory::Create(32200); }
-    void ConfigureDocument(doc::Document&) override;
+    int PanelSortingOrder() const override { return 32200; }
     bool WireUI(doc::Element& root) override;
+    bool OnBackRequested() override;
     void Consume();
 
     std::string label_;

@@ -74,4 +74,13 @@ Task<bool> ReceiveUnclaimed() {
     co_return true;
 }
 
+Task<> ThankFriend(std::string username) {
+    const auto call =
+        ParseUtil::CallCloudFunc<Parse::Data>("ThankFriend", {{"username", username}}, {}, CloudFuncOptions::SendOnce);
+    DialogUtil::SpinnerForTask(kClaiming, Awaited(call));
+    const Response<Parse::Data> answer = co_await call;
+    if (!answer.Success()) co_return DialogUtil::ShowErrorDialog(answer.Typeless());
+    DialogUtil::ShowInfoDialog(LanguageKey("friend_thanked", "{0} gets 5 social points for inviting you.").With(username));
+}
+
 }  // namespace game::SocialPoints

@@ -17,4 +17,6 @@ double CooldownLeft(const std::string& key, int cooldown);
 engine::Task<bool> ReceiveReward(std::string key, int points, int cooldown);
 engine::Task<bool> ReceiveUnclaimed();
 
+engine::Task<> ThankFriend(std::string username);  // who invited the player gets points for it, once. The player is told
+
 }  // namespace game::SocialPoints

@@ -6,10 +6,14 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
+#include "engine/core/time.h"
+#include "engine/input/screen.h"
 #include "engine/types/type.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/home_server.h"
 #include "game/screens/collection/reward_progression.h"
 #include "game/screens/customisation/inspector_menu.h"
 #include "game/screens/social/share_photo.h"
@@ -38,6 +42,9 @@ int FreePhotos() {
 }
 int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
 
+constexpr const char* kInviteKey = "FRIEND_INVITE";
+constexpr int kInvitePoints = 2, kInviteCooldown = 86'400;
+
 void AnnounceNextReward() {
     if (auto* notifications = GameNotificationsManager::Instance())
         notifications->SendNotification("Your photo sharing reward is now available!", "Share a photo to earn your reward.",
@@ -45,11 +52,23 @@ void AnnounceNextReward() {
                                         true);  // the game may have ended meanwhile
 }
 
+void ShowPoints(doc::Element& panel, float number, float onBar) {
+    const RewardProgression bar{kRewards};
+    bar.UpdateRewardProgressionBar(*panel.Find("social-markers"), bar.CalculateSliderValue(onBar, kProgressionMax));
+    WriteText(panel, "social-points-value", std::to_string(int(std::nearbyint(number))));
+}
+
 }  // namespace
 
 void SocialTab::OnWired() {
     OnClick("social-login-btn", [this] { SignIn([this] { Refresh(); }); });
     OnClick("social-reward-sharephoto", [this] { SharePhoto().Forget(); });
+    OnClick("social-reward-invite", [this] { InviteFriends().Forget(); });
+    OnClick("social-thank-btn", [] {
+        DialogUtil::ShowTextInputDialog({"social_who_invited", "Who invited you? Type their name here."},
+                                        [](std::string name) { SocialPoints::ThankFriend(std::move(name)).Forget(); },
+                                        {.confirmKey = {"OK", "OK"}});
+    });
     OnClick("social-claim-btn", [this] { ClaimUnclaimed().Forget(); });
 }
 
@@ -68,16 +87,27 @@ Task<> SocialTab::RefreshConnectState() {
     AlertUnclaimedSocialPoints();
 }
 
-void SocialTab::UpdateProgression() const {
-    const RewardProgression bar{kRewards};
+void SocialTab::UpdateProgression() {
     const int points = SocialPoints::Claimed(), unclaimed = SocialPoints::Unclaimed();
-    bar.UpdateRewardProgressionBar(*Panel().Find("social-markers"),
-                                   bar.CalculateSliderValue(float(points), kProgressionMax));
-    WriteText(Panel(), "social-points-value", std::to_string(points));
+    const int before = std::exchange(points_, points).value_or(points);
+    if (before != points) countedFrom_ = before, countingSince_ = before < points ? Time::Real() : -1;
+    if (countingSince_ < 0) ShowPoints(Panel(), float(points), float(points));
     ShowElement(Panel(), "social-claim-btn", unclaimed > 0);
     WriteText(Panel(), "social-unclaimed", fmt::format("+{}", unclaimed));
     ShowElement(Panel(), "social-unclaimed", unclaimed > 0);
     Reward_InspectorMenu::Refresh();  // the garage may lie open below
+}
+
+// The number first, then the bar.
+void SocialTab::CountUp() {
+    if (countingSince_ < 0) return;
+    constexpr double kNumber = 0.5, kNumberTakes = 1, kBar = 1.5, kBarTakes = 2;  // seconds
+    const double age = Time::Real() - countingSince_;
+    const auto counted = [&](double begins, double takes) {
+        return Lerp(float(countedFrom_), float(*points_), Clamp01(float((age - begins) / takes)));
+    };
+    ShowPoints(Panel(), counted(kNumber, kNumberTakes), counted(kBar, kBarTakes));
+    if (age > kBar + kBarTakes) countingSince_ = -1;
 }
 
 void SocialTab::AlertUnclaimedSocialPoints() {
@@ -93,6 +123,25 @@ void SocialTab::AlertUnclaimedSocialPoints() {
 
 Task<> SocialTab::ClaimUnclaimed() {
     co_await SocialPoints::ReceiveUnclaimed();
+    if (!IsDestroyed()) UpdateProgression();
+}
+
+// ---- Friends. How an invitation reaches them is up to the player.
+
+Task<> SocialTab::InviteFriends() {
+    const auto user = ParseAccountAPI::User();
+    if (!user) co_return;
+    const std::string server = HomeServer::Address();
+    Screen::SetClipboard(Language::GetTranslation(
+        server.empty() ? LanguageKey("invitation", "Play Gravelmaw. Come join me! My name there is {0}.").With(user->Name())
+                       : LanguageKey("invitation_with",
+                                     "Play Gravelmaw. Come join me! My name there is {0}. Start it with: ./play --with {1}")
+                             .With(user->Name(), server)));
+    StandaloneNotificationUI::ShowNotification(
+        Language::GetTranslation({"invitation_copied", "Invitation copied"}),
+        Language::GetTranslation({"invitation_copied_where", "Paste it where your friends are."}));
+    if (SocialPoints::CooldownLeft(kInviteKey, kInviteCooldown) > 0) co_return;
+    co_await SocialPoints::ReceiveReward(kInviteKey, kInvitePoints, kInviteCooldown);
     if (!IsDestroyed()) UpdateProgression();
 }
 
@@ -128,7 +177,7 @@ void SocialTab::ShowPhotoBadge() {
 }
 
 void SocialTab::OnUpdate() {
-    if (Menu().IsWired()) ShowPhotoBadge();
+    if (Menu().IsWired()) ShowPhotoBadge(), CountUp();
 }
 
 void SocialTab::Describe(Type<SocialTab>& t) { t.Name("SocialTab").Base<ProfileMenuTab>(); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "game/screens/social/profile_menu.h"
 
 namespace game {
@@ -9,21 +11,26 @@ class SocialTab final : public ProfileMenuTab {
 public:
     void OnWired() override;
     void OnShown() override { Refresh(); }
-    void OnUpdate() override;  // the clock on the photo's button
+    void OnUpdate() override;
     static void Describe(engine::Type<SocialTab>&);
 
 private:
     void Refresh();
     engine::Task<> RefreshConnectState();
-    void UpdateProgression() const;
+    void UpdateProgression();
+    void CountUp();
     void AlertUnclaimedSocialPoints();
     engine::Task<> ClaimUnclaimed();
     engine::Task<> SharePhoto();
+    engine::Task<> InviteFriends();
     void ShowPhotoBadge();
 
     engine::Task<> refreshing_;
     bool sharing_ = false;
     int shownSeconds_ = -1;
+    std::optional<int> points_;  // that are shown, or counted up to
+    int countedFrom_ = 0;
+    double countingSince_ = -1;                 // negative: it doesn't count
     static inline bool alertUnclaimed_ = true;  // until he wants to be left alone, in this run
 };
 

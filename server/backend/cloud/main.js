@@ -2,6 +2,7 @@
 require('./guards');
 require('./accounts');
 require('./new_passwords');
+require('./archived_liveries');
 require('./assistant');
 require('./community');
 require('./levels');

@@ -77,6 +77,7 @@ async function order(request, record, job, example, names) {
 
 const LIVERY = {image: 'resultFilePng', gpu: 'resultFileKtx2', thumb: 'resultFileThumb'};
 const creativityOf = ({params: {temperatureOverride: wanted}}) => Number.isFinite(wanted) ? Math.min(Math.max(wanted, 0), 2) : 1;
+const withoutOf = ({params: {disabledToggles: off}}) => (Array.isArray(off) ? off : []).slice(0, 8).map(key => String(key).slice(0, 30));
 const seedOf = request => [...optionalText(request, 'requestId')].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1000003, 7);
 
 async function eventOf(id, className = 'ZOZizizaEvent') {
@@ -88,7 +89,7 @@ define('AI_CreateLivery', account, perMinute(30), request => once(request, async
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
-  const job = {kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || optionalText(request, 'placementKey', 60), seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
+  const job = {kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || optionalText(request, 'placementKey', 60), without: withoutOf(request), seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
@@ -113,7 +114,7 @@ define('AI_EditLivery', account, perMinute(30), request => once(request, async (
   const job = {
     kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: known('userPrompt'),
     action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
-    laidOut: request.params.referenceIsUvComposite === true, creativity: creativityOf(request),
+    laidOut: request.params.referenceIsUvComposite === true, creativity: creativityOf(request), without: withoutOf(request),
   };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};

@@ -1,10 +1,10 @@
 // Social points, which open parts for trucks. What a player did elsewhere nobody can check, but he cannot claim it all day.
 // What he did here we have seen: it waits for him in `unclaimedSocialPoints`.
-const {MASTER, wrong, whole, refuse} = require('./checks');
+const {MASTER, wrong, whole, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {inTurn} = require('./records');
+const {findOne, inTurn} = require('./records');
 
-const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5;
+const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5, FRIEND_POINTS = 5;
 const PAUSE = 2 * 60 * 1000, MOST_IN_PAUSE = 4;  // a player's first three photos count at once
 const GRANTS = {publishedLevel: 5, sharedReplay: 3, reviewedLevel: 2};  // each once a day
 const DAY = 24 * 3600 * 1000;
@@ -37,6 +37,15 @@ defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
 
 define('ClaimUnclaimedSocialPoints', account, perMinute(30), request =>
   changeAccount(request.user, now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
+
+// Players who came because a friend asked them name that friend, once. The friend was here before them, so two can't thank each other.
+define('ThankFriend', account, perMinute(5), async request => {
+  const {user} = request, friend = await findOne('_User', {loginName: text(request, 'username', 60).trim().toLowerCase()});
+  if (!friend) wrong('Nobody of this name plays here.');
+  if (friend.createdAt >= user.createdAt) refuse('Only a friend who was here before you can have invited you.');
+  await changeAccount(user, now => now.get('invitedBy') ? refuse('You have named a friend already.') : {invitedBy: friend.id});
+  await changeAccount(friend, now => ({unclaimedSocialPoints: (now.get('unclaimedSocialPoints') ?? 0) + FRIEND_POINTS}));
+});
 
 // For what the player has just done. It never fails that.
 async function grant(user, deed) {

@@ -83,6 +83,22 @@ TEST_F(AddressTest, TheLastReleaseFrees) {
     Loop::Step(0);
     EXPECT_TRUE(song.IsDestroyed());
 
+    // Whoever asks in the very frame in which it goes gets it anew.
+    Operation late = Addresses::Load<TextAsset>("songs/a");
+    late.WaitNow();
+    Addresses::Release(late);
+    Ref<Object> asked;
+    const Subscription asks = Loop::Add(Stage::Update, 0, [&] {
+        if (asked) return;
+        late = Addresses::Load<TextAsset>("songs/a");
+        late.WaitNow();
+        asked = late.Result();
+    });
+    Loop::Step(0);
+    Loop::Step(0);
+    EXPECT_TRUE(asked);
+    Addresses::Release(late);
+
     Operation again = Addresses::Load<TextAsset>("songs/a");
     again.WaitNow();
     Assets::Load<TextAsset>("songs/a");

@@ -98,6 +98,12 @@ test('points are given once, messages are read once, bans hold until they are li
   assert.equal(await call(cleo, 'IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 3}), 8);
   assert.equal((await backend.call('IncreaseClaimedSocialPoints', {claimedSocialPointsToAdd: 300}, cleo)).code, 142);
 
+  // Who was invited thanks a friend once, and only one who was here before.
+  const eve = await backend.join('Eve'), thank = (who, username) => backend.call('ThankFriend', {username}, who);
+  assert.deepEqual([(await thank(eve, 'Nobody')).code, (await thank(eve, 'eve')).code, (await thank(cleo, 'Eve')).code], [142, 119, 119]);
+  assert.deepEqual([(await thank(eve, 'cleo')).code, (await thank(eve, 'Dora')).code], [undefined, 119]);
+  assert.equal(await call(cleo, 'ClaimUnclaimedSocialPoints', {}), 13);
+
   const id = (await backend.send('GET', 'users/me', undefined, cleo)).objectId, doraId = (await backend.send('GET', 'users/me', undefined, dora)).objectId;
   const write = (body, more) => backend.send('POST', 'classes/Message', {body, ...more}, 'master');
   await write('New season!', {type: 'global'});

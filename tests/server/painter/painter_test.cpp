@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "content/make/features.h"
 #include "content/make/panels.h"
+#include "content/make/recipe.h"
+#include "content/make/truck.h"
 #include "engine/assets/files.h"
 #include "engine/core/error.h"
 #include "server/painter/job.h"
@@ -137,6 +140,34 @@ TEST_F(PainterTest, CreativityAndThePlaceOfTheNameChangeTheDesign) {
     EXPECT_EQ(Paint(job).bytes, consistent.bytes) << "a consistent painter doesn't care for the seed";
     job.place = "on the roof";
     EXPECT_NE(Paint(job).bytes, consistent.bytes);
+}
+
+// What the designer lays over the plain body looks like the paint that it came with, and what is left out is gone from both.
+TEST_F(PainterTest, PartsOfABodyCanBeLeftOut) {
+    constexpr int kSide = 256;
+    const Node recipe = make::ReadRecipe("Body/livery_pickup_1.truck");
+    const make::FeaturePaints paints = make::PaintFeatures(recipe, kSide);
+    ASSERT_EQ(paints.overlays.size(), 4u);
+    const auto shareOff = [](const Image& a, const Image& b) {
+        std::size_t off = 0;
+        for (std::size_t i = 0; i < a.bytes.size(); i++)
+            off += i % 4 < 3 && std::abs(int(a.bytes[i]) - int(b.bytes[i])) > 12;
+        return float(off) / float(a.bytes.size());
+    };
+    Image laid = paints.plain;
+    for (const auto& [feature, over] : paints.overlays)
+        for (std::size_t i = 0; i < laid.bytes.size(); i++)
+            if (i % 4 < 3)
+                laid.bytes[i] =
+                    std::byte(std::min(255, int(over.bytes[i]) + int(laid.bytes[i]) * (255 - int(over.bytes[i | 3])) / 255));
+    const Image stock = make::PaintTruck(recipe, kSide);
+    EXPECT_GT(shareOff(paints.plain, stock), 0.01f);
+    EXPECT_LT(shareOff(laid, stock), shareOff(paints.plain, stock) / 3);  // gaps lie above stickers now
+
+    Job job{.kind = "livery", .prompt = "a yellow truck", .body = "livery_pickup_1"};
+    const Image whole = PaintLivery(job);
+    job.without = {"doors", "no such part"};
+    EXPECT_GT(shareOff(whole, PaintLivery(job)), 0.0005f);
 }
 
 TEST_F(PainterTest, RefusesWhatItCannotPaint) {

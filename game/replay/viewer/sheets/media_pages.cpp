@@ -2,6 +2,7 @@
 #include "engine/app/desktop.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/file_picker.h"
 #include "game/framework/util/words.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/effects/compositor.h"
@@ -20,13 +21,9 @@ namespace {
 const std::vector<std::string> kPictures{"png", "jpg", "jpeg", "webp", "gif"},
     kMusic{"ogg", "mp3", "wav", "flac", "aif", "aiff", "m4a", "aac", "opus", "wma", "mp4", "mov", "mkv", "webm", "avi"};
 
-// The path, or an empty one: the player chose none, or has been told why he cannot.
-Task<Response<Path>> PickFile(std::string title, std::vector<std::string> extensions) {
-    const auto picked = co_await Desktop::PickFile(std::move(title), std::move(extensions));
-    if (picked) co_return picked->value_or(Path());
-    DialogUtil::ShowReportableError({"replay_picker_failed", "Couldn't open the file picker."},
-                                    std::make_exception_ptr(Error(picked.error())), "Replay file picker");
-    co_return Path();
+Task<Response<Path>> Pick(std::string title, std::vector<std::string> extensions) {
+    co_return co_await PickFile(std::move(title), std::move(extensions),
+                                {"replay_picker_failed", "Couldn't open the file picker."});
 }
 
 void Take(const Response<std::string>& media, const Imported& imported) {
@@ -43,7 +40,7 @@ doc::Element& ArtOf(doc::Element& tile) { return *tile.Find({}, "replay-pick__ar
 
 void ImportPicture(Sheet& sheet, Imported imported) {
     if (Desktop::IsPicking()) return;
-    sheet.Await<Path>(PickFile(Loc("replay_add_image"), kPictures), [&sheet, imported](const Response<Path>& file) {
+    sheet.Await<Path>(Pick(Loc("replay_add_image"), kPictures), [&sheet, imported](const Response<Path>& file) {
         if (!file.Value().empty())
             sheet.Await<std::string>(ImportedMedia::ImportImageAsync(file.Value()),
                                      [imported](const auto& media) { Take(media, imported); });
@@ -52,7 +49,7 @@ void ImportPicture(Sheet& sheet, Imported imported) {
 
 void ImportMusic(Desk& desk, Sheet& sheet, Imported imported) {
     if (Desktop::IsPicking()) return;
-    sheet.Await<Path>(PickFile(Loc("replay_add_music"), kMusic), [&desk, &sheet, imported](const Response<Path>& file) {
+    sheet.Await<Path>(Pick(Loc("replay_add_music"), kMusic), [&desk, &sheet, imported](const Response<Path>& file) {
         if (file.Value().empty()) return;
         const auto end = std::make_shared<CancelSource>(std::initializer_list<Cancel>{desk.life});
         doc::Element& panel = desk.Get("sheet");

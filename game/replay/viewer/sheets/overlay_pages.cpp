@@ -179,6 +179,10 @@ void WireOverlayPages(Desk& desk, Sheet& sheet) {
         if (const auto* overlay = desk.Selected<ReplayOverlay>()) ShowKind(desk.Get("page-overlay"), *overlay);
     });
     sheet.WireText("overlay-text", sheet.OfSelected(&ReplayOverlay::text));
+    auto& text = desk.Get<doc::TextField>("overlay-text");
+    desk.On<doc::FocusIn>(text, [&text](doc::FocusIn&) {  // what one types takes the place of the text that it began with
+        if (text.Value() == Loc("replay_text_default")) text.After(0, [&text] { text.edit.SelectAll(); });
+    });
     sheet.WireText("overlay-subtext", sheet.OfSelected(&ReplayOverlay::subtext));
     WireNamed(desk, sheet, "replay-view-chip", "view-", &ReplayOverlay::templateName);
     WireNamed(desk, sheet, "replay-stat-chip", "stat-", &ReplayOverlay::stat);

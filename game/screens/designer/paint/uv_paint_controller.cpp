@@ -16,7 +16,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
-#include "engine/scene/mesh.h"
+#include "engine/scene/mesh_uv.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/event_system.h"
@@ -51,24 +51,12 @@ static Colour ContrastOf(const Texture* paint) {
     return Colour::FromHsv(std::fmod(hsv.x + 0.5f, 1.f), std::max(hsv.y, 0.9f), 1);
 }
 
-static float UvAMetre(const MeshData& mesh) {
-    double onTexture = 0, onModel = 0;
-    for (std::size_t t = 0; t + 2 < mesh.indices.size(); t += 3) {
-        const auto [a, b, c] = std::array{mesh.indices[t], mesh.indices[t + 1], mesh.indices[t + 2]};
-        const Vec2 u = mesh.uv[b] - mesh.uv[a], v = mesh.uv[c] - mesh.uv[a];
-        onTexture += double(std::abs(u.x * v.y - u.y * v.x));
-        onModel += double(Length(Cross(mesh.points[b] - mesh.points[a], mesh.points[c] - mesh.points[a])));
-    }
-    return onModel > 0 ? float(std::sqrt(onTexture / onModel)) : 1;
-}
-
 UVPaintController::UVPaintController(Renderer& target, Material& shown, int maskSize)
     : target_(&target), shown_(&shown), mask_(maskSize) {
     const auto* filter = target.GetObject().Get<MeshFilter>();
     if (!filter || !filter->SharedMesh())
         throw InvalidOperation("[UVPaintController] No mesh on '" + target.GetObject().Name() + "'.");
-    if (const MeshData& mesh = filter->SharedMesh()->Data(); mesh.uv.size() == mesh.points.size())
-        uvAMetre_ = UvAMetre(mesh);
+    uvAMetre_ = UvAMetre(filter->SharedMesh()->Data());
     SceneObject& solid = SceneObject::Create("_PaintCollider", &target.GetTransform());
     solid.SetLayer(kPaintLayer);
     auto& collider = solid.Add<MeshCollider>();

@@ -4,10 +4,10 @@
 
 #include "engine/app/desktop.h"
 #include "engine/assets/files.h"
-#include "engine/core/log.h"
 #include "engine/render/image.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/dialogs/file_picker.h"
 #include "game/screens/designer/references/picture_edits.h"
 
 using namespace engine;
@@ -17,16 +17,10 @@ namespace game {
 Task<Texture*> GalleryImageLoader::Pick(LanguageKey title) {
     constexpr std::size_t kLargest = 10'485'760;  // bytes
     if (Desktop::IsPicking()) co_return nullptr;
-    const Desktop::Picked picked =
-        co_await Desktop::PickFile(Language::GetTranslation(title), {"png", "jpg", "jpeg", "webp"});
-    if (!picked) {
-        Log::Error("Failed to open the image picker: " + picked.error());
-        DialogUtil::ShowReportableError({"ai_logo_picker_failed", "Could not open the image picker on this device."},
-                                        std::exception_ptr(), picked.error());
-        co_return nullptr;
-    }
-    if (!*picked) co_return nullptr;
-    const auto file = Files::Read(**picked);
+    const Path picked = co_await PickFile(Language::GetTranslation(title), {"png", "jpg", "jpeg", "webp"},
+                                          {"ai_logo_picker_failed", "Could not open the image picker on this device."});
+    if (picked.empty()) co_return nullptr;
+    const auto file = Files::Read(picked);
     if (file && file->size() > kLargest) {
         DialogUtil::ShowInfoDialog({"ai_logo_image_too_large", "That image is over 10MB. Please pick a smaller file."});
         co_return nullptr;

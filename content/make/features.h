@@ -1,0 +1,40 @@
+#pragma once
+
+#include <array>
+#include <string_view>
+#include <vector>
+
+#include "engine/assets/node.h"
+#include "engine/render/image.h"
+
+namespace game::make {
+
+// What a player can leave out of the paint of a body: lines of its recipe, by their words.
+struct BodyFeature {
+    const char *key, *label;
+    std::array<std::string_view, 2> paints;
+
+    bool Has(std::string_view word) const { return !word.empty() && (word == paints[0] || word == paints[1]); }
+};
+inline constexpr std::array<BodyFeature, 6> kBodyFeatures{{
+    {"doors", "DOORS", {"gap"}},
+    {"lids", "BONNET AND LID", {"lid"}},
+    {"frames", "WINDOW FRAMES", {"seals"}},
+    {"bed", "BED LINER", {"liner"}},
+    {"eyes", "EYES", {"eye"}},
+    {"mouth", "MOUTH", {"teeth", "throat"}},
+}};
+
+// The paint of a body without them, and each of those that it has, to be laid over that. Their colours are multiplied with
+// their opacity. For any thread.
+struct FeaturePaints {
+    struct Overlay {
+        const BodyFeature* feature;
+        engine::Image image;
+    };
+    engine::Image plain;
+    std::vector<Overlay> overlays;
+};
+FeaturePaints PaintFeatures(const engine::Node& recipe, int size);  // of a `.truck`; `size`: the side in texels
+
+}  // namespace game::make
