@@ -1,6 +1,7 @@
 #include "game/editor/brushes/scatter_brush_picker.h"
 
 #include "engine/core/log.h"
+#include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/localization/language.h"
@@ -22,6 +23,7 @@ void ScatterBrushPicker::OpenPicker() {
     popup_->onSelection.Add(this, &ScatterBrushPicker::OnPresetChosen);
     popup_->onApply.Add(this, &ScatterBrushPicker::ClosePicker);
     popup_->onCancel.Add(this, &ScatterBrushPicker::ClosePicker);
+    popup_->applyButton->GetObject().SetActive(false);  // a choice closes the list
     popup_->SetupTabs({brush->brushes}, 0);
     popup_->SetSelectedItem(brush->brushes->TryFind(brush->brushKey));
     selectionLock_ = ObjectSelector::LockSelection();

@@ -29,14 +29,16 @@ void CameraMovement::OnUpdate() {
                          InputConsumption::IsInputBeingConsumed(PointerDescription::Touch0);
     const Touch* const finger = FindFinger(0);
     if (claimed || !finger) cameraMoveState_ = Gesture::None;
-    if (claimed) mouse0StartOverUI_ = true;
-    else if (finger) UpdateFingers(*finger, FindFinger(1));
-    else UpdateMouse();
+    if (!finger) UpdateMouse(claimed);
+    else if (claimed) mouse0StartOverUI_ = true;
+    else UpdateFingers(*finger, FindFinger(1));
 }
 
-void CameraMovement::UpdateMouse() {
+// A brush takes the left button for itself; the others still move the camera.
+void CameraMovement::UpdateMouse(bool leftIsTaken) {
     const Vec2 mouse = Input::MousePosition(), before = std::exchange(previousScreenPoint_, mouse);
-    if (Input::Pressed(Key::MouseLeft)) mouse0StartOverUI_ = IsOverUi(mouse);
+    if (leftIsTaken) mouse0StartOverUI_ = true;
+    else if (Input::Pressed(Key::MouseLeft)) mouse0StartOverUI_ = IsOverUi(mouse);
     else if (Input::Held(Key::MouseLeft) && !mouse0StartOverUI_) Pan(before, mouse);
 
     if (const float notches = Input::Named("zoom").Value(); notches != 0 && !IsOverUi(mouse))

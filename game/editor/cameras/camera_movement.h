@@ -40,7 +40,7 @@ public:
 private:
     enum class Gesture { None, Zoom, Rotate, Tilt };
 
-    void UpdateMouse();
+    void UpdateMouse(bool leftIsTaken);
     void UpdateStick();
     void UpdateFingers(const engine::Touch& first, const engine::Touch* second);
     void UpdateTwoFingers(const engine::Touch&, const engine::Touch&);

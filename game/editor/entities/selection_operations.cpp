@@ -58,11 +58,12 @@ void Reveal(RuntimeEditableEntity& group) {
 }
 
 void AskForNewGroup() {
-    DialogUtil::ShowTextInputDialog(
-        {"New Group", "New Group"}, [](std::string name) { SelectionOperations::CreateNamedGroup(name); },
-        {.initialValue = "Group", .placeholder = {"Group name", "Group name"}, .sanitizer = [](std::string name) {
-             return SceneObjectUtils::SanitizeName(name);
-         }});
+    DialogUtil::ShowTextInputDialog({"New Group", "New Group"},
+                                    [](std::string name) { SelectionOperations::CreateNamedGroup(name); },
+                                    {.initialValue = "Group",
+                                     .placeholder = {"Group name", "Group name"},
+                                     .confirmKey = {"Create", "Create"},
+                                     .sanitizer = [](std::string name) { return SceneObjectUtils::SanitizeName(name); }});
 }
 
 void AskForExistingGroup() {

@@ -24,6 +24,8 @@ bool FilterableCollection::AnyItemsHidden() const {
 }
 
 void FilterableCollection::NotifyFiltersChanged() {
+    if (nothingFound)
+        nothingFound->SetActive(!items_.empty() && std::ranges::all_of(items_, &IFilterableItem::IsHiddenByAnyFilter));
     onFiltersModified.Raise();
     ForceUiRebuildAfterFilterChange();
 }
@@ -41,6 +43,7 @@ void FilterableCollection::ForceUiRebuildAfterFilterChange() {
 
 void FilterableCollection::Describe(Type<FilterableCollection>& t) {
     t.Name("VYRGames.RuntimeEditor.Filtering.FilterableCollection").Base<Behaviour>();
+    t.Field("m_nothingFound", &FilterableCollection::nothingFound);
 }
 
 void FilterStateHelper::UpdateVisibility() { GetObject().SetActive(!IsHiddenByAnyFilter()); }

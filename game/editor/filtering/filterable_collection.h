@@ -13,6 +13,7 @@ class FilterableCollection final : public engine::Behaviour {
 public:
     engine::Event<IFilterableItem&> onItemAdded;
     engine::Event<> onFiltersModified;
+    engine::Ref<engine::SceneObject> nothingFound;  // is shown while filters hide everything; may be missing
 
     std::span<IFilterableItem* const> Items() const { return items_; }
     void Add(IFilterableItem&);  // each once

@@ -20,6 +20,7 @@ using namespace game;
 namespace game {
 namespace {
 
+constexpr float kShape = float(kScreenshotWidth) / float(kScreenshotHeight);
 constexpr int kOversampling = 2, ISOLATION_LAYER = 31;
 constexpr float kPackFieldOfView = 30, kTanOfHalfOfIt = 0.2679492f, PROP_FRAMING_MULTIPLIER = 0.8f;
 constexpr Vec3 kCorner{-0.6337243f, 0.4436070f, -0.6337243f};
@@ -71,6 +72,10 @@ public:
         camera.SetEnabled(false);
         camera.GetTransform().SetPose(view.GetTransform().Position(), view.GetTransform().Rotation());
         camera.TakeSettings(view);
+        if (const float seen = view.Aspect() / kShape; seen < 1) {  // or there would be more on it than the player saw
+            camera.SetHalfHeight(view.HalfHeight() * seen);
+            camera.SetFieldOfView(2 * std::atan(std::tan(view.FieldOfView() / 2 * kRadians) * seen) / kRadians);
+        }
         camera.SetPart({0, 0, 1, 1});
         camera.SetMask(view.Mask() & Layers::Instance().gameCameras);
         camera.SetTarget(&*target_);
@@ -205,7 +210,21 @@ void ScreenshotUI::Fill() {
     Part("take-picture").Focus();  // for keys and controllers. The view is moved with the mouse
 }
 
+// The largest of the picture's shape that fits onto the screen.
+void ScreenshotUI::PlaceFrame() {
+    const Rect screen = Root()->Layout();
+    if (!(screen.width > 0)) return;
+    const float width = std::min(screen.width, screen.height * kShape), height = width / kShape;
+    Part("picture-frame")
+        .Inline()
+        .Left((screen.width - width) / 2)
+        .Top((screen.height - height) / 2)
+        .Width(width)
+        .Height(height);
+}
+
 void ScreenshotUI::OnUpdate() {
+    if (Root()) PlaceFrame();
     if (RuntimeEditorPlayMode::IsPlayModeActive()) Abandon();
     else if (!TopModal()) TakeBackKey();
 }

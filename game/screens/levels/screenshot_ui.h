@@ -32,6 +32,7 @@ private:
     class Isolation;
 
     void Fill() override;
+    void PlaceFrame();
     void OnUnwire() override;
     bool IsModal() const override { return false; }
 

@@ -133,7 +133,7 @@ void EnumControl::InitFromMemberAttributes(const engine::Member& member) {
     for (const engine::Member& value : member.Type().Members()) {
         if (dropdown->several && BitsOf(value.Get()) == 0) continue;
         values.push_back(value.Get());
-        names.emplace_back(value.Name());
+        names.push_back(FormatKeys(value.Name()));
     }
     SetOptions(std::move(values), names);
 }

@@ -35,7 +35,9 @@ void WaterData::Describe(Type<WaterData>& t) {
     t.Name("VYRGames.RuntimeEditor.WaterData")
         .Base<SurfaceFillerData>()
         .With(InspectableGroupingAttribute{"water_data_properties"});
-    t.Field("m_waterTextureKey", &WaterData::waterTextureKey).With(Saveable{"waterTextureKey"});
+    t.Field("m_waterTextureKey", &WaterData::waterTextureKey)
+        .With(Saveable{"waterTextureKey"},
+              InspectableHelpAttribute{"Water fills the space between the walls and props around it"});
     t.Field("m_WaterTextures", &WaterData::waterTextures);
 }
 
