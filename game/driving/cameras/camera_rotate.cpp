@@ -7,6 +7,7 @@
 #include "engine/core/wait.h"
 #include "engine/input/input.h"
 #include "engine/physics/body.h"
+#include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
@@ -111,9 +112,30 @@ void CameraRotate::Place(View view, float seconds) {
     rendered_ = view;
     hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
-    const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance}, place = LiftOutOfGround(wanted);
+    const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance};
+    Vec3 place = LiftOutOfGround(wanted);
+    if (staysBeforeWalls) {
+        const Vec3 middle = MiddleOf(view.focus);
+        place = ClampOutOfTruck(middle, ClampToGeometry(middle, place, seconds));
+    }
     GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
+}
+
+// The focus may lie in the ground, and from there everything is in the way.
+Vec3 CameraRotate::MiddleOf(Vec3 focus) { return ClampAboveGround(focus, focus) + Vec3::Up(); }
+
+void CameraRotate::TurnToFreeSide() {
+    constexpr int kTries = 12;
+    constexpr float kTurn = 360.f / kTries;
+    const Vec3 focus = MiddleOf(target->Position() + LookAtVector());
+    for (int i = 0; i < kTries; i++) {
+        const float yaw = x + float(i % 2 ? -(i + 1) / 2 : i / 2) * kTurn;
+        const Vec3 way = Quat::Euler({y, yaw, 0}) * Vec3{0, 0, -1};
+        if (Physics::Raycast({focus, way}, distance, {.layers = BlockerMask()})) continue;
+        x = yaw;
+        return;
+    }
 }
 
 // ---- For those who show a truck

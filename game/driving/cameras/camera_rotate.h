@@ -27,11 +27,13 @@ public:
     bool useIdealYAngle = false;
     bool overrideUIPointer = false;  // turns also while the finger is on a control
     bool allowZoom = false;
-    float fovDamping = 10;  // degrees a second, towards defaultFov
+    bool staysBeforeWalls = false;  // out on a run, where one may stand between it and the truck
+    float fovDamping = 10;          // degrees a second, towards defaultFov
     bool checkPause = true, blockRotation = false;
     float transitionDuration = 0.45f;  // seconds, from target to target
 
     void SetAngle(int x, int y);  // at once
+    void TurnToFreeSide();        // no further than it takes to have no wall before the truck
     // Glides to another target. `close` views remember the speeds of before, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
     void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
@@ -59,6 +61,7 @@ private:
     void LimitDistance();
     View Glide(const View& wanted, float seconds);
     void Place(View, float seconds);
+    Vec3 MiddleOf(Vec3 focus);
 
     CameraRotateState cameraState_ = CameraRotateState::Orbit;
     engine::Ref<engine::Component> currentUpgrade_;

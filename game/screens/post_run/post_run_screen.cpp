@@ -45,8 +45,10 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
     screen.ShowPhotoMenus(false);
 
     orbit.lookAtOffset = {0, -1, 0};  // the truck stands above the buttons
+    orbit.staysBeforeWalls = true;
     Cameras::EnableCamera(orbit.displayName);
     orbit.Reset();
+    orbit.TurnToFreeSide();
 }
 
 void PostRunScreen::Dismiss() {
