@@ -1,6 +1,9 @@
 #include "engine/net/address.h"
 
 #include <curl/curl.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <memory>
 
@@ -93,6 +96,19 @@ std::string Web::Escape(std::string_view text) {
         else escaped += {'%', kDigits[(c >> 4) & 15], kDigits[c & 15]};
     }
     return escaped;
+}
+
+// Nothing is sent, and no waiting: on its own lines the machine answers at once.
+bool IsServedHere(int port) {
+    const int line = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (line < 0) return false;
+    sockaddr_in there{};
+    there.sin_family = AF_INET;
+    there.sin_port = htons(uint16_t(port));
+    there.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    const bool isServed = connect(line, reinterpret_cast<const sockaddr*>(&there), sizeof there) == 0;
+    close(line);
+    return isServed;
 }
 
 }  // namespace engine

@@ -19,6 +19,7 @@ struct SocketAddress {
 std::optional<SocketAddress> ReadSocketAddress(std::string_view url);  // ws or wss; nothing for others
 
 bool IsLoopback(std::string_view host);  // a name or an address in digits, that of this machine itself
+bool IsServedHere(int port);             // a program on this machine takes connections there
 
 // The path in an address that begins with "file:"; "" if it is none of this machine.
 std::string FilePathOf(std::string_view url);

@@ -2,6 +2,7 @@
 
 #include "engine/app/application.h"
 #include "engine/core/time.h"
+#include "engine/net/address.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/framework/localization/language.h"
@@ -17,12 +18,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr const char* kDefaultService = "ws://localhost:7470/ws/game";  // as server/editor/start serves it
+constexpr int kPort = 7470;  // of server/editor/start. Without it the game shows the page itself
 
 std::string Service() {
     const char* const set = std::getenv("GRAVELMAW_EDITOR");
-    if (!set || !*set) return kDefaultService;
-    return std::string_view(set) == "local" ? "" : set;
+    if (set && *set) return std::string_view(set) == "local" ? "" : set;
+    return IsServedHere(kPort) ? "ws://localhost:" + std::to_string(kPort) + "/ws/game" : "";
 }
 
 }  // namespace
@@ -65,7 +66,7 @@ void ScriptIdeBridge::OnAwake() {
         ide_.Local(), ide_, [this](std::string_view kind, std::string source, std::string name, TextMap files) {
             return level_->AddDraft(kind, std::move(source), std::move(name), std::move(files));
         });
-    level_->leaving = [this](const IModEntry& entry) { drafts_->Save(entry.path, entry.source, entry.files); };
+    level_->leaving = &KeepAsDraft;
     sync_->replacing = [this](const std::string& path, const std::string& source, const TextMap& files) {
         drafts_->Save(path, source, files);
     };
@@ -136,6 +137,10 @@ void ScriptIdeBridge::OnDestroy() {
     if (assistantFiles_) assistantFiles_->Close();
 }
 
+void ScriptIdeBridge::KeepAsDraft(const IModEntry& entry) {
+    if (Running()) Instance()->drafts_->Save(entry.path, entry.source, entry.files);
+}
+
 std::optional<std::string> ScriptIdeBridge::AddDraft(std::string_view path, std::string name) {
     return Running() ? Instance()->drafts_->Add(path, std::move(name)) : std::nullopt;
 }
@@ -148,13 +153,9 @@ std::string ScriptIdeBridge::HostedError() {
         case HostedStatus::Rejected:
             return GetTranslation(
                 LanguageKey("script_ide_online_failed", "Online editor unavailable: {0}").With(status.message));
-        case HostedStatus::Unreachable: {
-            const std::string text = GetTranslation(
+        case HostedStatus::Unreachable:
+            return GetTranslation(
                 {"script_ide_online_unreachable", "Can't reach the online editor. Check your connection and retry."});
-            if (Service() != kDefaultService) return text;
-            return text + " " +
-                   GetTranslation({"script_ide_start_service", "On this computer, server/editor/start runs it."});
-        }
         case HostedStatus::Ended:
             return GetTranslation(LanguageKey("script_ide_online_ended", "Online session ended: {0}").With(status.message));
         default: return "";

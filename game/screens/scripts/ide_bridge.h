@@ -13,7 +13,8 @@
 namespace game {
 
 // The script editor of the running game: it ties the page to the level that is open. There is one at most, from Start to Stop.
-// GRAVELMAW_EDITOR names the service that shows the page, or says "local": then the game shows it itself, on this machine.
+// GRAVELMAW_EDITOR names the service that shows the page. Without it, and without one on this machine, or with "local", the
+// game shows the page itself, to this machine alone.
 // The assistant comes with it, for the page and for the game.
 class ScriptIdeBridge final : public engine::Behaviour {
 public:
@@ -26,7 +27,8 @@ public:
     static bool Running() { return Instance() != nullptr; }
     static ScriptIdeBridge* Instance() { return instance_.Get(); }  // null: it is off
 
-    static std::string HostedError();  // for the player; "": there is none
+    static std::string HostedError();           // for the player; "": there is none
+    static void KeepAsDraft(const IModEntry&);  // one that leaves the level; does nothing while the editor is off
     static std::optional<std::string> AddDraft(std::string_view path, std::string name);
 
     // What the game itself asks of the assistant, which starts with the editor. Failures are answers, too.

@@ -57,11 +57,13 @@ void ScriptIdeDialog::Refresh() {
         : pairing == Connecting
             ? Language::GetTranslation({"script_ide_online_connecting", "Connecting to the online editor…"})
         : pairing == Connected ? Language::GetTranslation({"script_ide_online_connected", "Editor connected"})
-                               : Language::GetTranslation({"script_ide_online_ready", "Online editor ready"});
+        : ide.Session()        ? Language::GetTranslation({"script_ide_online_ready", "Online editor ready"})
+                               : Language::GetTranslation({"script_ide_local_ready", "Write your script in your browser."});
     panel_->Find<doc::Label>("sid-status")->Set(text);
     if (pairing < Ready) return;
 
     const HostedStatus status = ide.Status();
+    panel_->Class("sid-local", status.code.empty());  // the page is this machine's alone, and needs no pairing
     panel_->Find<doc::Label>("sid-code")->Set(status.code);
     panel_->Find<doc::Label>("sid-url")->Set(ide.ShownUrl());
     if (std::exchange(drawnUrl_, status.url) == status.url) return;

@@ -63,10 +63,10 @@ struct ModLevelEntry {
     std::vector<ModLevelMissing> missing;
     int aiTrucks = 0;
     std::string scope;
-    std::optional<std::string> notUsedIn;
+    std::optional<std::string> notUsedIn;                 // for a mod that runs in none of the modes that play: their names
     std::optional<std::string> originSource, originItem;  // "community" and an id, or "templates" and "modes/Name"
     int originVersion = 0;
-    bool update = false;  // its origin has a newer version
+    int update = 0;  // the newer version that its origin has; 0: none
 };
 
 struct ModLevel {

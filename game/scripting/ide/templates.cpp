@@ -1,6 +1,10 @@
 #include "game/scripting/ide/templates.h"
 
+#include <atomic>
+#include <deque>
+
 #include "engine/assets/assets.h"
+#include "engine/core/log.h"
 
 namespace game {
 
@@ -60,7 +64,17 @@ static std::string ReadTemplate(const std::string& name) {
     return std::string(engine::AsText(engine::Assets::Read("ScriptTemplates/" + name).value()));
 }
 
-const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
+void ScriptTemplateCatalog::Merge(const ScriptTemplateCatalog& newer) {
+    for (const ScriptTemplate& each : newer.templates_) {
+        const auto old = std::ranges::find_if(templates_, [&](const ScriptTemplate& known) {
+            return known.kind == each.kind && known.resource == each.resource;
+        });
+        if (old == templates_.end()) templates_.push_back(each);
+        else *old = each;
+    }
+}
+
+static const ScriptTemplateCatalog& Shipped() {
     static const ScriptTemplateCatalog catalog = [] {
         const Json list = Json::Parse(ReadTemplate("catalog.json"));
         Json::List whole;
@@ -77,6 +91,26 @@ const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
         return ScriptTemplateCatalog::Build(Json(std::move(whole)).Serialize());
     }();
     return catalog;
+}
+
+static std::atomic<const ScriptTemplateCatalog*> merged = nullptr;
+
+const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
+    const ScriptTemplateCatalog* const catalog = merged;
+    return catalog ? *catalog : Shipped();
+}
+
+bool ScriptTemplateStore::AddDelivered(std::string_view json) {
+    static std::deque<ScriptTemplateCatalog> all;  // other threads may still read the one before. Two in a run at most
+    try {
+        ScriptTemplateCatalog whole = Shipped();
+        whole.Merge(ScriptTemplateCatalog::Build(json));
+        merged = &all.emplace_back(std::move(whole));
+        return true;
+    } catch (const std::exception& error) {
+        engine::Log::Warning(std::string("[ScriptTemplates] They can't be read: ") + error.what());
+        return false;
+    }
 }
 
 }  // namespace game

@@ -1,4 +1,5 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
+const fs = require('node:fs/promises');
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {queryOf, findByIds, byId, needPlace, wire, firstOf, page, sortedBy, mentions} = require('./records');
@@ -87,4 +88,10 @@ define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60),
 define('IncrementGameModeUsed', account, perMinute(60), async request => {
   const script = await (await visibleScript(request)).increment('UseCount').save(null, MASTER);
   return {useCount: script.get('UseCount')};
+});
+
+// More templates than the game brings, or newer ones: what the operator has written into the backend's folder.
+define('GetScriptTemplates', anybody, perMinute(60), async () => {
+  const text = await fs.readFile('script_templates.json', 'utf8').catch(() => '[]');
+  return JSON.parse(text);
 });

@@ -52,6 +52,8 @@ export async function pair(code) {
     localStorage.setItem(SESSION, session)
 }
 
+export const wasPaired = () => localStorage.getItem(SESSION) !== null
+
 export const file = {
     read: async path => (await get(`/api/file?path=${encodeURIComponent(path)}`)).content,
     write: (path, content) => put('/api/file', { path, content }),

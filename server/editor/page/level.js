@@ -134,11 +134,14 @@ async function menu(entry, actions) {
             entry.kind === 'mode' && !entry.plays && el('button', { onclick: () => close('default') }, icon('trophy'), 'Make it the mode that plays'),
             entry.kind === 'mod' && entry.index > 0 && el('button', { onclick: () => close(-1) }, icon('up'), 'Run it earlier than the mod before'),
             entry.kind === 'mod' && entry.index < mods - 1 && el('button', { onclick: () => close(1) }, icon('down'), 'Run it later than the next mod'),
+            entry.update > 0 && el('button', { onclick: () => close('update') }, icon('up'), `Update to version ${entry.update}`),
             el('button', { onclick: () => close('rename') }, icon('file-code'), 'Rename'),
             el('button', { onclick: () => close('file') }, icon('plus'), 'Add a file: a HUD, a style, data, a picture'),
             el('button.danger', { onclick: () => close('delete') }, icon('x'), 'Remove from the level'))])
     if (typeof choice === 'number') await change({ action: 'move', id: entry.id, to: entry.index + choice })
     if (choice === 'default') await change({ action: 'default', id: entry.id })
+    if (choice === 'update' && await confirm(`Update ${entry.name}?`, 'Its script and its files are replaced. Your settings are kept.', 'Update'))
+        if (await change({ action: 'update', id: entry.id })) return actions.moved(entry, entry.path)
     if (choice === 'file') return actions.created(await createFile(entry))
     if (choice === 'rename') {
         const name = await ask('Rename', { label: 'Name', value: entry.name, button: 'Rename' })
@@ -164,7 +167,7 @@ function row(entry, active, actions) {
             el('button.name', { onclick: () => actions.open(path) }, icon(/\.svg$/i.test(name) ? 'image' : 'file'), name),
             el('button.plain', { title: `More about ${name}`, onclick: () => fileMenu(path, actions) }, icon('more')))
     })
-    const state = entry.blocked[0]?.message ?? (entry.notUsedIn ? `runs in ${entry.notUsedIn}` : STATES[entry.state])
+    const state = entry.blocked[0]?.message ?? (entry.notUsedIn ? `not used in ${entry.notUsedIn}` : STATES[entry.state])
     return el('li', { className: isOpen ? 'open' : '' },
         el('div', { className: `entry is-${entry.state} ${active === entry.path ? 'on' : ''}` },
             el('button.name', { onclick: () => actions.open(entry.path), title: state }, el('i.dot'), el('span', entry.name), entry.plays && level.map.groups[0].entries.length > 1 && el('span.tag', 'plays')),

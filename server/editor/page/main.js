@@ -1,5 +1,5 @@
 import { assistantPanel } from './assistant.js'
-import { connection, file, get, isHosted, pair, post, tell } from './api.js'
+import { connection, file, get, isHosted, pair, post, tell, wasPaired } from './api.js'
 import { el, icon, toast } from './dom.js'
 import { designer } from './design.js'
 import { checkNow, goTo, insert, makeState, makeView, undoLast } from './editor.js'
@@ -30,7 +30,7 @@ function showPairing(message = '') {
         letters.any() && el('p.muted', 'What you typed before is kept in this browser.')))
     input.focus()
 }
-connection.addEventListener('unpaired', () => app.className !== 'pairing' && showPairing('The game is not paired with this page any more. Your text is kept here.'))
+connection.addEventListener('unpaired', () => app.className !== 'pairing' && showPairing(wasPaired() ? 'The game is not paired with this page any more. Your text is kept here.' : ''))
 
 // ---- The workbench
 

@@ -55,8 +55,12 @@ export function propertiesPanel() {
         })
     }
 
-    const choices = (list, value, save) => el('select', { onchange: event => save(event.target.value) },
-        el('option', { value: '' }, '—'), list.map(each => el('option', { value: each.value, selected: each.value === value }, each.label)))
+    const choices = (list, value, save) => {
+        const options = all => all.map(each => el('option', { value: each.value, selected: each.value === value }, each.label))
+        const groups = Map.groupBy(list, each => each.group ?? '')
+        return el('select', { onchange: event => save(event.target.value) }, el('option', { value: '' }, '—'),
+            groups.size > 1 ? [...groups].map(([label, all]) => el('optgroup', { label }, options(all))) : options(list))
+    }
 
     const rows = (found, path) => (found.properties ?? []).map(each => {
         const save = value => set(path, each.field, value)

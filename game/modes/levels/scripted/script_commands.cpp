@@ -287,10 +287,18 @@ std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kin
         engine::Destroy(&props);
         return choices;
     }
-    for (const RuntimeEditableEntity* each : All<RuntimeEditableEntity>(Inactive::Include))
-        if (!each->notViewable)
-            choices.push_back({ChoiceValue(each->GetObject()), std::string(each->GetObject().Name()),
-                               each->IsEntityGroup() ? "Groups" : "Objects"});
+    // Zones, starts and lanes of other modes are switched off while a script's mode is played.
+    const auto isOfOtherMode = [own = Data() ? Data()->spawnGroup.Get() : nullptr](const RuntimeEditableEntity& entity) {
+        return RuntimeEditableEntity::GetPredefinedObjectIdOrNull(&entity.GetObject()) &&
+               !(own && entity.GetTransform().IsUnder(own->GetTransform()));
+    };
+    for (const bool ofOthers : {false, true})
+        for (const RuntimeEditableEntity* each : All<RuntimeEditableEntity>(Inactive::Include))
+            if (!each->notViewable && isOfOtherMode(*each) == ofOthers)
+                choices.push_back({ChoiceValue(each->GetObject()), std::string(each->GetObject().Name()),
+                                   ofOthers                ? "Only in other game modes"
+                                   : each->IsEntityGroup() ? "Groups"
+                                                           : "Objects"});
     return choices;
 }
 

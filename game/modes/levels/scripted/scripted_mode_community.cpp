@@ -83,6 +83,8 @@ void ScriptedModeData::DescribeIn(PublishedLevel& level) const {
 
 // ---- Newer versions
 
+int ScriptedModeData::VersionOf(const ScriptEntry& entry) { return VersionIn(entry.modeRef); }
+
 int ScriptedModeData::UpdateAvailable(const ScriptEntry& entry) const {
     const auto latest = latestVersions_.find(entry.ModeRefId().value_or(""));
     return latest != latestVersions_.end() && latest->second > VersionIn(entry.modeRef) ? latest->second : 0;

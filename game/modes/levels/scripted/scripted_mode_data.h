@@ -110,6 +110,7 @@ private:
     void CreateAdvanced(engine::SceneObject& parent);
     void CreateUpdateButton(const ScriptEntry&, engine::SceneObject& parent);
     void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
+    std::optional<std::string> NotUsedIn(const ScriptEntry& mod) const;  // the modes that play, if it runs in none of them
     std::string ModStatus(const ScriptEntry&) const;
     void SelectMod(const Id&);  // opens its rows, or closes them
     void SwitchMod(const Id&);  // on or off
@@ -121,6 +122,7 @@ private:
 
     // scripted_mode_community.cpp
     int UpdateAvailable(const ScriptEntry&) const;           // its version; 0: none
+    static int VersionOf(const ScriptEntry&);                // of the community's script that it came from
     std::optional<bool> IsPublic(const ScriptEntry&) const;  // none: not known, or not the player's
     void ToggleModMore();
     void ToggleModVisibility();

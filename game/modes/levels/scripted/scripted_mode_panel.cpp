@@ -17,6 +17,7 @@
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/scripts/ide_bridge.h"
 #include "game/screens/scripts/ide_dialog.h"
 #include "game/scripting/host/calc.h"
 #include "game/scripting/host/stored_number.h"
@@ -102,6 +103,18 @@ std::string ScriptedModeData::StatusText(const ScriptEntry& entry) {
     return entry.Problem(EntryContext()) ? GetTranslation({"Missing", "Missing"}) : GetTranslation({"Ready", "Ready"});
 }
 
+std::optional<std::string> ScriptedModeData::NotUsedIn(const ScriptEntry& mod) const {
+    const ScriptEntryPtr played = ModeToPlay();
+    if (played && ModScopes::RunsIn(mod.scope, Tag, played->id)) return std::nullopt;
+    std::string playing = played ? played->name : "";
+    for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes()) {
+        if (mode == this || !mode->GameModeEnabled()) continue;
+        if (ModScopes::RunsIn(mod.scope, mode->GamemodeTag(), {})) return std::nullopt;
+        playing += (playing.empty() ? "" : ", ") + GetTranslation(mode->DisplayName());
+    }
+    return playing;
+}
+
 std::string ScriptedModeData::ModStatus(const ScriptEntry& mod) const {
     std::string state;
     const auto add = [&](const LanguageKey& text) { state += (state.empty() ? "" : "  ·  ") + GetTranslation(text); };
@@ -111,16 +124,8 @@ std::string ScriptedModeData::ModStatus(const ScriptEntry& mod) const {
             mod.Properties(EntryContext()), [&](const Setting& setting) { return !mod.IsFilled(setting, EntryContext()); });
         add(LanguageKey("gamemode_state_blocked", "BLOCKED ({0})")
                 .With(mod.CompileError(EntryContext()) ? 1 : int(missing)));
-    } else {
-        const ScriptEntryPtr played = ModeToPlay();
-        bool runs = played && ModScopes::RunsIn(mod.scope, Tag, played->id);
-        std::string playing = played ? played->name : "";
-        for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes()) {
-            if (mode == this || !mode->GameModeEnabled()) continue;
-            runs |= ModScopes::RunsIn(mod.scope, mode->GamemodeTag(), {});
-            playing += (playing.empty() ? "" : ", ") + GetTranslation(mode->DisplayName());
-        }
-        if (!runs) add(LanguageKey("gamemode_state_not_used", "NOT USED IN {0}").With(playing));
+    } else if (const auto playing = NotUsedIn(mod)) {
+        add(LanguageKey("gamemode_state_not_used", "NOT USED IN {0}").With(*playing));
     }
     if (UpdateAvailable(mod)) add({"gamemode_update_available", "UPDATE AVAILABLE"});
     return state;
@@ -377,11 +382,17 @@ void ScriptedModeData::RemoveSelected() {
     const ScriptEntryPtr entry = Selected();
     if (!entry) return;
     const auto remove = [self = Ref<ScriptedModeData>(this), id = entry->id] {
-        if (self) self->RemoveEntry(id);
+        const ScriptEntryPtr leaving = self ? self->Find(id) : nullptr;
+        if (!leaving) return;
+        ScriptIdeBridge::KeepAsDraft(*leaving);
+        self->RemoveEntry(id);
     };
-    DialogUtil::ShowConfirmationDialog(
-        LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?").With(entry->name), remove,
-        {"Remove", "Remove"});
+    const LanguageKey question =
+        ScriptIdeBridge::Running()
+            ? LanguageKey("gamemode_delete_confirm_device",
+                          "Remove {0} from this level? Its script stays in the script editor's drafts on this device.")
+            : LanguageKey("gamemode_delete_confirm", "Remove {0} from this level?");
+    DialogUtil::ShowConfirmationDialog(question.With(entry->name), remove, {"Remove", "Remove"});
 }
 
 void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {

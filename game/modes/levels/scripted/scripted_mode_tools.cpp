@@ -52,13 +52,6 @@ ModLevel ScriptedModeData::LevelSetup(const std::vector<std::string>& running) c
                 {mode->GamemodeTag(), GetTranslation(mode->DisplayName()), mode->GameModeEnabled()});
     for (auto& [value, label] : ScopeChoices()) level.scopes.push_back({value, label});
 
-    // Where a mod would run, if that were played.
-    const auto isPlayed = [&](const std::string& scope) {
-        if (scope == ModScopes::Global) return true;
-        if (const auto id = ModScopes::CustomModeId(scope)) return Find(*id) && Find(*id)->enabled;
-        const auto mode = std::ranges::find(level.builtInModes, scope, &ModLevelChoice::value);
-        return mode != level.builtInModes.end() && mode->enabled;
-    };
     const auto add = [&](const ScriptEntryPtr& entry, bool isMod) {
         ModLevelEntry described;
         described.id = entry->id, described.name = entry->name, described.path = entry->path;
@@ -74,14 +67,13 @@ ModLevel ScriptedModeData::LevelSetup(const std::vector<std::string>& running) c
                         {each.field, each.label, GetTranslation({"Missing", "Missing"}) + ": " + each.label});
         described.aiTrucks = entry->aiTrucks;
         described.scope = entry->scope;
-        if (isMod && !isPlayed(entry->scope)) {
-            const auto scope = std::ranges::find(level.scopes, entry->scope, &ModLevelChoice::value);
-            described.notUsedIn = scope == level.scopes.end() ? entry->scope : scope->label;
-        }
-        if (const auto origin = entry->ModeRefId()) described.originSource = "community", described.originItem = *origin;
-        else if (!entry->templateName.empty())
+        if (isMod) described.notUsedIn = NotUsedIn(*entry);
+        if (const auto origin = entry->ModeRefId()) {
+            described.originSource = "community", described.originItem = *origin;
+            described.originVersion = VersionOf(*entry);
+        } else if (!entry->templateName.empty())
             described.originSource = "templates", described.originItem = (isMod ? "mods/" : "modes/") + entry->templateName;
-        described.update = UpdateAvailable(*entry) > 0;
+        described.update = UpdateAvailable(*entry);
         (isMod ? level.mods : level.modes).push_back(std::move(described));
     };
     for (const ScriptEntryPtr& each : Modes()) add(each, false);
