@@ -146,22 +146,26 @@ struct Painter::Impl {
         if (isSmooth || (painter.join == Join::Mitre && stretch <= painter.mitreLimit && stretch * stroke.half < room))
             return stroke.Section(at, mitre, -mitre);
 
-        // The inner side keeps one point; the outer one goes round.
-        const bool turnsLeft = Cross(in, out) > 0;
-        const Vec2 inner = stretch * stroke.half < room ? mitre * (turnsLeft ? 1.f : -1.f) : Vec2();
+        // The outer side goes round. The inner one keeps a point where its edges meet; if a line is too short for that, both
+        // keep their full width, and overlap.
+        const bool meets = stretch * stroke.half < room;
+        const float side = Cross(in, out) > 0 ? -1 : 1;
+        const Vec2 inner = meets ? mitre * -side : Vec2();
         const auto section = [&](Vec2 outer) {
-            turnsLeft ? stroke.Section(at, inner, outer) : stroke.Section(at, outer, inner);
+            side < 0 ? stroke.Section(at, inner, outer) : stroke.Section(at, outer, inner);
         };
-        const float side = turnsLeft ? -1 : 1;
+        if (!meets) stroke.Section(at, before, -before);
         if (painter.join == Join::Mitre && stretch <= painter.mitreLimit) {
             section(before * side);
             section(mitre * side);
-            return section(after * side);
+            section(after * side);
+        } else {
+            const float angle = std::atan2(Cross(before, after), Dot(before, after));
+            const int steps = painter.join == Join::Round ? StepsOf(stroke.half, angle) : 1;
+            const float from = std::atan2(before.y * side, before.x * side);
+            for (int i = 0; i <= steps; i++) section(At(from + angle * float(i) / float(steps)));
         }
-        const float angle = std::atan2(Cross(before, after), Dot(before, after));
-        const int steps = painter.join == Join::Round ? StepsOf(stroke.half, angle) : 1;
-        const float from = std::atan2(before.y * side, before.x * side);
-        for (int i = 0; i <= steps; i++) section(At(from + angle * float(i) / float(steps)));
+        if (!meets) stroke.Section(at, after, -after);
     }
 
     // ---- Fills: the area without half a pixel at its rim, and round it a pixel that fades out.

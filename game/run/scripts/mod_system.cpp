@@ -4,6 +4,7 @@
 
 #include "engine/core/time.h"
 #include "engine/types/type.h"
+#include "game/editor/play_mode.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/events.h"
 #include "game/run/scripts/game_ui.h"
@@ -62,7 +63,8 @@ void ModSystem::OnAwake() {
                                   .localPlayer = &Trucks::Player,
                                   .assets = &services,
                                   .reservedInput = &services,
-                                  .scriptUi = &*scriptUi_};
+                                  .scriptUi = &*scriptUi_,
+                                  .showsDebugLines = &RuntimeEditorPlayMode::IsPlayModeActive};
 }
 
 void ModSystem::OnDestroy() {

@@ -14,7 +14,9 @@ void BodyEmitter::EmitAssignment(const AssignmentExpression& assignment, bool ke
     else if (auto* access = target.As<MemberAccessExpression>()) AssignMember(assignment, *access);
     else if (const ClassMember member = name ? FindClassMember(name->name, true) : ClassMember(); member.kind)
         AssignClassMember(assignment, member, name->name);
-    else FailValue(assignment.location, "Assignment target not supported in MVP (only local variables)");
+    else
+        FailValue(assignment.location,
+                  name ? UndefinedNameMessage(name->name) : "Assignment target not supported in MVP (only local variables)");
     if (!keepsValue) Op(Pop);
 }
 

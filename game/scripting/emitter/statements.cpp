@@ -38,8 +38,10 @@ void BodyEmitter::EmitStatement(const Statement& statement) {
         EmitStatement(*context->body);
         checked_ = before;
     } else {
-        ReportError(statement.location, std::string("Unsupported statement: ") +
-                                            (statement.As<UsingStatement>() ? "UsingStatement" : "YieldStatement"));
+        ReportError(statement.location,
+                    std::string("Unsupported statement: ") +
+                        (statement.As<UsingStatement>() ? "UsingStatement"
+                                                        : "YieldStatement (yield return cannot stand in a switch: use if)"));
     }
 }
 

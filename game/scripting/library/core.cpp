@@ -75,11 +75,14 @@ void AddExceptions(LibraryTypes& types) {
         const bool hasMessage = c.Count() && !c[0].IsNull();
         const auto made =
             Make<ExceptionCell>(type, hasMessage ? c[0] : MakeText("Exception of type '" + type.name + "' was thrown."));
-        if (c.Count() > 1) made->inner = c[1];
+        if (c.Count() > 1 && c[1].As<TextCell>())
+            made->message = MakeText(fmt::format("{} (Parameter '{}')", Utf8Of(TextOf(c[0])), Utf8Of(c[1])));
+        else if (c.Count() > 1) made->inner = c[1];
         return made;
     };
     const LibraryMembers constructors{
         {"new()", make}, {"new(string message)", make}, {"new(string message, Exception innerException)", make}};
+    const LibraryMembers named{{"new(string message, string parameter)", make}};
     const LibraryMembers members{
         {"string Message", [](Call c) { return c.This<ExceptionCell>().message; }},
         {"Exception InnerException", [](Call c) { return c.This<ExceptionCell>().inner; }},
@@ -88,7 +91,8 @@ void AddExceptions(LibraryTypes& types) {
     for (const std::string name :
          {"InvalidOperation", "Argument", "NotSupported", "NotImplemented", "IndexOutOfRange", "NullReference", "Format",
           "DivideByZero", "Overflow", "InvalidCast", "Collections.Generic.KeyNotFound"})
-        types.push_back({"System." + name + "Exception", Class, "Exception", constructors});
+        types.push_back(
+            {"System." + name + "Exception", Class, "Exception", name == "Argument" ? constructors + named : constructors});
     for (const std::string name : {"ArgumentNull", "ArgumentOutOfRange"})
         types.push_back({"System." + name + "Exception", Class, "ArgumentException", constructors});
     types.push_back({"VYRGames.Scripting.ScriptRuntimeException",

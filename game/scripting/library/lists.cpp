@@ -203,6 +203,13 @@ void Erase(Call c, std::size_t index, std::size_t count) {
     Own(c).items.erase(first, first + std::ptrdiff_t(count));
 }
 
+void CopyTo(Call c) {
+    ListCell& to = c.Argument<ListCell>(0);
+    const std::size_t at = c.Count() > 1 ? c.Index(1, to.items.size() + 1) : 0;
+    if (to.items.size() - at < Size(c)) Raise("ArgumentException", "Destination array was not long enough.");
+    CopyItems(Own(c).items, std::span(to.items).subspan(at), to.Element());
+}
+
 LibraryMembers OfList() {
     return OfAnyList() + Searches("", "", "T") +
            LibraryMembers{
@@ -237,6 +244,18 @@ LibraryMembers OfList() {
                {"List<T> GetRange(int index, int count)",
                 [](Call c) { return Filled(*Own(c).type, RangeOf(c, Own(c), 0, 1)); }},
                {"List<T> FindAll(Predicate<T> match)", [](Call c) { return Filled(*Own(c).type, Where(c, true)); }},
+               {"List<object> ConvertAll(Func<T, object> converter)",
+                [](Call c) {
+                    const auto made = Make<ListCell>(*c.member.type);
+                    for (const StackSlot& item : (Budget::Work(Size(c)), Items(Own(c).items))) {
+                        StackSlot argument = Loaded(item, Own(c).Element());
+                        Append(*made, InvokeValue(c[0], {&argument, 1}));
+                    }
+                    return made;
+                }},
+               {"void CopyTo(T[] array)", [](Call c) { CopyTo(c); }},
+               {"void CopyTo(T[] array, int arrayIndex)", [](Call c) { CopyTo(c); }},
+               {"int Capacity", [](Call c) { return Size(c); }, [](Call c) { c.Index(0, INT32_MAX); }},
                {"T FindLast(Predicate<T> match)", kFind<true>},
                {"int FindLastIndex(Predicate<T> match)", [](Call c) { return FindIndex(c, true); }},
                {"bool TrueForAll(Predicate<T> match)",

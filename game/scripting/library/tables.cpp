@@ -3,6 +3,7 @@
 
 #include "game/scripting/library/sequences.h"
 #include "game/scripting/vm/errors.h"
+#include "game/scripting/vm/lambdas.h"
 
 // Dictionary and HashSet.
 namespace game::scripting {
@@ -194,6 +195,33 @@ template <bool common> constexpr auto kKeep = [](Call c) {
         if (!entry.removed && (other->Find(entry.key) != nullptr) != common) Own(c).Remove(entry);
 };
 
+// How many of the others are in the set, and how many others there are, each counted once.
+struct Shared {
+    std::size_t both = 0, others = 0;
+};
+Shared SharedWith(Call c) {
+    const auto other = Make<TableCell>(*c.member.owner);
+    AddAll(*other, ItemsOf(c, 0));
+    Budget::Work(other->entries.size() * 4);
+    Shared shared{0, other->count};
+    for (const TableCell::Entry& entry : other->entries) shared.both += !entry.removed && Own(c).Find(entry.key);
+    return shared;
+}
+
+// On a copy: the lambda may change the set.
+constexpr auto kRemoveWhere = [](Call c) {
+    HeapVector<StackSlot> items;
+    for (const TableCell::Entry& entry : Own(c).entries)
+        if (Budget::Work(4); !entry.removed) items.push_back(entry.key);
+    const std::size_t before = Own(c).count;
+    for (const StackSlot& item : items) {
+        StackSlot argument = Loaded(item, c.TypeArgument(0));
+        if (!InvokeValue(c[0], {&argument, 1}).i64) continue;
+        if (TableCell::Entry* entry = Own(c).Find(item)) Own(c).Remove(*entry);
+    }
+    return before - Own(c).count;
+};
+
 LibraryMembers OfHashSet() {
     return {
         {"bool Add(K item)", [](Call c) { return AddNew(Own(c), c[0]); }},
@@ -201,6 +229,19 @@ LibraryMembers OfHashSet() {
         {"void UnionWith(IEnumerable other)", [](Call c) { AddAll(Own(c), ItemsOf(c, 0)); }},
         {"void IntersectWith(IEnumerable other)", kKeep<true>},
         {"void ExceptWith(IEnumerable other)", kKeep<false>},
+        {"bool Overlaps(IEnumerable other)", [](Call c) { return SharedWith(c).both > 0; }},
+        {"bool IsSubsetOf(IEnumerable other)", [](Call c) { return SharedWith(c).both == Own(c).count; }},
+        {"bool IsSupersetOf(IEnumerable other)",
+         [](Call c) {
+             const Shared shared = SharedWith(c);
+             return shared.both == shared.others;
+         }},
+        {"bool SetEquals(IEnumerable other)",
+         [](Call c) {
+             const Shared shared = SharedWith(c);
+             return shared.both == shared.others && shared.both == Own(c).count;
+         }},
+        {"int RemoveWhere(Predicate<K> match)", kRemoveWhere},
     };
 }
 

@@ -217,6 +217,30 @@ LibraryMembers SearchesOfString(const std::string& piece) {
     };
 }
 
+std::size_t IndexOfAny(Call c) {
+    const ListCell& letters = c.Argument<ListCell>(0);
+    const View text = Own(c);
+    for (std::size_t i = c.Count() > 1 ? c.Index(1, text.size() + 1) : 0; i < text.size(); i++) {
+        Budget::Work(letters.items.size());
+        for (const StackSlot& letter : letters.items)
+            if (char16_t(letter.i64) == text[i]) return i;
+    }
+    return kNowhere;
+}
+
+constexpr auto kSplitAtAny = [](Call c) {
+    const ListCell& letters = c.Argument<ListCell>(0);
+    const auto parts = MakeArray(*Builtin().string, 0);
+    const View text = Own(c);
+    Budget::Work(text.size() * letters.items.size());
+    std::size_t from = 0;
+    for (std::size_t i = 0; i < text.size(); i++)
+        if (std::ranges::any_of(letters.items, [&](const StackSlot& letter) { return char16_t(letter.i64) == text[i]; }))
+            Append(*parts, SlotOf(text.substr(from, i - from))), from = i + 1;
+    Append(*parts, SlotOf(text.substr(from)));
+    return parts;
+};
+
 bool NextLetter(EnumeratorCell& walk) {
     const HeapText& text = walk.source.As<TextCell>()->text;
     if (walk.next >= text.size()) return false;
@@ -235,6 +259,9 @@ LibraryMembers OfString() {
                  Raise("IndexOutOfRangeException", "Index was outside the bounds of the array.");
              return Own(c)[std::size_t(c.Int(0))];
          }},
+        {"int IndexOfAny(char[] anyOf)", [](Call c) { return IndexOfAny(c); }},
+        {"int IndexOfAny(char[] anyOf, int startIndex)", [](Call c) { return IndexOfAny(c); }},
+        {"string[] Split(char[] separators)", kSplitAtAny},
         {"string Substring(int startIndex)", substring},
         {"string Substring(int startIndex, int length)", substring},
         {"string Remove(int startIndex)", remove},

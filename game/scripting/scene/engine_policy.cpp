@@ -103,7 +103,9 @@ void AddEngineCore(ScriptApiPolicy& policy) {
              .allow = {"color", "SetColor", "GetColor", "SetFloat", "GetFloat", "SetInt", "GetInt", "SetInteger",
                        "GetInteger", "SetVector", "GetVector", "HasProperty", "HasColor", "HasFloat", "EnableKeyword",
                        "DisableKeyword", "IsKeywordEnabled", "mainTextureOffset", "mainTextureScale"}},
-            {.type = "Engine.Debug", .allow = {"Log", "LogWarning", "LogError"}},
+            {.type = "Engine.Debug",
+             .allow = {"Log", "LogWarning", "LogError", "LogFormat", "LogWarningFormat", "LogErrorFormat", "DrawLine",
+                       "DrawRay"}},
         });
     for (const char* type : {"Engine.SceneObject", "Engine.Component"})
         policy.redirects.push_back({type, kApi + ".ComponentApi", kComponentLookupMembers});
@@ -137,7 +139,10 @@ void AddNotes(ScriptApiPolicy& policy, const EngineScriptingOptions& options) {
          "show.");
     note(None, "System.IO", noFiles);
     note(None, "System.Threading", "Scripts run on the game's thread only; to wait or repeat, " + waiting);
-    note(None, "System.Threading.Tasks", "async and Task are not supported; " + waiting);
+    note(None, "System.Threading.Tasks",
+         options.Has(Coroutines)
+             ? "Task cannot be used by name; to wait, await new WaitForSeconds(seconds) in an async method."
+             : "Task cannot be used by name; " + waiting);
     for (const char* name : {"System.Net", "Engine.Net"}) note(None, name, "Scripts cannot use the network.");
     note(None, "System.Reflection", "Reflection is not available to scripts.");
     note(None, "Engine.Scenes", "Scripts cannot load scenes.");

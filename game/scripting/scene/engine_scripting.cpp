@@ -1,5 +1,6 @@
 #include "game/scripting/scene/engine_scripting.h"
 
+#include "engine/core/time.h"
 #include "game/scripting/scene/api/api.h"
 
 namespace game {
@@ -30,13 +31,19 @@ SceneObject* EngineScripting::Spawn(SceneObject* original, Vec3 position, Quat r
     const auto session = ModSession::Active();
     if (!world || !original || original->IsDestroyed() || !session || !session->AllowSpawn()) return nullptr;
     SceneObject* const copy = world->Spawn(original, position, rotation);
+    constexpr std::string_view kCopy = "(Clone)";  // once, also when a copy is copied
+    if (copy && original->Name().ends_with(kCopy)) copy->SetName(original->Name());
     Sandbox().Adopt(copy);
     return copy;
 }
 
-void EngineScripting::Tick() { CoroutineApi::Pump(); }
+void EngineScripting::Tick() {
+    DebugLines::Clear(Time::Now());
+    CoroutineApi::Pump();
+}
 
 void EngineScripting::EndSession() {
+    DebugLines::Clear();
     ObjectApi::Clear();
     ResourcesApi::Clear();
     if (Options().Has(EngineScriptFeature::RestoreOnEnd)) Sandbox().Restore();

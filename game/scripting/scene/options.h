@@ -98,6 +98,7 @@ struct EngineScriptingOptions {
     int maxAddedComponents = 64;
     int maxAssetTemplates = 16;
     std::string logPrefix = "[Script] ";
+    std::function<bool()> showsDebugLines{};  // whether an author tests; none: never
 };
 
 }  // namespace game

@@ -81,6 +81,15 @@ const std::vector<Case>& LanguageCases() {
          "int v; d.TryGetValue(\"c\", out v); "
          "foreach (var p in d) Log.Add(p.Key + p.Value); Log.Add(v); d[\"a\"];",
          "b2 c3 3 KeyNotFoundException: The given key 'a' was not present in the dictionary."},
+        {"var s = new HashSet<int> { 1, 2, 3 }; var t = new List<int> { 2, 3 }; Log.Add(s.Overlaps(t)); "
+         "Log.Add(s.IsSupersetOf(t)); "
+         "Log.Add(s.IsSubsetOf(t)); Log.Add(s.RemoveWhere(x => x < 2)); s.SetEquals(t);",
+         "True True False 1 True"},
+        {"var l = new List<int> { 1, 2 }; var a = new int[3]; l.CopyTo(a, 1); Log.Add(a[2]); "
+         "Log.Add(string.Join(\",\", l.ConvertAll(x => \"n\" + x))); Log.Add(\"a;b,c\".Split(new char[] { ';', ',' "
+         "}).Length); "
+         "\"a;b\".IndexOfAny(new char[] { ';' });",
+         "2 n1,n2 3 1"},
         {"var s = new HashSet<int>(); for (int i = 0; i < 1000; i++) { s.Add(i % 300); if (i % 3 == 0) s.Remove(i % 300); } "
          "s.Count;",
          "200"},

@@ -120,6 +120,50 @@ TEST_F(ScriptUiTest, AScriptMovesAndHearsItsElements) {
     EXPECT_EQ(TextOf(Get("told")), "1 False");
 }
 
+TEST_F(ScriptUiTest, CodeWalksThroughElementsAndAddsHandlers) {
+    Play({}, R"(
+        int pressed = 0;
+        string told = "";
+        void OnModeStart() {
+            var root = UI.Create("list", "#row { width: 200px; } Button { width: 50px; height: 30px; }");
+            var row = root.Add("<Stack name='row' direction='row'><Button name='a' class='key'/><Button name='b' class='key'/></Stack>");
+            foreach (var key in row.FindAll("", "key")) key.On("click", () => pressed++);
+            row.Add("<DropdownField name='how' choices='Easy,Hard' index='0'/>").On("change", () => { told += UI.Root("list").Find("how").value; });
+            told = row.name + row.parent.name + root.Child(0).name + (root.parent == null) + row.Child(0).HasClass("key");
+            row.Add("<Label name='shown' text='{pressed}'/>");
+        }
+        void Hide() { var b = UI.Root("list").Find("b"); told = b.width + " " + (b.x > UI.Root("list").Find("a").x); b.visible = false; }
+    )");
+    EXPECT_EQ(problems, "");
+    const auto told = [this] { return Script()->behaviour.instance.Get("told").Text(); };
+    EXPECT_EQ(told(), "rowrowTrueTrue");
+    Get("a").Send(doc::Submit()), Get("b").Send(doc::Submit());
+    Step(20);
+    EXPECT_EQ(TextOf(Get("shown")), "2");
+    runtime->Broadcast("Hide");
+    EXPECT_EQ(told(), "50 True");
+    Step();
+    EXPECT_EQ(Get("b").Resolved().Display(), doc::Display::None);
+    Get<doc::Dropdown>("how").Choose(1);
+    Step();
+    EXPECT_EQ(told(), "50 TrueHard");
+}
+
+TEST_F(ScriptUiTest, SheetsColourFiguresWhileTheirRulesFit) {
+    Play({{"hud.uxml", Uxml("<Style src='a.uss'/><Shape name='a' fill='#00FF00'/>")},
+          {"a.uss", ".hot { --fill: #FF0000; } Shape { --stroke-width: 3; }"}},
+         "void OnModeStart() { UI.Show(\"hud\"); } void Heat() { UI.Root(\"hud\").Find(\"a\").Class(\"hot\", true); }"
+         "void Cool() { UI.Root(\"hud\").Find(\"a\").Class(\"hot\", false); }");
+    EXPECT_EQ(problems, "");
+    std::string fills;
+    for (const char* call : {"Heat", "Cool"}) {
+        runtime->Broadcast(call);
+        Step(20);
+        fills += std::string(Get<Shape>("a").Get("fill")) + std::string(Get<Shape>("a").Get("stroke-width"));
+    }
+    EXPECT_EQ(fills, "#FF00003#00FF003");
+}
+
 TEST_F(ScriptUiTest, AnEditWithAnErrorKeepsWhatIsShown) {
     Play({{"hud.uxml", Uxml("<Label name='a' text='old'/>")}});
     Script()->files["hud.uxml"] = Uxml("\n<Svg src='none.svg'/>");

@@ -47,6 +47,10 @@ void SetValue(doc::Element& element, const engine::Value& value, int mostUnits) 
     if (dynamic_cast<doc::Text*>(&element)) return SetText(element, value.Text(), mostUnits);
     if (dynamic_cast<doc::TextField*>(&element))
         return SetField<std::string>(element, std::string(CutTo(value.Text(), mostUnits)));
+    if (auto* dropdown = dynamic_cast<doc::Dropdown*>(&element); dropdown && ValueAs<std::string>(value)) {
+        if (std::ranges::count(dropdown->Choices(), value.Text())) SetField<std::string>(element, value.Text());
+        return;
+    }
     SetField(element, ValueAs<bool>(value));
     const std::optional<double> number = ValueAs<double>(value);
     if (!number || std::isnan(*number)) return;

@@ -32,6 +32,11 @@ template <class Place, class T> bool Take(Place& place, const std::optional<T>& 
     return read.has_value();
 }
 
+template <class T> bool TakeOrReset(std::optional<T>& place, std::string_view text, const std::optional<T>& read) {
+    if (text.empty()) place.reset();
+    return text.empty() || Take(place, read);
+}
+
 bool IsAspectRule(std::string_view rule) {
     const auto isSide = [&](std::size_t at) {
         return engine::ui::Contains(std::array{"Min", "Mid", "Max"}, rule.substr(at, 3));
@@ -53,6 +58,18 @@ bool ModElement::Set(std::string_view attribute, std::string_view value) {
 std::string_view ModElement::Get(std::string_view attribute) const {
     const auto found = attributes_.find(attribute);
     return found == attributes_.end() ? std::string_view() : found->second;
+}
+
+void ModElement::Restyle(std::string_view attribute, std::string_view value) {
+    const auto before = beforeRestyling_.find(attribute);
+    const bool isRestyled = before != beforeRestyling_.end();
+    if (!value.empty()) {
+        std::string now(Get(attribute));
+        if (now != value && Set(attribute, value) && !isRestyled) beforeRestyling_.emplace(attribute, std::move(now));
+    } else if (isRestyled) {
+        Set(attribute, before->second);
+        beforeRestyling_.erase(before);
+    }
 }
 
 // ---- Drawings
@@ -78,7 +95,8 @@ void VectorElement::DrawWithinEffort(engine::ui::Painter& painter) {
 }
 
 bool VectorElement::Apply(std::string_view attribute, std::string_view value) {
-    const std::optional<SvgPaint> paint = attribute == "tint" ? AttributePaint(value) : std::nullopt;
+    const std::optional<SvgPaint> paint =
+        attribute == "tint" ? AttributePaint(value.empty() ? "white" : value) : std::nullopt;
     if (!paint) return false;
     look_.tint = paint->kind == SvgPaintKind::Color ? ColourOf(paint->color) : engine::Colour::White();
     Repaint();
@@ -126,7 +144,7 @@ engine::Vec2 Svg::Measure(engine::Vec2) const {
 
 bool Icon::Apply(std::string_view attribute, std::string_view value) {
     Repaint();
-    if (attribute == "stroke-width") return Take(look_.strokeWidth, AttributeNumber(value));
+    if (attribute == "stroke-width") return TakeOrReset(look_.strokeWidth, value, AttributeNumber(value));
     if (attribute != "icon") return attribute != "src" && Svg::Apply(attribute, value);
     const std::optional<std::string> text = LucideIcons::Svg(value);
     if (text) SetDocument(std::make_shared<SvgDocument>(SvgDocument::Parse(*text)));
@@ -146,8 +164,9 @@ bool Shape::Apply(std::string_view attribute, std::string_view value) {
     Repaint();
     if (attribute == "kind") return Take(kind_, oneOf(ShapeGeometry::Kinds));
     if (attribute == "direction") return Take(given_.direction, oneOf(ShapeGeometry::Directions));
-    if (attribute == "fill") return Take(fill_, AttributePaint(value));
-    if (attribute == "stroke") return Take(stroke_, AttributePaint(value));
+    if (attribute == "fill") return TakeOrReset(fill_, value, AttributePaint(value));
+    if (attribute == "stroke") return TakeOrReset(stroke_, value, AttributePaint(value));
+    if (attribute == "stroke-width") return TakeOrReset(given_.strokeWidth, value, number);
     if (attribute == "smoothing") return Take(smoothing_, number);
     if (attribute == "value" && number) return SetValue(*number), true;
     for (std::size_t i = 0; i < kNumbers.size(); i++)

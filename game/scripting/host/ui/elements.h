@@ -11,19 +11,23 @@ namespace game {
 
 namespace doc = engine::ui::doc;
 
+// Attributes of figures that sheets can set, too, with "--" before their names.
+inline constexpr std::string_view FigureStyles[] = {"fill", "stroke", "stroke-width", "tint"};
+
 class ModElement : public doc::Element {
 public:
     // An attribute as markup writes it. False, and nothing changes: there is none of that name, or the value does not fit.
     bool Set(std::string_view attribute, std::string_view value);
-    std::string_view Get(std::string_view attribute) const;  // as it was set; empty: never
+    std::string_view Get(std::string_view attribute) const;            // as it was set; empty: never
+    void Restyle(std::string_view attribute, std::string_view value);  // empty: what was set before counts again
 
     static void Describe(engine::Type<ModElement>&);
 
 protected:
-    virtual bool Apply(std::string_view attribute, std::string_view value) = 0;
+    virtual bool Apply(std::string_view attribute, std::string_view value) = 0;  // an empty one of FigureStyles: as at first
 
 private:
-    std::map<std::string, std::string, std::less<>> attributes_;
+    std::map<std::string, std::string, std::less<>> attributes_, beforeRestyling_;
 };
 
 // Draws within its padding, in the colour of its text where the picture asks for the current one. Attribute: tint.

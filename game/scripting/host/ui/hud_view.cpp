@@ -9,6 +9,7 @@ namespace game {
 namespace {
 
 constexpr int kLongestError = 400;
+constexpr double kStaysFor = 3;  // seconds: an error names the line, and the next one only says that the script has stopped
 
 template <class T = doc::Element> doc::Ptr<T> AddHudPart(doc::Element& parent, doc::Word cls) {
     const doc::Ptr<T> part = parent.AddNew<T>();
@@ -25,7 +26,10 @@ void SetShown(doc::Element& element, bool shown) {
 
 UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModClock& clock, ScriptHudSources sources,
                                        HudLimits limits)
-    : model(*this, clock, limits), sources_(std::move(sources)), layer_(surface.AddLayer("script-hud", true)) {
+    : model(*this, clock, limits),
+      clock_(clock),
+      sources_(std::move(sources)),
+      layer_(surface.AddLayer("script-hud", true)) {
     for (const std::string_view anchor : ScriptHudModel::Anchors)
         (anchors_[std::string(anchor)] = AddHudPart(*layer_, "hud-anchor"))->Class(fmt::format("hud-anchor--{}", anchor));
     board_ = AddHudPart(*layer_, "hud-board");
@@ -36,7 +40,10 @@ UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModCloc
 }
 
 void UiToolkitScriptHud::ShowError(std::string_view message) {
-    SetText(*error_, message, kLongestError);
+    const double now = clock_.UnscaledTime();
+    const bool follows = !message.empty() && !lastError_.empty() && now - lastErrorAt_ < kStaysFor;
+    SetText(*error_, follows ? lastError_ + "\n" + std::string(message) : std::string(message), kLongestError);
+    lastError_ = message, lastErrorAt_ = now;
     SetShown(*error_, !message.empty() && sources_.showsErrors && sources_.showsErrors());
 }
 

@@ -48,6 +48,9 @@ private:
     void ShowScoreboard(bool show) override;
     void RefreshScoreboard() override;
 
+    const IModClock& clock_;
+    std::string lastError_;
+    double lastErrorAt_ = 0;
     ScriptHudSources sources_;
     doc::Ptr<doc::Element> layer_, board_;
     doc::Ptr<doc::Label> banner_, error_;

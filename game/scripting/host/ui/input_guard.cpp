@@ -2,6 +2,7 @@
 
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
+#include "engine/ui/doc/scroll_view.h"
 
 namespace game {
 namespace {
@@ -16,8 +17,10 @@ void ForAllParts(doc::Element& element, const auto& visit) {
 
 // A field takes the pointer with its parts, and a sheet may have put those anywhere.
 void ForWhatPicks(doc::Element& control, const auto& visit) {
-    if (dynamic_cast<doc::AnyField*>(&control)) ForAllParts(control, visit);
-    else visit(control);
+    if (dynamic_cast<doc::AnyField*>(&control)) return ForAllParts(control, visit);
+    visit(control);
+    if (auto* view = dynamic_cast<doc::ScrollView*>(&control))
+        ForAllParts(view->Across(), visit), ForAllParts(view->Down(), visit);
 }
 
 bool MayLieAt(const Rect& place, const Rect& screen, const ControlRights& rights) {

@@ -1,5 +1,7 @@
 #include "game/scripting/host/ui/markup.h"
 
+#include <fmt/ranges.h>
+
 #include <charconv>
 
 #include "engine/ui/contains.h"
@@ -13,6 +15,7 @@ namespace game::UiMarkup {
 namespace {
 
 constexpr int kLongestFile = 32768;
+constexpr int kMostChoices = 64;                                                 // of a DropdownField
 constexpr std::size_t kMostSheets = 4, kMostSelectors = 256, kMostClasses = 16;  // the work of styling is their product
 
 using Names = std::vector<std::string_view>;
@@ -31,6 +34,14 @@ const ElementKind kElementKinds[] = {{.tag = "VisualElement", .holdsChildren = t
                                      {"Slider", {"label", "low-value", "high-value", "value"}},
                                      {"SliderInt", {"label", "low-value", "high-value", "value"}},
                                      {"TextField", {"label", "value", "placeholder-text"}},
+                                     {"IntegerField", {"label", "value"}},
+                                     {"FloatField", {"label", "value"}},
+                                     {"DropdownField", {"label", "choices", "index", "value"}},
+                                     {"RadioButton", {"label", "value"}},
+                                     {"ScrollView", {"mode"}, false, true},
+                                     {"Foldout", {"text", "value"}, false, true},
+                                     {"GroupBox", {"text"}, false, true},
+                                     {.tag = "Box", .holdsChildren = true},
                                      {"Svg", {"src"}, true},
                                      {"Icon", {}, true},
                                      {"Shape", {}, true},
@@ -51,6 +62,7 @@ doc::Subset SubsetOf(const UiLimits& limits) {
         std::erase_if(all, [](const std::string& name) {
             return name == "font-definition" || (name.starts_with("background-") && name != "background-color");
         });
+        for (const std::string_view attribute : FigureStyles) all.insert("--" + std::string(attribute));
         return all;
     }();
     doc::Subset subset{.tags = {}, .properties = properties, .elements = limits.maxElements, .depth = limits.maxDepth};
@@ -91,9 +103,14 @@ struct FileChecker {
 
     static bool Fits(const ElementKind& kind, std::string_view name, std::string_view value) {
         if (name == "src") return IsLocalFile(NormalizeLocal(value), ".svg");
-        if (!name.ends_with("value") || kind.tag == "TextField") return true;
-        if (kind.tag == "Toggle") return value == "true" || value == "false";
-        if (kind.tag == "SliderInt" && value.find_first_of(".eE") != value.npos) return false;
+        if (name == "mode") return value == "Vertical" || value == "Horizontal" || value == "VerticalAndHorizontal";
+        if (name == "index") return SvgSyntax::ParseNumber(value, kMostChoices).has_value();
+        if (name == "choices") return std::ranges::count(value, ',') < kMostChoices;
+        if (!name.ends_with("value") || kind.tag == "TextField" || kind.tag == "DropdownField") return true;
+        if (kind.tag == "Toggle" || kind.tag == "RadioButton" || kind.tag == "Foldout")
+            return value == "true" || value == "false";
+        if ((kind.tag == "SliderInt" || kind.tag == "IntegerField") && value.find_first_of(".eE") != value.npos)
+            return false;
         return SvgSyntax::ParseNumber(value, SvgLimits().maxNumber).has_value();
     }
 
@@ -106,7 +123,10 @@ struct FileChecker {
             if (engine::ui::Contains(kCommonAttributes, name)) continue;
             if (engine::ui::Contains(kind.attributes, name) ? Fits(kind, name, value) : sample && sample->Set(name, value))
                 continue;
-            Error(node.line, "attribute", fmt::format("<{}> cannot have {}=\"{:.40}\"", node.tag, name, value));
+            const std::string known = node.tag == "Shape" && name == "kind"
+                                          ? fmt::format("; it has {}", fmt::join(ShapeGeometry::Kinds, ", "))
+                                          : "";
+            Error(node.line, "attribute", fmt::format("<{}> cannot have {}=\"{:.40}\"{}", node.tag, name, value, known));
         }
         if (node.classes.size() > kMostClasses)
             Error(node.line, "classes", fmt::format("more than {} classes", kMostClasses));
@@ -130,7 +150,9 @@ std::string_view NamespaceOf(std::string_view element) {
 }
 
 std::string_view TextAttribute(std::string_view element) {
-    return element == "Label" || element == "Button" ? "text" : element == "ProgressBar" ? "title" : "label";
+    return element == "Label" || element == "Button" || element == "Foldout" || element == "GroupBox" ? "text"
+           : element == "ProgressBar"                                                                 ? "title"
+                                                                                                      : "label";
 }
 
 std::string_view Attr(const doc::MarkupNode& node, std::string_view name) {

@@ -87,9 +87,9 @@ doc::Ptr<doc::Element> ScriptUi::Add(const ModScriptPtr& script, ScriptUiView& v
 }
 
 bool ScriptUi::On(const ModScriptPtr& script, ScriptUiView& view, doc::Element& element, std::string_view event,
-                  const std::string& method) {
+                  const ScriptUiView::Handler& handler) {
     ScriptUiLayer* const layer = script ? LayerOf(script) : nullptr;
-    return layer && view.On(element, event, method, UsedBeside(*layer, view.name, view.owner.Get()));
+    return layer && view.On(element, event, handler, UsedBeside(*layer, view.name, view.owner.Get()));
 }
 
 UiUsage ScriptUi::UsedBeside(const ScriptUiLayer& layer, std::string_view file, Player player) {

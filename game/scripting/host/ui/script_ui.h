@@ -33,7 +33,7 @@ public:
     std::shared_ptr<ScriptUiView> Find(const ModScriptPtr&, std::string_view name, Player = nullptr) const;
     // Elements in such markup as files have. Null: it has an error, or meets a limit.
     doc::Ptr<doc::Element> Add(const ModScriptPtr&, ScriptUiView&, doc::Element& parent, std::string_view markup);
-    bool On(const ModScriptPtr&, ScriptUiView&, doc::Element&, std::string_view event, const std::string& method);
+    bool On(const ModScriptPtr&, ScriptUiView&, doc::Element&, std::string_view event, const ScriptUiView::Handler&);
     void Hide(const ModScriptPtr&, std::string_view name, Player = nullptr);
     void Reload(const ModScriptPtr&);  // from its present files. A view whose files have an error stays as it was
 

@@ -44,13 +44,13 @@ void ScriptUiView::Remove(doc::Element& element) {
 void ScriptUiView::Listen(const UiBinding& binding) {
     doc::Element& element = *binding.element;
     if (!binding.onClick.empty()) {
-        const auto click = [inputs = inputs_, method = binding.onClick] { inputs->push_back({"", method, {}}); };
+        const auto click = [inputs = inputs_, method = binding.onClick] { inputs->push_back({"", {method}, {}}); };
         if (auto* button = dynamic_cast<doc::Button*>(&element)) clicks_.push_back(button->clicked.Add(click));
         else element.On<doc::Click>([click](doc::Click&) { click(); });
     }
     if (binding.field.empty() && binding.onChange.empty()) return;
     const auto change = [inputs = inputs_, field = binding.field, method = binding.onChange](auto& event) {
-        if (event.target.get() == event.current) inputs->push_back({field, method, event.now});
+        if (event.target.get() == event.current) inputs->push_back({field, {method}, event.now});
     };
     element.On<doc::Changed<bool>>(change), element.On<doc::Changed<int>>(change);
     element.On<doc::Changed<float>>(change), element.On<doc::Changed<std::string>>(change);
@@ -78,13 +78,15 @@ void ScriptUiView::Deliver(ModSession& session, const ModScriptPtr& script) {
                 if (const auto value = type ? engine::Convert(input.value, *type) : std::optional(input.value))
                     instance.Set(input.field, *value);
             });
-        if (!input.method.empty()) session.CallOn(script, input.method);
+        if (!input.handler.method.empty()) session.CallOn(script, input.handler.method);
+        if (input.handler.call) session.Run(script, input.handler.call);
     }
     actor = nullptr;
 }
 
 void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     const std::shared_ptr<ViewContent> content = content_;
+    content->StyleFigures();
     const ScriptInstance& instance = script->behaviour.instance;
     session.Run(script, [&] {
         for (std::size_t i = 0; i < content->bindings.size(); i++) {  // the script may change them
@@ -96,16 +98,30 @@ void ScriptUiView::Refresh(ModSession& session, const ModScriptPtr& script) {
     });
 }
 
-bool ScriptUiView::On(doc::Element& element, std::string_view event, const std::string& method, UiUsage others) {
-    const bool isClick = event == "click";
-    if ((!isClick && event != "change") || method.empty()) return false;
+bool ScriptUiView::On(doc::Element& element, std::string_view event, const Handler& handler, UiUsage others) {
+    if (handler.method.empty() && !handler.call) return false;
     if (others.bindings + content_->usage.bindings >= limits.maxBindings) return false;
-    content_->usage.bindings++;
+    const auto heard = [inputs = inputs_, handler] { inputs->push_back({"", handler, {}}); };
+    const auto listen = [&]<class E> { element.On<E>([heard](E& e) { e.target.get() == e.current ? heard() : void(); }); };
+    if (event == "click") {
+        if (auto* button = dynamic_cast<doc::Button*>(&element)) clicks_.push_back(button->clicked.Add(heard));
+        else element.On<doc::Click>([heard](doc::Click&) { heard(); });
+    } else if (event == "change") {
+        listen.operator()<doc::Changed<bool>>(), listen.operator()<doc::Changed<int>>();
+        listen.operator()<doc::Changed<float>>(), listen.operator()<doc::Changed<std::string>>();
+    } else if (event == "press") element.On<doc::PointerDown>([heard](doc::PointerDown&) { heard(); });
+    else if (event == "release") element.On<doc::PointerUp>([heard](doc::PointerUp&) { heard(); });
+    else if (event == "move") element.On<doc::PointerMove>([heard](doc::PointerMove&) { heard(); });
+    else if (event == "enter") listen.operator()<doc::PointerEnter>();
+    else if (event == "leave") listen.operator()<doc::PointerLeave>();
+    else if (event == "layout") listen.operator()<doc::GeometryChanged>();
+    else return false;
+
     const doc::Ptr<doc::Element> held = element.shared_from_this();
-    UiBinding& binding = content_->bindings.emplace_back(UiBinding{held});
-    (isClick ? binding.onClick : binding.onChange) = method;
-    Listen(binding);
-    if (isClick && !std::ranges::count(content_->controls, held)) content_->controls.push_back(held);
+    const bool takesPointer = event != "change" && event != "layout";
+    if (takesPointer && !std::ranges::count(content_->controls, held)) content_->controls.push_back(held);
+    content_->usage.bindings++;
+    content_->bindings.push_back({.element = held, .isHandler = true});
     return true;
 }
 

@@ -25,8 +25,13 @@ public:
     void Deliver(ModSession&, const ModScriptPtr&);  // what the player did
     void Refresh(ModSession&, const ModScriptPtr&);  // bound texts and values
 
-    // Calls a method for each "click" or "change" of an element. False: there is no such event, or the script has too many.
-    bool On(doc::Element&, std::string_view event, const std::string& method, UiUsage others);
+    struct Handler {
+        std::string method{};          // of the script
+        std::function<void()> call{};  // or this
+    };
+    // For each "click" or "change" of an element; "press", "release", "enter", "leave", "move" and "layout" are heard at this
+    // screen only. False: there is no such event, or the script has too many.
+    bool On(doc::Element&, std::string_view event, const Handler&, UiUsage others);
     void SetClass(doc::Element&, const std::string& name, bool on);  // nothing once it has seen too many names
 
     // In a match others use the documents too: the truck of whoever does something now, while the panel hears of it and again
@@ -45,7 +50,8 @@ public:
 
 private:
     struct Input {
-        std::string field, method;
+        std::string field;
+        Handler handler;
         engine::Value value;
         engine::Ref<engine::SceneObject> actor = ScriptUiView::actor;
     };

@@ -76,6 +76,19 @@ private:
         const UssSheet parsed = UiMarkup::ParseUss(text, WorkspacePath(files_, file));
         Require(parsed.diagnostics);
         content_.root->AddSheet(*content_.sheets.emplace_back(&doc::StyleSheet::Create(file, parsed.sheet)));
+        for (const doc::Rule& rule : parsed.sheet.rules) AddFigureRules(rule);
+    }
+    void AddFigureRules(const doc::Rule& rule) {
+        for (const doc::Rule::Entry& entry : rule.entries)
+            for (const std::string_view attribute : FigureStyles)
+                if (entry.property.starts_with("--") && entry.property.substr(2) == attribute)
+                    for (const std::string& selector : rule.selectors)
+                        AddFigureRule({*doc::ReadSelector(selector), attribute, entry.value});
+    }
+    void AddFigureRule(ViewContent::FigureRule rule) {
+        std::vector<ViewContent::FigureRule>& all = content_.figureRules;
+        const auto weight = [](const ViewContent::FigureRule& each) { return each.selector.weight; };
+        all.insert(std::ranges::upper_bound(all, rule.selector.weight, {}, weight), std::move(rule));
     }
 
     std::shared_ptr<const SvgDocument> Image(const std::string& file, int line) {
@@ -125,7 +138,8 @@ private:
                       counted(UiMarkup::Attr(node, "on-change")), std::string(UiMarkup::Attr(node, "data-sample"))});
 
         const bool isField = dynamic_cast<doc::AnyField*>(element.get()) && node.tag != "ProgressBar";
-        if (isField || node.tag == "Button" || !binding.onClick.empty()) content_.controls.push_back(element);
+        if (isField || node.tag == "Button" || node.tag == "ScrollView" || !binding.onClick.empty())
+            content_.controls.push_back(element);
     }
 
     const UiFiles files_;
@@ -184,12 +198,23 @@ void ViewContent::Remove(doc::Element& element) {
         if (!isWithin(binding.element.get())) return false;
         for (const std::string* used : {&binding.text, &binding.field, &binding.onClick, &binding.onChange})
             usage.bindings -= !used->empty();
-        usage.elements--;  // each has an entry
+        binding.isHandler ? usage.bindings-- : usage.elements--;
         return true;
     });
     std::erase_if(controls, [&](const auto& control) { return isWithin(control.get()); });
     std::erase_if(drawings, [&](const auto& drawing) { return isWithin(drawing.get()); });
     element.Remove();
+}
+
+void ViewContent::StyleFigures() const {
+    if (figureRules.empty()) return;
+    for (const auto& drawing : drawings)
+        for (const std::string_view attribute : FigureStyles) {
+            const auto strongest = std::find_if(figureRules.rbegin(), figureRules.rend(), [&](const FigureRule& rule) {
+                return rule.attribute == attribute && rule.selector.Fits(*drawing);
+            });
+            drawing->Restyle(attribute, strongest == figureRules.rend() ? "" : strongest->value);
+        }
 }
 
 ViewContent::~ViewContent() {

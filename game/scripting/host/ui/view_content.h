@@ -2,6 +2,7 @@
 
 #include <expected>
 
+#include "engine/ui/doc/selector.h"
 #include "game/scripting/host/problem.h"
 #include "game/scripting/host/ui/elements.h"
 #include "game/scripting/host/ui/markup.h"
@@ -19,7 +20,8 @@ struct UiBinding {
     std::string text{};   // with tokens in braces
     std::string field{};  // that its value follows, and changes
     std::string onClick{}, onChange{};
-    std::string sample{};  // stands for the text while no script runs
+    std::string sample{};    // stands for the text while no script runs
+    bool isHandler = false;  // added by code, for an element that has a binding of its own
 };
 
 // What documents are made from: the path of a script, and the files in its folder.
@@ -43,6 +45,7 @@ public:
     std::expected<doc::Ptr<doc::Element>, UiDiagnostic> Add(const UiFiles&, doc::Element& parent, std::string_view markup,
                                                             const UiLimits&, UiUsage others);
     void Remove(doc::Element&);  // with all that lies in it
+    void StyleFigures() const;   // as the sheets say, by what the elements are and do now
 
     ViewContent() = default;
     ViewContent(const ViewContent&) = delete;
@@ -54,7 +57,14 @@ public:
     std::vector<doc::Ptr<VectorElement>> drawings;
     std::vector<engine::Ref<doc::StyleSheet>> sheets;
     UiUsage usage;
-    bool droppedBindings = false;  // there were more than the limit allows
+
+    struct FigureRule {
+        doc::Selector selector;
+        std::string_view attribute;  // of FigureStyles
+        std::string value;
+    };
+    std::vector<FigureRule> figureRules;  // the strongest last
+    bool droppedBindings = false;         // there were more than the limit allows
     bool hasFile = true;
 };
 

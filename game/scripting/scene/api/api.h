@@ -19,6 +19,11 @@ struct CoroutineApi {
     static void Describe(engine::Type<CoroutineApi>&);
 };
 
+// Lines that only the author of a script sees, in a test drive.
+struct DebugLines {
+    static void Clear(double until = 0);  // those that are over by then; 0: all
+};
+
 struct ResourcesApi {
     static void Clear();
     static void Describe(engine::Type<ResourcesApi>&);

@@ -62,18 +62,6 @@ struct ApplicationApi {
     }
 };
 
-struct Debug {
-    template <auto write> static void Write(Value message) {
-        WriteToLog(EngineScripting::Options().logPrefix, message, write);
-    }
-    static void Describe(Type<Debug>& t) {
-        t.Name("Engine.Debug");
-        t.Method("Log", &Write<&Log::Info>);
-        t.Method("LogWarning", &Write<&Log::Warning>);
-        t.Method("LogError", &Write<&Log::Warning>);  // errors of the log count as faults of the game
-    }
-};
-
 struct Resources {
     static void Describe(Type<Resources>& t) { t.Name("Engine.Resources"); }
 };

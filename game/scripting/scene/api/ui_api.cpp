@@ -1,3 +1,4 @@
+#include "engine/types/callback.h"
 #include "engine/types/type.h"
 #include "game/scripting/host/ui/controls.h"
 #include "game/scripting/host/ui/script_ui.h"
@@ -11,7 +12,7 @@ namespace {
 
 using Name = const std::string&;
 
-// An element as a script holds it: it leads down only, and does nothing once its document is gone.
+// An element as a script holds it. It leads to no element outside its document, and does nothing once that is gone.
 struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
     using Held = std::shared_ptr<ElementHandle>;
 
@@ -60,20 +61,70 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         With([&](ScriptUiView& owner, doc::Element& here) { owner.Remove(here); });
     }
     bool Style(Name property, Name value) {
-        return With([&](auto&, doc::Element& here) { return UiMarkup::SetStyle(here, property, value); });
-    }
-    bool On(Name event, Name method) {
-        return With([&](ScriptUiView& owner, doc::Element& here) {
-            ScriptUi* const shown = EngineScripting::Options().scriptUi;
-            return shown && shown->On(CurrentScript(), owner, here, event, method);
+        return With([&](auto&, doc::Element& here) {
+            auto* const figure = dynamic_cast<ModElement*>(&here);
+            return figure && property.starts_with("--") ? figure->Set(property.substr(2), value)
+                                                        : UiMarkup::SetStyle(here, property, value);
         });
     }
+    bool Listen(Name event, const ScriptUiView::Handler& handler) {
+        return With([&](ScriptUiView& owner, doc::Element& here) {
+            ScriptUi* const shown = EngineScripting::Options().scriptUi;
+            return shown && shown->On(CurrentScript(), owner, here, event, handler);
+        });
+    }
+    bool On(Name event, Name method) { return Listen(event, {.method = method}); }
+    bool Do(Name event, std::function<void()> call) { return Listen(event, {.call = std::move(call)}); }
+
+    std::string GetName() const {
+        return With([](auto&, doc::Element& here) { return here.Name(); });
+    }
+    Held Parent() const {
+        const auto above = With([](ScriptUiView& owner, doc::Element& here) {
+            if (&here == owner.root.get()) return doc::Ptr<doc::Element>();
+            return here.Parent() == owner.Content().root.get() ? owner.root : here.Parent()->shared_from_this();
+        });
+        return above ? std::make_shared<ElementHandle>(view, above) : nullptr;
+    }
+    std::vector<Held> FindAll(Name name, Name cls) const {
+        std::vector<Held> all;
+        With([&](auto&, doc::Element& here) {
+            for (const auto& found : here.FindAll(name))
+                if (cls.empty() || Has(*found, cls)) all.push_back(std::make_shared<ElementHandle>(view, found));
+        });
+        return all;
+    }
+    // Without making a word of it, which the engine would keep for good.
+    static bool Has(const doc::Element& element, Name cls) {
+        return std::ranges::any_of(element.Classes(), [&](doc::Word each) { return each.Text() == cls; });
+    }
+    bool HasClass(Name cls) const {
+        return With([&](auto&, doc::Element& here) { return Has(here, cls); });
+    }
+
+    // In units of the screen, which is 800 high. Empty until it was first shown.
+    engine::Rect Box() const {
+        return With([](auto&, doc::Element& here) {
+            const engine::Rect box = here.World();
+            return std::isnan(box.width) ? engine::Rect() : box;
+        });
+    }
+    bool Visible() const {
+        return With([](auto&, doc::Element& here) { return here.Resolved().Display() != doc::Display::None; });
+    }
+    void SetVisible(bool on) {
+        With([&](auto&, doc::Element& here) { here.Inline().Display(on ? doc::Display::Flex : doc::Display::None); });
+    }
+    // The document's own root lies within the one that the script holds, and is another one after a change of its file.
+    static std::span<const doc::Ptr<doc::Element>> ChildrenOf(const ScriptUiView& owner, const doc::Element& here) {
+        return &here == owner.root.get() ? owner.Content().root->Children() : here.Children();
+    }
     int Count() const {
-        return With([](auto&, doc::Element& here) { return int(here.Children().size()); });
+        return With([](auto& owner, doc::Element& here) { return int(ChildrenOf(owner, here).size()); });
     }
     Held Child(int index) const {
-        const auto found = With([&](auto&, doc::Element& here) {
-            const auto& all = here.Children();
+        const auto found = With([&](auto& owner, doc::Element& here) {
+            const auto all = ChildrenOf(owner, here);
             return index >= 0 && std::size_t(index) < all.size() ? all[std::size_t(index)] : nullptr;
         });
         return found ? std::make_shared<ElementHandle>(view, found) : nullptr;
@@ -91,6 +142,16 @@ struct ElementHandle : std::enable_shared_from_this<ElementHandle> {
         t.Property("value", &ElementHandle::Value, &ElementHandle::SetValue);
         t.Method("Style", &ElementHandle::Style).Takes({"property", "value"});
         t.Method("On", &ElementHandle::On).Takes({"happening", "method"});
+        t.Method("On", &ElementHandle::Do).Takes({"happening", "call"});
+        t.Property("name", &ElementHandle::GetName);
+        t.Property("parent", &ElementHandle::Parent);
+        t.Method("FindAll", &ElementHandle::FindAll).Takes({{"name", ""}, {"ofClass", ""}});
+        t.Method("HasClass", &ElementHandle::HasClass).Takes({"name"});
+        t.Property("visible", &ElementHandle::Visible, &ElementHandle::SetVisible);
+        t.Property("x", [](const ElementHandle& e) { return e.Box().x; });
+        t.Property("y", [](const ElementHandle& e) { return e.Box().y; });
+        t.Property("width", [](const ElementHandle& e) { return e.Box().width; });
+        t.Property("height", [](const ElementHandle& e) { return e.Box().height; });
         t.Property("count", &ElementHandle::Count);
         t.Method("Child", &ElementHandle::Child).Takes({"index"});
         t.Method("Class", &ElementHandle::SetClass).Takes({"name", {"on", true}});

@@ -84,6 +84,7 @@ bool UiPreview::IsReady() {
     page->Class("script-ui");
     page->Class("narrow", IsNarrow({target_->Width(), target_->Height()}));
     page->Add(content->root);
+    content->StyleFigures();
     root->Add(page);
     return false;
 }
