@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "engine/net/session/ticket.h"
+#include "engine/net/base64.h"
 #include "engine/net/session/udp.h"
 
 // relay [PORT[,PORT...] [HOST]]

@@ -5,6 +5,7 @@
 #include <memory>
 #include <nlohmann/json.hpp>
 
+#include "engine/net/base64.h"
 #include "engine/net/session/packet.h"
 
 namespace engine {
@@ -24,20 +25,6 @@ bool IsSigned(std::string_view text, Span signature, Span publicKey) {
 }
 
 }  // namespace
-
-Bytes FromBase64Url(std::string_view text) {
-    constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
-    Bytes bytes;
-    uint32_t bits = 0;
-    int count = 0;
-    for (const char letter : text) {
-        const std::size_t value = kLetters.find(letter);
-        if (value == std::string_view::npos) break;
-        bits = bits << 6 | uint32_t(value);
-        if ((count += 6) >= 8) bytes.push_back(std::byte(bits >> (count -= 8)));
-    }
-    return bytes;
-}
 
 std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey, double now) {
     const std::size_t dot = ticket.find('.');

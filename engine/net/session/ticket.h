@@ -13,6 +13,4 @@ namespace engine {
 // Nothing: it is not from the key's owner, out of date, or none at all.
 std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey, double now);
 
-Bytes FromBase64Url(std::string_view);  // what is no such text ends it
-
 }  // namespace engine

@@ -6,12 +6,12 @@
 #include <set>
 
 #include "engine/core/log.h"
+#include "engine/net/base64.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
-#include "game/framework/util/base64.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"

@@ -94,7 +94,7 @@ void LostWheels::TakeOff(int corner, Wheel& wheel) {
     wheel.SetEnabled(false);
     wheel.DeInitialise();
     wheel.broken = true;
-    wheel.onGroundDown = false;
+    wheel.SetOnGround(false);
     board_.OnWheelRemoved(corner);
     if (truck_.carController && truck_.carController->drivetrain)
         truck_.carController->drivetrain->RecalculateDrivetrainFraction();

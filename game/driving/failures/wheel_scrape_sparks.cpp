@@ -88,7 +88,8 @@ Vec3 WheelScrapeSparks::ContactPoint(const std::optional<Hit>& probe) const {
 }
 
 bool WheelScrapeSparks::Grounded(const std::optional<Hit>& probe) const {
-    if (const Wheel* gate = settings_.gate.Get()) return !gate->broken && (gate->rimRide ? bool(probe) : gate->onGroundDown);
+    if (const Wheel* gate = settings_.gate.Get())
+        return !gate->broken && (gate->rimRide ? bool(probe) : gate->contact.onGroundDown);
     return bool(
         Physics::Raycast({follow_->Position(), kDown}, 1.4f * settings_.radius, {.layers = Layers::Instance().ground}));
 }

@@ -259,7 +259,7 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
     constexpr float kTame = 1.9f,
                     kWild = 2.5f;  // power: up to 800 HP all is well, from 1,000 on nothing is left of the throttle
     constexpr float kLetsGo = 8, kPresses = 4;  // shares a second
-    const auto down = [&](int wheel) { return car.allWheels[wheel] && car.allWheels[wheel]->onGroundDown; };
+    const auto down = [&](int wheel) { return car.allWheels[wheel] && car.allWheels[wheel]->contact.onGroundDown; };
     const bool onRearWheels = !down(0) && !down(1) && (down(2) || down(3));
     const bool isKey = throttle == 1 && PlayerActions::upController.Value() < 1;
     const float share = isKey && steering != 0 && onRearWheels

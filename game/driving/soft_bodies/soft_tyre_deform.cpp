@@ -45,7 +45,7 @@ void SoftTyreDeform::Attach(Wheel& wheel) {
 
 void SoftTyreDeform::OnLateUpdate() {
     if (!wheel_ || !renderer_) return SetEnabled(false);
-    const bool stands = !wheel_->broken && wheel_->hasContact && wheel_->onGroundDown;
+    const bool stands = !wheel_->broken && wheel_->contact.hasContact && wheel_->contact.onGroundDown;
     if (!stands && amount_ == 0) return;
     const float before =
         std::exchange(amount_, MoveTowards(amount_, stands, Time::Delta() * (stands ? RiseRate : FallRate)));
@@ -56,8 +56,8 @@ void SoftTyreDeform::OnLateUpdate() {
     const float deepest = std::max(wheel_->radius - wheel_->rimRadius, 0.f) * DepthCapFrac;
     values_ = renderer_->Overrides(slot_);
     values_.Set(kAmount, amount_);
-    values_.Set(kContact, with(tyre.PointToLocal(wheel_->contactPoint), 0));
-    values_.Set(kNormal, with(Normalise(tyre.DirectionToLocal(wheel_->contactNormal)), deepest));
+    values_.Set(kContact, with(tyre.PointToLocal(wheel_->contact.contactPoint), 0));
+    values_.Set(kNormal, with(Normalise(tyre.DirectionToLocal(wheel_->contact.contactNormal)), deepest));
     values_.Set(kAxle, with(Normalise(tyre.DirectionToLocal(wheel_->right)), 0));
     renderer_->SetOverrides(values_, slot_);
 }

@@ -91,7 +91,7 @@ void TrickMachine::RefreshPlayerState() {
     const DamageController* damage = player.damageController.Get();
     const auto down = [&](int wheel) {
         const Wheel* found = player.allWheels[wheel].Get();
-        return found && found->Enabled() && found->onGroundDown;
+        return found && found->Enabled() && found->contact.onGroundDown;
     };
     onGroundFL = down(0), onGroundFR = down(1), onGroundRL = down(2), onGroundRR = down(3);
     onGroundWheels = onGroundFL + onGroundFR + onGroundRL + onGroundRR;

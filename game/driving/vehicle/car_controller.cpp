@@ -252,7 +252,7 @@ void CarController::TurnWheels() {
     for (int i = 0; i < 4; i++) {
         Wheel& wheel = *allWheels[i];
         if (!wheel.Enabled() || !wheel.ModelTransform()) continue;
-        const float held = wheel.onGroundDown ? handbrake * cardynamics->brakeShare : handbrake;
+        const float held = wheel.contact.onGroundDown ? handbrake * cardynamics->brakeShare : handbrake;
         wheel.handbrake = std::max(held, wheel.damageHandbrake);
         wheel.steering = i < 2 ? front : std::clamp(rear, -1.f, 1.f);
         wheel.rotation += wheel.angularVelocity * Time::Delta();
@@ -318,8 +318,10 @@ void CarController::ReadSpeeds() {
 void CarController::AssistWheelie() {
     if (isAI || drivetrain->gear < 1 || !drivetrain->AllowClutch() || zAngle > 358) return;
     const Wheel &frontLeft = *allWheels[0], &frontRight = *allWheels[1], &left = *allWheels[2], &right = *allWheels[3];
-    if (frontLeft.onGroundDown || frontRight.onGroundDown || !left.onGroundDown || !right.onGroundDown) return;
-    if (left.hitDownNormal.y <= 0.99f || right.hitDownNormal.y <= 0.99f) return;
+    if (frontLeft.contact.onGroundDown || frontRight.contact.onGroundDown || !left.contact.onGroundDown ||
+        !right.contact.onGroundDown)
+        return;
+    if (left.contact.hitDownNormal.y <= 0.99f || right.contact.hitDownNormal.y <= 0.99f) return;
     const float load = (left.CompressionLoad() + right.CompressionLoad()) / 2;
     if (GetTransform().Forward().y < WheelieMinNoseUp || load < WheelieMinRearLoad) return;
     if (chassis->Velocity().y > WheelieMaxClimbSpeed) return;

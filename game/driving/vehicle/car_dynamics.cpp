@@ -152,22 +152,22 @@ void CarDynamics::SetBrakes() {
 float CarDynamics::LateralSlip() const {
     float most = 0;
     for (const Ref<Wheel>& wheel : allWheels)
-        if (most < std::abs(wheel->lateralSlip)) most = wheel->lateralSlip;
+        if (most < std::abs(wheel->contact.lateralSlip)) most = wheel->contact.lateralSlip;
     return most;
 }
 
 void CarDynamics::OnPhysics() {
     if (!started_) return;
     const auto bar = [](const std::vector<Ref<Wheel>>& axle, float rate) {
-        const float force = (axle[0]->compression - axle[1]->compression) * rate;
+        const float force = (axle[0]->contact.compression - axle[1]->contact.compression) * rate;
         axle[0]->antiRollBarForce = force;
         axle[1]->antiRollBarForce = -force;
     };
     bar(frontWheels, antiRollBarRateFront);
     bar(rearWheels, antiRollBarRateRear);
     velo = Length(carcontroller_->front->Velocity());
-    const bool wasAirborne =
-        std::exchange(airborne, std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
+    const bool wasAirborne = std::exchange(
+        airborne, std::ranges::none_of(allWheels, [](const auto& wheel) { return wheel->contact.onGroundDown; }));
     if (airborne && !wasAirborne) pedalsTurn = airReaction * FlipIntent();
     ShareWeight();
 }

@@ -213,8 +213,8 @@ void Drivetrain::RunFree(const Differential& differential, float seconds) {
         float locking = 0;
         if (InDifferential(*wheel)) {
             locking = differential.meanSpeed - wheel->angularVelocity;
-            slipRatio += differential.share * wheel->slipRatio;
-            idealSlipRatio += differential.share * wheel->idealSlipRatio;
+            slipRatio += differential.share * wheel->contact.slipRatio;
+            idealSlipRatio += differential.share * wheel->contact.idealSlipRatio;
         }
         Deliver(*wheel, locking, drivetrainInertia, 0);
     }
@@ -235,15 +235,16 @@ void Drivetrain::Drive(const Differential& differential, float seconds) {
             if (wheel->angularVelocity * (ratio < 0 ? -1.f : 1.f) > fastest)
                 wheel->angularVelocity = ratio < 0 ? -fastest : fastest;
             locking = differential.meanSpeed - wheel->angularVelocity;
-            slipRatio += differential.share * wheel->slipRatio;
-            idealSlipRatio += differential.share * wheel->idealSlipRatio;
+            slipRatio += differential.share * wheel->contact.slipRatio;
+            idealSlipRatio += differential.share * wheel->contact.idealSlipRatio;
         }
         Deliver(*wheel, locking + f * ratio * passed, f * inertia * ratio * ratio, f * std::abs(ratio) * frictionTorque);
     }
 }
 
 bool Drivetrain::OnGround() const {
-    return std::ranges::any_of(poweredWheels_, [](const auto& wheel) { return wheel->Enabled() && wheel->onGroundDown; });
+    return std::ranges::any_of(poweredWheels_,
+                               [](const auto& wheel) { return wheel->Enabled() && wheel->contact.onGroundDown; });
 }
 bool Drivetrain::InDifferential(const Wheel& wheel) const { return wheel.Enabled() && !(ignoreRims_ && wheel.rimRide); }
 bool Drivetrain::DriveDisconnected(const Wheel& wheel) const {

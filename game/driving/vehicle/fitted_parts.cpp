@@ -3,6 +3,7 @@
 
 #include "engine/core/colour.h"
 #include "engine/core/log.h"
+#include "engine/net/base64.h"
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/types/codec.h"
@@ -13,7 +14,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/saving/serialization_helper.h"
-#include "game/framework/util/base64.h"
 
 using namespace engine;
 

@@ -14,7 +14,7 @@ namespace game {
 // Lets go of the brake of a wheel that locks.
 void TractionAids::DoABS() {
     for (const Ref<Wheel>& wheel : truck_.allWheels) {
-        absTriggered = -wheel->longitudinalSlip >= absThreshold + 1;
+        absTriggered = -wheel->contact.longitudinalSlip >= absThreshold + 1;
         wheel->brake = absTriggered ? 0 : truck_.brake;
     }
 }
@@ -22,8 +22,8 @@ void TractionAids::DoABS() {
 // Takes throttle away by the first wheel that spins.
 void TractionAids::DoTCS() {
     for (const Ref<Wheel>& wheel : truck_.allWheels) {
-        const float excess =
-            bothDirections ? std::max(wheel->longitudinalSlip, std::abs(wheel->lateralSlip)) : wheel->longitudinalSlip;
+        const float excess = bothDirections ? std::max(wheel->contact.longitudinalSlip, std::abs(wheel->contact.lateralSlip))
+                                            : wheel->contact.longitudinalSlip;
         tcsTriggered = excess >= tcsThreshold + 1;
         if (!tcsTriggered) continue;
         truck_.throttle -= excess;

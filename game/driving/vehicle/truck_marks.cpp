@@ -59,7 +59,7 @@ void TruckMarks::Show() {
 void TruckMarks::LayMark(int index) {
     Wheel& wheel = *truck_.allWheels[index];
     const bool upsideDown = truck_.zAngle > 90 && truck_.zAngle < 270;
-    if (upsideDown || wheel.broken || !wheel.onGroundDown || !wheel.ground->TakesSkidmarks()) {
+    if (upsideDown || wheel.broken || !wheel.contact.onGroundDown || !wheel.ground->TakesSkidmarks()) {
         wheel.lastIndex = -1;
         if (wheelAudio_) wheelAudio_->Lift(index);
         return;
@@ -71,23 +71,23 @@ void TruckMarks::LayMark(int index) {
     wheel.dirt->AdvanceSurfacePickup(float(Time::FixedStep()));
     const Transform* model = wheel.ModelTransform();
     const Skidmarks::WheelContact contact{
-        .point = wheel.hitDownPoint,
-        .normal = wheel.hitDownNormal,
+        .point = wheel.contact.hitDownPoint,
+        .normal = wheel.contact.hitDownNormal,
         .axle = model ? wheel.GetTransform().DirectionToWorld(model->LocalRotation() * Vec3::Right()) : Vec3(),
         .width = wheel.shape->TyreWidth(),
         .diameter = wheel.TyreDiameter(),
-        .lateralSlide = wheel.wheelRoadVeloLat,
-        .slip = wheel.slipAmount,
+        .lateralSlide = wheel.contact.wheelRoadVeloLat,
+        .slip = wheel.contact.slipAmount,
         .surface = wheel.ground->Surface(),
         .hardGround = wheel.ground->IsHard(),
-        .carriedLoad = wheel.carriedLoad,
+        .carriedLoad = wheel.contact.carriedLoad,
         .lift = wheel.dirt->CarriedLift(),
         .tint = wheel.dirt->GroundMarkTint(),
         .isFront = wheel.isFront,
         .onRim = wheel.rimRide,
     };
     skidmarks_->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
-    if (wheelAudio_) wheelAudio_->Contact(index, contact, wheel.wheelRoadVelo);
+    if (wheelAudio_) wheelAudio_->Contact(index, contact, wheel.contact.wheelRoadVelo);
 }
 
 void TruckMarks::AddBodyScuff(Vec3 point, Vec3 surfaceNormal, float slideSpeed) {

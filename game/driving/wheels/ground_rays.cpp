@@ -20,13 +20,13 @@ using namespace engine;
 
 namespace game {
 
-GroundRays::GroundRays(Wheel& wheel) : wheel_(wheel) {}
+GroundRays::GroundRays(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact) {}
 
 void GroundRays::Begin() {
-    wheel_.hitLayer.fill(0);
+    contact_.hitLayer.fill(0);
     if (WheelTelemetry::Active()) rayCollider_.fill({});
-    wheel_.onGroundDown = wheel_.hasContact = wheel_.contactFromCenter = false;
-    wheel_.hits = 0;
+    contact_.onGroundDown = contact_.hasContact = contact_.contactFromCenter = false;
+    contact_.hits = 0;
 }
 
 std::span<const GroundRays::Ray> GroundRays::Fan() {
@@ -42,7 +42,7 @@ Vec3 GroundRays::BaseDirection() const {
     if (wheel_.alternatvePhysics) return GetClampedRaycastDirection();
     Vec3 ahead = wheel_.carController->GetTransform().Forward() * (2 * wheel_.carController->throttleSign);
     ahead.y = 0;
-    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * wheel_.outward;
+    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * contact_.outward;
 }
 
 // Turns an axis towards a target by so many degrees.
@@ -68,7 +68,8 @@ float GroundRays::GetMaxAngleFromMeshBounds() const {
 
 // Sweeps the lower half of the tyre, from behind to in front.
 void GroundRays::Sweep(Vec3 down) {
-    const Vec3 ahead = wheel_.loopAssistZoneCount > 0 ? wheel_.carController->GetTransform().Forward() : wheel_.flatForward;
+    const Vec3 ahead =
+        wheel_.loopAssistZoneCount > 0 ? wheel_.carController->GetTransform().Forward() : contact_.flatForward;
     for (int ray = -kPerSide; ray <= kPerSide; ray++) {
         const Vec3 end = ray < 0 ? -ahead : ahead;
         const float share = float(std::abs(ray)) / float(kPerSide);
@@ -78,8 +79,8 @@ void GroundRays::Sweep(Vec3 down) {
 
 // Down, and twice into the direction of travel.
 void GroundRays::SweepAhead(Vec3 down) {
-    const int way = Dot(wheel_.body->Velocity(), wheel_.flatForward) < 0 ? -1 : 1;
-    const Vec3 end = wheel_.flatForward * float(way);
+    const int way = Dot(wheel_.body->Velocity(), contact_.flatForward) < 0 ? -1 : 1;
+    const Vec3 end = contact_.flatForward * float(way);
     Add(down, 0);
     Add(Normalise(down + (end - down) / 3), way);
     Add(Normalise(down + (end - down) * (2 / 3.f)), 2 * way);
@@ -88,42 +89,42 @@ void GroundRays::SweepAhead(Vec3 down) {
 void GroundRays::Add(Vec3 way, int ray) { fan_[size_++] = {Normalise(way), ray, kPerSide + ray}; }
 
 void GroundRays::Look() {
-    near_.Look(wheel_.centre, wheel_.radius, {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+    near_.Look(contact_.centre, wheel_.radius, {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
 }
 
 bool GroundRays::Cast(const Ray& ray) {
     // The ray starts on the far side of the tyre, inside the truck, which it must not see.
-    const auto hit = near_.Raycast({wheel_.centre - ray.direction * wheel_.radius, ray.direction}, 2 * wheel_.radius);
+    const auto hit = near_.Raycast({contact_.centre - ray.direction * wheel_.radius, ray.direction}, 2 * wheel_.radius);
     if (hit) Remember(*hit, ray);
     return hit.has_value();
 }
 
 void GroundRays::Remember(const Hit& hit, const Ray& ray) {
-    wheel_.onGroundDown = true;
-    wheel_.hitDownCollider = hit.collider;
+    contact_.onGroundDown = true;
+    contact_.hitDownCollider = hit.collider;
     if (WheelTelemetry::Active()) rayCollider_[ray.slot] = hit.collider;
-    wheel_.hitDownLayer = wheel_.hitLayer[ray.slot] = hit.collider->GetObject().Layer();
-    wheel_.hitDownPoint = hit.point;
-    wheel_.hitDownNormal = hit.normal;
-    wheel_.hitDownDistance = hit.distance;
-    if (wheel_.contactFromCenter) return;
-    wheel_.hasContact = true;
-    wheel_.contactPoint = hit.point;
-    wheel_.contactNormal = hit.normal;
-    wheel_.contactFromCenter = ray.number == 0;
+    contact_.hitDownLayer = contact_.hitLayer[ray.slot] = hit.collider->GetObject().Layer();
+    contact_.hitDownPoint = hit.point;
+    contact_.hitDownNormal = hit.normal;
+    contact_.hitDownDistance = hit.distance;
+    if (contact_.contactFromCenter) return;
+    contact_.hasContact = true;
+    contact_.contactPoint = hit.point;
+    contact_.contactNormal = hit.normal;
+    contact_.contactFromCenter = ray.number == 0;
 }
 
 // Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
 void GroundRays::SampleSurface() {
-    const Collider* under = wheel_.hitDownCollider.Get();
+    const Collider* under = contact_.hitDownCollider.Get();
     if (!under) return;
     if (under != asked_.Get()) {
-        asked_ = wheel_.hitDownCollider;
+        asked_ = contact_.hitDownCollider;
         surface_ = under->Get<ISurface>(Where::Above);
         if (!surface_) data_ = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
     }
-    if (surface_) data_ = &surface_->GetSurfaceData(wheel_.hitDownPoint);
-    wetness_ = SurfaceTypes::WetnessAt(*data_, wheel_.hitDownPoint);
+    if (surface_) data_ = &surface_->GetSurfaceData(contact_.hitDownPoint);
+    wetness_ = SurfaceTypes::WetnessAt(*data_, contact_.hitDownPoint);
 }
 
 std::string GroundRays::RayColliderSummary() const {
@@ -133,7 +134,7 @@ std::string GroundRays::RayColliderSummary() const {
 
 std::string GroundRays::RayLayerSummary() const {
     const auto number = [](int layer) { return layer ? std::to_string(layer) : "-"; };
-    return fmt::to_string(fmt::join(wheel_.hitLayer | std::views::transform(number), "|"));
+    return fmt::to_string(fmt::join(contact_.hitLayer | std::views::transform(number), "|"));
 }
 
 }  // namespace game

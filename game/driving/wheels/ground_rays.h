@@ -17,6 +17,7 @@ struct Hit;
 namespace game {
 
 class Wheel;
+struct WheelContact;
 
 struct GroundRay {
     engine::Vec3 direction;
@@ -29,7 +30,7 @@ public:
     static constexpr int kPerSide = 3, kSlots = 9;
     using Ray = GroundRay;
 
-    explicit GroundRays(Wheel&);
+    GroundRays(Wheel&, WheelContact&);
 
     void Begin();  // a physics step
     std::span<const Ray> Fan();
@@ -57,6 +58,7 @@ private:
     void Remember(const engine::Hit&, const Ray&);
 
     Wheel& wheel_;
+    WheelContact& contact_;
     std::array<Ray, kSlots> fan_{};
     engine::Nearby near_;
     int size_ = 0;

@@ -42,25 +42,25 @@ void MudSplash::Load() {
 }
 
 void MudSplash::Update() {
-    const float fastest = std::max(std::abs(wheel_.wheelTireVelo), std::abs(wheel_.wheelRoadVeloLat));
-    if (!wheel_.onGroundDown || !wheel_.ground->IsMuddy() || fastest < 2) return;
+    const float fastest = std::max(std::abs(wheel_.contact.wheelTireVelo), std::abs(wheel_.contact.wheelRoadVeloLat));
+    if (!wheel_.contact.onGroundDown || !wheel_.ground->IsMuddy() || fastest < 2) return;
     Load();
     if (!root_ || !Time::Reached(lastSplash_ + 0.12 - 0.08 * std::min(fastest / 18, 1.f))) return;
     lastSplash_ = Time::Now();
 
     constexpr Vec3 up = Vec3::Up();
     // A place on the tread, by its angle from the top backwards, and the way that the tread moves there.
-    const Vec3 ahead = Along(wheel_.flatForward, wheel_.angularVelocity), hub = wheel_.GetTransform().Position();
-    const Vec3 aside =
-        Along(wheel_.rightNormal, wheel_.wheelRoadVeloLat) * -std::min(std::abs(wheel_.wheelRoadVeloLat) / 3, 1.f);
+    const Vec3 ahead = Along(wheel_.contact.flatForward, wheel_.angularVelocity), hub = wheel_.GetTransform().Position();
+    const Vec3 aside = Along(wheel_.contact.rightNormal, wheel_.contact.wheelRoadVeloLat) *
+                       -std::min(std::abs(wheel_.contact.wheelRoadVeloLat) / 3, 1.f);
     const auto tread = [&](float angle) { return (up * std::cos(angle) - ahead * std::sin(angle)) * wheel_.radius; };
     const auto flung = [&](float angle) { return ahead * std::cos(angle) + up * std::sin(angle); };
 
     const float angle = Between(120, 155) * kRadians;
     Vec3 from = hub + tread(angle);
-    from.y = std::max(from.y, wheel_.hitDownPoint.y + 0.45f * wheel_.shape->TyreWidth());
+    from.y = std::max(from.y, wheel_.contact.hitDownPoint.y + 0.45f * wheel_.shape->TyreWidth());
     const Vec3 flatter = Slerp(Quat(), Quat::FromTo(flung(angle), -ahead), 0.45f) * flung(angle);
-    const Vec3 way = aside * 1.1f + flatter * (1.1f + 1.6f * std::min(std::abs(wheel_.wheelTireVelo) * 0.125f, 1.f));
+    const Vec3 way = aside * 1.1f + flatter * (1.1f + 1.6f * std::min(std::abs(wheel_.contact.wheelTireVelo) * 0.125f, 1.f));
     root_->SetPose(from, Dot(way, way) > 0.01f ? Quat::FromTo(up, way) : Quat());
 
     const float force = std::pow(std::min(fastest / 20, 1.f), 2.f), wet = Clamp01(wheel_.ground->Wetness());
@@ -69,7 +69,8 @@ void MudSplash::Update() {
         if (!part.system) continue;
         ParticleSettings& s = part.system->Settings();
         s.startSpeed =
-            times(part.speed, std::clamp((std::abs(wheel_.wheelTireVelo) + 1.5f * wheel_.slipAmount) / 10, 0.3f, 2.f));
+            times(part.speed,
+                  std::clamp((std::abs(wheel_.contact.wheelTireVelo) + 1.5f * wheel_.contact.slipAmount) / 10, 0.3f, 2.f));
         s.size = times(part.size, (0.6f * wet + 0.35f) * (0.7f + 0.3f * force));
         s.life = times(part.life, 0.7f * wet + 0.6f);
         part.system->Emit(int(7 * force * (0.6f + 0.4f * wet)) + 1);

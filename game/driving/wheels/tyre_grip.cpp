@@ -40,8 +40,8 @@ void TyreGrip::LoadTiresData(const std::string&) {
 
 void TyreGrip::UpdateTractionControl() {
     targetTorqueReduction = 1;
-    isTCSActive =
-        tractionControlEnabled && wheel_.onGroundDown && differentialSlipRatio_ > tcsSlipThreshold && wheel_.driveTorque > 0;
+    isTCSActive = tractionControlEnabled && contact_.onGroundDown && differentialSlipRatio_ > tcsSlipThreshold &&
+                  wheel_.driveTorque > 0;
     if (isTCSActive) {
         const float excess = Clamp01((differentialSlipRatio_ - tcsSlipThreshold) / (2 * tcsSlipThreshold));
         targetTorqueReduction = 1 + excess * (tcsMinTorqueMultiplier - 1);
@@ -62,47 +62,48 @@ Vec3 TyreGrip::RoadForce(float load, Vec3 groundNormal) {
     FindAxes(groundNormal);
     CalcForces(load);
     const bool spinning = wheel_.carController->isCyclone || wheel_.carController->isLastResort;
-    wheel_.fx *= wheel_.isFront || wheel_.fullLock || spinning ? 0.2f : 0.1f;
+    contact_.fx *= wheel_.isFront || wheel_.fullLock || spinning ? 0.2f : 0.1f;
     allowedMultiply_ = spinning ? allowedMultiply_ + (0.15f - allowedMultiply_) * 6 * Time::Delta() : 0.3f;
-    wheel_.fy *= allowedMultiply_;
+    contact_.fy *= allowedMultiply_;
 
-    SpinAgainst(torque, wheel_.fx * wheel_.radius, friction);
-    return (wheel_.forwardNormal * wheel_.fx + wheel_.rightNormal * wheel_.fy) * 2.7f;
+    SpinAgainst(torque, contact_.fx * wheel_.radius, friction);
+    return (contact_.forwardNormal * contact_.fx + contact_.rightNormal * contact_.fy) * 2.7f;
 }
 
 void TyreGrip::FindAxes(Vec3 groundNormal) {
     const Pedals& pedals = wheel_.carController->pedals;
     const bool pulls = wheel_.carController->damageSteeringBias != 0 || wheel_.damageSteeringOffset != 0;
-    if (wheel_.carController->isCyclone || wheel_.carController->isLastResort) wheel_.rightNormal = wheel_.rightCyclone;
+    if (wheel_.carController->isCyclone || wheel_.carController->isLastResort) contact_.rightNormal = wheel_.rightCyclone;
     else if (pedals.steering != 0 || pedals.rearSteering != 0 || pulls || wheel_.loopAssistZoneCount > 0)
-        wheel_.rightNormal = wheel_.right;
-    else wheel_.rightNormal = -wheel_.flatRight;
-    wheel_.forwardNormal = Cross(wheel_.rightNormal, groundNormal);
-    wheel_.wheelRoadVeloLat = Dot(wheel_.rightNormal, wheel_.groundVelocity);
-    wheel_.wheelRoadVelo = Dot(wheel_.forwardNormal, wheel_.groundVelocity);
+        contact_.rightNormal = wheel_.right;
+    else contact_.rightNormal = -contact_.flatRight;
+    contact_.forwardNormal = Cross(contact_.rightNormal, groundNormal);
+    contact_.wheelRoadVeloLat = Dot(contact_.rightNormal, contact_.groundVelocity);
+    contact_.wheelRoadVelo = Dot(contact_.forwardNormal, contact_.groundVelocity);
 }
 
 void TyreGrip::CalcForces(float load) {
     const float step = Time::Delta();
     const IdealSlips::Entry ideal = idealSlips_ ? idealSlips_->At(load) : IdealSlips::Entry{};
-    wheel_.idealSlipRatio = ideal.ratio;
-    wheel_.idealSlipAngle = ideal.angle;
+    contact_.idealSlipRatio = ideal.ratio;
+    contact_.idealSlipAngle = ideal.angle;
 
     // The slip follows the speeds with a delay that shrinks as the truck gets faster.
-    wheel_.wheelTireVelo = wheel_.angularVelocity * wheel_.radius;
-    const float pace = std::max(std::abs(wheel_.wheelRoadVelo), dampAbsRoadVelo_);
-    differentialSlipRatio_ += (wheel_.wheelTireVelo - wheel_.wheelRoadVelo - pace * differentialSlipRatio_) * step;
-    tanSlipAngle_ += (wheel_.wheelRoadVeloLat - pace * tanSlipAngle_) * step;
-    wheel_.longitudinalSlip = differentialSlipRatio_ / gripMaterial_ * ideal.inverseRatio;
-    wheel_.lateralSlip = PseudoAtan(tanSlipAngle_) * -57.29578f / gripMaterial_ * ideal.inverseAngle;
-    const float rho = std::sqrt(wheel_.longitudinalSlip * wheel_.longitudinalSlip + wheel_.lateralSlip * wheel_.lateralSlip);
+    contact_.wheelTireVelo = wheel_.angularVelocity * wheel_.radius;
+    const float pace = std::max(std::abs(contact_.wheelRoadVelo), dampAbsRoadVelo_);
+    differentialSlipRatio_ += (contact_.wheelTireVelo - contact_.wheelRoadVelo - pace * differentialSlipRatio_) * step;
+    tanSlipAngle_ += (contact_.wheelRoadVeloLat - pace * tanSlipAngle_) * step;
+    contact_.longitudinalSlip = differentialSlipRatio_ / gripMaterial_ * ideal.inverseRatio;
+    contact_.lateralSlip = PseudoAtan(tanSlipAngle_) * -57.29578f / gripMaterial_ * ideal.inverseAngle;
+    const float rho =
+        std::sqrt(contact_.longitudinalSlip * contact_.longitudinalSlip + contact_.lateralSlip * contact_.lateralSlip);
 
     const float fastness = (std::abs(wheel_.carController->veloKmh) - 35) * 0.0007f;
-    gripMaterial_ = wheel_.gripFactor * (wheel_.gripMaterial + std::abs(wheel_.lateralSlip) + fastness);
+    gripMaterial_ = wheel_.gripFactor * (wheel_.gripMaterial + std::abs(contact_.lateralSlip) + fastness);
 
     // Both directions share the tyre's grip: each is asked as if all slip went its way, and gives its share.
-    wheel_.slipRatio = ideal.ratio * rho;
-    wheel_.slipAngle = ideal.angle * rho;
+    contact_.slipRatio = ideal.ratio * rho;
+    contact_.slipAngle = ideal.angle * rho;
     const TyreCoefficients& t = coefficients_;
     const float z = load * 0.001f;
     const auto curve = [](float x, float bend, float shape) {
@@ -112,22 +113,22 @@ void TyreGrip::CalcForces(float load) {
     const float peakAhead = t.b1 * z + t.b2;
     const float stiffAhead = (t.b3 * z + t.b4) * std::exp(-t.b5 * z) / (peakAhead * t.b0);
     const float ahead =
-        z * peakAhead * gripMaterial_ * curve(stiffAhead * 100 * wheel_.slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
+        z * peakAhead * gripMaterial_ * curve(stiffAhead * 100 * contact_.slipRatio, t.b6 * z * z + t.b7 * z + t.b8, t.b0);
     const float peakAside = t.a1 * z + t.a2;
     const float stiffAside = t.a3 * PseudoSin(2 * PseudoAtan(z * kInverseLoad)) / (t.a0 * peakAside * z);
-    const float aside = z * peakAside * gripMaterial_ * curve(stiffAside * wheel_.slipAngle, t.a6 * z + t.a7, t.a0);
+    const float aside = z * peakAside * gripMaterial_ * curve(stiffAside * contact_.slipAngle, t.a6 * z + t.a7, t.a0);
 
-    wheel_.fx = ahead * wheel_.longitudinalSlip / rho;
-    wheel_.fy = aside * wheel_.lateralSlip / rho;
-    if (std::isnan(wheel_.fx)) wheel_.fx = 0;  // without any slip, or without load
-    if (std::isnan(wheel_.fy)) wheel_.fy = 0;
+    contact_.fx = ahead * contact_.longitudinalSlip / rho;
+    contact_.fy = aside * contact_.lateralSlip / rho;
+    if (std::isnan(contact_.fx)) contact_.fx = 0;  // without any slip, or without load
+    if (std::isnan(contact_.fy)) contact_.fy = 0;
 }
 
 // Friction slows the wheel down to a stop, never beyond it.
 void TyreGrip::SpinAgainst(float torque, float reaction, float friction) {
     const float change = Time::Delta() * multiplytotalRotationlInertia_;
     const float spin = wheel_.angularVelocity + (torque - reaction) * change;
-    wheel_.absangularVelocity = std::abs(spin);
+    contact_.absangularVelocity = std::abs(spin);
     wheel_.angularVelocity = MoveTowards(spin, 0, friction * change);
 }
 

@@ -8,11 +8,12 @@
 namespace game {
 
 class Wheel;
+struct WheelContact;
 
 // How a tyre grips: slip, the magic formula, and the wheel's spin against both.
 class TyreGrip {
 public:
-    explicit TyreGrip(Wheel& wheel) : wheel_(wheel) {}
+    TyreGrip(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact) {}
 
     void Initialise(float gripMaterial) { gripMaterial_ = gripMaterial; }
     void LoadTiresData(const std::string& tires);  // the set of its axle; the name does not matter
@@ -35,6 +36,7 @@ private:
     void SpinAgainst(float torque, float reaction, float friction);
 
     Wheel& wheel_;
+    WheelContact& contact_;
     TyreCoefficients coefficients_ = kReferenceTyre;
     const IdealSlips* idealSlips_ = nullptr;
     float differentialSlipRatio_ = 0, tanSlipAngle_ = 0;  // they follow the true slip with some delay

@@ -49,11 +49,11 @@ std::string_view NameOf(WheelPos position) {
 }
 
 Wheel::Wheel()
-    : ground(std::make_unique<GroundRays>(*this)),
-      spring(std::make_unique<WheelSpring>(*this)),
-      grip(std::make_unique<TyreGrip>(*this)),
+    : ground(std::make_unique<GroundRays>(*this, contact_)),
+      spring(std::make_unique<WheelSpring>(*this, contact_)),
+      grip(std::make_unique<TyreGrip>(*this, contact_)),
       shape(std::make_unique<TyreShape>(*this)),
-      dirt(std::make_unique<WheelDust>(*this)) {}
+      dirt(std::make_unique<WheelDust>(*this, contact_)) {}
 
 Wheel::~Wheel() = default;
 
@@ -97,12 +97,15 @@ void Wheel::DeInitialise() {
 void Wheel::OnDestroy() { DeInitialise(); }
 
 void Wheel::Reset() {
-    fx = fy = driveTorque = slipAmount = compression = steering = antiRollBarForce = angularVelocity = 0;
-    slipRatio = slipAngle = longitudinalSlip = lateralSlip = 0;
-    driveFrictionTorque = drivetrainInertia = brake = handbrake = normalForce = 0;
+    contact_.fx = contact_.fy = driveTorque = contact_.slipAmount = contact_.compression = steering = antiRollBarForce =
+        angularVelocity = 0;
+    contact_.slipRatio = contact_.slipAngle = contact_.longitudinalSlip = contact_.lateralSlip = 0;
+    driveFrictionTorque = drivetrainInertia = brake = handbrake = contact_.normalForce = 0;
     rotation = authoredSpin_;
-    groundVelocity = tireForce = {};
+    contact_.groundVelocity = contact_.tireForce = {};
 }
+
+void Wheel::SetOnGround(bool stands) { contact_.onGroundDown = contact_.hasContact = stands; }
 
 // ---- Each physics step
 
@@ -119,21 +122,23 @@ void Wheel::OnPhysics() {
     spring->Begin();
     ground->Look();
     for (const GroundRay& ray : ground->Fan()) Feel(ray);
-    tireForce = tireRays_.Held();
-    suspensionForce = suspensionRays_.Held();
-    if (onGroundDown) ground->SampleSurface();
+    contact_.tireForce = tireRays_.Held();
+    contact_.suspensionForce = suspensionRays_.Held();
+    if (contact_.onGroundDown) ground->SampleSurface();
     else grip->SpinInAir();
 
     const Vec3 weight = body->UsesGravity() ? Physics::Gravity() * mass : Vec3();
-    body->AddForceAt(weight + roadForce + tireForce + suspensionForce + LoopAssist(), modelTransform_->Position());
-    if (WheelTelemetry::Active()) WheelTelemetry::Sample(*this, tireForce + suspensionForce, RestingLoad(), hits);
+    body->AddForceAt(weight + contact_.roadForce + contact_.tireForce + contact_.suspensionForce + LoopAssist(),
+                     modelTransform_->Position());
+    if (WheelTelemetry::Active())
+        WheelTelemetry::Sample(*this, contact_.tireForce + contact_.suspensionForce, RestingLoad(), contact_.hits);
     if (damage) damage->WheelSample(*this);
 }
 
 void Wheel::BeginStep() {
     ground->Begin();
     hitLayerSaved_ = 0;
-    tireForce = suspensionForce = roadForce = {};
+    contact_.tireForce = contact_.suspensionForce = contact_.roadForce = {};
     tireRays_ = suspensionRays_ = {};
     FindCentre();
     rotationSign_ = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
@@ -144,30 +149,31 @@ void Wheel::FindCentre() {
     const Vec3 axle = Dot(right, right) >= 0.25f
                           ? right
                           : GetTransform().DirectionToWorld(modelTransform_->LocalRotation() * Vec3::Right());
-    outward = Normalise(axle) * side;
+    contact_.outward = Normalise(axle) * side;
     const Vec3 up = carController ? carController->GetTransform().Up() : Vec3::Up();
-    centre = modelTransform_->Position() + outward * rightOffset + up * damageRaycastOffset;
+    contact_.centre = modelTransform_->Position() + contact_.outward * rightOffset + up * damageRaycastOffset;
 }
 
 // What spring and tread answer where a ray meets the ground.
 void Wheel::Feel(const GroundRay& ray) {
     if (!ground->Cast(ray)) return spring->Release(ray.slot);
-    const TireRateData& rates = TireRates::GetRates(hitDownLayer);
-    const Vec3 normal = hitDownNormal;
-    angleMultiplier = spring->Share() * std::abs(Dot(ray.direction, normal));
-    groundVelocity = body->VelocityAt(hitDownPoint);
-    normalVelocity = Dot(groundVelocity, normal);
-    compression = 2 * radius - hitDownDistance;
+    const TireRateData& rates = TireRates::GetRates(contact_.hitDownLayer);
+    const Vec3 normal = contact_.hitDownNormal;
+    contact_.angleMultiplier = spring->Share() * std::abs(Dot(ray.direction, normal));
+    contact_.groundVelocity = body->VelocityAt(contact_.hitDownPoint);
+    contact_.normalVelocity = Dot(contact_.groundVelocity, normal);
+    contact_.compression = 2 * radius - contact_.hitDownDistance;
     spring->LimitCompression(rates, ray.slot);
 
-    tireRays_.Add(spring->TireForce(normal, rates) * angleMultiplier);
-    Vec3 push = spring->SuspensionForce(compression, normal, rates) * angleMultiplier;
-    normalForce = spring->Load();
+    tireRays_.Add(spring->TireForce(normal, rates) * contact_.angleMultiplier);
+    Vec3 push = spring->SuspensionForce(contact_.compression, normal, rates) * contact_.angleMultiplier;
+    contact_.normalForce = spring->Load();
     TireDamage();
-    roadForce += grip->RoadForce(normalForce, normal) / float(GroundRays::kPerSide) * angleMultiplier;
+    contact_.roadForce +=
+        grip->RoadForce(contact_.normalForce, normal) / float(GroundRays::kPerSide) * contact_.angleMultiplier;
     push += spring->SteepFaceForce(Length(push), normal, rates);
     suspensionRays_.Add(push);
-    hits += 1;
+    contact_.hits += 1;
 }
 
 void Wheel::RaySum::Add(Vec3 v) {
@@ -183,22 +189,24 @@ Vec3 Wheel::RaySum::Held() const {
 // Crushes what it rolls over.
 void Wheel::TireDamage() {
     constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
-    if (!(kSoft >> hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
+    if (!(kSoft >> contact_.hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
     nextTireDamage_ = Time::Now() + 0.1;
-    if (const float speed = Length(body->Velocity()); speed > 2) SoundManager::PlayRandomMetalHitLarge(hitDownPoint, speed);
+    if (const float speed = Length(body->Velocity()); speed > 2)
+        SoundManager::PlayRandomMetalHitLarge(contact_.hitDownPoint, speed);
     TaggedEvents::Invoke("FireworkTrigger", "ObjectCollision");
-    auto* target = hitDownCollider->Get<DamageTarget>();
+    auto* target = contact_.hitDownCollider->Get<DamageTarget>();
     if (!target) return ground->Look();
-    const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - hitDownPoint), velocity = body->Velocity();
-    target->Collide(hitDownPoint, hitDownNormal, Normalise(target->GetTransform().DirectionToLocal(push)),
+    const Vec3 push = Vec3{0, -1, 0} + 0.05f * (GetTransform().Position() - contact_.hitDownPoint),
+               velocity = body->Velocity();
+    target->Collide(contact_.hitDownPoint, contact_.hitDownNormal, Normalise(target->GetTransform().DirectionToLocal(push)),
                     0.1f * Length(velocity), velocity, false, tireCollider.Get());
     ground->Look();
 }
 
 // Keeps a truck in a loop: presses it against the track and takes off some of the slope.
 Vec3 Wheel::LoopAssist() const {
-    if (!onGroundDown || loopAssistZoneCount < 1) return {};
-    const Vec3 up = GetTransform().Up(), gravity = Physics::Gravity(), normal = hitDownNormal;
+    if (!contact_.onGroundDown || loopAssistZoneCount < 1) return {};
+    const Vec3 up = GetTransform().Up(), gravity = Physics::Gravity(), normal = contact_.hitDownNormal;
     const float tilt = std::clamp((1 - up.y - loopAssistTiltThreshold) / (1 - loopAssistTiltThreshold), 0.f, 1.f);
     const float strength = loopAssistZoneStrength * tilt * mass;
     const Vec3 slope = gravity - normal * Dot(gravity, normal);
@@ -210,12 +218,12 @@ Vec3 Wheel::LoopAssist() const {
 void Wheel::OnUpdate() {
     if (!started_) return;
     const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
-    flatForward = flat * rotationSign_;
-    flatRight = Cross(flat, Vec3::Up());
-    if (!onGroundDown) return ClearInAir();
+    contact_.flatForward = flat * rotationSign_;
+    contact_.flatRight = Cross(flat, Vec3::Up());
+    if (!contact_.onGroundDown) return ClearInAir();
 
-    if (compression > 0.4f && Time::Now() - lastWheelCollision_ > 2) {
-        const float power = 3 * (1 - compression);
+    if (contact_.compression > 0.4f && Time::Now() - lastWheelCollision_ > 2) {
+        const float power = 3 * (1 - contact_.compression);
         if (DamageController* damage = carController->damageController.Get(); damage && power > 0)
             damage->WheelCollision(*this, HitLayer(), power);
         lastWheelCollision_ = Time::Now();
@@ -223,7 +231,7 @@ void Wheel::OnUpdate() {
     const float impact = Clamp01(0.125f * fall_);
     if (!wasOnGroundDown_ && impact > 0.6f && dirt->CanBurst()) dirt->EmitLandingDust(impact, fall_);
     wasOnGroundDown_ = true;
-    slipAmount = std::abs(wheelTireVelo - wheelRoadVelo);
+    contact_.slipAmount = std::abs(contact_.wheelTireVelo - contact_.wheelRoadVelo);
 }
 
 void Wheel::ClearInAir() {
@@ -233,8 +241,8 @@ void Wheel::ClearInAir() {
         dirt->EmitRampOffDust(Clamp01((ahead - 8) / 12));
     wasOnGroundDown_ = false;
     fall_ = -velocity.y;
-    compression = normalForce = fx = fy = slipRatio = slipAngle = 0;
-    roadForce = tireForce = {};
+    contact_.compression = contact_.normalForce = contact_.fx = contact_.fy = contact_.slipRatio = contact_.slipAngle = 0;
+    contact_.roadForce = contact_.tireForce = {};
     lastIndex = -1;
 }
 
@@ -251,12 +259,13 @@ void Wheel::OnCollisionEnter(const Collision& collision) {
 // ---- Questions
 
 int Wheel::HitLayer() {
-    if (hitLayerSaved_ == 0) hitLayerSaved_ = hitLayer[0];
+    if (hitLayerSaved_ == 0) hitLayerSaved_ = contact_.hitLayer[0];
     return hitLayerSaved_;
 }
 
 bool Wheel::HitLayerContains(int layer) const {
-    return std::ranges::find(hitLayer.begin(), hitLayer.begin() + 7, layer) != hitLayer.begin() + 7;
+    return std::ranges::find(contact_.hitLayer.begin(), contact_.hitLayer.begin() + 7, layer) !=
+           contact_.hitLayer.begin() + 7;
 }
 
 float Wheel::RestingCornerMass() const {
@@ -269,10 +278,10 @@ float Wheel::RestingLoad() const { return -Physics::Gravity().y * RestingCornerM
 
 float Wheel::CompressionLoad() const {
     const float resting = RestingCornerMass() * 9.81f;
-    return resting > 0.01f ? normalForce / resting : 1;
+    return resting > 0.01f ? contact_.normalForce / resting : 1;
 }
 
-float Wheel::EdgeContact() const { return Dot(outward, hitDownNormal); }
+float Wheel::EdgeContact() const { return Dot(contact_.outward, contact_.hitDownNormal); }
 
 // ---- Types
 

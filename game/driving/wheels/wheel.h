@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -9,6 +8,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
+#include "game/driving/wheels/wheel_contact.h"
 
 namespace engine {
 class Body;
@@ -34,14 +34,12 @@ std::string_view NameOf(WheelPos);
 
 // One wheel of a truck. In each physics step it feels for the ground with a fan of rays, works out what tyre, suspension
 // and road do there, and pushes its body with the sum, at the hub.
-// Metres, m/s, newtons, rad/s; angles in degrees. Its parts have headers of their own, and hand each other what they find
-// by the wheel's public values.
+// Metres, m/s, newtons, rad/s; angles in degrees. Its parts have headers of their own, and hand each other what they find in
+// `WheelContact`.
 class Wheel : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
     using Vec3 = engine::Vec3;
-
-    static constexpr int kRaySlots = 9;  // as many as GroundRays may have
 
     // ---- Set by the template ----
     Ref<TruckRoot> carController;
@@ -68,6 +66,7 @@ public:
     float mass = 500;  // kg
     int oppositeWheel = 0;
     bool isFront = false, isBack = false;
+    float side = 1;  // -1 on the left
     float maxSteeringAngle = 33, minSteering = -1, maxSteering = 1;
     float gripMaterial = 1, gripFactor = 1;
     float handbrakeFrictionTorque = 3000, wheelFrictionTorque = 0.5f;  // N m; the brakes use the first, too
@@ -94,37 +93,13 @@ public:
     int loopAssistZoneCount = 0;
     float loopAssistZoneStrength = 1;
 
-    // ---- What the last step found ----
-    bool onGroundDown = false;
-    float hits = 0;  // rays that met the ground
-    bool hasContact = false, contactFromCenter = false;
-    Vec3 contactPoint, contactNormal;  // of the middle ray if it hit, else of the last that did
-    Ref<engine::Collider> hitDownCollider;
-    int hitDownLayer = 0;
-    Vec3 hitDownPoint, hitDownNormal;
-    float hitDownDistance = 0;
-    std::array<int, kRaySlots> hitLayer{};  // by ray, 0: it met nothing
-    float compression = 0;                  // 0: the tyre just touches; up to its diameter
-    Vec3 roadForce, tireForce, suspensionForce;
-    float normalForce = 0;  // load on the tyre
-    float angularVelocity = 0, absangularVelocity = 0;
-    float slipRatio = 0, slipAngle = 0, longitudinalSlip = 0, lateralSlip = 0;  // the last two: 1 is the best grip
-    float idealSlipRatio = 0.5f, idealSlipAngle = 25;
-    float wheelRoadVelo = 0, wheelRoadVeloLat = 0, wheelTireVelo = 0;  // over the ground: ahead, sideways; of the tread
-    float slipAmount = 0;
-    float fx = 0, fy = 0;
-    float damageDustIntensity = 0;
+    // ---- Written by more than one ----
+    float angularVelocity = 0;                   // drivetrain and grip turn it; landings and repairs set it
+    float damageDustIntensity = 0;               // smoke of a locked wheel or a bare rim, 0 to 1
     int lastIndex = -1, previousLastIndex = -1;  // of the strip of marks
-    float dustIntensity = 0;                     // 0 to 1
-    float carriedLoad = 0;                       // soil on the tread, 0 to 1
 
-    // ---- What its parts hand on within a step ----
-    Vec3 centre, outward;  // of the tyre; the axle, away from the truck
-    float side = 1;        // -1 on the left
-    Vec3 flatForward, flatRight;
-    Vec3 groundVelocity;  // of the body, where the ray hit
-    float normalVelocity = 0, angleMultiplier = 0;
-    Vec3 forwardNormal, rightNormal;  // of the tread, along the ground
+    const WheelContact& contact = contact_;  // what the last step found
+    void SetOnGround(bool);                  // for a wheel that no longer steps: it is off, or a replay moves it
 
     // The tyre feels for the ground along its own plane instead of straight down. A choice of the player.
     bool alternatvePhysics = false;
@@ -164,7 +139,9 @@ public:
     // ---- For those who record it; what is not there is "-", or not a number ----
     float TelemetryHitDistance() const;
     Vec3 TelemetryWheelVelocity() const;
-    float TelemetryNormalVelocity() const { return onGroundDown ? Dot(TelemetryWheelVelocity(), hitDownNormal) : 0; }
+    float TelemetryNormalVelocity() const {
+        return contact.onGroundDown ? Dot(TelemetryWheelVelocity(), contact.hitDownNormal) : 0;
+    }
     std::string ContactDescription() const;  // "Track#10", or "Shell#12@Car#12" on a body
     float AxleGap() const;                   // metres above the ground
     int AxleGroundOverlap() const;
@@ -195,6 +172,7 @@ private:
     void ClearInAir();
     void RaiseDust();
 
+    WheelContact contact_;
     bool started_ = false;
     Ref<engine::Transform> modelTransform_;
     float authoredSpin_ = 0, rotationSign_ = 1;

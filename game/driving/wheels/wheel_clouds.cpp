@@ -97,10 +97,10 @@ void WheelClouds::Emit(float intensity, float standing, Colour colour) {
                       colour,
                       wheel_.GetTransform().Position() - kUp * (0.6f * wheel_.radius),
                       wheel_.body ? wheel_.body->Velocity() : Vec3(),
-                      Along(wheel_.flatForward, wheel_.wheelTireVelo),
+                      Along(wheel_.contact.flatForward, wheel_.contact.wheelTireVelo),
                       wheel_.radius,
                       wheel_.shape->TyreWidth(),
-                      std::abs(wheel_.wheelTireVelo),
+                      std::abs(wheel_.contact.wheelTireVelo),
                       wheel_.ground->Data()};
     for (; volumetricAccum_ >= 1; volumetricAccum_--) {
         if (wheel_.ground->Data().particleType == SurfaceParticle::Grass) churn.Grass();
@@ -114,7 +114,7 @@ void WheelClouds::Roll(float roadSpeed, Colour colour) {
     constexpr float kSlowest = 3, kFull = 20;  // m/s
     const float share = Clamp01((std::abs(roadSpeed) - kSlowest) / (kFull - kSlowest));
     if (share == 0) return;
-    const Vec3 back = -Along(wheel_.flatForward, roadSpeed);
+    const Vec3 back = -Along(wheel_.contact.flatForward, roadSpeed);
     const Vec3 foot = wheel_.GetTransform().Position() + (back - kUp) * (0.7f * wheel_.radius);
     for (rollAccum_ += 0.35f + 0.65f * share; rollAccum_ >= 1; rollAccum_--)
         Pool::Emit({.position = foot + Vec3{Between(-0.4f, 0.4f), Between(0, 0.2f), Between(-0.4f, 0.4f)},

@@ -112,7 +112,7 @@ void WheelDust::ConfigureDust() {
 // ---- Colours
 
 void WheelDust::RefreshGroundColor() {
-    if (Collider* const ground = wheel_.hitDownCollider.Get(); ground != tintedCollider_.Get()) {
+    if (Collider* const ground = contact_.hitDownCollider.Get(); ground != tintedCollider_.Get()) {
         tintedCollider_ = ground;
         Colour tint;
         groundTint_ = SurfaceTypes::TryGroundTint(ground, tint) ? std::optional(tint) : std::nullopt;
@@ -130,7 +130,7 @@ Colour WheelDust::ParticleColor() const {
 }
 
 Colour WheelDust::DustColor() const {
-    return ParticleColor().WithAlpha((0.65f * wheel_.dustIntensity + 0.35f) * groundColor_.a);
+    return ParticleColor().WithAlpha((0.65f * contact_.dustIntensity + 0.35f) * groundColor_.a);
 }
 
 // ---- Dust, ten times a second
@@ -144,10 +144,10 @@ void WheelDust::Raise() {
         const float smoke = wheel_.damageDustIntensity * Clamp01(speed / (wheel_.rimRide ? 12 : 6));
         if (smoke > 0.05f) amount = std::max(amount, smoke), inContact = true;
     }
-    wheel_.dustIntensity = inContact ? std::max(amount, wheel_.dustIntensity - kFade) : 0;
+    contact_.dustIntensity = inContact ? std::max(amount, contact_.dustIntensity - kFade) : 0;
     if (inContact) SprayInBends();
     EmitDust();
-    if (wheel_.onGroundDown && wheel_.HitLayerContains(kLooseGround)) RaiseRolling(wheel_.wheelRoadVelo);
+    if (contact_.onGroundDown && wheel_.HitLayerContains(kLooseGround)) RaiseRolling(contact_.wheelRoadVelo);
 }
 
 void WheelDust::RaiseRolling(float roadSpeed) {
@@ -160,11 +160,11 @@ void WheelDust::RaiseRolling(float roadSpeed) {
 }
 
 WheelDust::RaisedDust WheelDust::FindRaisedDust() const {
-    if (!wheel_.onGroundDown) return {0, false};
+    if (!contact_.onGroundDown) return {0, false};
     const bool loose = wheel_.HitLayerContains(kLooseGround);
     float amount = 0;
     if (wheel_.ground->IsHard()) {
-        const auto [slide, spin] = Skidmarks::FxSlipAmounts(wheel_.wheelRoadVeloLat, wheel_.slipAmount);
+        const auto [slide, spin] = Skidmarks::FxSlipAmounts(contact_.wheelRoadVeloLat, contact_.slipAmount);
         amount = std::max(slide, spin) * std::max(slide, spin);
         if (amount <= 0.01f && !loose) return {amount, false};
     } else {
@@ -172,16 +172,16 @@ WheelDust::RaisedDust WheelDust::FindRaisedDust() const {
         amount = ChurnedDust();
     }
     if (wheel_.carController->isCyclone || wheel_.carController->isLastResort) amount = 1;
-    return {amount * Clamp01(wheel_.normalForce / std::max(wheel_.RestingCornerMass() * 4.9f, 1.f)), true};
+    return {amount * Clamp01(contact_.normalForce / std::max(wheel_.RestingCornerMass() * 4.9f, 1.f)), true};
 }
 
 // On loose ground only a driven wheel digs, and most of all while it slides aside.
 float WheelDust::ChurnedDust() const {
     const TruckRoot& truck = *wheel_.carController;
     const bool driven = truck.throttle > 0.05f || truck.throttleSign < 0 || truck.handbrake > 0.05f;
-    if (!driven || wheel_.slipAmount <= 7) return 0;
-    const float aside = (std::abs(wheel_.wheelRoadVeloLat) - 3) / 5;
-    return Clamp01((wheel_.slipAmount - 7) * 0.5f) * (0.25f + 0.75f * Clamp01(aside));
+    if (!driven || contact_.slipAmount <= 7) return 0;
+    const float aside = (std::abs(contact_.wheelRoadVeloLat) - 3) / 5;
+    return Clamp01((contact_.slipAmount - 7) * 0.5f) * (0.25f + 0.75f * Clamp01(aside));
 }
 
 void WheelDust::EmitDust() {
@@ -191,30 +191,31 @@ void WheelDust::EmitDust() {
         s.orbit = 0;
         s.maxSpeed = 2.5f;
     }
-    if (wheel_.dustIntensity < kLeastDust) return;
+    if (contact_.dustIntensity < kLeastDust) return;
     RefreshGroundColor();
     const bool smokes = wheel_.damageDustIntensity > 0 && !wheel_.rimRide;
     const Colour colour = smokes ? kDamageSmoke.WithAlpha(groundColor_.a) : DustColor();
-    if (VolumetricWheelDust::Active()) clouds_.Emit(wheel_.dustIntensity, Standing(wheel_.wheelRoadVelo), colour);
-    else if (wheel_.dust && (smokes || !wheel_.ground->IsMuddy())) EmitParticleDust(Standing(wheel_.wheelRoadVelo), colour);
+    if (VolumetricWheelDust::Active()) clouds_.Emit(contact_.dustIntensity, Standing(contact_.wheelRoadVelo), colour);
+    else if (wheel_.dust && (smokes || !wheel_.ground->IsMuddy()))
+        EmitParticleDust(Standing(contact_.wheelRoadVelo), colour);
 }
 
 void WheelDust::EmitParticleDust(float standing, Colour colour) {
     ParticleSettings& s = wheel_.dust->Settings();
-    const float turning = wheel_.wheelTireVelo / std::max(wheel_.radius, 0.01f);
+    const float turning = contact_.wheelTireVelo / std::max(wheel_.radius, 0.01f);
     s.emits = true;
     s.colour = colour;
-    s.rate = wheel_.dustIntensity * 6 * dustBaseRate_;
-    s.ratePerMetre = wheel_.dustIntensity * 6;
-    s.size = (1 + 1.2f * wheel_.dustIntensity) * dustBaseSize_;
+    s.rate = contact_.dustIntensity * 6 * dustBaseRate_;
+    s.ratePerMetre = contact_.dustIntensity * 6;
+    s.size = (1 + 1.2f * contact_.dustIntensity) * dustBaseSize_;
     s.startSpeed = 0.3f * dustBaseSpeed_;
-    s.life = (1 + 1.2f * wheel_.dustIntensity * standing) * dustBaseLifetime_;
+    s.life = (1 + 1.2f * contact_.dustIntensity * standing) * dustBaseLifetime_;
     s.gravity = 0.12f - 0.13f * standing;
     s.from.roundsASecond = std::clamp(turning / kTurn, -6.f, 6.f);
 
     // A wheel that spins on the spot takes its dust round with it.
-    const float held = 1 - std::min(std::abs(wheel_.wheelRoadVelo) / 5, 1.f);
-    const float whirl = held > 0.01f ? held * wheel_.dustIntensity * std::clamp(turning, -35.f, 35.f) * 0.1f : 0;
+    const float held = 1 - std::min(std::abs(contact_.wheelRoadVelo) / 5, 1.f);
+    const float whirl = held > 0.01f ? held * contact_.dustIntensity * std::clamp(turning, -35.f, 35.f) * 0.1f : 0;
     if (std::abs(whirl) <= 0.05f) return;
     s.orbit = whirl / kTurn;
     s.maxSpeed = 4;
@@ -224,11 +225,11 @@ void WheelDust::EmitParticleDust(float standing, Colour colour) {
 void WheelDust::SprayInBends() {
     const float steered = std::abs(wheel_.carController->steering), speed = Length(wheel_.body->Velocity());
     if (steered <= 0.2f || speed <= 2) return;
-    const bool slides = std::abs(wheel_.wheelRoadVeloLat) > 0.5f;
-    const float way = slides                                ? std::copysign(1.f, wheel_.wheelRoadVeloLat)
+    const bool slides = std::abs(contact_.wheelRoadVeloLat) > 0.5f;
+    const float way = slides                                ? std::copysign(1.f, contact_.wheelRoadVeloLat)
                       : wheel_.carController->steering >= 0 ? -1.f
                                                             : 1.f;
-    EmitDirtSpray(Normalise(wheel_.rightNormal) * way, steered * Clamp01(speed / 10));
+    EmitDirtSpray(Normalise(contact_.rightNormal) * way, steered * Clamp01(speed / 10));
 }
 
 void WheelDust::EmitDirtSpray(Vec3 side, float power) {
@@ -262,26 +263,26 @@ void WheelDust::EmitDirtSpray(Vec3 side, float power) {
 }
 
 void WheelDust::ReplayDust(float intensity, float roadSpeed) {
-    wheel_.dustIntensity = intensity;
+    contact_.dustIntensity = intensity;
     if (intensity < kLeastDust || wheel_.broken || !wheel_.carController || !VolumetricWheelDust::Active()) return;
     const auto hit =
         Physics::Raycast({wheel_.GetTransform().Position() + Vec3::Up() * wheel_.radius, -Vec3::Up()}, 2 * wheel_.radius,
                          {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
     if (!hit) return;
-    wheel_.hitDownCollider = hit->collider;
-    wheel_.hitDownPoint = hit->point;
+    contact_.hitDownCollider = hit->collider;
+    contact_.hitDownPoint = hit->point;
     wheel_.ground->SampleSurface();
     RefreshGroundColor();
     const Vec3 forward = wheel_.GetTransform().Forward();
-    wheel_.flatForward = {forward.x, 0, forward.z};
-    wheel_.wheelTireVelo = roadSpeed;
+    contact_.flatForward = {forward.x, 0, forward.z};
+    contact_.wheelTireVelo = roadSpeed;
     clouds_.Emit(intensity, Standing(roadSpeed), DustColor());
 }
 
 // ---- Bursts
 
 // By the last ground it met, since no ray meets any when it leaves a ramp.
-bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && wheel_.hitDownLayer == kLooseGround; }
+bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && contact_.hitDownLayer == kLooseGround; }
 
 void WheelDust::EmitLandingDust(float impact, float fall) {
     RefreshGroundColor();
@@ -336,18 +337,18 @@ void WheelDust::AdvanceSurfacePickup(float seconds) {
     RefreshGroundColor();
     const float revolutions = std::abs(wheel_.angularVelocity) * seconds / kTurn;
     if (wheel_.ground->IsHard()) {
-        wheel_.carriedLoad = std::max(wheel_.carriedLoad - revolutions / ScrubRevolutions, 0.f);
+        contact_.carriedLoad = std::max(contact_.carriedLoad - revolutions / ScrubRevolutions, 0.f);
         return;
     }
     const float taken = revolutions / PickupRevolutions;
-    carriedSurface_ = wheel_.carriedLoad > 0.001f ? Lerp(carriedSurface_, LitGroundColor(), taken) : LitGroundColor();
-    wheel_.carriedLoad = std::min(wheel_.carriedLoad + taken, 1.f);
+    carriedSurface_ = contact_.carriedLoad > 0.001f ? Lerp(carriedSurface_, LitGroundColor(), taken) : LitGroundColor();
+    contact_.carriedLoad = std::min(contact_.carriedLoad + taken, 1.f);
 }
 
 float WheelDust::CarriedLift() const {
-    return std::clamp(wheel_.carriedLoad * (Mean(carriedSurface_) - Mean(LitGroundColor())), -1.f, 1.f);
+    return std::clamp(contact_.carriedLoad * (Mean(carriedSurface_) - Mean(LitGroundColor())), -1.f, 1.f);
 }
 
-Colour WheelDust::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface_, wheel_.carriedLoad); }
+Colour WheelDust::GroundMarkTint() const { return Lerp(LitGroundColor(), carriedSurface_, contact_.carriedLoad); }
 
 }  // namespace game

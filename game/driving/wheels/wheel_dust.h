@@ -16,11 +16,12 @@ class Collider;
 namespace game {
 
 class Wheel;
+struct WheelContact;
 
 // What a wheel throws up: dust, and smoke on hard ground; and the soil that its tread carries along.
 class WheelDust {
 public:
-    explicit WheelDust(Wheel& wheel) : wheel_(wheel), clouds_(wheel), mud_(wheel) {}
+    WheelDust(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact), clouds_(wheel), mud_(wheel) {}
 
     void Initialise();
     void Raise();                                       // ten times a second
@@ -56,6 +57,7 @@ private:
     engine::Colour DustColor() const;  // the same, as thick as the dust is
 
     Wheel& wheel_;
+    WheelContact& contact_;
     WheelClouds clouds_;
     MudSplash mud_;
 

@@ -13,20 +13,22 @@ using namespace engine;
 namespace game {
 
 float Wheel::TelemetryHitDistance() const {
-    return !onGroundDown ? NAN : hitDownDistance > 0 ? hitDownDistance : Distance(centre, hitDownPoint);
+    return !contact_.onGroundDown         ? NAN
+           : contact_.hitDownDistance > 0 ? contact_.hitDownDistance
+                                          : Distance(contact_.centre, contact_.hitDownPoint);
 }
 
-Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(centre) : groundVelocity; }
+Vec3 Wheel::TelemetryWheelVelocity() const { return body ? body->VelocityAt(contact_.centre) : contact_.groundVelocity; }
 
 std::string Wheel::ContactDescription() const {
     const auto described = [](const Component& part) { return fmt::format("{}#{}", part.Name(), part.GetObject().Layer()); };
-    if (!hitDownCollider) return "-";
-    const Body* const holder = hitDownCollider->AttachedBody();
-    return described(*hitDownCollider) + (holder ? "@" + described(*holder) : "");
+    if (!contact_.hitDownCollider) return "-";
+    const Body* const holder = contact_.hitDownCollider->AttachedBody();
+    return described(*contact_.hitDownCollider) + (holder ? "@" + described(*holder) : "");
 }
 
 float Wheel::AxleGap() const {
-    return tireCollider && onGroundDown ? tireCollider->WorldBounds().Min().y - hitDownPoint.y : NAN;
+    return tireCollider && contact_.onGroundDown ? tireCollider->WorldBounds().Min().y - contact_.hitDownPoint.y : NAN;
 }
 
 int Wheel::AxleGroundOverlap() const {

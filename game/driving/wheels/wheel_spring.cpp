@@ -30,10 +30,10 @@ float WheelSpring::WeightTransfer() const {
 
 // Soft props give way: after a while they press the tyre in only so far.
 void WheelSpring::LimitCompression(const TireRateData& rates, int slot) {
-    if (wheel_.compression > rates.maxCompression) compressionTime_[slot] += Time::Delta();
-    else if (wheel_.compression < rates.maxCompression) compressionTime_[slot] = 0;
+    if (contact_.compression > rates.maxCompression) compressionTime_[slot] += Time::Delta();
+    else if (contact_.compression < rates.maxCompression) compressionTime_[slot] = 0;
     if (compressionTime_[slot] > rates.maxCompressionTime)
-        wheel_.compression = std::clamp(wheel_.compression, 0.f, rates.maxCompression);
+        contact_.compression = std::clamp(contact_.compression, 0.f, rates.maxCompression);
 }
 
 // The tyre's own give: the suspension's last force, filtered.
@@ -49,7 +49,7 @@ Vec3 WheelSpring::TireForce(Vec3 normal, const TireRateData& rates) {
 Vec3 WheelSpring::SuspensionForce(float pressed, Vec3 normal, const TireRateData& rates) {
     const float step = Time::Delta(), most = 100 * wheel_.body->Mass();
     springForce_ = rates.suspensionSpring * pressed;
-    float closing = -wheel_.normalVelocity;
+    float closing = -contact_.normalVelocity;
     closing += (springForce_ * inverseMass_ * step - closing) * step;
     normalVelocity_ = closing;
 
@@ -74,19 +74,19 @@ Vec3 WheelSpring::SteepFaceForce(float push, Vec3 normal, const TireRateData& ra
     const float climb = std::clamp(1 - wheel_.body->Velocity().y / Wheel::faceMaxClimbSpeed, 0.f, 1.f);
     Vec3 force;
     if (std::abs(wheel_.angularVelocity) * wheel_.radius > Wheel::faceKickMinTreadSpeed) {
-        const float kick = climb * rates.faceKickLift * steep * impactKick_ * wheel_.angleMultiplier;
-        force += ((wheel_.angularVelocity < 0 ? -wheel_.forwardNormal : wheel_.forwardNormal) - normal) * kick;
+        const float kick = climb * rates.faceKickLift * steep * impactKick_ * contact_.angleMultiplier;
+        force += ((wheel_.angularVelocity < 0 ? -contact_.forwardNormal : contact_.forwardNormal) - normal) * kick;
         push -= kick;
     }
     const float step = Time::Delta();
-    const float approach = std::clamp(-wheel_.normalVelocity / Wheel::faceGripFullApproach, 0.f, 1.f);
-    const float slip = wheel_.angularVelocity * wheel_.radius - wheel_.wheelRoadVelo;
+    const float approach = std::clamp(-contact_.normalVelocity / Wheel::faceGripFullApproach, 0.f, 1.f);
+    const float slip = wheel_.angularVelocity * wheel_.radius - contact_.wheelRoadVelo;
     const float enough =
         std::abs(slip) / (step * (1 / wheel_.body->Mass() + wheel_.radius * wheel_.radius * wheel_.grip->InverseInertia()));
     const float grip =
         climb * approach * (slip < 0 ? -steep : steep) * std::min(std::max(push, 0.f) * rates.faceGrip, enough);
     wheel_.angularVelocity -= wheel_.grip->InverseInertia() * step * wheel_.radius * grip;
-    return force + wheel_.forwardNormal * grip;
+    return force + contact_.forwardNormal * grip;
 }
 
 }  // namespace game

@@ -9,13 +9,14 @@ namespace game {
 
 class Wheel;
 struct TireRateData;
+struct WheelContact;
 
 // What suspension and tyre answer where a ray met the ground. The filter goes on from ray to ray and from step to step.
 class WheelSpring {
 public:
     using Vec3 = engine::Vec3;
 
-    explicit WheelSpring(Wheel& wheel) : wheel_(wheel) {}
+    WheelSpring(Wheel& wheel, WheelContact& contact) : wheel_(wheel), contact_(contact) {}
 
     void Initialise(float mass) { inverseMass_ = 1 / mass; }
     void Begin() { weightTransfer_ = WeightTransfer(); }  // a physics step
@@ -32,6 +33,7 @@ private:
     float WeightTransfer() const;
 
     Wheel& wheel_;
+    WheelContact& contact_;
     float inverseMass_ = 0.05f, weightTransfer_ = 1;
     std::array<float, GroundRays::kSlots> compressionTime_{};
     float springForce_ = 0, damperForce_ = 0, normalVelocity_ = 0, impactKick_ = 0;

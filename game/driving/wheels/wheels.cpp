@@ -24,7 +24,7 @@ void Wheels::Initialise() {
 
 float Wheels::GetSlip(int index) const {
     const Wheel& wheel = *allWheels.at(index);
-    return wheel.slipRatio / wheel.idealSlipRatio;
+    return wheel.contact.slipRatio / wheel.contact.idealSlipRatio;
 }
 
 void Wheels::Describe(Type<Wheels>& t) {

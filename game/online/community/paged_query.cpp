@@ -6,8 +6,8 @@
 #include <charconv>
 #include <ranges>
 
+#include "engine/net/base64.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/framework/util/base64.h"
 
 using namespace engine;
 

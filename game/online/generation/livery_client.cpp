@@ -3,10 +3,10 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
+#include "engine/net/base64.h"
 #include "engine/net/parse/file.h"
 #include "engine/net/parse/query.h"
 #include "game/framework/cache/cache_keys.h"
-#include "game/framework/util/base64.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/result_wait.h"

@@ -1,6 +1,6 @@
 #include "game/online/worlds/build_plot_client.h"
 
-#include "game/framework/util/base64.h"
+#include "engine/net/base64.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/worlds/build_world_client.h"
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/net/base64.h"
 #include "engine/net/session/session.h"
-#include "game/framework/util/base64.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/cloud_functions.h"
 

@@ -71,18 +71,20 @@ std::span<const TruckBounceDropTester::TestDefinition> TruckBounceDropTester::Te
 void WheelRunStats::Sample(float elapsed) {
     if (!wheel) return;
     const Vec3 velocity = wheel->TelemetryWheelVelocity();
-    const bool was = std::exchange(wasGrounded, wheel->onGroundDown);
-    if (!wheel->onGroundDown) {
+    const bool was = std::exchange(wasGrounded, wheel->contact.onGroundDown);
+    if (!wheel->contact.onGroundDown) {
         if (was) takeoffSpeed = std::max(takeoffSpeed, Dot(velocity, lastNormal));
         velocityReturnRatio = impactSpeed > 0.01f ? takeoffSpeed / impactSpeed : 0;
         return;
     }
-    lastNormal = Dot(wheel->hitDownNormal, wheel->hitDownNormal) > 0.1f ? Normalise(wheel->hitDownNormal) : Vec3::Up();
+    lastNormal = Dot(wheel->contact.hitDownNormal, wheel->contact.hitDownNormal) > 0.1f
+                     ? Normalise(wheel->contact.hitDownNormal)
+                     : Vec3::Up();
     if (std::isnan(firstContact)) firstContact = elapsed, impactSpeed = std::max(0.f, -wheel->TelemetryNormalVelocity());
     else recontacts += !was;
-    peakNormalForce = std::max(peakNormalForce, wheel->normalForce);
-    maxDeflection = std::max(maxDeflection, wheel->compression);
-    peakRayHits = std::max(peakRayHits, wheel->hits);
+    peakNormalForce = std::max(peakNormalForce, wheel->contact.normalForce);
+    maxDeflection = std::max(maxDeflection, wheel->contact.compression);
+    peakRayHits = std::max(peakRayHits, wheel->contact.hits);
     minAxleGap = std::fmin(minAxleGap, wheel->AxleGap());
     axleOverlapFrames += wheel->AxleGroundOverlap() > 0;
 }

@@ -29,17 +29,17 @@ std::string Force(float newtons) {
 void ShowWheel(doc::Element& row, const WheelRunStats* stats) {
     const Wheel* const wheel = stats ? stats->wheel.Get() : nullptr;
     const int overlaps = wheel ? wheel->AxleGroundOverlap() : 0;
-    row.Class("grounded", wheel && wheel->onGroundDown);
+    row.Class("grounded", wheel && wheel->contact.onGroundDown);
     row.Class("intersecting", overlaps > 0);
     if (!wheel) {
         for (const auto& label : row.FindAll<doc::Label>()) label->Set("—");
         return Show(row, "wheel-state", "WAITING");
     }
     Show(row, "wheel-name", std::string(NameOf(wheel->wheelPos)));
-    Show(row, "wheel-state", wheel->onGroundDown ? "CONTACT" : "AIR");
-    Show(row, "wheel-load", Force(wheel->normalForce));
-    Show(row, "wheel-rays", fmt::format("{:g}", wheel->hits));
-    Show(row, "wheel-deflection", fmt::format("{:.1f} cm", wheel->compression * 100));
+    Show(row, "wheel-state", wheel->contact.onGroundDown ? "CONTACT" : "AIR");
+    Show(row, "wheel-load", Force(wheel->contact.normalForce));
+    Show(row, "wheel-rays", fmt::format("{:g}", wheel->contact.hits));
+    Show(row, "wheel-deflection", fmt::format("{:.1f} cm", wheel->contact.compression * 100));
     Show(row, "wheel-bounce", Force(0));
     Show(row, "wheel-return", fmt::format("{:.2f}x", stats->velocityReturnRatio));
     Show(row, "wheel-contact", overlaps ? fmt::format("AXLE OVERLAP ×{}", overlaps) : wheel->ContactDescription());

@@ -64,7 +64,7 @@ constexpr Reading kReadings[] = {
     {"tilt", [](const TruckRoot& truck) { return Tilt(truck); }},                          // degrees; 180 is on its roof
     {"spin", [](const TruckRoot& truck) { return truck.absAngularVelocityY; }},            // rad/s
     {"wheels", [](const TruckRoot& truck) { return float(truck.trickController->onGroundWheels); }},  // on the ground
-    {"dust", [](const TruckRoot& truck) { return truck.allWheels[2]->dustIntensity; }},  // of a rear wheel, 0 to 1
+    {"dust", [](const TruckRoot& truck) { return truck.allWheels[2]->contact.dustIntensity; }},  // of a rear wheel, 0 to 1
     {"wet", [](const TruckRoot& truck) { return truck.allWheels[2]->ground->Wetness(); }},
 };
 

@@ -9,8 +9,8 @@
 
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
+#include "engine/net/base64.h"
 #include "game/framework/io/secret_files.h"
-#include "game/framework/util/base64.h"
 #include "game/qa/remote/game_folders.h"
 
 using namespace engine;

@@ -6,11 +6,11 @@
 //     POST /materials/upload-texture?id=12&property=_MainTex  with a PNG, JPEG or WebP as base64
 #include <algorithm>
 
+#include "engine/net/base64.h"
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
-#include "game/framework/util/base64.h"
 #include "game/qa/remote/materials.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "engine/core/threads.h"
+#include "engine/net/base64.h"
 #include "engine/render/camera.h"
 #include "engine/render/light.h"
 #include "engine/render/mesh_buffers.h"
@@ -19,7 +20,6 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
-#include "game/framework/util/base64.h"
 #include "game/qa/remote/materials.h"
 #include "game/qa/remote/pictures.h"
 #include "game/qa/remote/remote_route.h"

@@ -6,11 +6,11 @@
 
 #include "engine/audio/clip.h"
 #include "engine/audio/sound_file.h"
+#include "engine/net/base64.h"
 #include "engine/render/graphics.h"
 #include "engine/render/image.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
-#include "game/framework/util/base64.h"
 #include "game/qa/remote/obj_file.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"

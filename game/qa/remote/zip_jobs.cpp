@@ -11,7 +11,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
-#include "game/framework/util/base64.h"
+#include "engine/net/base64.h"
 #include "game/framework/util/random_id.h"
 #include "game/qa/remote/game_folders.h"
 

@@ -84,7 +84,7 @@ void TakenTruck::RestWheels() const {
     for (const Ref<Wheel>& wheel : car_->allWheels) {
         if (!wheel) continue;
         wheel->SetEnabled(false);
-        wheel->hasContact = wheel->onGroundDown = false;
+        wheel->SetOnGround(false);
     }
 }
 

@@ -40,8 +40,8 @@ void ReplayRecorder::SampleTruck(int truck, float now) {
         const Wheel* const wheel = source.wheels[corner].Get();
         data.wheelSpin[corner].push_back(wheel ? wheel->rotation : 0);
         data.wheelSteer[corner].push_back(wheel ? SteerAngle(*wheel) : 0);
-        data.wheelDust[corner].push_back(wheel ? Byte(wheel->dustIntensity) : 0);
-        if (wheel) grounded |= (wheel->broken ? 0x10 : wheel->onGroundDown) << corner;
+        data.wheelDust[corner].push_back(wheel ? Byte(wheel->contact.dustIntensity) : 0);
+        if (wheel) grounded |= (wheel->broken ? 0x10 : wheel->contact.onGroundDown) << corner;
     }
     data.grounded.push_back(grounded);
 

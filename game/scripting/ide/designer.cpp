@@ -4,9 +4,9 @@
 
 #include "engine/core/threads.h"
 #include "engine/input/screen.h"
+#include "engine/net/base64.h"
 #include "engine/ui/painter.h"
 #include "game/framework/platform/screenshot.h"
-#include "game/framework/util/base64.h"
 #include "game/framework/util/trim.h"
 #include "game/scripting/host/ui/script_ui.h"
 #include "game/scripting/ide/mods/workspace_paths.h"

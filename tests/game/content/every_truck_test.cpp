@@ -32,7 +32,7 @@ protected:
         Run(2);
         EXPECT_LT(Angle(truck.GetTransform().Up(), Vec3::Up()), 1.5f);
         EXPECT_LT(Length(truck.chassis->Velocity()), 0.1f);
-        for (const Ref<Wheel>& wheel : truck.allWheels) EXPECT_TRUE(wheel->onGroundDown);
+        for (const Ref<Wheel>& wheel : truck.allWheels) EXPECT_TRUE(wheel->contact.onGroundDown);
     }
 
     static void DrivesStraight(TruckRoot& truck) {

@@ -189,7 +189,8 @@ public:
             wanted =
                 std::min(wanted, std::sqrt(careful_ / std::max(bend, 1e-3f) + 2 * careful_ * std::max(ahead - 10, 0.f)));
         }
-        const bool flies = std::ranges::none_of(truck_.allWheels, [](const auto& wheel) { return wheel->onGroundDown; });
+        const bool flies =
+            std::ranges::none_of(truck_.allWheels, [](const auto& wheel) { return wheel->contact.onGroundDown; });
         fingers_.push_back({flies || std::abs(wrong) < enough ? 0 : std::copysign(1.f, wrong), !flies && speed < wanted,
                             !flies && speed > wanted + 2});
         const Fingers now = fingers_.front();

@@ -138,7 +138,7 @@ protected:
         truck_.inputController->throttle = truck_.inputController->steering = std::max(pose.pedals, 0.f);
         truck_.inputController->braking = std::max(-pose.pedals, 0.f);
         truck_.pedals = *truck_.inputController;
-        for (int wheel = 0; wheel < 4; wheel++) truck_.allWheels[wheel]->onGroundDown = pose.down >> wheel & 1;
+        for (int wheel = 0; wheel < 4; wheel++) truck_.allWheels[wheel]->SetOnGround(pose.down >> wheel & 1);
         truck_.replayDriven = false;  // what a replay runs into was scored when it was driven
         if (pose.hit > 0) machine.damage.Set(machine, pose.hit, 1);
         truck_.replayDriven = true;

@@ -16,7 +16,7 @@ TEST_F(TruckTest, StandsLevelAndStill) {
     Run(4);
     EXPECT_LT(Tilt(truck), 1);
     EXPECT_LT(Length(truck.chassis->Velocity()), 0.02f);
-    for (const Ref<Wheel>& wheel : truck.allWheels) EXPECT_TRUE(wheel->onGroundDown);
+    for (const Ref<Wheel>& wheel : truck.allWheels) EXPECT_TRUE(wheel->contact.onGroundDown);
 }
 
 TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/net/base64.h"
 #include "engine/physics/body.h"
 #include "engine/physics/joint.h"
 #include "engine/render/renderer.h"
@@ -15,7 +16,6 @@
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/framework/saving/serialization_helper.h"
-#include "game/framework/util/base64.h"
 #include "game/shell/generator.h"
 #include "tests/game/driving/truck_fixture.h"
 

@@ -1,9 +1,9 @@
 // What testers bring along and try in a running game.
+#include "engine/net/base64.h"
 #include "engine/render/texture.h"
 #include "engine/scene/mesh.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/qa/test_reset.h"
-#include "game/framework/util/base64.h"
 #include "game/qa/remote/value_json.h"
 #include "tests/game/qa/remote_test.h"
 

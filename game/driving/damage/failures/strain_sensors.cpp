@@ -36,21 +36,21 @@ void StrainSensors::SampleWheel(Wheel& wheel) {
 // Hard landings and slams rattle the bodywork.
 void StrainSensors::FlutterFromSample(const Wheel& wheel, int corner) {
     CornerSample& last = samples_[std::size_t(corner)];
-    if (wheel.onGroundDown && last.grounded) {
-        const float rate = Growth(wheel.compression, last.compression);
+    if (wheel.contact.onGroundDown && last.grounded) {
+        const float rate = Growth(wheel.contact.compression, last.compression);
         if (rate > 1) truck_.RattleBody(std::clamp((rate - 3) * 0.04f, 0.05f, 0.3f));
-    } else if (wheel.onGroundDown && wheel.body) {
-        const float speed = -Dot(wheel.body->VelocityAt(wheel.hitDownPoint), wheel.hitDownNormal);
+    } else if (wheel.contact.onGroundDown && wheel.body) {
+        const float speed = -Dot(wheel.body->VelocityAt(wheel.contact.hitDownPoint), wheel.contact.hitDownNormal);
         if (speed >= 0.6f) truck_.RattleBody(std::clamp((speed - 2) * 0.06f, 0.05f, 0.5f));
     }
-    last.grounded = wheel.onGroundDown;
-    last.compression = wheel.compression;
+    last.grounded = wheel.contact.onGroundDown;
+    last.compression = wheel.contact.compression;
 }
 
 TruckSuspensionLoad StrainSensors::ReadSuspensionLoad(Wheel& wheel, int corner) {
-    TruckSuspensionLoad load{.wheel = &wheel, .corner = corner, .compression = std::max(wheel.compression, 0.f)};
+    TruckSuspensionLoad load{.wheel = &wheel, .corner = corner, .compression = std::max(wheel.contact.compression, 0.f)};
     load.compressionRatio = load.compression / std::max(wheel.radius, 0.05f);
-    if (wheel.onGroundDown) load.contactLoad = std::max(wheel.CompressionLoad(), 0.f);
+    if (wheel.contact.onGroundDown) load.contactLoad = std::max(wheel.CompressionLoad(), 0.f);
 
     const int axle = corner / 2;
     if (const ConfigurableJoint* joint = truck_.AxleJoint(axle)) {
@@ -82,7 +82,7 @@ void StrainSensors::SampleDrive(float rpmShare, float torque) {
 
 void StrainSensors::Sample() {
     const bool airborne = std::ranges::none_of(
-        truck_.wheels, [](const Ref<Wheel>& wheel) { return wheel && !wheel->broken && wheel->onGroundDown; });
+        truck_.wheels, [](const Ref<Wheel>& wheel) { return wheel && !wheel->broken && wheel->contact.onGroundDown; });
     const Vec3 velocity = truck_.carController->back->Velocity();
     TrackFlight(airborne, velocity);
     board_.Drive({.airborne = airborne,

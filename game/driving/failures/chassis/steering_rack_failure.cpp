@@ -28,9 +28,9 @@ void SteeringRackFailure::OnImpact(const TruckImpact& impact) {
 
 void SteeringRackFailure::OnWheelSample(const Wheel& wheel) {
     const float steering = std::abs(wheel.steering);
-    if (steering <= 0.55f || wheel.broken || !wheel.onGroundDown) return;
+    if (steering <= 0.55f || wheel.broken || !wheel.contact.onGroundDown) return;
     const float halfWeight = wheel.body ? 0.5f * wheel.body->Mass() * Length(Physics::Gravity()) : 1;
-    const float sideways = std::abs(wheel.fy) / std::max(halfWeight, 1.f);
+    const float sideways = std::abs(wheel.contact.fy) / std::max(halfWeight, 1.f);
     if (const int corner = CornerOf(wheel); IsFront(corner) && sideways > 1.1f)
         AddLoad(corner, steering * Ramp(sideways, 1.1f, 3.5f) * 2.8f * Time::Delta());
 }

@@ -56,7 +56,7 @@ Vec3 SuspensionCollapseVisual::ForcePoint() const { return (wheel_ ? wheel_->Get
 void SuspensionCollapseVisual::OnPhysics() {
     currentFraction_ = MoveTowards(currentFraction_, targetFraction_, settle_ * Time::Delta());
     Body* const chassis = car_ ? car_->chassis.Get() : nullptr;
-    if (chassis && wheel_ && !wheel_->broken && wheel_->onGroundDown)
+    if (chassis && wheel_ && !wheel_->broken && wheel_->contact.onGroundDown)
         chassis->AddForceAt(car_->GetTransform().Up() * (-9.81f * chassis->Mass() * currentFraction_), ForcePoint());
 }
 

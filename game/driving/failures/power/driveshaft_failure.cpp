@@ -40,7 +40,7 @@ void DriveshaftFailure::UpdateAxle(int axle, bool driven, bool reversal) {
     for (const int corner : {2 * axle, 2 * axle + 1})
         if (const Wheel* wheel = LiveWheel(corner)) {
             overspin = std::max(overspin, std::abs(wheel->angularVelocity) * wheel->radius - speed);
-            (wheel->onGroundDown ? grounded : airborne) = true;
+            (wheel->contact.onGroundDown ? grounded : airborne) = true;
         }
     if (!airborne && !grounded) return;
 

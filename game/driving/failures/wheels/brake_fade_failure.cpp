@@ -25,7 +25,7 @@ void BrakeFadeFailure::OnWheelSample(const Wheel& wheel) {
     const float braking = Clamp01(Truck().pedals.braking);
     const float speed = std::abs(wheel.angularVelocity) * std::max(wheel.radius, 0.1f);
     Brake& brake = brakes_[corner];
-    if (braking > 0.1f && speed > 1.5f && wheel.onGroundDown) {
+    if (braking > 0.1f && speed > 1.5f && wheel.contact.onGroundDown) {
         const float load = 0.75f + 0.75f * Ramp(wheel.CompressionLoad(), 0.5f, 4);
         brake.heat += Time::Delta() * braking * Ramp(speed, 1.5f, 12) * load * 4.5f * Fragility(corner);
     } else {

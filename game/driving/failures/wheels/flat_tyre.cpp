@@ -72,8 +72,8 @@ void MagicaTyreCarcass::OnLateUpdate() {
 
 void MagicaTyreCarcass::PositionGround() const {
     Transform& ground = ground_->GetTransform();
-    if (wheel_->hasContact && !wheel_->broken)
-        ground.SetPose(wheel_->contactPoint, Quat::FromTo(Vec3::Up(), wheel_->contactNormal));
+    if (wheel_->contact.hasContact && !wheel_->broken)
+        ground.SetPose(wheel_->contact.contactPoint, Quat::FromTo(Vec3::Up(), wheel_->contact.contactNormal));
     else ground.SetPose(wheel_->GetTransform().Position() - Vec3::Up() * ParkDrop, {});
 }
 
@@ -81,7 +81,8 @@ void MagicaTyreCarcass::PositionGround() const {
 // looks at stands still, and a truck must not drive differently for that.
 void MagicaTyreCarcass::FeedCompression() const {
     const Vec3 hub = wheel_->GetTransform().Position();
-    const float height = wheel_->hasContact ? Dot(hub - wheel_->contactPoint, wheel_->contactNormal) : kInfinity;
+    const float height =
+        wheel_->contact.hasContact ? Dot(hub - wheel_->contact.contactPoint, wheel_->contact.contactNormal) : kInfinity;
     const float floor = std::max(radiusFloor_, 1.08f * wheel_->rimRadius);
     wheel_->radius = Lerp(wheel_->radius, std::max(std::min(height, baseRadius_), floor), 1 - std::exp(-15 * Time::Delta()));
 }
@@ -122,8 +123,9 @@ void TireDeflateWobble::OnUpdate() {
     const float rim = wheel_->rimRadius > 0.01f ? wheel_->rimRadius : 0.6f * wheel_->radius, pulse = 1 + 0.8f * pop_;
     const auto set = [&](Property property, Vec3 value) { mat_->Set(property, Vec4{value.x, value.y, value.z, 0}); };
     mat_->Set(FlatId, flat_);
-    set(ContactId, mesh.PointToLocal(wheel_->hasContact ? wheel_->contactPoint : hub.Position() - hub.Up() * rim));
-    set(NormalId, mesh.DirectionToLocal(wheel_->hasContact ? wheel_->contactNormal : hub.Up()));
+    set(ContactId,
+        mesh.PointToLocal(wheel_->contact.hasContact ? wheel_->contact.contactPoint : hub.Position() - hub.Up() * rim));
+    set(NormalId, mesh.DirectionToLocal(wheel_->contact.hasContact ? wheel_->contact.contactNormal : hub.Up()));
     set(AxleId, mesh.DirectionToLocal(hub.Right()));
     set(ParamsId, {0.6f * pulse, 0.35f * pulse, 6});
 }

@@ -34,7 +34,7 @@ void LockedWheelFailure::OnImpact(const TruckImpact& impact) {
 
 void LockedWheelFailure::OnWheelSample(const Wheel& wheel) {
     const float steering = std::abs(wheel.steering);
-    if (steering <= 0.55f || std::abs(wheel.slipAngle) <= Tuned(9.f, 6.f) || wheel.broken) return;
+    if (steering <= 0.55f || std::abs(wheel.contact.slipAngle) <= Tuned(9.f, 6.f) || wheel.broken) return;
     const int corner = CornerOf(wheel);
     if ((corner == 0 || corner == 1) && Truck().back && Length(Truck().back->Velocity()) >= 5)
         AccumulateLoad(corner, Tuned(4.f, 7.f) * steering * Time::Delta());

@@ -31,7 +31,8 @@ void TireDeflateFailure::OnWheelSample(const Wheel& wheel) {
     }
     const float damage = coordinator_->wheelDamage[corner];
     const bool grew = damage > std::exchange(strain.lastDamage, damage);
-    const bool squashed = wheel.onGroundDown && wheel.compression / std::max(wheel.radius, 0.05f) > Tuned(0.55f, 0.48f);
+    const bool squashed =
+        wheel.contact.onGroundDown && wheel.contact.compression / std::max(wheel.radius, 0.05f) > Tuned(0.55f, 0.48f);
     strain.overDwell = std::max(strain.overDwell + (squashed ? 1.f : -1.f) * Time::Delta(), 0.f);
     if (!squashed && !grew) return;
 

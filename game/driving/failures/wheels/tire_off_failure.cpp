@@ -36,8 +36,9 @@ void TireOffFailure::OnWheelSampled(const Wheel& wheel) {
 void TireOffFailure::BurnOut(const Wheel& wheel, int corner) {
     Strain& strain = strain_[corner];
     const float speed = Truck().back ? Length(Truck().back->Velocity()) : 0, harmless = Tuned(5.f, 3.5f);
-    const float slip = std::abs(std::abs(wheel.angularVelocity) * wheel.radius - speed), slide = std::abs(wheel.slipAmount);
-    if (wheel.onGroundDown && (slip > harmless || slide > 2)) {
+    const float slip = std::abs(std::abs(wheel.angularVelocity) * wheel.radius - speed),
+                slide = std::abs(wheel.contact.slipAmount);
+    if (wheel.contact.onGroundDown && (slip > harmless || slide > 2)) {
         const float excess = std::max(Ramp(slip, harmless, harmless + Tuned(10.f, 8.f)), Ramp(slide, 2, 10));
         strain.burnout +=
             Time::Delta() * Tuned(1.5f, 2.2f) * (1 + excess) * (Deflated(corner) ? 2.5f : 1) * Fragility(corner);

@@ -87,7 +87,8 @@ void GameAIStateMachine::FlyLevel(Outputs& outputs) const {
 void GameAIStateMachine::Sense() {
     const TruckRoot& truck = state_.truck;
     const auto down = [&](std::size_t wheel) {
-        return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() && truck.allWheels[wheel]->onGroundDown);
+        return int(truck.allWheels[wheel] && truck.allWheels[wheel]->Enabled() &&
+                   truck.allWheels[wheel]->contact.onGroundDown);
     };
     state_.position = truck.chassis->GetTransform().Position();
     state_.forward = truck.chassis->GetTransform().Forward();

@@ -142,7 +142,7 @@ TEST_F(DamageTest, ALostWheelRollsOnAndComesBack) {
     Run(1);
     EXPECT_EQ(damage_.destroyedWheels, 0);
     EXPECT_LT(Distance(wheel.GetTransform().LocalPosition(), place), 0.001f);
-    EXPECT_TRUE(wheel.onGroundDown);
+    EXPECT_TRUE(wheel.contact.onGroundDown);
 }
 
 TEST_F(DamageTest, LostWheelsAreAFeatOnlyOfWhoDrivesHimself) {
@@ -180,7 +180,7 @@ TEST_F(DamageTest, ALostAxleTakesItsWheelsAndComesBack) {
     Run(1);
     EXPECT_EQ(damage_.destroyedWheels, 0);
     EXPECT_FALSE(truck_.drivetrain->driveRearCut());
-    for (const Ref<Wheel>& wheel : damage_.wheels) EXPECT_TRUE(wheel->onGroundDown);
+    for (const Ref<Wheel>& wheel : damage_.wheels) EXPECT_TRUE(wheel->contact.onGroundDown);
 }
 
 TEST_F(DamageTest, AWheelComesOffOnlyWhereFailuresAreOn) {

@@ -70,7 +70,7 @@ float TestTruck::Roll() const { return std::asin(truck_.GetTransform().Right().y
 float TestTruck::NoseUp() const { return std::asin(truck_.GetTransform().Forward().y) / kRadians; }
 Vec3 TestTruck::Place() const { return truck_.GetTransform().Position(); }
 int TestTruck::WheelsDown() const {
-    return int(std::ranges::count_if(truck_.allWheels, [](const auto& wheel) { return wheel->onGroundDown; }));
+    return int(std::ranges::count_if(truck_.allWheels, [](const auto& wheel) { return wheel->contact.onGroundDown; }));
 }
 
 void TestTruck::Launch(Vec3 velocity) {

@@ -82,7 +82,7 @@ TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     Change(stand);
     const Ref<TruckRoot> truck = stand.SpawnedTruck();
     Run(3);
-    for (const Ref<Wheel>& wheel : truck->allWheels) EXPECT_TRUE(wheel->onGroundDown);
+    for (const Ref<Wheel>& wheel : truck->allWheels) EXPECT_TRUE(wheel->contact.onGroundDown);
     EXPECT_LT(Length(truck->chassis->Velocity()), 0.3f);
     EXPECT_LT(Length(truck->chassis->GetTransform().Position() * Vec3{1, 0, 1}), 1.5f);
     EndRun();

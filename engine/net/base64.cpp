@@ -1,16 +1,14 @@
-#include "game/framework/util/base64.h"
+#include "engine/net/base64.h"
 
 #include <openssl/evp.h>
 
 #include <algorithm>
 #include <iterator>
 
-using namespace engine;
-
-namespace game {
+namespace engine {
 
 std::string ToBase64(Span bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // it ends what it writes with a zero
     const int size = EVP_EncodeBlock(reinterpret_cast<unsigned char*>(text.data()),
                                      reinterpret_cast<const unsigned char*>(bytes.data()), int(bytes.size()));
     text.resize(std::size_t(size));
@@ -34,4 +32,13 @@ std::optional<Bytes> FromBase64(std::string_view text) {
     return bytes;
 }
 
-}  // namespace game
+Bytes FromBase64Url(std::string_view text) {
+    constexpr std::string_view kLetters = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_";
+    std::string usual(text.substr(0, text.find_first_not_of(kLetters)));
+    std::ranges::replace(usual, '-', '+');
+    std::ranges::replace(usual, '_', '/');
+    usual.resize((usual.size() + 3) / 4 * 4, '=');
+    return FromBase64(usual).value_or(Bytes());
+}
+
+}  // namespace engine
