@@ -5,6 +5,7 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/online/levels/file_images.h"
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/screens/levels/level_browser_controller.h"
@@ -19,6 +20,14 @@ using Items = std::vector<ListSelectionItem>;
 
 void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(LevelPtr)) {
     for (const LevelPtr& level : levels) items.push_back({level->Name(), [level, chosen] { chosen(level); }});
+}
+
+// The path of the texture that shows a template.
+std::string PictureOf(const PublishedLevel& level) {
+    const auto file = level["Screenshot"].To<Parse::File>();
+    if (!file || !file->url.starts_with(ParseFileImageSourceUtil::kShipped)) return "";
+    return file->url.substr(ParseFileImageSourceUtil::kShipped.size(),
+                            file->url.rfind('.') - ParseFileImageSourceUtil::kShipped.size());
 }
 
 Task<> BrowseOwnLevels() {
@@ -115,9 +124,10 @@ void ChooseLevelToPlay() {
 
 void ChooseTemplate() {
     Items items;
-    Add(items, LocalLevels::Templates(), &SceneEditorSaveDataHelper::LoadLevel);
-    for (ListSelectionItem& item : items)
-        item.displayName = Language::GetTranslation(LanguageKey::FromData(item.displayName));
+    for (const LevelPtr& level : LocalLevels::Templates())
+        items.push_back({.displayName = Language::GetTranslation(LanguageKey::FromData(level->Name())),
+                         .onSelected = [level] { SceneEditorSaveDataHelper::LoadLevel(level); },
+                         .picture = PictureOf(*level)});
     if (HasBackend())
         items.push_back({Language::GetTranslation({"lvl_community_templates", "Templates of the community..."}),
                          [] { LevelBrowserController::CreateTemplatesMenu(&SceneEditorSaveDataHelper::LoadLevel); }});

@@ -106,10 +106,11 @@ void Runner::GiveSeatsBack() {
         }
         if (seat.hasLeft || std::ranges::count(players, seat.player)) continue;
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
-            if (SeatOf(player->InputAuth()) >= 0 || player->Account() != seat.account.Text() ||
+            if (!player->IsOwnedByPlayer() || SeatOf(player->InputAuth()) >= 0 || player->Account() != seat.account.Text() ||
                 player->username.Get().Text() != seat.name.Text())
                 continue;
             const PlayerRef before = std::exchange(seat.player, player->InputAuth());
+            if (netActivePlayer_.Get() == before) netActivePlayer_ = seat.player;
             netSeats_.Set(i, seat);
             RemoveLeftovers(before);
             break;

@@ -37,8 +37,8 @@ void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
 }
 
 std::shared_ptr<IPreviewImageSource> PictureOf(const Content& content) {
-    if (content->ContentObjectID().empty()) return nullptr;
     const auto level = std::dynamic_pointer_cast<PublishedLevel>(content);
+    if (content->ContentObjectID().empty() && !(level && (*level)["Thumbnail"])) return nullptr;
     return level ? level->GetImageSource(true, level->wantsToUseUnpublishedData)
                  : std::dynamic_pointer_cast<IPreviewImageSource>(content);
 }

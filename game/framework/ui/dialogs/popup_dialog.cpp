@@ -160,6 +160,13 @@ void PopupDialog::WireItems(doc::Element& list) {
             text->picks = false;
             text->Class("item__description");
         }
+        if (!item.picture.empty()) {
+            button->Class("item--pictured");
+            const auto picture = button->AddNew();
+            picture->picks = false;
+            picture->Class("item__picture");
+            picture->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>(item.picture)));
+        }
         WireClick(button, [this, selected = item.onSelected] { CloseAndCall(selected); });
     }
 }

@@ -40,6 +40,7 @@ struct ListSelectionItem {
     Callback onSelected;
     std::any userData = {};        // the caller's own
     std::string description = {};  // in small letters below the name
+    std::string picture = {};      // the path of a texture, shown beside it
 };
 
 // Keeps a player's wish not to be asked again. Whoever asks looks there first.

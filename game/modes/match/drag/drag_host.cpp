@@ -243,7 +243,7 @@ void Runner::WatchPresence() {
         }
         if (!one.awayTick) one.awayTick = Network()->Session().Tick(), netEntrants_.Set(i, one);
         for (const NetworkPlayer* player : NetworkEntity::Players())  // he is back as another
-            if (!EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
+            if (player->IsOwnedByPlayer() && !EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
                 NetworkEntity::DisplayNameOr(player, "Player") == one.driver.Text()) {
                 one.player = player->InputAuth();
                 netEntrants_.Set(i, one);

@@ -95,7 +95,8 @@ DragBoard::RacerView Runner::RacerIn(int lane) const {
     const int entrant = LaneAt(2 * Heat() + lane).entrant;
     if (entrant < 1) return {.seed = {}, .name = Translated({"mp_drag_bye", "BYE"}), .truck = {}};
     const DragEntrant one = netEntrants_[entrant - 1];
-    return {"#" + std::to_string(entrant), one.driver.Text(), one.truck.Text(), one.player == Network()->Session().Local()};
+    const bool isLocal = entrant == EntrantOf(Network()->Session().Local());
+    return {"#" + std::to_string(entrant), one.driver.Text(), one.truck.Text(), isLocal};
 }
 
 // ---- Once for each phase
@@ -117,6 +118,7 @@ void Runner::Show() {
 void Runner::ShowPhase() {
     const auto copy = Read();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
+    if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // he is back, and has his place again
     board_->SetChip(netPhase_ == Results ? "" : ChipText(*copy));
     board_->SetBug(round, heat);
     board_->SetLanes(RacerIn(0), RacerIn(1));
@@ -149,7 +151,7 @@ DragBoard::SlotView Runner::SlotOf(int entrant, int winner, bool isFirstRound) c
             .truck = one.truck.Text(),
             .isWinner = winner == entrant,
             .isLoser = winner && winner != entrant,
-            .isLocal = one.player == Network()->Session().Local()};
+            .isLocal = entrant == EntrantOf(Network()->Session().Local())};
 }
 
 // Races for lower places have no match there: who drives them stands above it.
