@@ -33,8 +33,8 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
     const Vec2 at = panel.FromScreen(pointer.at);
     Ptr<Element> under = isOver ? panel.Pick(at) : nullptr;
     {
-        // A panel that opens under a resting mouse has not seen it move.
-        const bool isKnown = Contains(entries_, pointer.number, &Entry::pointer);
+        // What opens under a resting mouse has not seen it move, even if the mouse was here before.
+        const bool isKnown = Holds(pointer.number);
         Entry& entry = Of(pointer.number);
         const Vec2 before = std::exchange(entry.at, at),
                    from = isKnown ? before : panel.FromScreen(pointer.at - pointer.delta);

@@ -99,6 +99,14 @@ TEST_F(EventTest, AMouseThatRestsHasNotMovedWhenItIsSeenAnew) {
     EXPECT_EQ(moves, 1);
     stage_.Point(Screen(102, 10));
     EXPECT_EQ(moves, 2);
+
+    root_->picks = false;
+    row_->Inline().Display(Display::None);
+    stage_.Step();
+    stage_.Point(Screen(60, 10));
+    row_->Inline().Display(Display::Flex);
+    for (int i = 0; i < 3; i++) stage_.Step();
+    EXPECT_EQ(moves, 2) << "it moved while nothing was here";
 }
 
 // However it ends, the loss of a capture is told once.
