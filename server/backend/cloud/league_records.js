@@ -31,13 +31,14 @@ const askedLeague = async request => upToDate(await byId('LevelGroup', text(requ
 
 // An event is a level in a mode: a league has each once. Its owner may move it, so results are kept by this, not by its place.
 const eventOf = (level, mode) => `${level} ${boardOf(mode)}`;
-const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => ({level, index, place: `${level}#${index}`, event: eventOf(level, gameModes[index])}));
+const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => ({level, mode: gameModes[index], index, place: `${level}#${index}`, event: eventOf(level, gameModes[index])}));
 const eventsIn = league => eventsOfOrder(league.attributes);
 
-// The ids without those of deleted levels.
-async function existing(levelIds) {
-  const known = new Set((await findByIds('PublishedLevel', levelIds)).map(level => level.id));
-  return levelIds.filter(id => known.has(id));
+// A level's maker may delete it, or publish it anew without the mode. Then the event is passed over.
+const offers = (level, mode) => Object.keys(level?.get('GameModeData') ?? {}).some(tag => boardOf(tag) === boardOf(mode));
+async function playable(events) {
+  const levels = new Map((await findByIds('PublishedLevel', events.map(one => one.level))).map(level => [level.id, level]));
+  return events.filter(one => offers(levels.get(one.level), one.mode));
 }
 
 // ---- A player's way through a season
@@ -50,15 +51,15 @@ function reachedIn(league, progress) {
   return eventsIn(league).map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
 }
 // Behind the first event that he has not reached, all are locked. He may have begun when the league had another order, or when a
-// level was not deleted yet.
+// level was still there.
 async function isOpen(league, progress, asked) {
   const kept = progress?.get('places') ?? {}, isReached = one => Boolean(kept[one.event] ?? kept[one.place]);
-  const orders = [league.attributes, ...league.get('earlierOrders') ?? []], known = new Set(await existing(orders.flatMap(order => order.levelIds)));
-  const isLocking = one => !isReached(one) && known.has(one.level);
-  return isReached(asked) || orders.some(order => eventsOfOrder(order).find(one => one.event === asked.event || isLocking(one))?.event === asked.event);
+  const orders = [league.attributes, ...league.get('earlierOrders') ?? []].map(eventsOfOrder);
+  const there = new Set((await playable(orders.flat())).map(one => one.event)), isLocking = one => !isReached(one) && there.has(one.event);
+  return isReached(asked) || orders.some(events => events.find(one => one.event === asked.event || isLocking(one))?.event === asked.event);
 }
-const reached = async (league, progress) => (await existing(reachedIn(league, progress).map(([one]) => one.level))).length;
+const reached = async (league, progress) => (await playable(reachedIn(league, progress).map(([one]) => one))).length;
 
 module.exports = {
-  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, existing, progressOf, reachedIn, reached, isOpen,
+  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, offers, playable, progressOf, reachedIn, reached, isOpen,
 };

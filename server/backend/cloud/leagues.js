@@ -5,7 +5,7 @@ const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwn
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
-const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, existing, progressOf, reached} = require('./league_records');
+const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, offers, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {standingsOf} = require('./league_standings');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
@@ -89,7 +89,7 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), async request => {
 
 // ---- Reading
 
-// Each level's latest published state, in the league's order, without those that are gone. Runs are sent with the index.
+// Each level's latest published state, in the league's order, without those that cannot be driven now. Runs are sent with the index.
 async function eventsOf(request, league) {
   const ids = league.get('levelIds');
   const levels = new Map((await findByIds('PublishedLevel', ids, 'Owner')).map(level => [level.id, level]));
@@ -97,7 +97,7 @@ async function eventsOf(request, league) {
   const all = await new Parse.Query('Revision').containedIn('levelId', ids).equalTo('isPublished', true).include('author').findAll(MASTER);
   for (const revision of all)
     if (!(newest.get(revision.get('levelId'))?.get('revisionNumber') >= revision.get('revisionNumber'))) newest.set(revision.get('levelId'), revision);
-  return ids.map((id, index) => ({id, index, mode: league.get('gameModes')[index]})).filter(({id}) => levels.has(id) && newest.has(id))
+  return ids.map((id, index) => ({id, index, mode: league.get('gameModes')[index]})).filter(({id, mode}) => offers(levels.get(id), mode) && newest.has(id))
     .map(({id, ...event}) => ({...event, revision: wire(newest.get(id), {level: present(request, levels.get(id))})}));
 }
 
@@ -132,7 +132,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
 // ---- Lists
 
 async function cardOf(request, league) {
-  const levels = await existing(league.get('levelIds')), shown = league.get('collage').length ? league.get('collage') : levels.slice(0, MOST_IN_COLLAGE);
+  const levels = (await playable(eventsIn(league))).map(event => event.level), shown = league.get('collage').length ? league.get('collage') : levels.slice(0, MOST_IN_COLLAGE);
   return {
     eventCount: levels.length, currentLevelIndex: await reached(league, await progressOf(request.user, league)),
     ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',

@@ -31,13 +31,10 @@ async function creditsFor(ids) {
   return scripts.map(script => ({id: script.id, kind: script.get('Kind'), name: script.get('Name'), ownerName: script.get('Owner')?.get('username')}));
 }
 
-async function describe(level, request) {
-  const {gameModes, isTemplate, baseLevel} = request.params;
-  const modeIds = texts(request, 'scriptedModeIds'), modIds = texts(request, 'modIds');
-  const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
+// What can be played there. Players drive the published state, so a draft does not change it.
+async function describeModes(level, request) {
+  const {gameModes} = request.params, modeIds = texts(request, 'scriptedModeIds'), modIds = texts(request, 'modIds');
   level.set({
-    Name: text(request, 'name').slice(0, 100),
-    Description: optionalText(request, 'description'),
     GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger).slice(0, MOST_MODES) : [],
     GameModeData: Object.fromEntries(entries(request, 'gameModeData').filter(([tag, players]) => /^\w{1,50}$/.test(tag) && Number.isInteger(players)).slice(0, MOST_MODES)),
     ScriptedModeNames: texts(request, 'scriptedModeNames'),
@@ -47,6 +44,16 @@ async function describe(level, request) {
     HasCustomMode: modeIds.length > 0,
     HasMods: modIds.length > 0,
     ScriptCredits: await creditsFor([...modeIds, ...modIds]),
+  });
+}
+
+async function describe(level, request) {
+  const {isTemplate, baseLevel, isPublished} = request.params;
+  const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
+  if (isPublished === true || !level.get('IsPublished')) await describeModes(level, request);
+  level.set({
+    Name: text(request, 'name').slice(0, 100),
+    Description: optionalText(request, 'description'),
     INTERNAL_USE: isAdmin(request) ? texts(request, 'internalUse') : ['TEST'],  // "TEMPLATE" would make it one of ours
     IsTemplate: isTemplate === true,
     TemplateSetting: whole(request, 'templateSetting', 0, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),

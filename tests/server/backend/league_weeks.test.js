@@ -58,7 +58,7 @@ class Pencil {
 
 class Week {
   constructor(seed, {published, days}) {
-    Object.assign(this, {dice: new Dice(seed), pencil: new Pencil(), seed, sent: 0, live: {published, days}, kept: []});
+    Object.assign(this, {dice: new Dice(seed), pencil: new Pencil(), seed, sent: 0, deleted: new Set(), withoutRaces: new Set(), live: {published, days}, kept: []});
   }
 
   async begin() {
@@ -79,6 +79,9 @@ class Week {
     const content = {gameModes: [1, 2], gameModeData: {FREESTYLE: 1, DRAGRACE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
     return call(this.as.Anna, 'SaveLevel_v6', {name: 'Pit', ...content, ...more});
   }
+  isThere(event) {
+    return !this.deleted.has(event.level) && !(event.mode === 'DRAGRACE' && this.withoutRaces.has(event.level));
+  }
   async newEvent(mode) {
     return {level: (await this.publish()).level.objectId, mode};
   }
@@ -90,12 +93,14 @@ class Week {
   }
   // In a public league with seasons, changes wait for the next one.
   async change(more) {
-    this.edited = {...this.edited, ...more};
+    const edited = {...this.edited, ...more}, events = edited.events.filter(one => this.isThere(one));  // the editor shows no others
+    if (!events.length) return;
+    this.edited = {...edited, events};
     await this.save();
     if (!this.live.published || !this.live.days) this.live = {...this.live, ...this.edited};
   }
   any() {
-    return this.dice.shuffled(this.edited.events)[0];
+    return this.dice.shuffled(this.edited.events.filter(one => !this.deleted.has(one.level)))[0];
   }
 
   acts() {
@@ -104,18 +109,26 @@ class Week {
       turnsRound: () => this.change({events: this.edited.events.toReversed()}),
       adds: async () => this.change({events: [await this.newEvent('FREESTYLE'), ...this.edited.events]}),
       removes: () => this.change({events: this.edited.events.slice(1)}),
-      takesItBack: () => this.change({events: this.live.events.filter(one => !one.isDeleted)}),
+      takesItBack: () => this.change({events: this.live.events}),
       hides: () => call(this.as.Anna, 'SetLevelHidden_v3', {level: this.any().level, isHidden: true}),
       deletes: async () => {
-        const {level} = this.any(), gone = [...this.live.events, ...this.edited.events].filter(one => one.level === level);
+        const {level} = this.any();
         await call(this.as.Anna, 'DeleteLevel_v3', {level});
-        for (const one of gone) one.isDeleted = true;
-        this.edited.events = this.edited.events.filter(one => !one.isDeleted);  // what the editor then shows
+        this.deleted.add(level);
       },
       goesBackToADraft: async () => {
         const {level} = this.any();
-        await this.publish({level, isPublished: false});
+        await this.publish({level, isPublished: false, gameModeData: {}});
+      },
+      dropsAMode: async () => {
+        const {level} = this.any();
+        await this.publish({level, gameModeData: {FREESTYLE: 1}});
+        this.withoutRaces.add(level);
+      },
+      publishesAnew: async () => {
+        const {level} = this.any();
         await this.publish({level, name: 'Pit, mended'});
+        this.withoutRaces.delete(level);
       },
       leaves: () => call(this.as.Anna, 'MarkUserForDeletion', {emailOrUsername: `Anna${this.seed}`, password: 'hunter2'}),
       ...(this.live.published && this.live.days && {
@@ -132,7 +145,7 @@ class Week {
 
   // What the league lets him drive: all that he has reached, and the next one.
   choose(name) {
-    const reached = this.pencil.reached.get(name), there = this.live.events.filter(one => !one.isDeleted);
+    const reached = this.pencil.reached.get(name), there = this.live.events.filter(one => this.isThere(one));
     const next = there.find(one => !reached.has(one)), open = there.filter(one => reached.has(one) || one === next);
     return next && this.dice.below(3) ? next : open[this.dice.below(open.length)];
   }

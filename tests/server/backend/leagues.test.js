@@ -16,7 +16,7 @@ async function call(as, name, parameters) {
 const refused = async (as, name, parameters) => (await backend.call(name, parameters, as)).code;
 
 async function publish(owner, name) {
-  const content = {name, gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const content = {name, gameModes: [1], gameModeData: {FREESTYLE: 1, DRAGRACE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
   return (await call(owner, 'SaveLevel_v6', content)).level.objectId;
 }
 
