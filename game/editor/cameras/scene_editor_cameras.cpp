@@ -42,6 +42,11 @@ void SceneEditorCameras::OnAwake() {
 
 Camera& SceneEditorCameras::ActiveCamera() const { return droneActive_ ? *droneCam->droneCam : *rtsCam->cam; }
 
+void SceneEditorCameras::LookFrom(Vec3 position, Quat rotation) {
+    if (droneActive_) droneCam->SetRotationPosition(position, rotation);
+    else rtsCam->LookFrom(position, rotation);
+}
+
 void SceneEditorCameras::SetActiveCam(bool droneActive) {
     const Transform& view = ActiveCamera().GetTransform();
     if (droneActive_) rtsCam->LookFrom(view.Position(), view.Rotation());

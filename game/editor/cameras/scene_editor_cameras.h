@@ -18,6 +18,7 @@ public:
     engine::Camera& ActiveCamera() const;
     bool IsDroneActive() const { return droneActive_; }
     void SetActiveCam(bool droneActive);  // the other one takes over the view
+    void LookFrom(engine::Vec3 position, engine::Quat rotation);
     void ToggleCameraMode() { SetActiveCam(!droneActive_); }
 
     // From above: in perspective, flat, flat and turned by 90 degrees, flat at a slant.

@@ -108,4 +108,6 @@ void ScreenshotExclude::Describe(Type<ScreenshotExclude>& t) {
     t.Name("VYRGames.RuntimeEditor.ScreenshotExclude").Base<Behaviour>();
 }
 
+void LevelScreenshotMarker::Describe(Type<LevelScreenshotMarker>& t) { t.Name("LevelScreenshotMarker").Base<Behaviour>(); }
+
 }  // namespace game

@@ -86,4 +86,10 @@ public:
     static void Describe(engine::Type<ScreenshotExclude>&);
 };
 
+// Stands where the level's picture was last taken, and looks the same way. At the origin: there was none.
+class LevelScreenshotMarker final : public engine::Behaviour {
+public:
+    static void Describe(engine::Type<LevelScreenshotMarker>&);
+};
+
 }  // namespace game

@@ -2,6 +2,7 @@
 
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/cameras/scene_editor_cameras.h"
@@ -117,6 +118,10 @@ Image ScreenshotUI::TakeScreenshot() {
 void ScreenshotUI::TakeScreenshot(PublishedLevel& level) {
     Shot shot;
     const Texture& picture = shot.Take();
+    if (auto* const marker = Find::First<LevelScreenshotMarker>()) {
+        const Transform& place = shot.camera.GetTransform();
+        marker->GetTransform().SetPose(place.Position(), place.Rotation());
+    }
     level.SetScreenshot(picture);
     level.SetThumbnail(picture);
 }
@@ -180,11 +185,19 @@ private:
     Colour background_;
 };
 
+// The view that the level's last picture has.
+static void SeeLastPicture() {
+    const auto* const marker = Find::First<LevelScreenshotMarker>();
+    if (!marker || marker->GetTransform().Position() == Vec3()) return;
+    RuntimeSceneEditor::Instance()->Camera()->LookFrom(marker->GetTransform().Position(), marker->GetTransform().Rotation());
+}
+
 void ScreenshotUI::Open(StoreDialog& menu, std::function<void()> onConfirm, std::span<const Ref<SceneObject>> objects) {
     auto& bar = Spawn<ScreenshotUI>();
     bar.menu_ = &menu;
     bar.onConfirm_ = std::move(onConfirm);
     if (!objects.empty()) bar.isolation_ = std::make_shared<Isolation>(objects);
+    else SeeLastPicture();
     RuntimeSceneEditor::HideMenus();
     menu.StepAsideFor(bar);
 }
@@ -206,7 +219,10 @@ void ScreenshotUI::Abandon() {
 
 void ScreenshotUI::Fill() {
     OnClick("take-picture", [this] { onConfirm_(), Close(); });
-    OnClick("cancel-picture", [this] { Close(); });
+    OnClick("cancel-picture", [this] {
+        if (!isolation_) SeeLastPicture();
+        Close();
+    });
     Part("take-picture").Focus();  // for keys and controllers. The view is moved with the mouse
 }
 
