@@ -127,6 +127,8 @@ TEST_F(ScriptDocs, OnlySlipsAreMarked) {
         {"void A() { try { } catch (Foo e) { } }", "There is no type 'Foo'"},
         {"void OnModeStrt() { }", "did you mean OnModeStart"},
         {"void OnTruckHit() { }", "OnTruckHit(SceneObject truck"},
+        {"void Update() { int lead = Trucks.Player; }", "'lead' must be a number"},
+        {"void Update() { string s = 5; float f = 5; string t = \"a\" + f; }", "'s' must be a text"},
         {"void OnGo() { Match.After(1, \"OnGoes\"); } void OnGoes() { }", ""},
     };
     for (const auto& [source, message] : cases) {

@@ -30,6 +30,7 @@ public:
         for (std::size_t i = 0; Is(i, EndOfFile) == false; i++) {
             CheckType(i);
             CheckMethod(i);
+            CheckFirstValue(i);
         }
         return std::move(slips_);
     }
@@ -90,6 +91,39 @@ private:
             count += depth == 0 && Is(i, Comma);
         }
         return count;
+    }
+
+    // "int lead = Trucks.Player;" Only where the value is one literal, name or call, so that its type is certain.
+    void CheckFirstValue(std::size_t at) {
+        const auto sortOf = [](TokenKind kind) {
+            return kind == IntKeyword || kind == FloatKeyword ? "a number"
+                   : kind == StringKeyword                    ? "a text"
+                   : kind == BoolKeyword                      ? "true or false"
+                                                              : "";
+        };
+        const std::string_view wanted = sortOf(source_.At(at).kind);
+        if (wanted.empty() || !Is(at + 1, Identifier) || !Is(at + 2, Equals)) return;
+        std::size_t end = at + 3;
+        if (IsOneOf(end, {IntegerLiteral, FloatLiteral, StringLiteral})) end++;
+        for (int depth = 0; depth > 0 || !Is(end, Semicolon); end++) {
+            if (Is(end, EndOfFile)) return;
+            if (IsOneOf(end, {OpenParen, OpenBracket})) depth++;
+            else if (IsOneOf(end, {CloseParen, CloseBracket})) depth--;
+            else if (depth == 0 && !IsOneOf(end, {Identifier, Dot})) return;
+        }
+        const TypedExpression value = source_.TypeBefore(end);
+        if (!value || value.isStatic) return;
+        const HostType& type = *value.type;
+        const bool fits = type.IsNumeric() || type.kind == TypeKind::Char ? wanted == "a number"
+                          : type.kind == TypeKind::String                 ? wanted == "a text"
+                          : type.kind == TypeKind::Bool                   ? wanted == "true or false"
+                                                                          : type.kind != TypeKind::Class;
+        if (!fits)
+            slips_.push_back({source_.At(at + 1), fmt::format("'{}' must be {}, and this is of type {}", NameAt(at + 1),
+                                                              wanted, type.shortName)});
+    }
+    bool IsOneOf(std::size_t token, std::initializer_list<TokenKind> kinds) const {
+        return std::ranges::count(kinds, source_.At(token).kind) > 0;
     }
 
     // Also in a text, as in Match.After(2, "OnBonus").
