@@ -149,7 +149,7 @@ void ModSession::Start(const ModScriptPtr& script) {
 void ModSession::Charge(const ModScript& script, Duration spent) {
     const bool wasUsedUp = IsBudgetUsedUp();
     used_ += spent;
-    if (wasUsedUp || !IsBudgetUsedUp()) return;
+    if (wasUsedUp || !IsBudgetUsedUp() || script.disabled) return;  // its author has just been told of worse
     reporter_.Limit(
         &script, "frame-budget",
         "scripts used the {0:0.#} ms frame budget; the rest of this frame's script calls wait for the next frame",

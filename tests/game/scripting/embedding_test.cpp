@@ -164,6 +164,8 @@ TEST_F(ScriptEmbedding, TheDebuggerSeesPausesAndSkipsStatements) {
     EXPECT_EQ(TakeLog(), "");
     watcher.pause.SetResult();
     EXPECT_EQ(TakeLog(), "2 ");
+    Compile("class Test { async void Go(object o) { if (o is int n) Log.Add(n); } }").CreateInstance("Test").Call("Go", {3});
+    EXPECT_EQ(TakeLog(), "3 ");
 }
 
 TEST_F(ScriptEmbedding, ABrokenEditLeavesTheLastGoodBehaviourRunning) {

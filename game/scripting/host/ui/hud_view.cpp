@@ -1,6 +1,6 @@
 #include "game/scripting/host/ui/hud_view.h"
 
-#include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include "engine/ui/doc/fields.h"
 #include "game/scripting/host/ui/controls.h"
@@ -8,7 +8,8 @@
 namespace game {
 namespace {
 
-constexpr int kLongestError = 400;
+constexpr int kLongestError = 600;
+constexpr std::size_t kMostErrors = 3;
 constexpr double kStaysFor = 3;  // seconds: an error names the line, and the next one only says that the script has stopped
 
 template <class T = doc::Element> doc::Ptr<T> AddHudPart(doc::Element& parent, doc::Word cls) {
@@ -41,9 +42,10 @@ UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModCloc
 
 void UiToolkitScriptHud::ShowError(std::string_view message) {
     const double now = clock_.UnscaledTime();
-    const bool follows = !message.empty() && !lastError_.empty() && now - lastErrorAt_ < kStaysFor;
-    SetText(*error_, follows ? lastError_ + "\n" + std::string(message) : std::string(message), kLongestError);
-    lastError_ = message, lastErrorAt_ = now;
+    if (message.empty() || now - std::exchange(lastErrorAt_, now) > kStaysFor) errors_.clear();
+    if (!message.empty()) errors_.emplace_back(message);
+    if (errors_.size() > kMostErrors) errors_.erase(errors_.begin());
+    SetText(*error_, fmt::to_string(fmt::join(errors_, "\n")), kLongestError);
     SetShown(*error_, !message.empty() && sources_.showsErrors && sources_.showsErrors());
 }
 

@@ -49,7 +49,7 @@ private:
     void RefreshScoreboard() override;
 
     const IModClock& clock_;
-    std::string lastError_;
+    std::vector<std::string> errors_;  // that came one after the other
     double lastErrorAt_ = 0;
     ScriptHudSources sources_;
     doc::Ptr<doc::Element> layer_, board_;
