@@ -35,6 +35,7 @@ ChallengeSigns::ChallengeSigns() {
     for (StadiumData* stand : Find::All<StadiumData>()) {
         if (stand->challengeRole == ChallengeDisplayRole::None || !stand->CanShowLedText()) continue;
         const auto write = [stand = Ref(stand)](std::string text) {
+            std::ranges::replace(text, '.', ' ');  // the lamps leave a point out: 0.9 m would read 09 m
             if (stand) stand->SetLedText(text);
         };
         const auto restore = [stand = Ref(stand), mode = stand->bannerMode, text = stand->bannerText] {
