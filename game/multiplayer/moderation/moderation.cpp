@@ -119,7 +119,9 @@ Task<> Moderation::PrewarmBans() {
 // The launcher refuses them at the door if they say who they are. An account that is only known later is met here.
 void Moderation::SendAwayTheUnwelcome() {
     if (!IsMine()) return;
-    for (const PlayerRef player : Network()->Session().Players()) {
+    const List<PlayerRef> players = Network()->Session().Players();
+    std::erase_if(kickVotes_, [&](const auto& vote) { return !std::ranges::count(players, vote.first); });
+    for (const PlayerRef player : players) {
         const std::string account = AccountOf(player);
         if (!account.empty() && !MayEnter(account) && !IsImmune(player, account)) Network()->Session().Kick(player);
     }

@@ -56,6 +56,10 @@ void Room::HostUpdate() {
     if (std::exchange(isDrawn_, false))
         session.SetProperties({{"LevelName", "1"}});  // what all who look for a match ask for
     const int players = PlayerCount();
+    const List<PlayerRef> here = session.Players();
+    // A vote goes with its player: the next one may have his number.
+    for (int i = netStartVotes_.size() - 1; i >= 0; i--)
+        if (!std::ranges::count(here, netStartVotes_[i])) netStartVotes_.Remove(netStartVotes_[i]);
     if (players < 2) {
         netAutoStartDeadlineTick_ = 0;
         return netStartVotes_.Clear();

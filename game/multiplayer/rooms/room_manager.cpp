@@ -83,6 +83,8 @@ void MultiplayerRoomManager::SpawnRunner() {
 
 void MultiplayerRoomManager::OnUpdate() {
     if (!Network()) return;
+    const List<PlayerRef> players = Network()->Session().Players();
+    std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });  // the next one has his number
     StandOnOwnSlot();
     if (!IsMine()) return;
     AssignWaitroomSlots();
