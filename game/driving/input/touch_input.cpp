@@ -254,7 +254,8 @@ void InputiPhone::ReadActions() {
 }
 
 // A key is all or nothing. With a strong engine that keeps the nose up, where nothing steers, until the truck goes over. So who
-// steers then lets go a little, as a finger on a pedal would. Who does not steer has full power, and may go over.
+// steers then lets go a little, as a finger on a pedal would. Who does not steer has full power, and may go over: but not in a
+// race, where nobody wants to.
 void InputiPhone::EaseThrottle(const TruckRoot& car) {
     constexpr float kTame = 1.9f,
                     kWild = 2.5f;  // power: up to 800 HP all is well, from 1,000 on nothing is left of the throttle
@@ -262,7 +263,7 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
     const auto down = [&](int wheel) { return car.allWheels[wheel] && car.allWheels[wheel]->contact.onGroundDown; };
     const bool onRearWheels = !down(0) && !down(1) && (down(2) || down(3));
     const bool isKey = throttle == 1 && PlayerActions::upController.Value() < 1;
-    const float share = isKey && steering != 0 && onRearWheels
+    const float share = isKey && (steering != 0 || tracker_) && onRearWheels
                             ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame))
                             : 1;
     eased_ = MoveTowards(eased_, share, (share < eased_ ? kLetsGo : kPresses) * Time::Delta());

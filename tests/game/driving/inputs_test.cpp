@@ -69,21 +69,24 @@ TEST_F(Inputs, RespawnsAndGadgetsShareACooldown) {
 }
 
 // At 1,300 HP a held throttle would keep it up until it goes over.
-TEST_F(Inputs, AStrongTruckOnItsRearWheelsSteersWhileTheKeyIsHeld) {
-    TruckRoot& truck = NewTruck();
-    truck.drivetrain->powerMultiplier = 3.1f;
-    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
-    player.Initialise(truck);
-    player.allowInput = true;
-    truck.MoveTo({0, 2.1f, 0}, Quat::Euler({-25, 0, 0}));
-    for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->SetVelocity({0, 0, 9});
-    for (auto& wheel : truck.allWheels) wheel->angularVelocity = 9 / wheel->radius;
-    player.OnThrottleChanged(1);
-    player.OnSteerChanged(1);
-    Run(2);
-    EXPECT_GT(truck.GetTransform().EulerAngles().y, 20);
-    EXPECT_LT(truck.GetTransform().EulerAngles().y, 100);
-    EXPECT_GT(truck.GetTransform().Up().y, 0.8f);
+TEST_F(Inputs, AStrongTruckOnItsRearWheelsComesDownForWhoSteersOrRaces) {
+    for (const bool races : {false, true}) {
+        TruckRoot& truck = NewTruck({races ? 100.f : 0.f, 0, 0});
+        truck.drivetrain->powerMultiplier = 3.1f;
+        auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Tap);
+        races ? player.Initialise(truck, line_, kLength) : player.Initialise(truck);
+        player.allowInput = true;
+        truck.MoveTo({races ? 100.f : 0.f, 2.1f, 0}, Quat::Euler({-25, 0, 0}));
+        for (Body* body : {truck.chassis.Get(), truck.front.Get(), truck.back.Get()}) body->SetVelocity({0, 0, 9});
+        for (auto& wheel : truck.allWheels) wheel->angularVelocity = 9 / wheel->radius;
+        player.OnThrottleChanged(1);
+        if (!races) player.OnSteerChanged(1);
+        Run(2);
+        EXPECT_GT(truck.GetTransform().Up().y, 0.8f);
+        if (races) continue;
+        EXPECT_GT(truck.GetTransform().EulerAngles().y, 20);
+        EXPECT_LT(truck.GetTransform().EulerAngles().y, 100);
+    }
 }
 
 TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
