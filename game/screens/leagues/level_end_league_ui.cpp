@@ -192,6 +192,7 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
     Write("reward-reason", ReasonFor(run, reward, !run_.newScore));
     counting_ = CountUp(reward);
     Part<doc::ScrollView>("standings-list").Clear();
+    rows_ = 0;
     std::optional<int> points;
     for (const Row* above = nullptr; const Row& row : run.leaderboard) {
         if (ParseAccountAPI::MatchUserID(row.userId)) points = row.points;
@@ -203,6 +204,15 @@ void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {
         AddRow(own, nullptr, run);
     }
     Write("league-points-value", LanguageKey("points_value", "{0} PTS").With("+" + std::to_string(points.value_or(0))));
+    LetRowsIn();
+}
+
+// One by one.
+void LevelEndLeagueUI::LetRowsIn() {
+    constexpr int kEntranceReleaseMs = 32;
+    doc::Element& list = Part("standings-list");
+    list.Class("is-preparing");
+    list.After(kEntranceReleaseMs, [&list] { list.Class("is-preparing", false); });
 }
 
 // The score first, then the cash.
@@ -224,6 +234,7 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
     const bool isUser = ParseAccountAPI::MatchUserID(entry.userId), forfeited = isUser && !run_.newScore;
     doc::Element& row = AddBox(Part("standings-list"), "row entry league-row");
     row.Class("chosen", isUser);
+    row.Class(fmt::format("stagger-{}", std::min(rows_++, 5)));
     AddLabel(row, entry.rank > 0 ? ToLocalizedOrdinal(entry.rank) : "—", "number");
     doc::Element& who = AddBox(row, "grow");
     AddLabel(who, isUser ? GetTranslation({"YOU"}) : entry.displayName, "line");

@@ -31,6 +31,7 @@ private:
     void ShowFailure(const std::optional<std::string>& refusal);  // none: it can be tried again
     void ShowRun(const RunResult&, int reward);
     void AddRow(const Row&, const Row* above, const RunResult&);
+    void LetRowsIn();
     void DescribeOwnRow(doc::Element& who, const Row&, const Row* above, const RunResult&);
     engine::Task<> CountUp(int reward);
     engine::Task<> WatchReplay(std::string url, std::string name);
@@ -44,6 +45,7 @@ private:
     std::function<void()> onEnd_, onRestart_;
     ShownPicture nextPicture_;
     bool isSending_ = false;
+    int rows_ = 0;
     engine::Task<> counting_, downloading_;
 };
 
