@@ -14,6 +14,7 @@
 #include "game/framework/ui/screens/pad_keyboard.h"
 #include "game/framework/util/words.h"
 #include "game/multiplayer/rooms/room_manager.h"
+#include "game/screens/roam/freeroam_map.h"
 #include "game/screens/settings/parental_lock.h"
 
 using namespace engine;
@@ -74,6 +75,7 @@ void MultiplayerChatPanel::OnUpdate() {
     if (!IsWired() || !MultiplayerTextChat::current) return;
     ShowLines();
     Root()->Find("chat")->Class("beside-inspector", RuntimeSceneEditor::IsRunning());
+    Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else its lines lie on the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
     if (open_) {
