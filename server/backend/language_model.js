@@ -1,5 +1,7 @@
 // Passes conversations to a language model of the common kind: GRAVELMAW_LANGUAGE_MODEL="address key [model]", as in
 // "https://models.example.org/v1/chat/completions secret large-1". Neither the key nor a conversation is ever written down.
+const {readAll} = require('./replies');
+
 const ANSWERS_WITHIN = 180 * 1000, LARGEST = 4 << 20;
 
 const settings = () => (process.env.GRAVELMAW_LANGUAGE_MODEL ?? '').split(' ').filter(Boolean);
@@ -12,16 +14,6 @@ class ModelError extends Error {
   }
 }
 
-async function read(reply) {
-  const parts = [];
-  let size = 0;
-  for await (const part of reply.body) {
-    if ((size += part.length) > LARGEST) throw new ModelError('provider');
-    parts.push(part);
-  }
-  return JSON.parse(Buffer.concat(parts));
-}
-
 // A chat-completion request, and its response. Which model answers is for the settings to say.
 async function ask(request, signal) {
   const [address, key, model] = settings();
@@ -31,7 +23,7 @@ async function ask(request, signal) {
       body: JSON.stringify({...request, ...(model && {model})}), signal: AbortSignal.any([signal, AbortSignal.timeout(ANSWERS_WITHIN)]),
     });
     if (!reply.ok) throw new ModelError([429, 502, 503, 504, 529].includes(reply.status) ? 'busy' : 'provider');
-    const {model: answered, choices, usage} = await read(reply);
+    const {model: answered, choices, usage} = JSON.parse(await readAll(reply, LARGEST));
     if (!Array.isArray(choices)) throw new ModelError('provider');
     return {model: answered, choices: choices.slice(0, 1), usage};
   } catch (error) {

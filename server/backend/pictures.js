@@ -7,12 +7,17 @@ const fsp = require('node:fs/promises');
 const os = require('node:os');
 const path = require('node:path');
 const {Tries} = require('./cloud/tries');
+const {readAll} = require('./replies');
 
 const PAINTER = process.env.GRAVELMAW_PAINTER ?? path.join(__dirname, '../../build/release/painter');
 const AT_ONCE = Math.max(1, Math.min(3, os.cpus().length >> 1));
 const PAINTS_FOR = 120 * 1000, HOLDS_FOR = 100 * 1000, KEEPS_FOR = 10 * 60 * 1000;
 const LARGEST = 32 << 20;  // bytes of a model's picture
-const fromModel = new Tries(2000, 24 * 3600 * 1000);  // pictures of all players: somebody pays for them. After that our painter works alone
+
+// A model's pictures cost money, so there are only so many a day. After that, our painter works alone. Accounts are free: without
+// the second limit, somebody with a few of them could use up everybody's.
+const DAY = 24 * 3600 * 1000;
+const fromModel = new Tries(2000, DAY), byAddress = new Tries(400, DAY);
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
@@ -45,8 +50,9 @@ async function inQueue(player, work) {
 }
 
 function paint(job) {
+  const {GRAVELMAW_PICTURE_MODEL, GRAVELMAW_LANGUAGE_MODEL, ...env} = process.env;  // it reads strangers' pictures, and needs no keys
   return new Promise((resolve, reject) => {
-    const painter = spawn(PAINTER, {stdio: ['pipe', 'ignore', 'pipe'], timeout: PAINTS_FOR, killSignal: 'SIGKILL'});
+    const painter = spawn(PAINTER, {env, stdio: ['pipe', 'ignore', 'pipe'], timeout: PAINTS_FOR, killSignal: 'SIGKILL'});
     let said = '';
     painter.stderr.on('data', text => { said = (said + text).slice(-2000); });
     painter.on('error', reject);
@@ -58,15 +64,16 @@ function paint(job) {
 
 // ---- A model's picture
 
-async function askModel(prompt, file) {
+async function askModel(prompt, file, address) {
   fromModel.add('');
-  const [address, key, model] = process.env.GRAVELMAW_PICTURE_MODEL.split(' ');
-  const reply = await fetch(address, {
+  byAddress.add(address);
+  const [url, key, model] = process.env.GRAVELMAW_PICTURE_MODEL.split(' ');
+  const reply = await fetch(url, {
     method: 'POST', headers: {'Content-Type': 'application/json', Authorization: `Bearer ${key}`}, signal: AbortSignal.timeout(PAINTS_FOR),
     body: JSON.stringify({...(model && {model}), prompt, n: 1, size: '1024x1024', response_format: 'b64_json'}),
   });
   if (!reply.ok) throw new Error('The picture model has refused this.');
-  const picture = Buffer.from((await reply.json())?.data?.[0]?.b64_json ?? '', 'base64');
+  const picture = Buffer.from(JSON.parse(await readAll(reply, 2 * LARGEST))?.data?.[0]?.b64_json ?? '', 'base64');
   if (!picture.length || picture.length > LARGEST) throw new Error('The picture model gave no picture.');
   await fsp.writeFile(file, picture);
 }
@@ -77,17 +84,17 @@ let lastSeconds = 6;
 const made = new Map();  // by token: what the address answers, once it is known
 
 // Not for what the painter makes without an example, nor where the player gave his own.
-const asksModel = ({kind, from, reference}) =>
-  process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('');
+const asksModel = ({kind, from, reference}, address) =>
+  process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('') && !byAddress.isOver(address);
 
 // Gives the files of the picture to `keep`, which stores them. `example`: bytes of a picture that the player gave.
-async function make(order, example, keep) {
+async function make(order, example, keep, address) {
   const job = {...order};
   const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
   try {
     const begin = Date.now();
     if (example) await fsp.writeFile(job.reference = path.join(into, 'example'), example);
-    else if (asksModel(job)) await askModel(`${job.prompt} ${job.style ?? ''}`.trim(), job.reference = path.join(into, 'model'));
+    else if (asksModel(job, address)) await askModel(`${job.prompt} ${job.style ?? ''}`.trim(), job.reference = path.join(into, 'model'), address);
     await paint({...job, into});
     const read = name => fsp.readFile(path.join(into, name));
     const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg')};
@@ -100,7 +107,7 @@ async function make(order, example, keep) {
 }
 
 const addressOf = token => `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`;
-const makeNow = (job, example, keep, player) => inQueue(player, () => make(job, example, keep));
+const makeNow = (job, example, keep, {player, address}) => inQueue(player, () => make(job, example, keep, address));
 
 // An address for what is there already.
 function ready() {
@@ -111,9 +118,9 @@ function ready() {
 }
 
 // The address answers when the picture is there.
-function order(job, example, keep, player) {
-  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(player)) / AT_ONCE));
-  const result = makeNow(job, example, keep, player).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
+function order(job, example, keep, payer) {
+  const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
+  const result = makeNow(job, example, keep, payer).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
   made.set(token, result);
   result.then(() => setTimeout(() => made.delete(token), KEEPS_FOR).unref());
   return {done: result, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};

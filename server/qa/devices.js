@@ -19,22 +19,26 @@ class Devices {
     const server = new WebSocketServer({noServer: true, maxPayload: LARGEST_MESSAGE});
     listener.on('upgrade', (request, socket, head) => {
       if (request.url !== '/api/devices/report-tunnel') return socket.destroy();
-      server.handleUpgrade(request, socket, head, line => this.#take(line));
+      server.handleUpgrade(request, socket, head, line => this.#take(line, socket));
     });
   }
 
-  #take(line) {
+  #take(line, socket) {
     let game = null;
+    // A long message takes memory while it arrives
+    const before = socket.bytesRead;
+    const count = () => socket.bytesRead - before > LONGEST_FIRST && line.terminate();
+    socket.on('data', count);
     const waiting = setTimeout(() => line.terminate(), FIRST_WITHIN);
     line.on('error', () => line.terminate());
     line.on('message', data => {
-      if (!game && data.length > LONGEST_FIRST) return line.terminate();
       let message;
       try { message = JSON.parse(data); } catch { return line.close(MISSING); }
       if (message?.type === 'register') {
         if (!this.#isRight(message.token)) return line.close(WRONG_KEY);
         if (![message.deviceId, message.name, message.appVersion].every(text => text && typeof text === 'string')) return line.close(MISSING);
         clearTimeout(waiting);
+        socket.off('data', count);
         game = {id: message.deviceId, name: message.name, version: message.appVersion, line, waiting: new Map()};
         this.#games.get(game.id)?.line.terminate();
         this.#games.set(game.id, game);

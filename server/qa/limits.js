@@ -21,7 +21,9 @@ function needRoom(folder, bytes = 0) {
 
 // An address may take a third of the room that is left each day, so that none shuts out the others.
 const taken = new Map();  // {bytes, until}, by address
+const LEAST_COUNTED = 4096;  // a line takes a block of the disk, too
 function takeShare(folder, address, bytes) {
+  bytes = Math.max(bytes, LEAST_COUNTED);
   const known = taken.get(address), own = known?.until > Date.now() ? known : {bytes: 0, until: Date.now() + DAY};
   if (own.bytes + bytes > roomIn(folder) / 3) throw tooMuch(507, 'The disk has no room for more from you today.');
   own.bytes += bytes;

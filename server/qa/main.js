@@ -75,8 +75,12 @@ async function main(where, port = 7480, host = '127.0.0.1') {
     const {iceServers, ...config} = own();  // their passwords are for those who show live pictures
     response.json(config);
   });
-  app.post('/api/v1/scripts/result', express.json({limit: '1mb'}), (request, response) => {
-    needRoom(folder);
+  // For all that is kept as it comes. Reports are counted once they are unpacked.
+  const countBody = (request, response, next) => request.method !== 'POST' ? next() : wholeRequest(request, response, error => {
+    if (!error) takeShare(folder, request.ip, Number(request.get('Content-Length')));
+    next(error);
+  });
+  app.post('/api/v1/scripts/result', countBody, express.json({limit: '1mb'}), (request, response) => {
     const scripts = path.join(folder, 'scripts'), at = new Date().toISOString(), device = String(request.get('X-Device-Id'));
     fs.mkdirSync(scripts, {recursive: true});
     fs.appendFileSync(path.join(scripts, `${plain(request.body.name || request.body.id, 60) || 'script'}.jsonl`), JSON.stringify({at, device, ...request.body}) + '\n');
@@ -94,7 +98,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
   app.post('/api/issues/ingest', form, async (request, response) => response.json(await reports.take(JSON.parse(request.body.metadata), request.files, request.ip)));
   app.post('/api/issues/events/:id/enrich', form, async (request, response) => response.json(await reports.add(request.params.id, request.files, request.ip)));
-  app.use(support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
+  app.use(countBody, support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

@@ -34,14 +34,15 @@ class Reports {
 
   async takeNow(metadata, files, sender) {
     if (typeof metadata !== 'object' || metadata === null || Array.isArray(metadata)) throw new TypeError('The metadata is no object.');
-    needRoom(this.folder);
-    const id = digest(JSON.stringify(metadata));
+    const json = JSON.stringify(metadata), page = describe(metadata);
+    takeShare(this.folder, sender, json.length + page.length);
+    const id = digest(json);
     const known = this.find(id);  // a game that did not hear our answer sends its report again
     const name = known ? [known] : [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
     const folder = path.join(this.folder, name.filter(Boolean).join(' '));
     fs.mkdirSync(folder, {recursive: true});
-    fs.writeFileSync(path.join(folder, 'metadata.json'), JSON.stringify(metadata, null, 2));
-    fs.writeFileSync(path.join(folder, 'report.md'), describe(metadata));
+    fs.writeFileSync(path.join(folder, 'metadata.json'), json);  // not indented: deep values would take a thousand times their size
+    fs.writeFileSync(path.join(folder, 'report.md'), page);
     await this.keep(folder, files, sender);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});

@@ -3,22 +3,24 @@
 const {randomBytes} = require('node:crypto');
 const {wrong, text, optionalText, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {Tries} = require('./tries');
+const {Tries, addressOf} = require('./tries');
 const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
 const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // of an answer
-const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
+const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = 20_000_000, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
 
 const jobs = new Map(), turns = new Map();
 const id = () => randomBytes(16).toString('hex');
 
 // ---- What players have used in a day
 
-const used = new Tries(TOKENS_A_DAY, DAY), usedByAll = new Tries(TOKENS_OF_ALL, DAY);
-function count(player, tokens) {
+// Accounts are free, so an address has its share as well: or a few of them would use up everybody's.
+const used = new Tries(TOKENS_A_DAY, DAY), usedAt = new Tries(TOKENS_OF_ADDRESS, DAY), usedByAll = new Tries(TOKENS_OF_ALL, DAY);
+function count({player, address}, tokens) {
   used.add(player, tokens);
+  usedAt.add(address, tokens);
   usedByAll.add('', tokens);
 }
 const tokensOf = usage => Math.max(Number(usage?.total_tokens) || 0, (Number(usage?.prompt_tokens) || 0) + (Number(usage?.completion_tokens) || 0));
@@ -60,21 +62,21 @@ function plain(request) {
 
 // One after the other. The same question, sent again, is the same turn.
 define('ScriptAI_Turn', account, perMinute(60), request => {
-  const player = request.user.id, job = jobs.get(text(request, 'jobId', 40));
+  const player = request.user.id, payer = {player, address: addressOf(request)}, job = jobs.get(text(request, 'jobId', 40));
   if (job?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
   const question = plain(request.params.request), asked = JSON.stringify(question), last = turns.get(job.turns.at(-1));
   if (last?.answer.done === false) return last.asked === asked ? {turnId: job.turns.at(-1)} : refuse('[COOLDOWN] Wait for the last answer.');
   if (job.turns.length >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
-  if (used.isOver(player) || usedByAll.isOver('')) refuse('[BUDGET] That was all for today.');
+  if (used.isOver(player) || usedAt.isOver(payer.address) || usedByAll.isOver('')) refuse('[BUDGET] That was all for today.');
   const turnId = id(), turn = {player, asked, answer: {done: false}}, cost = worst(question);
-  count(player, cost);
+  count(payer, cost);
   job.turns.push(turnId);
   turns.set(turnId, turn);
   model.ask(question, job.abort.signal).then(response => {
-    count(player, (tokensOf(response.usage) || cost) - cost);
+    count(payer, (tokensOf(response.usage) || cost) - cost);
     turn.answer = {done: true, ok: true, response};
   }, error => {
-    if (!job.abort.signal.aborted) count(player, -cost);
+    if (!job.abort.signal.aborted) count(payer, -cost);
     turn.answer = {done: true, ok: false, error: error.kind};
   });
   return {turnId};

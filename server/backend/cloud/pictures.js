@@ -1,9 +1,9 @@
 // Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
 // The words in brackets are the game's.
-const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, wrong, text, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {findAll, findOne} = require('./records');
-const {Tries} = require('./tries');
+const {Tries, addressOf} = require('./tries');
 const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
 const files = require('../files');
@@ -44,6 +44,8 @@ const exampleOf = request => {
   return bytes.length ? bytes : undefined;
 };
 
+const payerOf = request => ({player: request.user.id, address: addressOf(request)});
+
 const number = value => Number.isFinite(value) ? value : 0;
 const strokesOf = list => (Array.isArray(list) ? list : []).slice(0, 500).map(one => ({
   points: (Array.isArray(one?.points) ? one.points : []).slice(0, 2000).map(p => [number(p?.[0]), number(p?.[1])]),
@@ -65,7 +67,7 @@ async function order(request, record, job, example, names) {
     leave();
     throw error;
   }
-  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names), user.id);
+  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names), payerOf(request));
   done.then(({status}) => {
     leave();
     if (status !== 200) return record.save({status: 'failed'}, MASTER);
@@ -107,7 +109,7 @@ define('AI_EditLivery', account, perMinute(30), request => once(request, async (
   if (!picture) wrong('This livery has no picture.');
   const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
   const event = new Parse.Object('ZOZizizaEvent', {
-    userPrompt: known('userPrompt'), promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
+    userPrompt: isOwner(request, source) ? known('userPrompt') : '', promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
     truckName: optionalText(request, 'truckName', 60) || known('truckName'), parentEvent: source.id, editPrompt: description,
   });
   const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
@@ -218,7 +220,7 @@ define('AI_CreateTexture', account, perMinute(30), request => once(request, asyn
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {
     const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
     await event.save({resultFile, iconFile}, MASTER);
-  }, request.user.id).finally(leave);
+  }, payerOf(request)).finally(leave);
   return event;
 }));
 

@@ -44,6 +44,8 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   assert.equal((await waitFor(edit.ktx2WaitUrl)).status, 200);
   const {parentEvent, resultFilePng} = await record('ZOZizizaEvent', edit.objectId);
   assert.equal(parentEvent, first.objectId);
+  const copy = await call(ben, 'AI_EditLivery', {v: 4, sourceEventId: first.objectId, actions});
+  assert.equal((await record('ZOZizizaEvent', copy.objectId, ben)).userPrompt, '', 'what Anna wished for stays hers');
 
   // The next change names the picture that it starts from: the livery's own, or that of its earlier change.
   const next = [{type: 'edit', description: 'a blue star', editStrokes: [{points: [[0.7, 0.55]], radius: 0.05, type: 'draw'}]}];
@@ -130,7 +132,7 @@ test('one who draws without end holds up himself alone', async () => {
 
 test('a picture model is asked in the common way, and the painter lays its picture on the truck', async () => {
   const job = {kind: 'livery', body: 'livery_pickup_1', prompt: 'flames', type: 'design', style: 'chrome', name: '', seed: 1, strokes: []};
-  const ours = await pictures.makeNow(job, undefined, () => {});
+  const ours = await pictures.makeNow(job, undefined, () => {}, {});
   const asked = [];
   const model = createServer(async (request, response) => {
     asked.push([request.headers.authorization, JSON.parse(Buffer.concat(await request.toArray()))]);
@@ -140,11 +142,17 @@ test('a picture model is asked in the common way, and the painter lays its pictu
   await new Promise(ready => model.listen(0, '127.0.0.1', ready));
   process.env.GRAVELMAW_PICTURE_MODEL = `http://127.0.0.1:${model.address().port} secret big`;
   try {
-    const theirs = await pictures.makeNow(job, undefined, () => {});
+    const theirs = await pictures.makeNow(job, undefined, () => {}, {});
     assert.ok(isKtx2(theirs.ktx2) && !theirs.png.equals(ours.png));
-    await assert.rejects(pictures.makeNow(job, undefined, () => {}), /refused/);
+    await assert.rejects(pictures.makeNow(job, undefined, () => {}, {}), /refused/);
     const [key, {model: name, prompt}] = asked[0];
     assert.deepEqual([key, name, prompt], ['Bearer secret', 'big', 'flames chrome']);
+
+    // Whoever has many accounts uses up his own address's share, not everybody's.
+    const from = address => pictures.makeNow(job, undefined, () => {}, {address});
+    for (let i = 0; i < 400; i++) await assert.rejects(from('192.0.2.1'), /refused/);
+    assert.ok((await from('192.0.2.1')).png.equals(ours.png), 'our painter made it');
+    await assert.rejects(from('192.0.2.2'), /refused/);
   } finally {
     delete process.env.GRAVELMAW_PICTURE_MODEL;
     model.close();

@@ -6,6 +6,7 @@ const os = require('node:os');
 const path = require('node:path');
 const zlib = require('node:zlib');
 const {test} = require('node:test');
+const {WebSocket} = require('../../../server/qa/node_modules/ws');
 
 const MB = 1 << 20;
 
@@ -19,9 +20,13 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   });
   const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
   const [, url, key] = said.trim().split(' '), headers = {'X-Api-Key': key, 'X-Device-Id': 'anna'};
-  const report = (title, files) => {
+  const roomLeft = () => {
+    const {bavail, bsize} = fs.statfsSync(disk);
+    return bavail * bsize / MB;
+  };
+  const report = (title, files, more) => {
     const form = new FormData();
-    form.set('metadata', JSON.stringify({type: 'bug', title}));
+    form.set('metadata', JSON.stringify({type: 'bug', title, ...more}));
     for (const [name, bytes] of files) form.append('file', new Blob([bytes]), name);
     return fetch(`${url}/api/issues/ingest`, {method: 'POST', headers, body: form});
   };
@@ -33,9 +38,28 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   for (let i = 0; i < 5; i++) assert.equal((await fetch(`${url}/api/v1/config`, {headers})).status, 200);
   assert.ok(unfolds, 'the others waited for it');
   await unfolded;
-  const {bavail, bsize} = fs.statfsSync(disk);
-  assert.ok(bavail * bsize > 900 * MB, `${bavail * bsize / MB} MB are left`);
+  assert.ok(roomLeft() > 900, `${roomLeft()} MB are left`);
   assert.equal((await report('Wheels', [['log.log.qzgz', zlib.gzipSync('A line')]])).status, 200);
   const folder = fs.readdirSync(path.join(disk, 'reports')).find(name => name.includes('Wheels'));
   assert.equal(fs.readFileSync(path.join(disk, 'reports', folder, 'file log.log'), 'utf8'), 'A line');
+
+  // Deep values, which indentation would blow up, and talks of ever new players.
+  const before = roomLeft(), deep = Array.from({length: 1000}).reduce(inner => [inner], Array(50_000).fill(1));
+  await report('Deep', [], {deep});
+  assert.ok(roomLeft() > before - 5, `${before - roomLeft()} MB for a small report`);
+  const talk = number => fetch(`${url}/api/v1/chat/message`, {method: 'POST', headers: {...headers, 'X-Device-Id': `device ${number}`, 'Content-Type': 'application/json'},
+    body: JSON.stringify({body: 'Hello', context: {long: 'x'.repeat(MB - 200)}})});
+  let talks = 0;
+  while (talks < 900 && (await talk(talks)).status === 200) talks++;
+  assert.ok(roomLeft() > 600, `${roomLeft()} MB are left after ${talks} talks`);
+
+  // Whoever has no key is not listened to for long.
+  const line = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
+  await new Promise(open => line.on('open', open));
+  line.on('error', () => {});
+  fs.writeFileSync(`/proc/${service.pid}/clear_refs`, '5');  // its most memory is counted from now on
+  const ended = new Promise(end => line.on('close', end)), memory = () => Number(fs.readFileSync(`/proc/${service.pid}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)[1]) / 1024, least = memory();
+  line.send(Buffer.alloc(60 * MB));
+  await ended;
+  assert.ok(memory() < least + 30, `it took ${memory() - least} MB`);
 });

@@ -1,0 +1,12 @@
+// What another server answers, if it is no larger than that.
+async function readAll(reply, most) {
+  const parts = [];
+  let size = 0;
+  for await (const part of reply.body) {
+    if ((size += part.length) > most) throw new Error('The answer is too large.');
+    parts.push(part);
+  }
+  return Buffer.concat(parts);
+}
+
+module.exports = {readAll};
