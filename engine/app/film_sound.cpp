@@ -80,11 +80,15 @@ std::expected<FilmSound, std::string> FilmSound::Open(const Path& path) {
     auto impl = std::make_unique<Impl>();
     AVFormatContext* film = nullptr;
     AVDictionary* options = nullptr;
-    av_dict_set(&options, "protocol_whitelist", "file", 0);  // a file may name others, also on the network
+    // A playlist names other files, also on the network, and some are read again for ever. So only films and music are opened.
+    av_dict_set(&options, "protocol_whitelist", "file", 0);
+    av_dict_set(&options, "format_whitelist", "mov,matroska,avi,asf,aac,ogg,mp3,wav,flac,aiff", 0);
     const int opened = avformat_open_input(&film, ("file:" + path.string()).c_str(), nullptr, &options);
     av_dict_free(&options);
     if (opened < 0) return std::unexpected("This is no film or music");
     impl->film.reset(film);
+    for (AVStream* const stream : std::span(film->streams, film->nb_streams))  // pictures can be huge
+        if (stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO) stream->discard = AVDISCARD_ALL;
     const AVCodec* decoder = nullptr;
     if (avformat_find_stream_info(film, nullptr) < 0 ||
         (impl->stream = av_find_best_stream(film, AVMEDIA_TYPE_AUDIO, -1, -1, &decoder, 0)) < 0 || !decoder)
@@ -102,7 +106,9 @@ std::expected<FilmSound, std::string> FilmSound::Open(const Path& path) {
 
 int FilmSound::Channels() const { return impl_->channels; }
 int FilmSound::Rate() const { return impl_->rate; }
-int64_t FilmSound::Frames() const { return std::max<int64_t>(0, impl_->film->duration) * impl_->rate / AV_TIME_BASE; }
+int64_t FilmSound::Frames() const {
+    return int64_t(double(std::max<int64_t>(0, impl_->film->duration)) / AV_TIME_BASE * impl_->rate);
+}
 
 int FilmSound::Read(std::span<float> into) {
     const std::size_t channels = std::size_t(impl_->channels), room = into.size() / channels * channels;

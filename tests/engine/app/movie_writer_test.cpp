@@ -70,6 +70,10 @@ TEST_F(MovieWriterTest, AFilmHasAllItsPicturesAndAsMuchSound) {
     EXPECT_NEAR(frames, 48'000, 3'000);
     EXPECT_NEAR(std::sqrt(power / (2 * frames)), 0.5 / std::numbers::sqrt2, 0.03);
     EXPECT_FALSE(FilmSound::Open(folder_ / "none.m4a"));
+
+    // A list that never says its end would be read again for ever
+    std::ofstream(films_ / "list.m4a") << "#EXTM3U\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\nfilm.mp4\n";
+    EXPECT_FALSE(FilmSound::Open(films_ / "list.m4a"));
 }
 
 TEST_F(MovieWriterTest, WhatIsNotFinishedIsNoFilm) {
