@@ -2,7 +2,7 @@
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {findAll, page, sortedBy} = require('./records');
-const {anyWorld, guestOf, roleIn, writes, lives, describe, settings} = require('./worlds');
+const {anyWorld, guestOf, roleIn, manages, writes, lives, describe, settings} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Whoever finds his session gone says so earlier
@@ -26,7 +26,9 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), asyn
   const version = text(request, 'networkVersion', 64);
   let claim = claimOf(world);
   const isOwn = hosts(request, world);  // from another machine, maybe: there is never a second copy of a world
-  if (claim?.ready && request.params.roomGone === true && (isOwn || Date.now() - claim.heard > SURELY_DEAD)) claims.delete(world.id), claim = undefined;
+  // The owner is believed at once: or anybody could keep him out, by telling of a session that isn't there.
+  const isBelieved = isOwn || manages(request, world) || Date.now() - claim?.heard > SURELY_DEAD;
+  if (claim?.ready && request.params.roomGone === true && isBelieved) claims.delete(world.id), claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
   // Another session each time: the one before may still be closing.

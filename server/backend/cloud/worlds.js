@@ -171,4 +171,4 @@ async function managerOfReport(request) {
 }
 define('buildreport_resolve', managerOfReport, perMinute(60), async (request, report) => { await report.save({resolved: true}, MASTER); });
 
-module.exports = {roleIn, writes, anyWorld, guestOf, builderOf, managerOf, lives, describe, settings};
+module.exports = {roleIn, manages, writes, anyWorld, guestOf, builderOf, managerOf, lives, describe, settings};

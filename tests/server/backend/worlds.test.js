@@ -91,6 +91,8 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   for (const [name, more] of [['buildworld_saveState_v2', {dataBytes, revision: 2}], ['buildplot_save_v2', {dataBytes, revision: 2, objectCount: 1}],
     ['buildplot_define_v2', {assignedUserObjectId: await idOf(eve)}], ['buildplot_delete_v2', {}], ['buildplot_recover_v2', {}]])
     assert.equal((await backend.call(name, {objectId, worldId, plotId: 'a', ...more}, eve)).code, 119, name);
+  await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);  // which is a lie
+  assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: true}, owner)).result.role, 'host', 'nobody keeps the owner out');
 
   // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
   const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
