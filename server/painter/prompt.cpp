@@ -180,7 +180,10 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     for (const char c : text) wish.seed = wish.seed * 31 + static_cast<unsigned char>(c);
     wish.lettering = TakeQuoted(text);
     if (type == "text" && wish.lettering.empty()) wish.lettering = std::exchange(text, {});
-    const std::vector<std::string> words = WordsOf(text);
+    std::vector<std::string> words = WordsOf(text);
+    for (std::size_t i = 0; i + 1 < words.size(); i++)
+        if (words[i].starts_with("spider") && words[i + 1].starts_with("web"))
+            words.erase(words.begin() + std::ptrdiff_t(i));
 
     std::vector<Colour> pending;  // named, but not yet what for
     float shade = 1;              // "dark" or "light" stands before a colour

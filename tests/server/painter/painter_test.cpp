@@ -39,6 +39,7 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
              {"blue with a gold lion", "design", 1, "", "lion", "", ""},
              {"Blue and white racing stripes, number 43", "design", 1, "stripes", "", "", "43"},
              {"two tigers", "design", 0, "pelt", "tiger", "", ""},
+             {"a red truck with silver spider webs", "design", 1, "web", "", "", ""},
              {"a black beast with pink warts", "design", 1, "", "", "", ""},
              {"dark green toad skin with yellow warts and orange flames on the bonnet", "design", 1, "flames", "frog", "",
               ""},

@@ -1,4 +1,5 @@
 // Music, sound effects, and how loud all is.
+#include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/music/music_catalog.h"
@@ -87,9 +88,14 @@ struct SoundRow {
     float length;
 };
 
+constexpr const char* kOwn = "ai";  // those that the player has had made from words
+
 // Ours, then those of the server.
 std::vector<SoundRow> SoundsIn(std::string_view category) {
     std::vector<SoundRow> rows;
+    if (category == kOwn)
+        for (const ReplayAI::ReplayAIAsset& made : ReplayAI::History(ReplayAI::Kind::Sound))
+            rows.push_back({"ai:" + made.eventId, made.duration});
     for (const ReplaySfxCatalog::Sound& sound : ReplaySfxCatalog::Sounds())
         if (sound.category == category) rows.push_back({sound.id, sound.length});
     for (const ReplayAssets::Asset& asset : ReplayAssets::Loaded())
@@ -104,10 +110,11 @@ std::vector<std::string> SoundCategories() {
         if (asset.kind == "sound" &&
             std::ranges::none_of(all, [&](const std::string& known) { return AreSame(known, asset.category); }))
             all.push_back(asset.category);
+    if (!SoundsIn(kOwn).empty()) all.push_back(kOwn);
     return all;
 }
 
-// Both are built anew when the server's sounds arrive.
+// Both are built anew when the server's sounds arrive, and when the player has had others made.
 void BuildSoundLists(Desk& desk, Sheet& sheet) {
     const auto categories = std::make_shared<const std::vector<std::string>>(SoundCategories());
     const auto lists = std::make_shared<std::vector<doc::Element*>>();
@@ -119,8 +126,10 @@ void BuildSoundLists(Desk& desk, Sheet& sheet) {
         Sheet::Activate(*chips, tab);
         for (int i = 0; doc::Element * list : *lists) list->Class("hidden", i++ != tab);
     };
-    *chips = sheet.BuildChips(tabs,
-                              {count, std::clamp(count, 1, 4), [&](int i) { return CategoryName((*categories)[i]); }, show});
+    *chips = sheet.BuildChips(
+        tabs,
+        {count, std::clamp(count, 1, 4),
+         [&](int i) { return (*categories)[i] == kOwn ? Loc("replay_my_ai") : CategoryName((*categories)[i]); }, show});
     for (const std::string& category : *categories) {
         const std::vector<SoundRow> rows = SoundsIn(category);
         doc::Element& list = *lists->emplace_back(all.AddNew().get());
@@ -138,8 +147,10 @@ void BuildSoundLists(Desk& desk, Sheet& sheet) {
 
 void WireSounds(Desk& desk, Sheet& sheet) {
     const auto complete = std::make_shared<bool>(ReplayAssets::IsLoaded());
+    const auto own = std::make_shared<std::size_t>(SoundsIn(kOwn).size());
     for (const char* button : {"tool-sound", "lane-add-sfx"})
-        desk.OnClick(button, [&desk, &sheet, complete] {
+        desk.OnClick(button, [&desk, &sheet, complete, own] {
+            if (const std::size_t now = SoundsIn(kOwn).size(); std::exchange(*own, now) != now) BuildSoundLists(desk, sheet);
             sheet.replacing = false;
             sheet.OpenSheet("sounds", Loc("replay_add_sound"));
             if (!*complete)

@@ -48,6 +48,8 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
         const auto made = [=](int i) {
             ReplayOverlay overlay{.kind = kind};
             overlay.*field = ids[i];
+            const bool isAlone = Desk::Watching() && Desk::Player().Recording().trucks.size() == 1;
+            if (kind == Kind::Camera && isAlone) overlay.truck = 0;  // there is no rival to show
             return overlay;
         };
         sheet.BuildGrid(

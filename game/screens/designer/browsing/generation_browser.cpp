@@ -9,6 +9,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/failures.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/designer/browsing/generated_content.h"
 #include "game/shell/sound_manager.h"
@@ -161,8 +162,10 @@ Task<> LiveryBrowserController::ArchiveAsync(std::string eventId) {
     const auto archived = co_await ZOZizizaClient::ArchiveLivery(eventId);
     if (!self || IsGone()) co_return;
     if (archived.Success()) co_return Restart();
-    DialogUtil::ShowReportableError({"livery_archive_failed", "Could not archive this livery. Please try again."}, archived,
-                                    "ArchiveLivery(" + eventId + ") failed");
+    const LanguageKey failed =
+        archived.Exception() ? LanguageKey::FromData(ParseUtil::WhyFailed(archived))
+                             : LanguageKey("livery_archive_failed", "Could not archive this livery. Please try again.");
+    DialogUtil::ShowReportableError(failed, archived, "ArchiveLivery(" + eventId + ") failed");
 }
 
 void LiveryBrowserController::Describe(Type<LiveryBrowserController>& t) {

@@ -235,6 +235,8 @@ void Builder::Press(doc::PointerDown& e) {
                     drag_ = DragMode::Body;
                     break;
                 }
+            if (drag_ == DragMode::None && std::ranges::find(own, active_) != own.end())
+                drag_ = DragMode::Body;  // from anywhere
         }
         if (drag_ == DragMode::None) return;
         PushUndo();
