@@ -25,7 +25,7 @@ function showPairing(message = '') {
     }
     app.className = 'pairing'
     app.replaceChildren(el('form.sheet', { onsubmit: submit }, el('h1', 'Script editor'),
-        el('p', 'Open a level in the game\'s level editor, and choose GAME MODE, USE A READY-MADE ONE, START FROM NOTHING; then, at the end of the panel, ADVANCED (CODE)... and EDIT THE CODE. Then type the code that the game shows.'),
+        el('p', 'Open a level in the game\'s level editor, and choose MODES, GAME MODE, USE A READY-MADE ONE, START FROM NOTHING; then, at the end of the panel, ADVANCED (CODE)... and EDIT THE CODE. Then type the code that the game shows.'),
         input, el('button.primary', { type: 'submit' }, 'Pair'), el('p.trouble', message),
         letters.any() && el('p.muted', 'What you typed before is kept in this browser.')))
     input.focus()
