@@ -76,7 +76,7 @@ static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks()
 Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
     co_await GameModeBase::Open(machine);
     instance = this;
-    CatchUpWithBackend().Forget();
+    CatchUpWithBackend(CancellationToken()).Forget();
     GamePopups::PrefetchCompletedLeaguePodiums();
     Jukebox::SetVolume(100);
     Scenes::SetActive(Scenes::Find("Game"));  // or all that is made here would go with the arena that is being unloaded
@@ -128,10 +128,10 @@ Task<> GameModeMainMenu::Greet() {
 }
 
 // What the account and the backend have changed. The menu waits for none of it: a slow server must not keep the player.
-Task<> GameModeMainMenu::CatchUpWithBackend() {
+Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     if (!ParseUtil::IsInitialized()) co_return;
     GameSettings::Initialize().Forget();
-    SendUnsentRuns().Forget();
+    SendUnsentRuns(std::move(left)).Forget();
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
     co_await PosterAssignment::ReconcileAndRehydrate(false);

@@ -64,7 +64,7 @@ private:
     void OnKeyDowns();
     static void PlayJukebox();
     engine::Task<> Greet();
-    static engine::Task<> CatchUpWithBackend();
+    static engine::Task<> CatchUpWithBackend(engine::Cancel left);
     void RefreshTruckList();
     std::function<void()> WhileOpen(void (GameModeMainMenu::*)());  // for those who call back later
 

@@ -21,8 +21,9 @@ private:
     std::string user_, id_;
 };
 
-// Those of this player that nobody else is sending. He is told of those that the server refuses for good.
-engine::Task<> SendUnsentRuns();
+// Those of this player that nobody else is sending. He is told of those that the server refuses for good. Without an answer it
+// tries again a few times, until he has left.
+engine::Task<> SendUnsentRuns(engine::Cancel left = {});
 
 // Why the server will never take this call, in its own words. Nothing: it succeeded, or may do so another time.
 std::optional<std::string> RefusalIn(const Response<>&);

@@ -166,9 +166,7 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
     }
     refusals_ = 3;  // as often as the call itself tries
     EXPECT_TRUE(sendAll());
-    EXPECT_EQ(Database::profile->cash_, cash);
-    EXPECT_TRUE(sendAll());
-    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+    EXPECT_EQ(Database::profile->cash_, cash + 1000) << "it tries again by itself";
     EXPECT_FALSE(sendAll()) << "it is there";
     {
         LevelGroupLeaderboards::Run refused = run, good = run;
