@@ -52,7 +52,8 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
         if (look & kPaint) parameters.Set("zoZizizaEventId", livery.eventObjectId);
         if (look & kTruckName) parameters.Set("truckName", livery.truckName);
         const auto reward = look & kCustomised ? GetTruckReward(livery.truck) : std::nullopt;
-        if (look & kCustomised) parameters.Set("rewardBlobBase64", reward ? ToBase64(reward->data) : "");
+        if (reward && !reward->data.empty()) parameters.Set("rewardBlobBase64", ToBase64(reward->data));
+        else if (look != kWholeLook && look & kCustomised) parameters.Set("rewardBlobBase64", "");  // it is as it was made
     }
     if (LacksState(livery)) {
         parameters.Set("state", PackTruckState(livery.truck));
