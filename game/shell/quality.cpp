@@ -52,8 +52,7 @@ constexpr ShadowLevel kShadows[] = {
     {4096, 35, ProjectedShadowMode::Aliased, SunMap::All},
 };
 
-constexpr int kSmallDebrisLayer = 25;
-constexpr float kSmallDebrisRange = 50;                   // metres
+constexpr float kPinRange = 50;                           // metres
 constexpr float kLargeScenery = 50, kMediumScenery = 20;  // half the diagonal, metres
 
 template <class E> E Level(const char* key, E otherwise, E highest) {
@@ -152,7 +151,8 @@ ProjectedShadow::Settings ShadowSettings(ShadowQuality quality) {
 
 std::array<float, 32> GetLayerCullDistances() {
     std::array<float, 32> distances{};
-    distances[kSmallDebrisLayer] = kSmallDebrisRange;
+    if (const int pins = engine::Layers::Index("DestructableIgnoreAxle"); pins >= 0)
+        distances[std::size_t(pins)] = kPinRange;
     return distances;
 }
 

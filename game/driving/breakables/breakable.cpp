@@ -7,6 +7,7 @@
 #include "engine/physics/contact.h"
 #include "engine/physics/joint.h"
 #include "engine/scene/instantiate.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -145,9 +146,8 @@ void BreakableHinge::Describe(Type<BreakableHinge>& t) {
 // ---- Pins
 
 void BowlingPin::OnCollisionEnter(const Collision& collision) {
-    constexpr uint32_t kKnocksOver = 1u << 10 | 1u << 25 | 1u << 29;  // the ground, other pins, axles
-    if (!(kKnocksOver >> collision.OtherObject().Layer() & 1) && !(kKnocksOver >> collision.other.GetObject().Layer() & 1))
-        return;
+    static const LayerSet knocksOver{"Ground", "DestructableIgnoreAxle", "Axle"};  // the second: other pins
+    if (!knocksOver.Has(collision.OtherObject().Layer()) && !knocksOver.Has(collision.other.GetObject().Layer())) return;
     knockedDown |= std::ranges::any_of(
         collision.points, [&](const ContactPoint& contact) { return Angle(contact.normal, GetTransform().Up()) > 25; });
 }

@@ -40,22 +40,23 @@ static constexpr std::string_view AxleLinkRodNames[2][8] = {
 };
 
 void LostAxles::Detach(int axle) {
-    Body* const body = truck_.AxleBody(axle);
-    if (!body || axle < 0 || axle > 1 || axleOffPose_[std::size_t(axle)] || truck_.wheels.empty()) return;
-    const Transform &place = body->GetTransform(), &truck = truck_.carController->GetTransform();
+    Body* const body = damage_.AxleBody(axle);
+    if (!body || axle < 0 || axle > 1 || axleOffPose_[std::size_t(axle)] || damage_.wheels.empty()) return;
+    const Transform &place = body->GetTransform(), &truck = damage_.carController->GetTransform();
     axleOffPose_[std::size_t(axle)] = {place.LocalPosition(), place.LocalRotation()};
 
     for (int corner : {2 * axle, 2 * axle + 1}) {
-        Wheel* const wheel = truck_.WheelAt(corner);
+        Wheel* const wheel = damage_.WheelAt(corner);
         if (!wheel || wheel->broken) continue;
         axleOffWheels_.insert(corner);
         wheels_.TakeOff(corner, *wheel);
     }
-    if (Drivetrain* drivetrain = truck_.carController->drivetrain.Get()) drivetrain->CutDrive(axle, DriveCut::AxleOff, true);
+    if (Drivetrain* drivetrain = damage_.carController->drivetrain.Get())
+        drivetrain->CutDrive(axle, DriveCut::AxleOff, true);
 
-    (axle == 0 ? truck_.carController->cFront : truck_.carController->cBack) = nullptr;
+    (axle == 0 ? damage_.carController->cFront : damage_.carController->cBack) = nullptr;
     for (Joint* joint : truck.Root().GetAll<Joint>(Where::Below, Inactive::Include))
-        if (&joint->GetObject() == &body->GetObject() ? joint->Connected() == truck_.carController->chassis.Get()
+        if (&joint->GetObject() == &body->GetObject() ? joint->Connected() == damage_.carController->chassis.Get()
                                                       : joint->Connected() == body)
             Destroy(joint);
 
@@ -70,8 +71,8 @@ void LostAxles::Detach(int axle) {
 
 // The links stay on the chassis, and dangle.
 void LostAxles::BreakAxleMountPins(int axle) {
-    const Transform& truck = truck_.carController->GetTransform();
-    const Vec3 middle = (axle == 0 ? truck_.carController->front : truck_.carController->back)->GetTransform().Position();
+    const Transform& truck = damage_.carController->GetTransform();
+    const Vec3 middle = (axle == 0 ? damage_.carController->front : damage_.carController->back)->GetTransform().Position();
     std::vector<Renderer*> pins = TruckFailureUtility::SuspensionPins(truck);
     std::ranges::sort(
         pins, {}, [&](const Renderer* pin) { return std::abs(Dot(pin->WorldBounds().centre - middle, truck.Forward())); });
@@ -88,7 +89,7 @@ void LostAxles::BreakAxleMountPins(int axle) {
 }
 
 void LostAxles::BreakAxleSuspensionLinks(int axle) {
-    const Transform& truck = truck_.carController->GetTransform();
+    const Transform& truck = damage_.carController->GetTransform();
     const auto places = truck.GetAll<Transform>(Where::Below);
     for (std::string_view name : AxleLinkRodNames[axle]) {
         const auto found = std::ranges::find_if(places, [&](const Transform* place) { return place->Name() == name; });
@@ -102,7 +103,7 @@ void LostAxles::BreakAxleSuspensionLinks(int axle) {
         clone.SetName(std::string(name) + "_Sheared");
         link.clone = &clone;
         for (const Ref<Renderer>& part : link.hidden) part->SetEnabled(false);
-        BreakawayPart::Dangle(clone.GetTransform(), *truck_.carController->chassis,
+        BreakawayPart::Dangle(clone.GetTransform(), *damage_.carController->chassis,
                               {.hingeAxis = clone.GetTransform().DirectionToLocal(truck.Right()),
                                .mass = 2,
                                .stiffness = 0.25f,
@@ -116,7 +117,7 @@ void LostAxles::BreakAxleSuspensionLinks(int axle) {
 }
 
 void LostAxles::Restore(int axle) {
-    Body* const body = truck_.AxleBody(axle);
+    Body* const body = damage_.AxleBody(axle);
     if (!body || axle < 0 || axle > 1) return;
     if (auto& pose = axleOffPose_[std::size_t(axle)]) {
         body->GetTransform().SetLocalPose(pose->localPos, pose->localRot);
@@ -125,9 +126,9 @@ void LostAxles::Restore(int axle) {
         pose.reset();
     }
     for (int corner : {2 * axle, 2 * axle + 1})
-        if (Wheel* wheel = truck_.WheelAt(corner); wheel && axleOffWheels_.erase(corner))
+        if (Wheel* wheel = damage_.WheelAt(corner); wheel && axleOffWheels_.erase(corner))
             wheels_.PutBack(corner, *wheel, *body);
-    if (Drivetrain* drivetrain = truck_.carController->drivetrain.Get())
+    if (Drivetrain* drivetrain = damage_.carController->drivetrain.Get())
         drivetrain->CutDrive(axle, DriveCut::AxleOff, false);
 
     std::erase_if(axleLinkBreaks_, [&](const AxleLinkBreak& link) {
@@ -142,7 +143,7 @@ void LostAxles::Restore(int axle) {
 // ---- Sagging
 
 void LostAxles::SetSag(TruckFailureId id, int axle, float roll, float drop) {
-    ConfigurableJoint* const joint = truck_.AxleJoint(axle);
+    ConfigurableJoint* const joint = damage_.AxleJoint(axle);
     if (axle < 0 || axle > 1) return;
     if (auto& original = axleOrig_[std::size_t(axle)]; joint && !original)
         original = {joint->About(Joint::X), joint->Along(Joint::Y), joint->ConnectedAnchor(), joint->AutoAnchor()};
@@ -168,7 +169,7 @@ void LostAxles::RecomposeAxle(int axle) {
         sag.roll += asked.roll;
         sag.drop = std::max(sag.drop, asked.drop);
     }
-    ConfigurableJoint* const joint = truck_.AxleJoint(axle);
+    ConfigurableJoint* const joint = damage_.AxleJoint(axle);
     auto& original = axleOrig_[std::size_t(axle)];
     if (sag.drop < kCollapsed || (joint && original)) UpdateAxleBodyContact(axle, sag.drop >= kCollapsed);
     if (!joint || !original) return;
@@ -204,8 +205,8 @@ static std::vector<Collider*> CollidersOf(const Body& body) {
 // Colliders that lie within each other all the time are left alone: they would jack the truck up.
 void LostAxles::UpdateAxleBodyContact(int axle, bool touches) {
     AxleContact& contact = axleContact_[std::size_t(axle)];
-    Body *const body = truck_.AxleBody(axle), *const chassis =
-                                                  truck_.carController ? truck_.carController->chassis.Get() : nullptr;
+    Body *const body = damage_.AxleBody(axle), *const chassis =
+                                                   damage_.carController ? damage_.carController->chassis.Get() : nullptr;
     if (touches != contact.pairs.empty() || !body || !chassis) return;
     const bool otherTouches = !axleContact_[std::size_t(1 - axle)].pairs.empty();
     if (!touches) {
@@ -240,8 +241,8 @@ void LostAxles::OnPhysics() {
 
 // Wheels carry the chassis' weight, so its springs never feel it. Where they give way, it must bear down on the axle.
 void LostAxles::BearDown(int axle, float drop) {
-    Body *const body = truck_.AxleBody(axle), *const chassis = truck_.carController->chassis.Get();
-    if (drop <= 0 || !truck_.AxleJoint(axle) || !body || !chassis || !truck_.carController->cardynamics->borne.chassis)
+    Body *const body = damage_.AxleBody(axle), *const chassis = damage_.carController->chassis.Get();
+    if (drop <= 0 || !damage_.AxleJoint(axle) || !body || !chassis || !damage_.carController->cardynamics->borne.chassis)
         return;
     const Vec3 share = Physics::Gravity() * (drop * chassis->Mass() / 2), at = body->WorldCentreOfMass();
     chassis->AddForceAt(share, at);
@@ -250,9 +251,9 @@ void LostAxles::BearDown(int axle, float drop) {
 
 // The chassis settles on its axle, and does not bounce on it.
 void LostAxles::DampCollapsedAxleContact(int axle) {
-    Body *const body = truck_.AxleBody(axle), *const chassis = truck_.carController->chassis.Get();
+    Body *const body = damage_.AxleBody(axle), *const chassis = damage_.carController->chassis.Get();
     if (axleContact_[std::size_t(axle)].pairs.empty() || !body || !chassis || body == chassis) return;
-    const Vec3 up = truck_.GetTransform().Up();
+    const Vec3 up = damage_.GetTransform().Up();
     const float apart = Dot(up, chassis->Velocity() - body->Velocity());
     if (std::abs(apart) < 0.015f) return;
     const float mass = chassis->Mass() * body->Mass() / std::max(1.f, chassis->Mass() + body->Mass());

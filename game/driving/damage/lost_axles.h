@@ -25,7 +25,7 @@ class LostWheels;
 // The axles of a truck that came off, or sag. 0 is the front one, 1 the back one.
 class LostAxles {
 public:
-    LostAxles(DamageController& truck, LostWheels& wheels) : truck_(truck), wheels_(wheels) {}
+    LostAxles(DamageController& truck, LostWheels& wheels) : damage_(truck), wheels_(wheels) {}
 
     void Detach(int axle);
     void Restore(int axle);  // its joint is made anew by the car controller
@@ -72,7 +72,7 @@ private:
     void BearDown(int axle, float drop);
     void DampCollapsedAxleContact(int axle);
 
-    DamageController& truck_;
+    DamageController& damage_;
     LostWheels& wheels_;
     std::set<int> axleOffWheels_;
     std::array<std::optional<AxleOffPose>, 2> axleOffPose_;

@@ -14,6 +14,7 @@
 #include "engine/render/light.h"
 #include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/livery/truck_dress.h"
@@ -24,7 +25,6 @@ using namespace engine;
 namespace game::ZOZizizaClient {
 namespace {
 
-constexpr int kCaptureLayer = 30;  // nothing else may stand on it
 constexpr float kFieldOfView = 40;
 constexpr Vec3 kIconView{8, 162, 0};  // how the camera looks at a truck that looks along z
 constexpr float kDistanceOfNothing = 9;
@@ -37,7 +37,7 @@ public:
     explicit OnCaptureLayer(const SceneObject& truck) {
         for (Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
             former_.emplace_back(&part->GetObject(), part->GetObject().Layer());
-            part->GetObject().SetLayer(kCaptureLayer);
+            part->GetObject().SetLayer(engine::Layers::Index("Studio"));
         }
     }
     OnCaptureLayer(const OnCaptureLayer&) = delete;
@@ -58,7 +58,7 @@ public:
         camera.SetEnabled(false);
         camera.GetTransform().SetRotation(rotation);
         camera.SetFieldOfView(fieldOfView);
-        camera.SetMask(1u << kCaptureLayer);
+        camera.SetMask(engine::Layers::Mask({"Studio"}));
         camera.SetClearing(ClearWith::Colour);
         camera.SetBackground(background);
         camera.SetNear(0.1f);

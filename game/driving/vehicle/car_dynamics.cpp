@@ -172,7 +172,7 @@ void CarDynamics::OnPhysics() {
     ShareWeight();
 }
 
-// Whoever keeps his foot down over a plain jump must not end on the roof: the pedals have their say in the air only after a
+// Whoever keeps their foot down over a plain jump must not end on the roof: the pedals have their say in the air only after a
 // take-off that is steep enough for a flip.
 float CarDynamics::FlipIntent() const {
     constexpr float kPlainJump = 11, kFlipRamp = 17;  // degrees, nose up or down

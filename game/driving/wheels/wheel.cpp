@@ -11,6 +11,7 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/render/particles.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -39,7 +40,6 @@ namespace game {
 // ---- Life
 
 static constexpr const char* WHEEL_MODE_KEY = "WHEEL_MODE_KEY";
-static constexpr int kTyreOffLayer = 20;
 static constexpr float kSpinUnit = 36;  // degrees in one unit of `rotation`
 
 std::string_view NameOf(WheelPos position) {
@@ -64,7 +64,7 @@ void Wheel::OnAwake() {
 
 void Wheel::Initialise(Body* rigidBody, bool) {
     shape->CalculateAxleColliderSize();
-    if (tireOffCollider) tireOffCollider->GetObject().SetLayer(kTyreOffLayer);
+    if (tireOffCollider) tireOffCollider->GetObject().SetLayer(engine::Layers::Index("TyreOff"));
     if (TruckRoot* owner = Get<TruckRoot>(Where::Above, Inactive::Include)) carController = owner;
     if (carController) carController->GetObject().GetOrAdd<DustDisturber>();
     side = wheelPos == WheelPos::FRONT_LEFT || wheelPos == WheelPos::REAR_LEFT ? -1.f : 1.f;
@@ -188,8 +188,8 @@ Vec3 Wheel::RaySum::Held() const {
 
 // Crushes what it rolls over.
 void Wheel::TireDamage() {
-    constexpr uint32_t kSoft = 1u << 12 | 1u << 21 | 1u << 25;
-    if (!(kSoft >> contact_.hitDownLayer & 1) || !Time::Reached(nextTireDamage_)) return;
+    static const LayerSet soft{"Crushable", "WheelRaycastable", "DestructableIgnoreAxle"};
+    if (!soft.Has(contact_.hitDownLayer) || !Time::Reached(nextTireDamage_)) return;
     nextTireDamage_ = Time::Now() + 0.1;
     if (const float speed = Length(body->Velocity()); speed > 2)
         SoundManager::PlayRandomMetalHitLarge(contact_.hitDownPoint, speed);
@@ -263,9 +263,8 @@ int Wheel::HitLayer() {
     return hitLayerSaved_;
 }
 
-bool Wheel::HitLayerContains(int layer) const {
-    return std::ranges::find(contact_.hitLayer.begin(), contact_.hitLayer.begin() + 7, layer) !=
-           contact_.hitLayer.begin() + 7;
+bool Wheel::HitLayerContains(const LayerSet& layers) const {
+    return std::ranges::any_of(contact_.hitLayer, [&](int layer) { return layers.Has(layer); });
 }
 
 float Wheel::RestingCornerMass() const {

@@ -13,6 +13,7 @@
 namespace engine {
 class Body;
 class CapsuleCollider;
+class LayerSet;
 class MeshCollider;
 class ParticleSystem;
 }  // namespace engine
@@ -128,7 +129,7 @@ public:
 
     // ---- Questions ----
     int HitLayer();
-    bool HitLayerContains(int layer) const;
+    bool HitLayerContains(const engine::LayerSet&) const;
     float RestingCornerMass() const;  // kg, its share of the standing truck
     float RestingLoad() const;        // newtons
     float CompressionLoad() const;    // 1: as at rest

@@ -11,6 +11,7 @@
 #include "engine/render/light.h"
 #include "engine/render/particles.h"
 #include "engine/scene/instantiate.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/effects/volumetric_dust.h"
@@ -25,7 +26,7 @@ namespace game {
 
 namespace {
 
-constexpr int kLooseGround = 10;                                 // the layer that gives dust
+const LayerSet kLooseGround{"Ground"};                           // gives dust
 constexpr float PickupRevolutions = 1.5f, ScrubRevolutions = 6;  // until the tread is full, and clean again
 constexpr float kFade = 0.1f;                                    // intensity that is lost in a tick of 0.1 s
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
@@ -282,7 +283,7 @@ void WheelDust::ReplayDust(float intensity, float roadSpeed) {
 // ---- Bursts
 
 // By the last ground it met, since no ray meets any when it leaves a ramp.
-bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && contact_.hitDownLayer == kLooseGround; }
+bool WheelDust::CanBurst() const { return wheel_.dust && dustBaseLifetime_ > 0 && kLooseGround.Has(contact_.hitDownLayer); }
 
 void WheelDust::EmitLandingDust(float impact, float fall) {
     RefreshGroundColor();

@@ -1,27 +1,25 @@
 #pragma once
 
 #include "engine/scene/behaviour.h"
+#include "engine/scene/layers.h"
 
 namespace game {
 
-// Which layers count as what. Bits of engine::Layers; a scene may carry its own.
+// Which layers count as what. Masks of engine::Layers, whose names are in content/project.json; a scene may carry its own.
 class Layers final : public engine::Behaviour {
 public:
-    uint32_t ground = Of({0, 6, 10, 12, 13, 17, 18, 21, 25});
-    uint32_t soft = Of({6}), wall = Of({19, 26}), metal = Of({11, 12, 21, 25});
-    uint32_t gameCameras = ~Of({5, 9, 16, 27, 28}), uiCameras = Of({5});
-    uint32_t truckBody = Of({7, 8}), wheels = Of({11});
+    uint32_t ground =
+        engine::Layers::Mask({"Default", "SoftNoDrive", "Ground", "Crushable", "GroundNoShadow", "WheelRaycastableNoAxle",
+                              "Backflip", "WheelRaycastable", "DestructableIgnoreAxle"});
+    uint32_t soft = engine::Layers::Mask({"SoftNoDrive"}), wall = engine::Layers::Mask({"Wall", "LevelBounds"});
+    uint32_t metal = engine::Layers::Mask({"Wheel", "Crushable", "WheelRaycastable", "DestructableIgnoreAxle"});
+    uint32_t gameCameras = ~engine::Layers::Mask({"UI", "UI3D", "Shadow", "Push", "Arrow"});
+    uint32_t uiCameras = engine::Layers::Mask({"UI"});
+    uint32_t truckBody = engine::Layers::Mask({"Truck", "TruckAction"}), wheels = engine::Layers::Mask({"Wheel"});
 
     static Layers& Instance();  // made when the scene has none
 
     static void Describe(engine::Type<Layers>&);
-
-private:
-    static constexpr uint32_t Of(std::initializer_list<int> layers) {
-        uint32_t mask = 0;
-        for (int layer : layers) mask |= 1u << layer;
-        return mask;
-    }
 };
 
 }  // namespace game

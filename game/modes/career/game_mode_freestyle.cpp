@@ -37,7 +37,7 @@ namespace game {
 
 static constexpr int kOpponents = 11;
 
-GameModeFreestyle::GameModeFreestyle(int level, bool, bool allowUnlocking, bool firstEvent)
+GameModeFreestyle::GameModeFreestyle(int level, bool allowUnlocking, bool firstEvent)
     : GameModeArena("GameModeFreestyle", level),
       competitors_(Database::Trucks(kOpponents, true, &player_)),
       allowUnlocking_(allowUnlocking),
@@ -46,7 +46,7 @@ GameModeFreestyle::GameModeFreestyle(int level, bool, bool allowUnlocking, bool 
     ChampionshipInfo::current = nullptr;
 }
 
-GameModeFreestyle::GameModeFreestyle(int level, ChampionshipResults run, bool, bool allowUnlocking)
+GameModeFreestyle::GameModeFreestyle(int level, ChampionshipResults run, bool allowUnlocking)
     : GameModeArena("GameModeFreestyle", level),
       championshipResults_(std::move(run)),
       competitors_(Database::FindChampionshipTrucks(championshipResults_->oid)),
@@ -57,8 +57,8 @@ MechanicalFailureScope GameModeFreestyle::FailureScope() const {
 }
 
 std::shared_ptr<GameModeBase> GameModeFreestyle::Restarted() const {
-    if (championshipResults_) return std::make_shared<GameModeFreestyle>(levelAsset_.oid, *championshipResults_, true, true);
-    return std::make_shared<GameModeFreestyle>(levelAsset_.oid, true, true, false);
+    if (championshipResults_) return std::make_shared<GameModeFreestyle>(levelAsset_.oid, *championshipResults_, true);
+    return std::make_shared<GameModeFreestyle>(levelAsset_.oid, true, false);
 }
 
 // ---- The run

@@ -16,8 +16,8 @@ class UIEndScreen;
 // results with the cash, and on to the garage. The pan plays whatever `cameraPan` says.
 class GameModeFreestyle final : public GameModeArena {
 public:
-    GameModeFreestyle(int level, bool cameraPan, bool allowUnlocking, bool firstEvent);
-    GameModeFreestyle(int level, ChampionshipResults, bool cameraPan, bool allowUnlocking);  // as an event of that run
+    GameModeFreestyle(int level, bool allowUnlocking, bool firstEvent);
+    GameModeFreestyle(int level, ChampionshipResults, bool allowUnlocking);  // as an event of that run
 
     MechanicalFailureScope FailureScope() const override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;

@@ -20,7 +20,7 @@ TruckHorsepowerState CheckPlayerTruckPower(const TruckAsset& truck, const LevelA
 }
 
 void StartSingleFreestyle(const LevelAsset& level) {
-    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(level.oid, false, true, false));
+    GameModeMachine::Instance()->SetMode(std::make_shared<GameModeFreestyle>(level.oid, true, false));
 }
 
 void StartSinglePractice(const LevelAsset& level, bool enableWheelDamage) {

@@ -55,27 +55,16 @@ void Write(const Ref<canvas::Label>& label, std::string text, Colour colour = Co
 
 // ---- One race
 
-static void Fill(const HeatResult::Side& side, const EndDragModeRaceUI::Label& name, const EndDragModeRaceUI::Label& time,
-                 const EndDragModeRaceUI::Label& reaction, const std::array<EndDragModeRaceUI::Label, 3>& splits,
-                 bool better) {
-    const HeatTexts texts = TextsOf(side);
-    Write(name, side.displayName);
-    Write(time, texts.time, better ? kBetter : kWorse);
-    Write(reaction, texts.reaction);
-    for (std::size_t i = 0; i < splits.size(); i++) Write(splits[i], texts.splits[i]);
-}
-
 Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
     const Panel<EndDragModeRaceUI> panel("ui_end_drag_mode_race");
-    Fill(result.player, panel->player, panel->playerTime, panel->playerReaction,
-         {panel->playerSplit1, panel->playerSplit2, panel->playerSplit3}, result.Won());
-    Fill(result.competitor, panel->competitor, panel->competitorTime, panel->competitorReaction,
-         {panel->competitorSplit1, panel->competitorSplit2, panel->competitorSplit3}, !result.Won());
+    FillHeat(*panel.shown, result, [](const EndDragModeRaceUI::Label& label, std::string text, Tone tone) {
+        Write(label, std::move(text), tone == Tone::Plain ? Colour::White() : tone == Tone::Better ? kBetter : kWorse);
+    });
     Write(panel->winlose, Translated(result.Won() ? "YOU WON!" : "YOU LOST!"), result.Won() ? kBetter : kWorse);
 
     panel->advertButton->SetUp(mayRetry, mayRetry, panel->rewardAction, panel->cancelAction, true);
     panel->tap->SetActive(!mayRetry);
-    while (panel->advertButton->GetObject().ActiveSelf()) {  // until he has answered the offer
+    while (panel->advertButton->GetObject().ActiveSelf()) {  // until they have answered the offer
         co_await NextFrame();
         if (PlayerActions::select.IsDown()) panel->rewardAction();
         else if (PlayerActions::cancel.IsDown()) panel->cancelAction();
@@ -87,10 +76,11 @@ Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
 // ---- Qualifying
 
 static void Fill(const EndDragModeQualifyUI& panel, const EndDragModeListItemUI& row, const QualifyingRow& data) {
-    const Colour colour = data.isPlayer ? panel.you : data.goesOn ? Colour::White() : Colour::White().WithAlpha(0.5f);
-    Write(row.position, std::to_string(data.place), colour);
-    Write(row.displayName, data.displayName, colour);
-    Write(row.seconds, data.seconds, colour);
+    Colour colour;
+    FillRow(row, data, [&](const Ref<canvas::Label>& label, std::string text, Tone tone) {
+        colour = tone == Tone::Own ? panel.you : tone == Tone::Plain ? Colour::White() : Colour::White().WithAlpha(0.5f);
+        Write(label, std::move(text), colour);
+    });
     Write(row.over, data.over, data.goesOn ? kWorse : colour);
 }
 

@@ -10,7 +10,7 @@ namespace game {
 
 inline constexpr const char* kDragScreens = "DragRaceGameModeRunner";  // the type of their objects
 
-engine::Task<bool> ShowHeatPanel(HeatResult, bool mayRetry);  // true: he wants to drive it again
+engine::Task<bool> ShowHeatPanel(HeatResult, bool mayRetry);  // true: they want to drive it again
 engine::Task<> ShowQualifyingPanel(QualifyingTable);
 engine::Task<> ShowBracketPanel(std::vector<std::vector<int>> rounds,
                                 int playerTruck);  // trucks, by rounds that they reached

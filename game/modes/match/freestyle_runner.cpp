@@ -33,7 +33,6 @@
 #include "game/run/player_truck.h"
 #include "game/screens/rooms/match_board.h"
 #include "game/screens/rooms/match_spectator.h"
-#include "game/shell/game_mode_machine.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/timers.h"
@@ -63,11 +62,9 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
     board_->onLeave = &MultiplayerSpinner::LeaveSession;
     board_->onContinue = [this] { rpcSkipResults_(); };
     Network()->Session().Spawn(*playerDataTemplate_, {}, {}, Network()->Session().Local());
-    // The match goes on while somebody looks at the menu: only his truck has no driver then.
-    pause_ = UIPause::onPause.Add([this](bool paused) {
-        if (paused) GameModeMachine::Pause(false);
-        if (run_) run_->Hold(paused);
-        if (NetworkFreestylePlayerData* const data = OwnData()) data->SetPaused(paused && run_ && run_->Running());
+    PlayOnInMenu([this](bool open) {
+        if (run_) run_->Hold(open);
+        if (NetworkFreestylePlayerData* const data = OwnData()) data->SetPaused(open && run_ && run_->Running());
     });
     ownOvertime_ = UITrick::onOvertime.Add([this] {
         LimitOvertime();
@@ -82,15 +79,10 @@ void Runner::InitializeMultiplayerGamemode(Level&) {
         NetworkFreestylePlayerData::onPauseChanged.Add([this](PlayerRef player, bool paused) { HearPause(player, paused); });
 }
 
-void Runner::InitializeOnPlayersLevel() {
-    Level* const level = FurnishForFreestyle();
-    if (!level) return State_GoToLobby(true, "Returning to lobby...");
-    UseAsArena(*level);
-    InitializeMultiplayerGamemode(*level);
-}
+void Runner::InitializeOnPlayersLevel() { PlayOnPlayersLevel(FurnishForFreestyle()); }
 
 void Runner::DeinitializeMultiplayerGamemode() {
-    for (Subscription* each : {&pause_, &othersPause_, &ownOvertime_, &ownOvertimeEnds_, &overtime_}) each->End();
+    for (Subscription* each : {&othersPause_, &ownOvertime_, &ownOvertimeEnds_, &overtime_}) each->End();
     ReplaySession::Discard();
     EndShows();
     StopWatching();
@@ -101,9 +93,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 
 void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
-    if (!Network() || !IsReady()) return;
-    if (IsMine()) Decide();
-    if (!IsReady() || netState_ == FreestyleState::NONE) return;
+    if (!LetHostDecide() || netState_ == FreestyleState::NONE) return;
     // Who comes back gets his seat a little later.
     const std::pair turn(netTurnAttempt_.Get(), SeatOf(Network()->Session().Local()));
     if (std::exchange(shownTurn_, turn) != turn) BeginTurn();
@@ -288,11 +278,6 @@ void Runner::WatchSomebody() {
     spectator_->Watch(*TruckOf(next.player)->carController, *LoadedLevel().levelCameras.front()->Parent());
     spectator_->ShowNextDriver(NextDriver());
     board_->ShowNote(next.name.Text());
-}
-
-void Runner::StopWatching() {
-    if (spectator_) spectator_->End();
-    spectator_ = nullptr;
 }
 
 // As the host will choose.

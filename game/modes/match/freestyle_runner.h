@@ -13,7 +13,6 @@ namespace game {
 
 class FreestyleEntryShowcase;
 class FreestylePodiumShowcase;
-class MatchSpectator;
 class MultiplayerMatchBoard;
 class NetworkPlayer;
 class NetworkTruck;
@@ -30,19 +29,19 @@ enum class FreestyleState {
 };
 enum class FreestyleRunMode : uint8_t { TurnByTurn, Tandem, TandemGhost };
 
-// One who was there when the match began. It keeps his score while he is away, and he gets it back by his account.
+// One who was there when the match began. It keeps their score while they are away, and they get it back by their account.
 struct FreestyleSeat {
     engine::PlayerRef player;
     engine::NetText<16> account;
     engine::NetText<32> name;
-    bool hasRun, isSecond;  // he lost the line in his turn, and has another
+    bool hasRun, isSecond;  // they lost the line in their turn, and have another
     bool hasLeft;           // for good: no rank, no prize
     int score;
-    int awayTick;  // since when he is gone; 0: he is there
+    int awayTick;  // since when they are gone; 0: they are there
 };
 
 // Tricks for points: all at once, or one after the other while the rest watch. The host says whose turn it is and when it
-// starts; each drives his own run by his own clock, and says when it is over. So nobody waits for who is gone.
+// starts; each drives their own run by their own clock, and says when it is over. So nobody waits for who is gone.
 // Source files: freestyle_runner.cpp (each player's side), freestyle_host.cpp (what the host decides), freestyle_shows.cpp
 // (the trucks before it and the podium after it).
 class MultiplayerFreestyleRunner final : public MultiplayerGamemodeRunnerBase, public IRunMode {
@@ -66,7 +65,7 @@ private:
     void DeinitializeMultiplayerGamemode() override;
 
     // freestyle_host.cpp
-    void Decide();
+    void Decide() override;
     void SeedSeats();
     void GiveSeatsBack();
     void GiveUpSeats(double after);  // of players who have been gone for so many seconds
@@ -92,18 +91,17 @@ private:
     void PlaceOwnTruck(int seat);
     void TellStart();
     void LimitOvertime();
-    void TellClock();  // how long he still drives, to those who watch
+    void TellClock();  // how long they still drive, to those who watch
     void HearOvertime(PlayerRef, bool begins);
     void HearPause(PlayerRef, bool paused);
     bool CanBeWatched(const FreestyleSeat&) const;
     void HearDrivers();
     void WatchSomebody();
-    void StopWatching();
     std::string NextDriver() const;  // empty: nobody
     std::string WhyAllWait() const;  // empty: nobody does
     void ShowClocks();
     void LetTrucksPass();
-    void Record();  // the whole match, also what he watches
+    void Record();  // the whole match, also what they watch
     void ShowRanking();
     void ShowResults();
     std::vector<int> Ranked() const;  // seats, the best first. In the results only of those who stayed
@@ -134,12 +132,11 @@ private:
     std::optional<Run> run_;
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
-    engine::Ref<MatchSpectator> spectator_;            // while others drive
     std::array<engine::NetworkId, kMostSeats> heard_;  // whose engines sound here
-    engine::Subscription pause_, othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
+    engine::Subscription othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
-    std::pair<int, int> shownTurn_{0, -1};  // and his seat then
+    std::pair<int, int> shownTurn_{0, -1};  // and their seat then
     int passing_ = 0;
     double nextRanking_ = 0;  // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,

@@ -33,6 +33,9 @@
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/screens/rooms/match_spectator.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -63,7 +66,7 @@ std::vector<PlayerRef> Base::PlayersHere() const {
     return here;
 }
 
-// What one has left behind comes into the host's hands a little after he is gone.
+// What one has left behind comes into the host's hands a little after they are gone.
 void Base::RemoveLeftTrucks(const std::function<bool(PlayerRef)>& kept) {
     if (Time::Unscaled() < nextSweep_) return;
     nextSweep_ = Time::Unscaled() + 1;
@@ -90,7 +93,7 @@ void Base::State_RestoreLevel() {
     if (IsMine()) netRestoredTick_ = Network()->Session().Tick();
 }
 
-// A latecomer too: then he hears what has happened since.
+// A latecomer too: then they hear what has happened since.
 void Base::FollowRestoring() {
     const int tick = netRestoredTick_;
     if (std::exchange(restored_, tick) == tick || tick > Network()->Session().Tick() + Network()->Session().Ticks(1)) return;
@@ -134,6 +137,34 @@ void Base::OnUpdate() {
     opening_ = true;
     opens_ = StartRoutine(OpenOrLeave());
 }
+
+// ---- What the kinds of matches share
+
+void Base::PlayOnPlayersLevel(Level* furnished) {
+    if (!furnished) return State_GoToLobby(true, "Returning to lobby...");
+    level_ = furnished;
+    InitializeMultiplayerGamemode(*furnished);
+}
+
+bool Base::LetHostDecide() {
+    if (!Network() || !IsReady()) return false;
+    if (IsMine()) Decide();
+    return IsReady();
+}
+
+void Base::PlayOnInMenu(std::function<void(bool open)> hold) {
+    pause_ = UIPause::onPause.Add([hold = std::move(hold)](bool open) {
+        if (open) GameModeMachine::Pause(false);
+        hold(open);
+    });
+}
+
+void Base::StopWatching() {
+    if (spectator_) spectator_->End();
+    spectator_ = nullptr;
+}
+
+// ---- Opening the level
 
 // Whatever fails: nobody is left waiting behind the spinner.
 Task<> Base::OpenOrLeave() {
@@ -209,8 +240,8 @@ void Base::LeaveLevel(int scene) {
 
 // ---- A level that a player has built
 
-// The host alone needs to have it, so one that was never published can be played too. When he goes, the next one looks for it
-// as he did; but if it has changed since, or was never published, those who have it already are asked first.
+// The host alone needs to have it, so one that was never published can be played too. When they go, the next one looks for it
+// as they did; but if it has changed since, or was never published, those who have it already are asked first.
 Task<> Base::FetchPlayersLevel() {
     constexpr double kOthersMayHaveIt = 15;  // seconds
     Bytes level = co_await LevelDelivery::Fetch(MultiplayerRoomManager::SessionText("LevelID"));
@@ -282,9 +313,10 @@ void Base::GoToLobby(bool failed, std::string message) {
     StartRoutine(ReturnToLobbyFromMatchTimer());
 }
 
-// Each takes his own things away, the host what is left. When he goes meanwhile, the next one does it.
+// Each takes their own things away, the host what is left. If the host goes meanwhile, the next one does it.
 void Base::CloseLevel() {
     opens_.Stop();
+    pause_.End();
     try {
         if (std::exchange(ready_, false)) DeinitializeMultiplayerGamemode();
     } catch (...) {

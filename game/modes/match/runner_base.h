@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/event.h"
 #include "engine/core/task.h"
 #include "engine/net/session/call.h"
 #include "engine/net/session/state.h"
@@ -15,8 +16,10 @@
 
 namespace game {
 
-// What all matches do alike: from the room to the level, and back. One object serves one match. Its host decides, and if he
-// leaves, the next one goes on from the same state.
+class MatchSpectator;
+
+// What all matches do alike: from the room to the level, and back. One object serves one match. Its host decides, and if they
+// leave, the next one goes on from the same state.
 //     State_PreInit -> all load the level -> InitializeMultiplayerGamemode -> ... -> State_GoToLobby -> the room again
 class MultiplayerGamemodeRunnerBase : public MatchRunner {
 public:
@@ -37,13 +40,18 @@ protected:
     virtual void InitializeMultiplayerGamemode(Level&) { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void InitializeOnPlayersLevel() { State_GoToLobby(true, "Returning to lobby..."); }
     virtual void DeinitializeMultiplayerGamemode() = 0;
+    virtual void Decide() {}  // on the host, each frame: what comes next
     virtual EventInfoType ArenaEvent() const { return EventInfoType::Freestyle; }
     virtual bool HasRoom() const { return true; }  // to go back to; else players leave the session
 
     bool IsBegun() const { return netSelectedLevelSceneIndex_; }  // it has left its room
     bool IsReady() const { return ready_ && !returning_; }
     Level& LoadedLevel() const { return *level_; }  // an arena, or what was made into one
-    void UseAsArena(Level& level) { level_ = &level; }
+    void PlayOnPlayersLevel(Level* furnished);      // as in an arena; nullptr: it can't be played there
+    bool LetHostDecide();                           // false: there is nothing to play, or no more
+    // The match goes on while somebody looks at the menu: only their truck has no driver then. Until the level goes.
+    void PlayOnInMenu(std::function<void(bool open)>);
+    void StopWatching();
     void ChangeLevel(std::string id, std::string name);  // the host takes all to another one, where the mode begins anew
     double SessionTime() const;                          // seconds, the same for all
     std::vector<engine::PlayerRef> PlayersHere() const;  // who is in the session, and has not fallen silent
@@ -52,6 +60,8 @@ protected:
     State_RestoreLevel();  // on the host, before others drive: what was pushed, crushed and smashed is as it was at first
     // On the host, each frame: nobody who comes back has two trucks. Those of players who are gone stay if they are `kept`.
     void RemoveLeftTrucks(const std::function<bool(engine::PlayerRef)>& kept);
+
+    engine::Ref<MatchSpectator> spectator_;  // of one who doesn't drive now
 
 private:
     void PreInit();
@@ -84,6 +94,7 @@ private:
                                        &MultiplayerGamemodeRunnerBase::LeaveLevel};
     LevelDelivery delivery_{*this};
     engine::Routine opens_, fetches_;
+    engine::Subscription pause_;
     engine::Ref<Level> level_;
     engine::Scene scene_, props_;    // that it is in
     std::optional<ClearView> view_;  // while the level stands

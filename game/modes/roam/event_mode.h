@@ -116,7 +116,7 @@ public:
     static int FlagHolderSlot(const Context&, Flag);
     static int SlotOf(const Context&, const Participant&);
     static bool IsLeader(const Context&, const Participant&);
-    static int CountActive(const Context&, bool includeEliminated = false);
+    static int CountActive(const Context&, bool includeEliminated = false);  // players and bots
 
     static std::optional<Participant> Rival(const Context&,
                                             const Participant* self);  // the best of all others, also who is out

@@ -62,9 +62,9 @@ public:
     int BotFill() const { return netBotFill_; }
     int RoundIndex() const { return netRoundIndex_; }
     int RoundTarget() const { return netRoundTarget_; }
-    int JoinedCount() const;
-    int CountHumanParticipants() const;
-    bool LocalIsParticipant() const;  // and is still in
+    int JoinedCount() const;             // players and bots, without those who are out
+    int CountHumanParticipants() const;  // players, also those who are out. Whoever leaves the event counts nowhere
+    bool LocalIsParticipant() const;     // and is still in
     bool EventTeleportLocked() const;
     std::vector<uint32_t> ConcealedTrucks() const;  // of others, by number: neither compass nor map may show them
     std::optional<EventParticipant> TryGetEventWinner() const { return TryGetParticipant(netEventWinnerSlot_); }

@@ -32,7 +32,6 @@
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/run/player_truck.h"
 #include "game/screens/collection/truck_collection.h"
-#include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
@@ -71,11 +70,7 @@ void Runner::Begin() {
     MakeMap();
     ShowBackdrop(true);
     LetChooseStart();
-    // The world goes on while somebody looks at the menu: only his truck has no driver then.
-    pause_ = UIPause::onPause.Add([this](bool paused) {
-        if (paused) GameModeMachine::Pause(false);
-        inMenu_ = paused, HoldTruck();
-    });
+    PlayOnInMenu([this](bool open) { inMenu_ = open, HoldTruck(); });
 }
 
 // What was built in a world belongs to the place: until it stands, nobody chooses where to start.
@@ -129,7 +124,6 @@ void Runner::HoldForBuilding(bool builds) {
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
-    pause_.End();
     FlyDrone(false);
     run_.reset();
     ShowBackdrop(false);

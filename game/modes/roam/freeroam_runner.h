@@ -74,7 +74,6 @@ private:
     std::optional<Run> run_;
     CompassView compass_;
     std::vector<uint32_t> concealed_;  // trucks that neither compass nor map shows
-    engine::Subscription pause_;
     double nextRefresh_ = 0, nextSweep_ = 0;
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;

@@ -57,7 +57,7 @@ const Entrance kEntrances[] = {
     {"GameModeDrag", [](int level) -> Mode { return std::make_shared<GameModeDrag>(level, true, false); }},
     {"GameModeSideBySide", [](int level) -> Mode { return std::make_shared<GameModeSideBySide>(level, false); }},
     {"GameModePractice", [](int level) -> Mode { return std::make_shared<GameModePractice>(level, true, false); }},
-    {"GameModeFreestyle", [](int level) -> Mode { return std::make_shared<GameModeFreestyle>(level, false, true, false); }},
+    {"GameModeFreestyle", [](int level) -> Mode { return std::make_shared<GameModeFreestyle>(level, true, false); }},
 };
 
 Task<> Started() {

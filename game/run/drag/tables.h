@@ -6,7 +6,8 @@
 
 #include "game/run/drag/heat_result.h"
 
-// What the screens between two races say, whatever they are drawn with. All texts are translated.
+// What the screens between two races say, whatever they are drawn with: the career's are sprites, those of players' levels
+// stand on a canvas. All texts are translated.
 namespace game {
 
 struct HeatTexts {
@@ -15,6 +16,24 @@ struct HeatTexts {
 };
 HeatTexts TextsOf(const HeatResult::Side&);
 
+// How a label stands out. The screens fill in the colours: `write(label, text, tone)`.
+enum class Tone { Plain, Better, Worse, Own, Out };
+
+template <class Screen> void FillHeat(Screen& screen, const HeatResult& result, const auto& write) {
+    const auto fill = [&](const HeatResult::Side& side, bool won, auto& name, auto& time, auto& reaction, auto&... splits) {
+        const HeatTexts texts = TextsOf(side);
+        write(name, side.displayName, Tone::Plain);
+        write(time, texts.time, won ? Tone::Better : Tone::Worse);
+        write(reaction, texts.reaction, Tone::Plain);
+        auto split = texts.splits.begin();
+        (write(splits, *split++, Tone::Plain), ...);
+    };
+    fill(result.player, result.Won(), screen.player, screen.playerTime, screen.playerReaction, screen.playerSplit1,
+         screen.playerSplit2, screen.playerSplit3);
+    fill(result.competitor, !result.Won(), screen.competitor, screen.competitorTime, screen.competitorReaction,
+         screen.competitorSplit1, screen.competitorSplit2, screen.competitorSplit3);
+}
+
 struct QualifyingRow {
     int place;
     std::string displayName, seconds, over;  // the last: behind the first; empty: that says nothing
@@ -22,10 +41,16 @@ struct QualifyingRow {
 };
 struct QualifyingTable {
     std::vector<QualifyingRow> rows = {};  // around the player's
-    int position = 0;                      // his
+    int position = 0;                      // the player's
     std::size_t ownRow = 0;
     bool qualified = false;
 };
+template <class Row> void FillRow(Row& row, const QualifyingRow& data, const auto& write) {
+    const Tone tone = data.isPlayer ? Tone::Own : data.goesOn ? Tone::Plain : Tone::Out;
+    write(row.position, std::to_string(data.place), tone);
+    write(row.displayName, data.displayName, tone);
+    write(row.seconds, data.seconds, tone);
+}
 QualifyingTable QualifyingOf(const Fixture&, int playerTruck, int rows);  // of a fixture whose qualifying has just closed
 
 }  // namespace game

@@ -6,6 +6,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/light.h"
 #include "engine/render/render_texture.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/upgrades/truck_upgrades.h"
@@ -20,7 +21,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kLayer = 30;  // has no name, and touches nothing
 static constexpr float kFieldOfView = 25;
 
 // Each has a place of its own, far below any arena.
@@ -40,15 +40,16 @@ TruckStudio::TruckStudio(const TruckAsset& asset, bool stock)
           {.id = asset.index, .isUIPreview = true, .trackForCleanup = false, .customised = !stock})) {
     truck_->truckUpgrades->Initialise();
     truck_->UpdateSuspension();
+    const int layer = engine::Layers::Index("Studio");  // touches nothing
     for (const Transform* part : truck_->GetAll<Transform>(Where::Below, Inactive::Include))
-        part->GetObject().SetLayer(kLayer);
+        part->GetObject().SetLayer(layer);
     for (const Wheel* wheel : truck_->GetAll<Wheel>(Where::Below))
         if (const SceneObject* tyre = wheel->shape->TyreMeshObject())
             MaterialPropertyBlockPool::Get(tyre->Get<Renderer>())->Set(Property("_Dusty"), 0.05f);
 
     camera_ = &SceneObject::Create("TruckStudio").Add<Camera>();
     camera_->SetEnabled(false);
-    camera_->SetMask(1u << kLayer);
+    camera_->SetMask(1u << layer);
     camera_->SetClearing(ClearWith::Colour);
     camera_->SetBackground({0.1f, 0.08f, 0.07f, 0});
     camera_->SetFieldOfView(kFieldOfView);

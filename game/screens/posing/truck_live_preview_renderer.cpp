@@ -8,6 +8,7 @@
 #include "engine/core/wait.h"
 #include "engine/render/camera.h"
 #include "engine/render/render_texture.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -34,7 +35,7 @@ TruckLivePreviewRenderer& TruckLivePreviewRenderer::Begin(Transform& truck, int 
     camera.SetTarget(renderer.target.Get());
     camera.SetClearing(ClearWith::Colour);
     camera.SetBackground({0.5f, 0.5f, 0.5f, 0});
-    camera.SetMask(1u << TruckPosePreview::kLayer);
+    camera.SetMask(engine::Layers::Mask({"Studio"}));
     camera.SetNear(0.1f);
     camera.SetOrder(100);
     return renderer;

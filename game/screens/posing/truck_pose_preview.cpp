@@ -10,6 +10,7 @@
 #include "engine/physics/physics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -49,7 +50,7 @@ void TruckPosePreview::Take(Transform& truck) {
     }
     for (const Transform* part : truck.GetAll<Transform>(Where::Below, Inactive::Include)) {
         originalLayers_.emplace_back(&part->GetObject(), part->GetObject().Layer());
-        part->GetObject().SetLayer(kLayer);
+        part->GetObject().SetLayer(engine::Layers::Index("Studio"));
     }
     if (const SceneObject* floor = Find::ByName("GarageFloor"))
         for (Collider* collider : floor->GetAll<Collider>(Where::Below))

@@ -18,7 +18,6 @@ class TruckPosePreview final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
 
-    static constexpr int kLayer = 30;
     static constexpr float MinDistanceMul = 0.675f, MaxDistanceMul = 1.4f, DefaultFov = 40, MinFov = 5, MaxFov = 120;
 
     struct Pose {

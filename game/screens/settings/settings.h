@@ -7,6 +7,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+#include "engine/scene/layers.h"
 #include "game/driving/cameras/settings_game.h"
 
 namespace engine {
@@ -47,7 +48,7 @@ private:
 
 struct SettingsTruck {
     float angleUpdateTime = 0.7f, angleStart = 0.2f;
-    uint32_t wheelCollisionMask = 1u << 11 | 1u << 29;
+    uint32_t wheelCollisionMask = engine::Layers::Mask({"Wheel", "Axle"});
     engine::Vec3 inertiaTensorChassis{37.7f, 35.9f, 10.8f};
     engine::Quat inertiaTensorRotationChassis;
     engine::Vec3 centerOfMassChassis{0, 0.8f, -0.7f};

@@ -44,7 +44,7 @@ protected:
 };
 
 TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
-    auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
+    auto& mode = Enter<GameModeFreestyle>(1, true, false);
     EXPECT_FALSE(mode.run->CanReloadTruck());
     WaitForGreen();
     Truck().trickController->total = 900'000;
@@ -75,7 +75,7 @@ TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {
 }
 
 TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {
-    auto& mode = Enter<GameModeFreestyle>(1, false, true, false);
+    auto& mode = Enter<GameModeFreestyle>(1, true, false);
     WaitForGreen();
     const Transform& parked = *Level::current->lineup->Children()[2];
     const Vec3 place = parked.Position() + parked.Forward() * 6;
@@ -87,7 +87,7 @@ TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {
 }
 
 TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
-    Enter<GameModeFreestyle>(1, false, true, false);
+    Enter<GameModeFreestyle>(1, true, false);
     WaitForGreen();
     RunOutOfTime();
     for (std::time_t now = std::time(nullptr), then = now; then < now + 60; then++)  // folders in the place of its file
@@ -99,7 +99,7 @@ TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
 }
 
 TEST_F(ArenaModesTest, LeavingFromThePhotoScreenLetsTimeGoOn) {
-    Enter<GameModeFreestyle>(1, false, true, false);
+    Enter<GameModeFreestyle>(1, true, false);
     WaitForGreen();
     RunOutOfTime();
     Enter<GameModeGarage>();

@@ -19,7 +19,7 @@ namespace {
 class ReplayGhostTest : public CareerModeTest {
 protected:
     ReplayGhostTest() {
-        Enter<GameModeFreestyle>(1, false, true, false);
+        Enter<GameModeFreestyle>(1, true, false);
         for (int frame = 0; frame < 1200 && !ReplaySession::IsRecording(); frame++) Frame();
         Truck().AddController(std::make_shared<InputNone>());
         Truck().inputController->throttle = 0.4f;

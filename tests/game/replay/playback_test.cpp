@@ -37,7 +37,7 @@ protected:
     };
 
     ReplayPlaybackTest() {
-        Enter<GameModeFreestyle>(1, false, true, false);
+        Enter<GameModeFreestyle>(1, true, false);
         RunUntil(ReplaySession::IsRecording);
         const double start = Time::Now();
         Truck().AddController(std::make_shared<InputNone>());

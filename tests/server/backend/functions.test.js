@@ -37,3 +37,24 @@ test('every function that saves finds its fields', async () => {
   const {result: {code}} = await backend.call('MakePasswordResetCode', {emailOrUsername: 'annie'}, 'master');
   await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code, newPassword: 'hunter3'});
 });
+
+test('of what is published twice within ten minutes, the later stays', async () => {
+  const SLOT = 10 * 60 * 1000;
+  const ben = await backend.join('Ben');
+  let level;
+  const save = async (revisionText, isPublished = true) => {
+    const content = {level, name: 'Quarry', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), revisionText, isPublished};
+    ({result: {level: {objectId: level}}} = await backend.call('SaveLevel_v6', content, ben));
+  };
+  const kept = async publishedOnly =>
+    (await backend.call('GetRevisions', {level, levelEditorVersion: 99, limit: 9, publishedOnly}, ben)).result.map(one => one.revisionText);
+
+  await backend.setClock(Math.ceil(backend.now() / SLOT) * SLOT);
+  await save('one');
+  await save('two');
+  await save('a draft', false);
+  await backend.setClock(backend.now() + SLOT);
+  await save('three');
+  assert.deepEqual(await kept(true), ['three', 'two']);
+  assert.deepEqual(await kept(false), ['three', 'a draft', 'two']);
+});

@@ -6,6 +6,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "game/driving/failures/breakaway_part.h"
 #include "game/driving/failures/long_ago.h"
@@ -19,8 +20,6 @@
 using namespace engine;
 
 namespace game {
-
-static constexpr int kRimLayer = 20, kLooseRimLayer = 11;
 
 SheddingTyre::SheddingTyre(Wheel& owner, int corner) : wheel_(&owner), corner_(corner) {
     if (const auto model = TyreModel::Of(owner)) dress_.emplace(*model);
@@ -141,7 +140,7 @@ void SheddingTyre::RideOnRim() {
     });
     Transform& hub = wheel_->GetTransform();
     rimCollider_ = SceneObject::Create("RimCollider", &hub);
-    rimCollider_->SetLayer(kRimLayer);
+    rimCollider_->SetLayer(engine::Layers::Index("TyreOff"));
     auto& capsule = rimCollider_->Add<CapsuleCollider>();
     const float scale = hub.WorldScale().y;
     capsule.SetDirection(0);
@@ -161,7 +160,7 @@ void SheddingTyre::PrepareDetachedRim() {
     if (!rimCollider_) return;
     rimMode_ = {};
     sparks_ = {};
-    rimCollider_->SetLayer(kLooseRimLayer);
+    rimCollider_->SetLayer(engine::Layers::Index("Wheel"));
     for (Collider* other : wheel_->GetAll<Collider>(Where::Below))
         if (&other->GetObject() != rimCollider_.Get()) other->SetEnabled(false);
 }

@@ -4,6 +4,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
+#include "game/driving/hud/drag/heat_labels.h"
 #include "game/shell/services/adverts.h"
 #include "game/shell/services/reward_ads.h"
 
@@ -95,19 +96,7 @@ void EndDragModeRaceUI::AdvertRetryCallback(bool success) {
 void EndDragModeRaceUI::Describe(Type<EndDragModeRaceUI>& t) {
     using T = EndDragModeRaceUI;
     t.Name("EndDragModeRaceUI").Base<Behaviour>();
-    t.Field("winlose", &T::winlose);
-    t.Field("player", &T::player);
-    t.Field("playerTime", &T::playerTime);
-    t.Field("playerReaction", &T::playerReaction);
-    t.Field("playerSplit1", &T::playerSplit1);
-    t.Field("playerSplit2", &T::playerSplit2);
-    t.Field("playerSplit3", &T::playerSplit3);
-    t.Field("competitor", &T::competitor);
-    t.Field("competitorTime", &T::competitorTime);
-    t.Field("competitorReaction", &T::competitorReaction);
-    t.Field("competitorSplit1", &T::competitorSplit1);
-    t.Field("competitorSplit2", &T::competitorSplit2);
-    t.Field("competitorSplit3", &T::competitorSplit3);
+    DescribeHeatLabels(t);
     t.Field("screenButton", &T::screenButton);
     t.Field("accept", &T::accept);
     t.Field("decline", &T::decline);

@@ -9,6 +9,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "game/driving/hud/drag/heat_labels.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/labels.h"
@@ -58,19 +59,7 @@ void UIEndDragRace::OnUpdateLanguage() {
 void UIEndDragRace::Describe(Type<UIEndDragRace>& t) {
     using T = UIEndDragRace;
     t.Name("UIEndDragRace").Base<Menu>();
-    t.Field("winlose", &T::winlose);
-    t.Field("player", &T::player);
-    t.Field("playerTime", &T::playerTime);
-    t.Field("playerReaction", &T::playerReaction);
-    t.Field("playerSplit1", &T::playerSplit1);
-    t.Field("playerSplit2", &T::playerSplit2);
-    t.Field("playerSplit3", &T::playerSplit3);
-    t.Field("competitor", &T::competitor);
-    t.Field("competitorTime", &T::competitorTime);
-    t.Field("competitorReaction", &T::competitorReaction);
-    t.Field("competitorSplit1", &T::competitorSplit1);
-    t.Field("competitorSplit2", &T::competitorSplit2);
-    t.Field("competitorSplit3", &T::competitorSplit3);
+    DescribeHeatLabels(t);
     t.Field("largeRed", &T::largeRed);
     t.Field("largeGreen", &T::largeGreen);
     t.Field("screenButton", &T::screenButton);

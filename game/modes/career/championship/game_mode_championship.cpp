@@ -123,7 +123,7 @@ void GameModeChampionship::RaceDelegate() {
     const EventInfo& next = events_[std::size_t(results_.nextEvent)];
     GameModeMachine& machine = *GameModeMachine::Instance();
     if (next.type == EventInfoType::Drag) machine.SetMode(std::make_shared<GameModeDrag>(next.level, results_, false));
-    else machine.SetMode(std::make_shared<GameModeFreestyle>(next.level, results_, true, true));
+    else machine.SetMode(std::make_shared<GameModeFreestyle>(next.level, results_, true));
 }
 
 void GameModeChampionship::BackDelegate() {

@@ -33,24 +33,12 @@ Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
 
 // ---- One race
 
-static void Fill(const HeatResult::Side& side, const UIEndDragRace::Label& time, const UIEndDragRace::Label& reaction,
-                 const std::array<UIEndDragRace::Label, 3>& splits) {
-    const HeatTexts texts = TextsOf(side);
-    time->Set(texts.time);
-    reaction->Set(texts.reaction);
-    for (std::size_t i = 0; i < splits.size(); i++) splits[i]->Set(texts.splits[i]);
-}
-
 static void Fill(UIEndDragRace& screen, const HeatResult& result) {
-    screen.player->Set(result.player.displayName);
-    screen.competitor->Set(result.competitor.displayName);
-    Fill(result.player, screen.playerTime, screen.playerReaction,
-         {screen.playerSplit1, screen.playerSplit2, screen.playerSplit3});
-    Fill(result.competitor, screen.competitorTime, screen.competitorReaction,
-         {screen.competitorSplit1, screen.competitorSplit2, screen.competitorSplit3});
+    FillHeat(screen, result, [&](const UIEndDragRace::Label& label, const std::string& text, Tone tone) {
+        label->Set(text);
+        if (tone != Tone::Plain) SetMaterial(*label, (tone == Tone::Better ? screen.largeGreen : screen.largeRed).Get());
+    });
     Translate(*screen.winlose, result.Won() ? "YOU WON!" : "YOU LOST!");
-    SetMaterial(*screen.playerTime, (result.Won() ? screen.largeGreen : screen.largeRed).Get());
-    SetMaterial(*screen.competitorTime, (result.Won() ? screen.largeRed : screen.largeGreen).Get());
 }
 
 Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool mayRetry) {
@@ -59,7 +47,7 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     bool again = false;
     screen->retryStage = [&again] { again = true; };
     screen->advertButton->SetUp(mayRetry, mayRetry, screen->RewardAction(), screen->CancelAction(), true);
-    while (!again && !screen->screenButton->works) {  // until he has answered the offer
+    while (!again && !screen->screenButton->works) {  // until they have answered the offer
         co_await NextFrame();
         if (ReplaySession::IsWatching()) continue;
         if (PlayerActions::select.IsDown()) screen->OnContinueRewardAd();
@@ -74,15 +62,14 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
 // ---- Qualifying
 
 static void Fill(const UIEndDragQualify& screen, UIEndDragListItem& row, const QualifyingRow& data) {
-    row.position->Set(std::to_string(data.place));
-    row.displayName->Set(data.displayName);
-    row.seconds->Set(data.seconds);
+    FillRow(row, data, [&](const Ref<ui::sprite::Label>& label, const std::string& text, Tone tone) {
+        label->Set(text);
+        SetMaterial(*label, tone == Tone::Own ? screen.you.Get() : tone == Tone::Out ? screen.gray.Get() : nullptr);
+    });
     row.over->Set(data.over);
     row.over->Hide(data.over.empty());
     if (data.goesOn) SetMaterial(*row.over, (data.place == 1 ? screen.green : screen.red).Get());
     else if (!data.isPlayer) SetMaterial(*row.over, screen.gray.Get());
-    for (const auto& label : {row.position, row.displayName, row.seconds})
-        SetMaterial(*label, data.isPlayer ? screen.you.Get() : data.goesOn ? nullptr : screen.gray.Get());
 }
 
 Task<> ShowQualifyingTable(Ref<UIEndDragQualify> screen, QualifyingTable table) {

@@ -22,7 +22,7 @@ class UIEndRoundItem;
 
 engine::Task<> Tapped(engine::Ref<engine::ui::sprite::Control> screenButton);  // or the select key
 
-// These last until the player goes on. The first gives true when he wants to drive the race again.
+// These last until the player goes on. The first gives true when they want to drive the race again.
 engine::Task<bool> ShowHeatResult(engine::Ref<UIEndDragRace>, HeatResult, bool mayRetry);
 engine::Task<> ShowQualifyingTable(engine::Ref<UIEndDragQualify>, QualifyingTable);
 

@@ -27,7 +27,6 @@
 #include "game/replay/session/replay_session.h"
 #include "game/run/drag/finish_camera.h"
 #include "game/run/player_truck.h"
-#include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 
 using namespace engine;
@@ -50,24 +49,16 @@ void Runner::InitializeMultiplayerGamemode(Level& level) {
     board_->onContinue = [this] { rpcSkipResults_(); };
     board_->onVote = [this] { rpcVoteContinue_(netHeatRun_); };
     if (!level.startingCamerasStartPoint.empty()) StartRoutine(LookRound(&level));
-    // The race goes on while somebody looks at the menu: only his truck has no driver then.
-    pause_ = UIPause::onPause.Add([this](bool paused) {
-        if (paused) GameModeMachine::Pause(false);
-        if (run_) run_->Hold(paused);
+    PlayOnInMenu([this](bool open) {
+        if (run_) run_->Hold(open);
     });
 }
 
-void Runner::InitializeOnPlayersLevel() {
-    Level* const level = FurnishForDrag();
-    if (!level) return State_GoToLobby(true, "Returning to lobby...");
-    UseAsArena(*level);
-    InitializeMultiplayerGamemode(*level);
-}
+void Runner::InitializeOnPlayersLevel() { PlayOnPlayersLevel(FurnishForDrag()); }
 
 void Runner::DeinitializeMultiplayerGamemode() {
     StopRoutines();
     ReplaySession::Discard();
-    pause_.End();
     CheckpointBehaviour::DestroyAll();
     start_.reset();
     StopWatching();
@@ -78,9 +69,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 
 void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
-    if (!Network() || !IsReady()) return;
-    if (IsMine()) Decide();
-    if (!IsReady() || netPhase_ == None) return;
+    if (!LetHostDecide() || netPhase_ == None) return;
     if (std::exchange(shownRun_, netHeatRun_) != netHeatRun_) BeginRun();
     TellReady();
     TickRacer();

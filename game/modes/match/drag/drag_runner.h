@@ -15,7 +15,6 @@ struct ReplayStanding;
 
 class NetworkTruck;
 class UIDrag;
-class MatchSpectator;
 
 enum class DragEventPhase { None, Gathering, Intro, HeatIntro, Staging, Racing, HeatResult, Bracket, Results, Holding };
 
@@ -23,12 +22,12 @@ struct DragEntrant {
     engine::PlayerRef player;
     engine::NetText<16> account = {};  // by these two one who comes back is known again
     engine::NetText<32> driver = {}, truck = {};
-    int awayTick = 0;  // since when he is gone; 0: he is here
+    int awayTick = 0;  // since when they are gone; 0: they are here
 };
 
 // A drag race of up to eight, two at a time, until each place is decided. The host leads through the heats; whoever races
-// measures his own times, from the tick at which the host lets it go green. Everybody else watches.
-// Source files: drag_runner.cpp (each peer), drag_show.cpp (what he sees of it), drag_host.cpp (what the host decides),
+// measures their own times, from the tick at which the host lets it go green. Everybody else watches.
+// Source files: drag_runner.cpp (each peer), drag_show.cpp (what they see of it), drag_host.cpp (what the host decides),
 // drag_replay.cpp.
 class MultiplayerDragRaceManager final : public MultiplayerGamemodeRunnerBase, public IRunMode {
 public:
@@ -36,7 +35,7 @@ public:
     void OnPhysics() override;
     static void Describe(engine::Type<MultiplayerDragRaceManager>&);
 
-    // Of his own run
+    // Of the player's own run
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
     void OnRun(Run&) override;
@@ -69,7 +68,7 @@ private:
     void Write(const Copy&);
 
     // drag_host.cpp
-    void Decide();
+    void Decide() override;
     void SeedEvent();
     bool HasNewcomer() const;
     void Enter(Phase, double seconds);
@@ -113,14 +112,13 @@ private:
     void Report();
     void TellReady();
     DragLine& Line(int lane) const;
-    int EntrantOf(PlayerRef) const;  // 0: he only watches
+    int EntrantOf(PlayerRef) const;  // 0: they only watch
     int LocalLane() const;           // of the present heat; kNobody
     NetworkTruck* TruckIn(int lane) const;
     double SecondsTo(int tick) const;
 
     // drag_show.cpp
     void Watch();
-    void StopWatching();
     void Show();
     void ShowPhase();  // once for each
     void ShowLive();   // each frame
@@ -166,8 +164,6 @@ private:
     std::optional<Run> run_;
     std::optional<DragStart> start_;
     engine::Ref<UIDrag> display_;
-    engine::Ref<MatchSpectator> spectator_;  // while others race
-    engine::Subscription pause_;
     int shownRun_ = 0, lane_ = kNobody;
     bool armed_ = false, gaveUp_ = false;
     std::array<engine::NetworkId, 2> heard_;         // whose engines sound here

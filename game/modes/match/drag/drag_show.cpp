@@ -53,11 +53,6 @@ void Runner::Watch() {
     spectator_->Watch(*truck->carController, *LoadedLevel().levelCameras.front()->Parent());
 }
 
-void Runner::StopWatching() {
-    if (spectator_) spectator_->End();
-    spectator_ = nullptr;
-}
-
 // ---- Names
 
 std::string Runner::RoundName(const Copy& copy, int heat) const {

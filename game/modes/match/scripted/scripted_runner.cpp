@@ -21,7 +21,6 @@
 #include "game/run/scripts/mod_system.h"
 #include "game/run/scripts/trucks.h"
 #include "game/screens/rooms/match_spectator.h"
-#include "game/shell/game_mode_machine.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
@@ -62,16 +61,11 @@ void Runner::InitializeOnPlayersLevel() {
                            .images = [this](std::string_view id, std::string_view path) { return ImageOf(id, path); }});
     world_.Begin();
     ListenToCourse();
-    // The match goes on while somebody looks at the menu: only his truck has no driver then.
-    pause_ = UIPause::onPause.Add([this](bool paused) {
-        if (paused) GameModeMachine::Pause(false);
-        menuOpen_ = paused;
-    });
+    PlayOnInMenu([this](bool open) { menuOpen_ = open; });
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
     StopScripts();
-    pause_.End();
     course_.clear();
     for (Seen& seen : seen_) {
         if (seen.object) Trucks::LocalSetGravityScale(seen.object.Get(), 1);
@@ -93,8 +87,7 @@ void Runner::OnUpdate() {
     FindTrucks();
     if (netStage_ != ScriptedStage::NONE) TakePart();
     UpdateTrucks();
-    if (IsMine()) Decide();
-    if (!IsReady()) return;
+    if (!LetHostDecide()) return;
     world_.Update();
     ui_->Update();
     ShowCountdown();
@@ -159,11 +152,6 @@ void Runner::Watch() {
     spectator_->Watch(next, cameras);
     const NetworkId heard = next.Get<NetworkTruck>()->ownerEntityId;
     FusionUtility::instance->InitializeSelectiveTruckEngines({&heard, 1});
-}
-
-void Runner::StopWatching() {
-    if (spectator_) spectator_->End();
-    spectator_ = nullptr;
 }
 
 void Runner::OnMenu(Run&, PauseMenuAction action) {

@@ -16,7 +16,6 @@
 namespace game {
 
 class InputAIRumble;
-class MatchSpectator;
 class NetworkTruck;
 class ScriptedGameModeRunner;
 class ScriptedModeData;
@@ -122,7 +121,6 @@ private:
     // scripted_runner.cpp
     void TakePart();
     void Watch();
-    void StopWatching();
     void ShowCountdown();
     void ShowWinner();
     std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
@@ -135,7 +133,7 @@ private:
     void ShowOwnBanner(std::string text, float seconds);
 
     // scripted_host.cpp
-    void Decide();
+    void Decide() override;
     void SeatParticipants();
     void SeatLatecomers();
     void StartScripts();
@@ -214,8 +212,6 @@ private:
     std::optional<ScriptHudView> view_;
     std::optional<ScriptUiLink> ui_;
     std::optional<Run> run_;
-    engine::Ref<MatchSpectator> spectator_;  // of one who came late
-    engine::Subscription pause_;
     bool menuOpen_ = false, winnerShown_ = false, swaps_ = false;
     int shownSecond_ = 0;
 

@@ -1,3 +1,4 @@
+#include "engine/scene/layers.h"
 #include "game/modes/roam/events/pinata_smash.h"
 
 #include <algorithm>
@@ -266,7 +267,7 @@ private:
         SceneObject& piece = models_.Add(Kit().Root(), {EventModels::kBlock, {}, size, kRed}, true);
         piece.Get<Renderer>()->SetSharedMaterial(&paint);
         piece.GetTransform().SetPose(at, rotation);
-        piece.SetLayer(2);  // rays pass: it is no ground
+        piece.SetLayer(engine::Layers::Index("Ignore Raycast"));  // rays pass: it is no ground
         Body& body = piece.Add<Body>();
         body.SetMass(0.3f);
         const Vec3 away = Flat(at - pinata_->GetTransform().Position());

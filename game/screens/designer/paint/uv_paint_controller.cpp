@@ -16,6 +16,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/render/renderer.h"
 #include "engine/render/texture.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/mesh_uv.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -25,7 +26,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kPaintLayer = 2;  // no other query sees it
+static const LayerSet kPaintLayer{"Ignore Raycast"};  // no other query sees it
 static const Property kMask{"_PaintMask"}, kMaskColour{"_PaintMaskColor"}, kOverlay{"_PaintMaskTex"}, kPaint{"_MainTex"};
 
 // ---- The model
@@ -58,7 +59,7 @@ UVPaintController::UVPaintController(Renderer& target, Material& shown, int mask
         throw InvalidOperation("[UVPaintController] No mesh on '" + target.GetObject().Name() + "'.");
     uvAMetre_ = UvAMetre(filter->SharedMesh()->Data());
     SceneObject& solid = SceneObject::Create("_PaintCollider", &target.GetTransform());
-    solid.SetLayer(kPaintLayer);
+    solid.SetLayer(engine::Layers::Index("Ignore Raycast"));
     auto& collider = solid.Add<MeshCollider>();
     collider.SetSharedMesh(filter->SharedMesh());
     collider_ = &collider;
@@ -77,7 +78,7 @@ UVPaintController::~UVPaintController() {
 
 std::optional<Hit> UVPaintController::HitAt(const Ray& ray, float length) const {
     Hit room[32];
-    for (const Hit& hit : Physics::RaycastAll(ray, length, room, {.layers = 1u << kPaintLayer}))
+    for (const Hit& hit : Physics::RaycastAll(ray, length, room, {.layers = kPaintLayer.Mask()}))
         if (hit.collider == collider_.Get() && hit.triangle >= 0) return hit;
     return {};
 }

@@ -194,6 +194,20 @@ TEST_F(Handling, LandsOnItsWheels) {
         }
 }
 
+// What a jump costs: of the speed along the ground, until a second after the wheels touch it.
+TEST_F(Handling, LandingsCostSpeed) {
+    for (const float height : {1.f, 3.f, 6.f}) {
+        TestTruck truck({});
+        truck->MoveTo({0, height, 0}, {});
+        truck.Launch({0, 0, 20});
+        const auto ahead = [&] { return truck->chassis->Velocity().z; };
+        while (truck.WheelsDown() == 0) Frame();
+        const float before = ahead();
+        Run(1);
+        Expect(fmt::format("% of speed lost in a landing from {} m", height), 100 * (1 - ahead() / before), 0, 5);
+    }
+}
+
 // The best of each kind beside the stock part, with a share that a driver notices within one run.
 TEST_F(Handling, EveryPartIsFelt) {
     using enum UpgradeType;
