@@ -7,6 +7,7 @@ namespace engine::wire {
 static constexpr std::size_t kMostWordsOfAll = 2 << 20;  // of all objects in a room
 static constexpr std::size_t kMostCaused = 16 << 20;     // bytes, before the owner sets it back
 static constexpr std::size_t kBytesOfWord = 3;           // as they travel, about
+static constexpr std::size_t kListenersOfCall = 16;      // a call costs as if so many heard it, even if it is for one
 
 // ---- Players
 
@@ -224,8 +225,8 @@ void Room::GiveAuthority(Thing& thing, PlayerRef player) {
 }
 
 // What one says once is sent to all, so a small packet could cost much.
-void Room::Charge(Member& from, std::size_t bytes) {
-    from.caused += bytes * members_.size();
+void Room::Charge(Member& from, std::size_t bytes, std::size_t leastListeners) {
+    from.caused += bytes * std::max(members_.size(), leastListeners);
     if (from.caused > kMostCaused) throw BrokenPacket();
 }
 
@@ -234,7 +235,8 @@ void Room::PassOn(Member& from, Call call) {
     if (!thing) return;
     const PlayerRef target = call.to == To::Authority ? thing->birth.authority : call.player;
     const bool isForOne = call.to == To::Authority || call.to == To::One;
-    if (!isForOne) Charge(from, call.arguments.size());
+    // No call may be lost, so they pile up before a slow line, and whoever is behind it hears nobody else.
+    Charge(from, call.arguments.size(), kListenersOfCall);
     call.player = from.player;
     for (const Member& member : members_)
         if (isForOne ? member.player == target : &member != &from) member.link->Say(Topic::Call, call.Write(), call.loose);

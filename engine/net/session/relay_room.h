@@ -55,7 +55,7 @@ private:
     void PutPresentFirst();
     void FollowMaster();
     void GiveAuthority(Thing&, PlayerRef);
-    void Charge(Member&, std::size_t bytes);
+    void Charge(Member&, std::size_t bytes, std::size_t leastListeners = 0);
     void Tell(Topic, const Writer&, const Member* but = nullptr);
     Thing* Find(NetworkId);
     Member* OwnerOf(const Thing&);  // nullptr: nobody's, or he has left

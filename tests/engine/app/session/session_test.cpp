@@ -444,6 +444,14 @@ TEST_F(SessionTest, OnePeerCannotCostTheOthersMuch) {
     EXPECT_LT(roads_->sent - before, 20'000u);
     EXPECT_EQ(anna.Find(id)->StateAuthority(), ben.Local());
 
+    const std::string flood(8000, 'x');
+    for (int i = 0; i < 500 && anna.Running(); i++) {
+        On(anna, id)->rename(flood);
+        if (i % 10 == 0) Pass(1 / 60.0);
+    }
+    Pass(0.1);
+    EXPECT_TRUE(ben.Running() && !anna.Running());
+
     for (int peer = 100; peer < 200; peer++) roads_->core.Connected(peer, "10.9.9.9");  // silent, from one machine
     EXPECT_GT(roads_->closed, 70);
 }
