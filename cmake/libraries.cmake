@@ -37,4 +37,4 @@ library(qr PACKAGES libqrencode)
 library(fmt PACKAGES fmt)
 library(fewer_triangles LINK meshoptimizer)
 # Debian builds these with x264, under the GPL. Whoever passes the game on without its source needs another build of them.
-library(films PACKAGES libavdevice libavformat libavcodec libswscale libavutil)
+library(films LINK dl)  # headers only, see engine/app/ffmpeg.h

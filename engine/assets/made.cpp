@@ -1,8 +1,11 @@
 #include "engine/assets/made.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <fstream>
 #include <set>
@@ -48,6 +51,25 @@ bool IsWhole(const Path& folder) {
     const std::optional<Bytes> sum = Files::Read(folder / kSum);
     return !sum || AsText(*sum) == SumOf(folder);  // none: made before there were sums
 }
+
+// Programs that need the same recipe at once take turns: whoever comes later finds it made.
+class Turn {
+public:
+    explicit Turn(const Path& recipe) : file_(open(recipe.c_str(), O_RDONLY | O_CLOEXEC)) {
+        const auto latest = std::chrono::steady_clock::now() + kPatience;
+        while (file_ >= 0 && flock(file_, LOCK_EX | LOCK_NB) != 0 && std::chrono::steady_clock::now() < latest)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    Turn(const Turn&) = delete;
+    ~Turn() {
+        if (file_ >= 0) close(file_);
+    }
+
+private:
+    static constexpr std::chrono::seconds kPatience{60};  // the other may have been stopped; making it twice harms nobody
+
+    int file_;
+};
 
 std::string_view FolderPart(std::string_view name) { return name.substr(0, name.rfind('/') + 1); }
 
@@ -189,8 +211,10 @@ void MadeStore::MakeNow(const std::string& recipe, Making& making) {
     // Another program may make the same, and put its folder in the place of the one that is being read. Then look again.
     constexpr int kAttempts = 4;
     for (int attempt = 1;; attempt++) try {
-            making.uses.clear();
-            if (!IsStored(recipe, key, making)) {
+            const auto isStored = [&] { return making.uses.clear(), IsStored(recipe, key, making); };
+            if (isStored()) return Enter(recipe);
+            const Turn turn(files_.Find(recipe));
+            if (!isStored()) {
                 making.uses.clear();
                 Store(recipe, key, making, Assets::Make(recipe, AsText(text)));
             }
