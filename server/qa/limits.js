@@ -19,15 +19,27 @@ function needRoom(folder, bytes = 0) {
   if (roomIn(folder) < bytes) throw tooMuch(507, 'The disk is full.');
 }
 
-// An address may take a third of the room that is left each day, so that none shuts out the others.
-const taken = new Map();  // {bytes, until}, by address
-const LEAST_COUNTED = 4096;  // a line takes a block of the disk, too
+// What each address has sent today, so that none shuts out the others: {bytes, talks, until}.
+const taken = new Map();
+function takenBy(address) {
+  if (!(taken.get(address)?.until > Date.now())) taken.set(address, {bytes: 0, talks: 0, until: Date.now() + DAY});
+  return taken.get(address);
+}
+
+// It may take a third of the room that is left.
+const LEAST_COUNTED = 4096;  // bytes: a line takes a block of the disk, too
 function takeShare(folder, address, bytes) {
-  bytes = Math.max(bytes, LEAST_COUNTED);
-  const known = taken.get(address), own = known?.until > Date.now() ? known : {bytes: 0, until: Date.now() + DAY};
-  if (own.bytes + bytes > roomIn(folder) / 3) throw tooMuch(507, 'The disk has no room for more from you today.');
-  own.bytes += bytes;
-  taken.set(address, own);
+  const own = takenBy(address), counted = Math.max(bytes, LEAST_COUNTED);
+  if (own.bytes + counted > roomIn(folder) / 3) throw tooMuch(507, 'The disk has no room for more from you today.');
+  own.bytes += counted;
+}
+
+// Every list reads all talks.
+const MOST_TALKS = 300;
+function beginTalk(address) {
+  const own = takenBy(address);
+  if (own.talks >= MOST_TALKS) throw tooMuch(429, 'That is enough for today.');
+  own.talks++;
 }
 
 // Before a form is read, which takes memory.
@@ -37,4 +49,4 @@ function wholeRequest(request, response, next) {
   next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);
 }
 
-module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, wholeRequest};
+module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, beginTalk, wholeRequest};

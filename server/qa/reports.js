@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const path = require('node:path');
 const {promisify} = require('node:util');
 const zlib = require('node:zlib');
-const {LARGEST_UNPACKED, needRoom, takeShare} = require('./limits');
+const {LARGEST_UNPACKED, needRoom, takeShare, beginTalk} = require('./limits');
 const {clock, plain} = require('./names');
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
@@ -44,8 +44,10 @@ class Reports {
     fs.writeFileSync(path.join(folder, 'metadata.json'), json);  // not indented: deep values would take a thousand times their size
     fs.writeFileSync(path.join(folder, 'report.md'), page);
     await this.keep(folder, files, sender);
-    if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`))
+    if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`)) {
+      beginTalk(sender);
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});
+    }
     return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
   }
 

@@ -1,6 +1,7 @@
 // What the game's help screens ask for. A player is known by his machine's id, which nobody else is ever told.
 const fs = require('node:fs');
 const express = require('express');
+const {beginTalk} = require('./limits');
 const {Talks, STATES, isNewFor} = require('./talks');
 
 const PAGE = 25, MOST_IN_A_PAGE = 100, LARGEST_PICTURE = 5 << 20;
@@ -58,7 +59,7 @@ function support(talks, form, needRoom, tags = TAGS) {
   });
   app.post('/api/v1/chat/message', (request, response) => {
     const id = Talks.chatOf(request.device), {body, playerName, context} = request.body;
-    if (!talks.read(id)) talks.begin('chat', {id, title: `Help for ${playerName || 'a player'}`, by: request.device, name: playerName});
+    if (!talks.read(id)) beginTalk(request.ip), talks.begin('chat', {id, title: `Help for ${playerName || 'a player'}`, by: request.device, name: playerName});
     response.json({thread: {threadId: id}, message: chatMessage(talks.say(id, request.device, body, {name: playerName, context, pictures: picturesOf(request)}))});
   });
   app.post('/api/v1/chat/read', (request, response) => {
@@ -129,6 +130,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     const {title, description, playerName} = request.body;
     if (typeof title !== 'string' || !title.trim()) return response.status(400).json({error: 'A wish needs a title.'});
     const about = (Array.isArray(request.body.tags) ? request.body.tags : []).filter(id => tags.some(tag => tag.id === id));
+    beginTalk(request.ip);
     const made = talks.begin('wish', {title: title.trim(), body: description, by: request.device, name: playerName, pictures: picturesOf(request), tags: about});
     talks.add(made.id, {vote: request.device, on: true});
     response.json({id: made.id});

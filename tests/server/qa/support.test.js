@@ -56,3 +56,12 @@ test('a wish comes back with its tags and pictures, and says what is new to whom
   await ask('anna', `/api/v1/feedback/${id}/read`, {});
   assert.deepEqual([(await see('anna')).unreadReplyCount, (await comments('anna'))[0].isUnread], [0, false]);
 });
+
+test('nobody begins talks without end', async t => {
+  const {ask} = await open(t);
+  let begun = 0;
+  await assert.rejects(async () => {
+    for (; begun < 400; begun++) await ask(`device ${begun}`, '/api/feedback', {title: 'Ramps that spin'});
+  }, /429/);
+  assert.ok(begun > 200);
+});
