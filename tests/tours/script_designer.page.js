@@ -27,7 +27,9 @@ await withPage(async ({ page, picture, toured, enter, make }) => {
     await picture('3_code')
     await page.click('.cm-line:has-text("left: ")')
     await page.keyboard.press('End')
-    await page.keyboard.type('<vyr:')
+    await page.keyboard.type('<')
+    await page.waitForSelector('.cm-tooltip-autocomplete')  // on a busy machine the list comes later than the letters
+    await page.keyboard.type('vyr:')
     await page.waitForSelector('.cm-tooltip-autocomplete >> text=vyr:Shape')
     await picture('3_offered')
     for (let letter = 0; letter < 5; letter++) await page.keyboard.press('Backspace')
