@@ -103,6 +103,9 @@ TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
     EXPECT_FALSE(Named("later"));
     Open(level, "Recover Unsaved Changes");  // he has thought better of it
     EXPECT_TRUE(Named("later"));
+    Open(level, "Load Last Save");  // for the second time
+    Open(level);
+    EXPECT_FALSE(Named("later"));
 }
 
 TEST_F(EditorFilesTest, ADamagedAutosaveGivesWayToTheLastSave) {

@@ -1,3 +1,6 @@
+#include <fmt/format.h>
+
+#include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/scene/find.h"
 #include "engine/types/codec.h"
@@ -45,6 +48,14 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
                                 : LanguageKey("popup_options_load_database", "Load Last Save"))
         .WithTwoWaysOn()
         .BuildAwaitResult(nullptr, std::move(token));
+}
+
+// He may think better of it: he is asked once more, the next time. Then the draft goes.
+void TurnDown(const CacheEntry& draft) {
+    constexpr const char* kTurnedDown = "LEVEL_DRAFT_TURNED_DOWN";
+    const std::string which = fmt::format("{} {}", draft.key, draft.LastWriteTimeUtc().ticks);
+    if (Preferences::Text(kTurnedDown) == which) draft.Delete();
+    else Preferences::Set(kTurnedDown, std::string_view(which));
 }
 
 // Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
@@ -107,7 +118,10 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
         recovered =
             co_await TryRecover(isOnServer ? level->GetLocalLevelData() : autosave->ReadBytes().value_or(Bytes()), token);
     }
-    if (!recovered) co_await LoadFromSource(level, token);  // the draft stays until the next one: he may want it after all
+    if (!recovered) {
+        const bool loaded = co_await LoadFromSource(level, token);
+        if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) TurnDown(*autosave);
+    }
     LogCurrentScreen("level_setup_complete");
     co_return draftLevel_;
 }
