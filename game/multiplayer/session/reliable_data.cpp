@@ -26,7 +26,7 @@ uint32_t WordAt(Span bytes, std::size_t at) {
 
 std::string NameOf(ReliableDataType type) {
     static constexpr const char* kNames[] = {"None",        "Reward",   "TruckSpawn", "BuildScope",
-                                             "HostPosters", "ScriptUi", "Level"};
+                                             "HostPosters", "ScriptUi", "Level",      "LevelDamage"};
     return std::size_t(type) < std::size(kNames) ? kNames[int(type)] : std::to_string(int(type));
 }
 

@@ -12,7 +12,7 @@ namespace game {
 
 using Tutorial = LiveryDesignerTutorial;
 
-static constexpr float RingPad = 12, BubbleGap = 18, EdgeMargin = 24;
+static constexpr float RingPad = 12, BubbleGap = 18, EdgeMargin = 24, BubbleCorner = 30, TailSize = 22;
 
 Tutorial::LiveryDesignerTutorial(Element& root, std::vector<Step> steps, std::function<void()> closed)
     : root_(root.shared_from_this()), tour_(root.Find("tour")), steps_(std::move(steps)), closed_(std::move(closed)) {
@@ -85,9 +85,13 @@ void Tutorial::Place(const Rect& target) {
         };
         const float below = target.y + target.height + BubbleGap;
         const bool fits = below + own.height <= all.height - EdgeMargin;
-        bubble->Inline()
-            .Left(within(target.x + target.width / 2 - own.width / 2, own.width, all.width))
-            .Top(within(fits ? below : target.y - BubbleGap - own.height, own.height, all.height));
+        const float middle = target.x + target.width / 2, left = within(middle - own.width / 2, own.width, all.width),
+                    top = within(fits ? below : target.y - BubbleGap - own.height, own.height, all.height);
+        bubble->Inline().Left(left).Top(top);
+        tour_->Find("tail")
+            ->Inline()
+            .Left(std::clamp(middle, left + BubbleCorner, left + own.width - BubbleCorner) - TailSize / 2)
+            .Top((fits ? top : top + own.height) - TailSize / 2);
     });
 }
 

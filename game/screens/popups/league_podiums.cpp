@@ -155,8 +155,10 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
 
 bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
 
+// It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
 Task<> ShowAfterLogin() {
-    PrefetchCompletedLeaguePodiums();
+    const auto fetch = EnsureLeaguePodiumFetch();
+    if (!fetch || !co_await *fetch) co_return;
     while (Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
     if (!IsInMainMenu()) co_return;
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();

@@ -76,7 +76,7 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
     Tap("describe-notice-action", [this] { ActOnNotice(); });
     Tap("describe-kind-mod", [this] { describe_->Target("mod", ""), FocusPrompt(); });
     Tap("describe-kind-mode", [this] { describe_->Target("mode", ""), FocusPrompt(); });
-    Tap("describe-send", [this] { Send(); });
+    Tap("describe-send", [this] { Send(), FocusPrompt(); });
     Tap("describe-skip", [this] {
         const std::string more = Prompt();
         SetPrompt("");

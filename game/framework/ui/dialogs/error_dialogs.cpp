@@ -18,7 +18,9 @@ namespace {
 
 constexpr const char* kDisplayedMarker = "vyrgames_dialog_displayed_for_exception";
 
-// Only the engine's errors carry data; nothing can be kept with others.
+// Only the engine's errors carry data. Of others, the one told last is remembered: it's the one that may still travel on.
+thread_local std::exception_ptr lastPlain;
+
 template <class F> void WithError(const std::exception_ptr& exception, F call) {
     try {
         std::rethrow_exception(exception);
@@ -28,11 +30,12 @@ template <class F> void WithError(const std::exception_ptr& exception, F call) {
     }
 }
 bool IsMarked(const std::exception_ptr& exception) {
-    bool is = false;
+    bool is = exception == lastPlain;
     WithError(exception, [&](Error& error) { is = error.Data().contains(kDisplayedMarker); });
     return is;
 }
 void Mark(const std::exception_ptr& exception) {
+    if (!ExceptionAs<Error>(exception)) lastPlain = exception;
     WithError(exception, [](Error& error) { error.Data()[kDisplayedMarker] = "true"; });
 }
 

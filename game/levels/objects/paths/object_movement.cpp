@@ -115,7 +115,7 @@ Quat ObjectMovement::Bank(Vec3 direction) {
 
 void ObjectMovement::Arrive() {
     Log::Info(fmt::format("Reached Target Point: {}", targetPoint->GetObject().Name()));
-    if (auto* node = targetPoint->Get<NodeBehavior>()) node->OnObjectReach();
+    if (auto* node = targetPoint->Get<NodeBehavior>()) node->OnObjectReach(*this);
     if (auto* trigger = targetPoint->Get<NodeEventTrigger>()) trigger->TriggerEvent();
 
     if ((profile == Rocket || profile == Car) && IsEnd(*targetPoint)) {

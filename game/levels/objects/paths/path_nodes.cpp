@@ -4,7 +4,6 @@
 #include "engine/core/time.h"
 #include "engine/render/particles.h"
 #include "engine/scene/animation.h"
-#include "engine/scene/find.h"
 #include "engine/scene/message.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -17,13 +16,12 @@ namespace game {
 
 void NodeBehavior::OnStart() {
     if (soundClip) audioSource_ = &GetObject().Add<AudioSource>(), audioSource_->SetClip(soundClip);
-    objectMovementScript_ = Find::First<ObjectMovement>();
 }
 
-void NodeBehavior::OnObjectReach() {
+void NodeBehavior::OnObjectReach(ObjectMovement& mover) {
     if (audioSource_) audioSource_->Play();
     if (particleEffect) particleEffect->Play();
-    if (objectMovementScript_) objectMovementScript_->maxSpeed = newSpeedValue;
+    mover.maxSpeed = newSpeedValue;
     if (!propellerObject) return;
     if (Animator* const animator = propellerObject->Get<Animator>())
         for (const std::string& state : animationNames) animator->Play(state);

@@ -20,19 +20,18 @@ class NodeBehavior final : public engine::Behaviour {
 public:
     engine::Ref<engine::AudioClip> soundClip;
     engine::Ref<engine::ParticleSystem> particleEffect;
-    float newSpeedValue = 50;  // for the first mover of the scene, whoever arrives
+    float newSpeedValue = 50;  // for the mover that arrives
     engine::Ref<engine::SceneObject> propellerObject;
     std::vector<std::string> animationNames;  // states of its animator
     float propellerRotationSpeed = 1000;
 
-    void OnObjectReach();
+    void OnObjectReach(ObjectMovement&);
 
     void OnStart() override;
     static void Describe(engine::Type<NodeBehavior>&);
 
 private:
     engine::Ref<engine::AudioSource> audioSource_;
-    engine::Ref<ObjectMovement> objectMovementScript_;
 };
 
 // Calls a method by name on the behaviours of another object.

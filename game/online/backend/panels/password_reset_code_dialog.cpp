@@ -58,9 +58,9 @@ bool PasswordResetCodeDialog::WireUI(doc::Element& root) {
 Task<> PasswordResetCodeDialog::Submit() {
     const auto typed = [this](const char* field) { return std::string(Trim(Root()->Find<doc::TextField>(field)->Value())); };
     const std::string code = typed("code"), password = typed("new_password");
-    if (code.size() != kCodeLength) co_return Say("account_code_length");
-    if (password.empty()) co_return Say("password_missing");
-    if (password != typed("password_again")) co_return Say("account_passwords_differ");
+    if (code.size() != kCodeLength) co_return Say("password_reset_enter_code");
+    if (password.empty()) co_return Say("password_reset_enter_password");
+    if (password != typed("password_again")) co_return Say("password_reset_mismatch");
     const Response<> reset = co_await ParseAccountAPI::ResetPasswordWithCodeAsync(email_, code, password, Life());
     if (!reset.Success()) co_return Say(ParseUtil::WhyFailed(reset));
     SetResult(password);
@@ -69,7 +69,7 @@ Task<> PasswordResetCodeDialog::Submit() {
 
 Task<> PasswordResetCodeDialog::Resend() {
     const auto sent = co_await ParseAccountAPI::RequestPasswordResetAsync(email_, false, Life());
-    Say(sent.Success() ? "account_code_sent" : ParseUtil::WhyFailed(sent));
+    Say(sent.Success() ? "password_reset_code_resent" : ParseUtil::WhyFailed(sent));
 }
 
 void PasswordResetCodeDialog::Say(std::string_view key) {

@@ -164,6 +164,14 @@ TEST_F(DialogsTest, AnErrorIsToldOnce) {
     EXPECT_EQ(Messages(), Texts{"Disk full\nNot saved"});
 }
 
+TEST_F(DialogsTest, AnErrorFromElsewhereIsToldOnceToo) {
+    const auto plain = std::make_exception_ptr(std::runtime_error("No such file"));
+    DialogUtil::ShowErrorDialog(plain);
+    DialogUtil::ShowErrorDialog(plain);
+    Run(0.1);
+    EXPECT_EQ(Messages(), Texts{"No such file"});
+}
+
 TEST_F(DialogsTest, AReportSaysWhereAndWhy) {
     std::string report;
     const Subscription listening = Log::Listen(ListenOn::MainThread, [&](const LogEntry& entry) {
