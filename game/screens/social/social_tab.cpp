@@ -63,6 +63,7 @@ void ShowPoints(doc::Element& panel, float number, float onBar) {
 void SocialTab::OnWired() {
     OnClick("social-login-btn", [this] { SignIn([this] { Refresh(); }); });
     OnClick("social-reward-sharephoto", [this] { SharePhoto().Forget(); });
+    OnClick("social-save-photo", [this] { SavePhoto().Forget(); });
     OnClick("social-reward-invite", [this] { InviteFriends().Forget(); });
     OnClick("social-thank-btn", [] {
         DialogUtil::ShowTextInputDialog({"social_who_invited", "Who invited you? Type their name here."},
@@ -166,6 +167,20 @@ Task<> SocialTab::SharePhoto() {
     if (IsDestroyed()) co_return;
     sharing_ = false;
     UpdateProgression();
+}
+
+Task<> SocialTab::SavePhoto() {
+    if (std::exchange(sharing_, true)) co_return;
+    Menu().Hide();
+    try {
+        co_await Frames(2);
+        co_await SharePhoto::ShareScreenAsync();
+    } catch (const std::exception&) {
+        Log::Exception(std::current_exception());
+    }
+    if (IsDestroyed()) co_return;
+    if (!Menu().IsClosing()) Menu().Show();
+    sharing_ = false;
 }
 
 void SocialTab::ShowPhotoBadge() {

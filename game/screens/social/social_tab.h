@@ -22,6 +22,7 @@ private:
     void AlertUnclaimedSocialPoints();
     engine::Task<> ClaimUnclaimed();
     engine::Task<> SharePhoto();
+    engine::Task<> SavePhoto();
     engine::Task<> InviteFriends();
     void ShowPhotoBadge();
 
