@@ -121,10 +121,13 @@ Task<> GameModeMainMenu::Greet() {
     co_await Until([] { return !GameModeMachine::Instance() || !GameModeMachine::Instance()->ChangingMode(); }, closed);
     if (AskAboutLostCareer(closed)) co_return;
     if (firstPurchase_) co_return FirstPurchaseShowMenu();
-    co_await GamePopups::Show(
-        {.isShown = [self = weak_from_this()] { return !self.expired() && state == State::Truck && instance->isOpen_; },
-         .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); },
-         .paintTrucks = [this] { CreateTruck(); }});
+    const auto isShown = [self = weak_from_this()] {
+        const auto mode = std::static_pointer_cast<GameModeMainMenu>(self.lock());
+        return mode && mode->isOpen_ && state == State::Truck;
+    };
+    co_await GamePopups::Show({.isShown = isShown,
+                               .showNewestTrucks = [this] { OpenTruckCollection(TruckSort::Newest); },
+                               .paintTrucks = [this] { CreateTruck(); }});
 }
 
 // What the account and the backend have changed. The menu waits for none of it: a slow server must not keep the player.

@@ -43,6 +43,9 @@ Reward_Flag::Slot Reward_Flag::SlotAt(FlagPosition position) const {
 }
 
 void Reward_Flag::ApplyPropertyChanges() {
+    isBuiltinFlagCenter_.SetValue(aiFlagEventIdCenter.empty());
+    isBuiltinFlagRight_.SetValue(aiFlagEventIdRight.empty());
+    isBuiltinFlagLeft_.SetValue(aiFlagEventIdLeft.empty());
     if (!flagTextures_ || !flagMasks_) return;
     for (const FlagPosition position : kPositions) {
         LoadGenerated(position);
@@ -120,8 +123,7 @@ void Reward_Flag::CreateRows(RowParent rows) {
         TabbedPresetProperty(*this, "Texture", "m_flagTextureKey" + name,
                              {flagTextures_.Get(), &GetOrCreateAIOptions(position)}, rows,
                              {.onValueChange = [this, position] { ClearAIOverride(position); }, .onShowHidePopup = choose});
-        if (GetAIFlagEventId(position).empty())  // a designed flag has its own outline
-            PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
+        PresetProperty(*this, "Mask", "m_maskTextureKey" + name, flagMasks_.Get(), rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Background Color", "m_backgroundColor" + name, rows, {.onShowHidePopup = watch});
         ColorProperty(*this, "Color", "m_color" + name, rows, {.onShowHidePopup = watch});
     }
@@ -143,19 +145,26 @@ void Reward_Flag::Describe(Type<Reward_Flag>& t) {
     t.Field("m_aiFlagUrlLeft", &T::aiFlagUrlLeft).With(Saveable{"aiFlagUrlLeft"});
     t.Field("m_flagEnabledCenter", &T::flagEnabledCenter).With(Saveable{"flagEnabledCenter"});
     t.Field("m_flagTextureKeyCenter", &T::flagTextureKeyCenter).With(Saveable{"mainTextureKeyCenter"});
-    t.Field("m_maskTextureKeyCenter", &T::maskTextureKeyCenter).With(Saveable{"maskTextureKeyCenter"});
+    t.Field("m_maskTextureKeyCenter", &T::maskTextureKeyCenter)
+        .With(Saveable{"maskTextureKeyCenter"}, InspectableConditionalAttribute{"m_isBuiltinFlagCenter"});
     t.Field("m_backgroundColorCenter", &T::backgroundColorCenter).With(Saveable{"backgroundColorCenter"});
     t.Field("m_colorCenter", &T::colorCenter).With(Saveable{"colorCenter"});
     t.Field("m_flagEnabledRight", &T::flagEnabledRight).With(Saveable{"flagEnabledRight"});
     t.Field("m_flagTextureKeyRight", &T::flagTextureKeyRight).With(Saveable{"mainTextureKeyRight"});
-    t.Field("m_maskTextureKeyRight", &T::maskTextureKeyRight).With(Saveable{"maskTextureKeyRight"});
+    t.Field("m_maskTextureKeyRight", &T::maskTextureKeyRight)
+        .With(Saveable{"maskTextureKeyRight"}, InspectableConditionalAttribute{"m_isBuiltinFlagRight"});
     t.Field("m_backgroundColorRight", &T::backgroundColorRight).With(Saveable{"backgroundColorRight"});
     t.Field("m_colorRight", &T::colorRight).With(Saveable{"colorRight"});
     t.Field("m_flagEnabledLeft", &T::flagEnabledLeft).With(Saveable{"flagEnabledLeft"});
     t.Field("m_flagTextureKeyLeft", &T::flagTextureKeyLeft).With(Saveable{"mainTextureKeyLeft"});
-    t.Field("m_maskTextureKeyLeft", &T::maskTextureKeyLeft).With(Saveable{"maskTextureKeyLeft"});
+    t.Field("m_maskTextureKeyLeft", &T::maskTextureKeyLeft)
+        .With(Saveable{"maskTextureKeyLeft"}, InspectableConditionalAttribute{"m_isBuiltinFlagLeft"});
     t.Field("m_backgroundColorLeft", &T::backgroundColorLeft).With(Saveable{"backgroundColorLeft"});
     t.Field("m_colorLeft", &T::colorLeft).With(Saveable{"colorLeft"});
+    // A designed flag has its own outline, and needs no mask.
+    t.Field("m_isBuiltinFlagCenter", &T::isBuiltinFlagCenter_).Passing();
+    t.Field("m_isBuiltinFlagRight", &T::isBuiltinFlagRight_).Passing();
+    t.Field("m_isBuiltinFlagLeft", &T::isBuiltinFlagLeft_).Passing();
 }
 
 void RewardFlagPresetData::Describe(Type<RewardFlagPresetData>& t) {

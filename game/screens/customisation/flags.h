@@ -5,6 +5,7 @@
 #include "engine/core/task.h"
 #include "engine/net/parse/data.h"
 #include "game/editor/inspector/presets/preset_options.h"
+#include "game/framework/ui/binding/observable_value.h"
 #include "game/screens/customisation/flag_pole.h"
 #include "game/screens/customisation/kept_flags.h"
 #include "game/screens/customisation/truck_reward.h"
@@ -128,6 +129,7 @@ private:
     engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;
     std::array<GeneratedPicture, 3> generated_;                      // by position
     std::array<engine::Ref<ParseQueryPresetOptions>, 3> aiOptions_;  // likewise
+    ObservableBool isBuiltinFlagCenter_, isBuiltinFlagRight_, isBuiltinFlagLeft_;
 };
 
 }  // namespace game

@@ -9,12 +9,12 @@
 #include "engine/core/time.h"
 #include "game/data/store/database.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/screens/new_content_popup.h"
 #include "game/screens/popups/league_podiums.h"
 #include "game/screens/social/app_review.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -99,7 +99,7 @@ bool ShowNewTrucks(const Showroom& showroom) {
     Log::Info("[POPUP_TIMING] Showing New Trucks popup");
     MarkTrucksAnnounced();
     showroom.showNewestTrucks();
-    Generator::UI::Info("New trucks have been added!");
+    DialogUtil::ShowInfoDialog({"New trucks have been added!"});
     return true;
 }
 

@@ -27,6 +27,7 @@ TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
     Preferences::Set("LATEST_TRUCK_SHOWN", 95);  // as an older release left it
     Database::profile->latestTruckSeenVersion = "0.0.1";
     EXPECT_TRUE(MenuAnnouncesTrucks());
+    Press("OK");
     Database::profile->latestTruckSeenVersion = "0.0.1";
     EXPECT_FALSE(MenuAnnouncesTrucks());
 }
