@@ -36,15 +36,16 @@ RunRules RumbleGameModeRunner::Rules() const {
 void RumbleGameModeRunner::OnReady(Run& run) {
     trucks_ = {&run.Truck()};
     std::ranges::copy(run.Opponents(), std::back_inserter(trucks_));
-    std::vector<TruckRoot*> rows;
-    for (const auto& each : trucks_) rows.push_back(each.Get()), scores_[each.Get()] = 0;
+    for (const auto& each : trucks_) scores_[each.Get()] = 0;
     display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
-    display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());
     run.ShowClock(*display_->timer);
 }
 
 void RumbleGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
+    std::vector<TruckRoot*> rows;
+    for (const auto& each : trucks_) rows.push_back(each.Get());
+    display_->Initialise(rows, Get<RumbleData>()->rumbleZone.Get());  // until now the start lights had their place
     nextTargets_ = 0;
     for (std::size_t own = 1; own < trucks_.size(); own++) {
         auto others = trucks_;

@@ -70,7 +70,7 @@ void ContentGrid::SetQuery(std::shared_ptr<IPagedQuery<Content>> query) {
     query_ = std::move(query);
     next_ = PageToken::Start();
     nextNews_ = Time::Real() + kBetweenNews;
-    SetState(State::Loading);
+    SetState(query_ ? State::Loading : State::Empty);
 }
 
 void ContentGrid::Update() {

@@ -14,7 +14,7 @@ public:
     // The document has a scroll view "grid", and a box "state" with a label "note" and a button "retry".
     ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped);
 
-    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);
+    void SetQuery(std::shared_ptr<IPagedQuery<Content>>);                  // null: there is nothing to ask for
     void AddNewCard(std::function<void()> onTapped);                       // before the levels: right after SetQuery
     void Update();                                                         // each frame
     doc::Image::Fit fit = doc::Image::Fit::Crop;                           // of the cards' pictures

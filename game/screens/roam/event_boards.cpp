@@ -38,7 +38,9 @@ Task<> FreeroamBoards::Load() {
         AddTab(board.eventType, title == titles.end() ? board.eventType : title->second);
     }
     const auto tabs = Part("tabs").Children();
-    Write("note", !records.Success() ? LanguageKey("Failed to connect to server")
+    Write("note", !HasBackend()
+                      ? LanguageKey("menu_multiplayer_freeroam_records_need_server", "Records are kept on a server.")
+                  : !records.Success() ? LanguageKey("Failed to connect to server")
                   : tabs.empty() ? LanguageKey("menu_multiplayer_freeroam_hud_no_records", "No records yet — go set one!")
                                  : LanguageKey::Raw(""));
     if (tabs.empty()) co_return;

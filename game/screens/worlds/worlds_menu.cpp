@@ -35,7 +35,11 @@ void FreeroamWorldsMenu::Open() {
 }
 
 void FreeroamWorldsMenu::Fill() {
-    grid_.emplace(Root(), LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!"),
+    const bool isOnline = HasBackend();
+    grid_.emplace(Root(),
+                  isOnline ? LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!")
+                           : LanguageKey("menu_multiplayer_freeroam_worlds_need_server",
+                                         "Shared worlds need a server. Without one, drive on this computer."),
                   [this](const Content& world) { Choose(world); });
     grid_->decorate = [](doc::Button& card, const Content& content) {
         const auto* const row = dynamic_cast<const BuildWorldContent*>(content.get());
@@ -62,8 +66,8 @@ void FreeroamWorldsMenu::Fill() {
     OnClick("create", [this] { StartRoutine(CreateFromLevel()); });
     OnClick("create-empty", [this] { StartRoutine(CreateEmpty()); });
     Part<doc::Button>("drive").Focus();
-    grid_->SetQuery(std::make_shared<BuildWorldPagedQuery>());
-    if (HasBackend() && ParseAccountAPI::User()) WarnIfMyWorldClosing().Forget();
+    grid_->SetQuery(isOnline ? std::make_shared<BuildWorldPagedQuery>() : nullptr);
+    if (isOnline && ParseAccountAPI::User()) WarnIfMyWorldClosing().Forget();
 }
 
 void FreeroamWorldsMenu::OnUpdate() {
