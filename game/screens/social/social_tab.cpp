@@ -11,6 +11,7 @@
 #include "engine/types/type.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/home_server.h"
@@ -150,14 +151,16 @@ Task<> SocialTab::InviteFriends() {
 
 Task<> SocialTab::SharePhoto() {
     if (std::exchange(sharing_, true)) co_return;
+    TokenBucket::Token truckAlone = DisableLegacyUI::DisableUI();
     Menu().Hide();
     bool isOnline = false;
     try {
-        co_await Frames(2);
+        co_await RealSeconds(0.25);  // the main menu fades
         isOnline = (co_await SharePhoto::UploadScreenAsync()).Success();
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
+    truckAlone.Dispose();
     if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
     const int free = FreePhotos();
     if (isOnline && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
@@ -171,13 +174,15 @@ Task<> SocialTab::SharePhoto() {
 
 Task<> SocialTab::SavePhoto() {
     if (std::exchange(sharing_, true)) co_return;
+    TokenBucket::Token truckAlone = DisableLegacyUI::DisableUI();
     Menu().Hide();
     try {
-        co_await Frames(2);
+        co_await RealSeconds(0.25);  // the main menu fades
         co_await SharePhoto::ShareScreenAsync();
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
+    truckAlone.Dispose();
     if (IsDestroyed()) co_return;
     if (!Menu().IsClosing()) Menu().Show();
     sharing_ = false;
