@@ -1,4 +1,4 @@
-// A player who has forgotten his password gets a code, with which he sets a new one. It comes by mail; without a mail server the
+// A player who has forgotten their password gets a code, with which he sets a new one. It comes by mail; without a mail server the
 // operator makes one, and tells him: see ../reset_code.
 const {randomInt} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
