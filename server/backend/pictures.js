@@ -21,7 +21,7 @@ const fromModel = new Tries(2000, DAY), byAddress = new Tries(400, DAY);
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
-// ---- One after another, and the players in turn: who orders much holds up himself
+// ---- One after another, and the players in turn: whoever orders many only holds up their own
 
 let running = 0;
 const waiting = new Map();  // by player, whoever had the last turn last
@@ -83,7 +83,7 @@ async function askModel(prompt, file, address) {
 let lastSeconds = 6;
 const made = new Map();  // by token: what the address answers, once it is known
 
-// Not for what the painter makes without an example, nor where the player gave his own.
+// Not for what the painter makes without an example, nor where the player gave one.
 const asksModel = ({kind, from, reference}, address) =>
   process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('') && !byAddress.isOver(address);
 

@@ -30,8 +30,8 @@ async function register(request) {
   request.object.set('places', placesOf(request));
 }
 
-// By these a player is known again: then nobody shuts him out by guessing his password. A device names itself, so none may bear
-// an address.
+// A player is recognised by these, so that nobody can lock them out by guessing their password. A device names itself, so its name
+// must not look like an address.
 const deviceOf = ({installationId}) => /^[\w-]{1,100}$/.test(installationId ?? '') ? installationId : undefined;
 const placesOf = request => [deviceOf(request), addressOf(request)].filter(Boolean);
 async function remember(user, request) {

@@ -21,7 +21,7 @@ async function ban(scope, request) {
 const lift = async (scope, userId) => Parse.Object.destroyAll((await findAll('Ban', {scope})).filter(one => one.get('user').id === userId), MASTER);
 const isBanned = async (scope, user) => (await living(scope)).some(one => one.get('user')?.id === user.id);
 
-// A player bans from his own sessions, an administrator from anybody's.
+// A player bans from their own sessions, an administrator from anybody's.
 function sessionsOwner(request) {
   const owner = text(request, 'ownerObjectId', 40);
   return owner === signedIn(request).id || isAdmin(request) ? `sessions ${owner}` : refuse('These are not your sessions.');

@@ -34,7 +34,7 @@ function checkPatterns(condition) {
 
 Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkPatterns(query.toJSON().where));
 
-// ---- Pictures that players had made: all see them, but what one wished for is his own. So nobody can search for it either.
+// ---- Pictures that players had made: everybody sees them, but only the player may read the wish. So nobody can search for it either.
 
 const PRIVATE = ['userPrompt', 'editPrompt', 'selectedPills', 'moderationReason', 'user'];
 

@@ -15,7 +15,7 @@ function upToDate(league) {
   if (next?.from <= Date.now()) league.set({...next.settings, next: null});
   return league;
 }
-// For its owner, who goes on with what he has saved. Who sees it is no matter of what he edits.
+// For its owner, who goes on with what they have saved. Who may see it doesn't depend on what they edit.
 function asEdited(league) {
   const {published, ...settings} = league.get('next')?.settings ?? {};
   league.set(settings);
@@ -45,13 +45,13 @@ async function playable(events) {
 
 const progressOf = (user, league, rotationStart = rotationAt(league).start) => user && findOne('LevelGroupProgress', {leagueId: league.id, user, rotationStart});
 
-// The events that he has reached, as [event, how far]. Some seasons began when they were kept by place.
+// The events that the player has reached, as [event, how far]. Some seasons began when they were kept by place.
 function reachedIn(league, progress) {
   const kept = progress?.get('places') ?? {};
   return eventsIn(league).map(one => [one, kept[one.event] ?? kept[one.place]]).filter(([, reached]) => reached);
 }
-// Behind the first event that he has not reached, all are locked. He may have begun when the league had another order, or when a
-// level was still there.
+// All events after the first one that the player hasn't reached are locked. They may have begun when the league had another order,
+// or when a level was still there.
 async function isOpen(league, progress, asked) {
   const kept = progress?.get('places') ?? {}, isReached = one => Boolean(kept[one.event] ?? kept[one.place]);
   const orders = [league.attributes, ...league.get('earlierOrders') ?? []].map(eventsOfOrder);

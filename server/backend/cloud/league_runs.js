@@ -189,8 +189,8 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
   return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
 });
 
-// The game pays by the answer, so there is one for each player, league and season. Who asks again with the id of his claim, since
-// the answer was lost, gets the same one.
+// The game pays by the answer, so there is one for each player, league and season. If the answer was lost, asking again with
+// the same claim id gives the same one.
 define('ClaimLevelGroupReward', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request), asked = request.params.rotationStart, claimId = optionalText(request, 'claimId', 32);
   const seasons = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id});

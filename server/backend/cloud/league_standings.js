@@ -24,7 +24,7 @@ async function boardsOf(league, rotationStart) {
   return boards;
 }
 
-// Of equal ones he leads who had his points first.
+// Of players with equal points, the one who had them first leads.
 function totalsOf(boards) {
   const players = new Map();
   for (const runs of boards.values())

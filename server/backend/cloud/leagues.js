@@ -179,8 +179,8 @@ define('GetLevelGroups', anybody, perMinute(300), async request => {
   return answer;
 });
 
-// Those that the player races in, also after their last event, since others can still pass him; or of each the last rotation
-// that is over. Private ones too: he was let in.
+// The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
+// each that is over. Private ones too, because the player was let in.
 define('GetMyLevelGroups', account, perMinute(300), async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
   const leagues = new Map((await leaguesByIds([...new Set(all.map(one => one.get('leagueId')))])).map(league => [league.id, league]));

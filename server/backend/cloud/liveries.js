@@ -7,7 +7,7 @@ const files = require('../files');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
 
-// ---- A player's livery trucks, as one of his machines has told of them last
+// ---- A player's livery trucks, as one of their machines last reported them
 
 // `ownId` comes from the machine. A first call that is sent again, since its answer was lost, finds the truck that it has made
 // already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its

@@ -1,5 +1,5 @@
-// A player who has forgotten their password gets a code, with which he sets a new one. It comes by mail; without a mail server the
-// operator makes one, and tells him: see ../reset_code.
+// A player who has forgotten their password gets a code, with which they set a new one. It comes by mail. Without a mail
+// server, the operator makes the code and passes it on: see ../reset_code.
 const {randomInt} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');

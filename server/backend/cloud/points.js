@@ -1,5 +1,5 @@
-// Social points, which open parts for trucks. What a player did elsewhere nobody can check, but he cannot claim it all day.
-// What he did here we have seen: it waits for him in `unclaimedSocialPoints`.
+// Social points, which open parts for trucks. Nobody can check what a player did elsewhere, but there is a limit to how much they can claim.
+// What they did here, we have seen: it waits for them in `unclaimedSocialPoints`.
 const {MASTER, wrong, whole, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {findOne, inTurn} = require('./records');

@@ -42,7 +42,7 @@ function inTurn(key, work) {
   return result;
 }
 
-// As a client gets it. Of a user that is only his name: the master key has fetched his address as well.
+// As a client gets it. Of a user, that is only the name: the master key has fetched the mail address as well.
 function wire(record, {without = [], ...more} = {}) {
   if (!record) return null;
   const head = {__type: 'Object', className: record.className, objectId: record.id};

@@ -27,8 +27,8 @@ function rotationAt(league, at = Date.now()) {
   return {start, end: start + days * DAY, days};
 }
 
-// With another length from the next season on; or from now on, if the running one may change. That keeps its start, and its
-// results with it, and is never shorter than its days say: or an owner could end it, and win its prize, as often as he liked.
+// With another length from the next season on, or from now on if the running one may change. The running one keeps its start and
+// its results, and is never shorter than its days say. Otherwise an owner could end it, and win its prize, again and again.
 function rescheduled(league, days, atOnce) {
   const running = rotationAt(league), from = atOnce ? running.start : running.end;
   const earlier = scheduleOf(league).filter(one => one.from < from);

@@ -5,7 +5,7 @@ const {findAll, findOne} = require('./records');
 const {playersInWorlds} = require('./world_sessions');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
-// ms of silence, before another player may speak for a session: two heartbeats that he sends in each such state
+// ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
 const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
 const MOST_MACHINES = 20;         // of one player
@@ -18,8 +18,8 @@ function living() {
 }
 const ofVersion = request => living().filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
 
-// A machine has its code for ever. Who uses one first tells a secret of his machine, and nobody gets his friends without that,
-// also while he is away. `false`: it is somebody else's.
+// A machine keeps its code for ever. The first to use a code also sends a secret of their machine. Without it, nobody else can meet
+// their friends under that code, even while they are away. `false`: the code is somebody else's.
 async function mayUse(joinCode, machine, user) {
   if (!joinCode) return false;
   const known = await findOne('JoinCode', {joinCode});

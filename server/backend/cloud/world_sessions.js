@@ -5,10 +5,10 @@ const {findAll, page, sortedBy} = require('./records');
 const {anyWorld, guestOf, roleIn, manages, writes, lives, describe, settings} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
-const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Whoever finds his session gone says so earlier
+const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Players who find the session gone say so earlier
 const GONE_AFTER = 100_000;   // two missed announcements of a player
 const SURELY_DEAD = 15_000;   // a session that a player cannot find, after the last sign of life
-const SUCCEEDED_AFTER = 21_000;  // a host by another player in his session: one lost sign of life must not be enough
+const SUCCEEDED_AFTER = 21_000;  // a host by another player in the same session: one lost sign of life must not be enough
 const RETRY = 1500;
 
 // ---- Hosts
@@ -26,7 +26,7 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), asyn
   const version = text(request, 'networkVersion', 64);
   let claim = claimOf(world);
   const isOwn = hosts(request, world);  // from another machine, maybe: there is never a second copy of a world
-  // The owner is believed at once: or anybody could keep him out, by telling of a session that isn't there.
+  // The owner is believed at once. Otherwise anybody could keep them out by reporting a session that isn't there.
   const isBelieved = isOwn || manages(request, world) || Date.now() - claim?.heard > SURELY_DEAD;
   if (claim?.ready && request.params.roomGone === true && isBelieved) claims.delete(world.id), claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
