@@ -56,7 +56,15 @@ void TimelineView::ApplyZoom() {
 
 float TimelineView::TimeAtX(float x) const { return viewTime_ + (x - tracks_.World().x - tracks_.World().width / 2) / pps; }
 bool TimelineView::Shows(float y) const { return y >= tracks_.World().y && y <= tracks_.World().y + tracks_.World().height; }
-float TimelineView::HiddenHeight() const { return std::max(0.f, content_.Layout().height - tracks_.Layout().height); }
+
+// The element around the lanes is never higher than its window, so the lowest lane tells.
+float TimelineView::HiddenHeight() const {
+    float bottom = 0;
+    for (const Lanes::Lane& lane : lanes_.All())
+        if (const Rect band = lane.band.Layout(); lane.band.Resolved().Display() != doc::Display::None)
+            bottom = std::max(bottom, band.y + band.height);
+    return std::max(0.f, bottom - tracks_.Layout().height);
+}
 
 // ---- The ruler
 

@@ -103,15 +103,13 @@ bool ReferenceLayer::Covers(Vec2 uv) const {
 
 // ---- All together
 
+// Of the largest piece: a side may have small ones elsewhere on the texture, and a picture that was fitted around all of
+// them would mostly lie in the gaps between.
 Rect ReferenceCompositor::PanelBoundsUv(int panel) const {
-    int left = panels_.Width(), bottom = panels_.Height(), right = -1, top = -1;
-    for (int y = 0; y < panels_.Height(); y++)
-        for (int x = 0; x < panels_.Width(); x++)
-            if (PanelMap::IsOn(panels_.At(x, y), panel))
-                left = std::min(left, x), right = std::max(right, x), bottom = std::min(bottom, y), top = std::max(top, y);
-    if (panel < 1 || right < 0) return {0, 0, 1, 1};
+    const RectInt box = panel < 1 || !panels_.Known() ? RectInt{} : panels_.LargestPieces(std::span(&panel, 1))[0];
+    if (box.width <= 0) return {0, 0, 1, 1};
     const float width = float(panels_.Width()), height = float(panels_.Height());
-    return {float(left) / width, float(bottom) / height, float(right - left + 1) / width, float(top - bottom + 1) / height};
+    return {float(box.x) / width, float(box.y) / height, float(box.width) / width, float(box.height) / height};
 }
 
 Image ReferenceCompositor::Composite(std::span<const ReferenceLayer> fromBelow, const Image* base) const {
