@@ -29,12 +29,12 @@ public:
 class UIEndPositions final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<UIEndPosition>> item;  // five, around the player's
-    engine::Ref<UIEndPosition> first;              // the winner, where he is not among them
+    engine::Ref<UIEndPosition> first;              // the winner, if not among them
 
     static void Describe(engine::Type<UIEndPositions>&);
 };
 
-// The end of an event: who came where, and what the player gets. The amounts count up, are his, and fly into his cash.
+// The end of an event: who came where, and what the player gets. The amounts count up, and are paid.
 //     endScreen->SetVisibility(true);
 //     endScreen->ShowWinnings(money, sponsor, truck.damageController->Total(), "freestyle");
 //     endScreen->OnCheckRacePosition(place);  // from now on a tap reaches screenButton->input

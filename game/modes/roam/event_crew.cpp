@@ -140,7 +140,7 @@ void FreeroamEvents::ProximityJoin() {
             AddHuman(player->InputAuth());
 }
 
-// Who loses the line keeps his place for a while, and gets it back by his account, whatever his number is then.
+// Players who lose the connection keep their place for a while. They get it back by their account, whatever their number is.
 void FreeroamEvents::ReconcilePresence() {
     const List<PlayerRef> here = Network()->Session().Players();
     for (int slot = 0; slot < kParticipants; slot++) {
@@ -169,7 +169,7 @@ void FreeroamEvents::ReconcilePresence() {
     }
 }
 
-// Until the start nobody leaves the place that he was given: neither by himself nor on a slope.
+// Until the start all trucks stay where they were placed: no driving off, no rolling down a slope.
 void FreeroamEvents::KeepAtStart(bool kept) {
     if (!kept && !keepsAtStart_) return;
     keepsAtStart_ = kept;

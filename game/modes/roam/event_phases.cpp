@@ -312,7 +312,7 @@ int FreeroamEvents::ComputeWinnerByWins() const {
 
 // ---- On every peer
 
-// Who takes part, or comes too late, is not asked to join.
+// Players who take part, or come too late, are not asked to join.
 void FreeroamEvents::WithdrawInvitation() {
     const bool over = Phase() == Phase::Joining ? LocalIsParticipant() : Phase() >= Phase::Countdown;
     if (invitation_.empty() || !over) return;
@@ -373,7 +373,7 @@ void FreeroamEvents::TeleportToStart() {
     if (holdLocal) holdLocal(true);
 }
 
-// Each reads it in his own language.
+// All read it in their own language.
 void FreeroamEvents::SayNotice(Notice notice, Type type, std::string name, int round) {
     if (!MultiplayerTextChat::current) return;
     const std::string event = FreeroamEventCatalog::DisplayName(type);
