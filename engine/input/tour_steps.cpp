@@ -338,15 +338,20 @@ Task<> PressPad(std::vector<std::string> words) {
     }
 }
 
-// lean RightTrigger 1: a stick or trigger, which stays there; lean LeftX 1 PadA: while that button is held
+// lean RightTrigger 1 LeftX -0.5: sticks and triggers, which stay there; lean LeftX 1 PadA: while that button is held
 Task<> Lean(std::vector<std::string> words) {
     static constexpr std::string_view kAxes[] = {"LeftX", "LeftY", "RightX", "RightY", "LeftTrigger", "RightTrigger"};
-    const auto axis = words.size() == 2 || words.size() == 3 ? std::ranges::find(kAxes, words[0]) : std::end(kAxes);
-    const std::optional<float> value = axis != std::end(kAxes) ? Number(words[1]) : std::nullopt;
-    if (!value) throw ArgumentError("Say a stick or trigger, and how far: LeftX -1");
     PadState state;
-    state.axes[axis - std::begin(kAxes)] = *value;
-    if (words.size() == 3) state.buttons = {PadButton(words[2])};
+    if (words.size() % 2 == 1) {
+        state.buttons = {PadButton(words.back())};
+        words.pop_back();
+    }
+    for (size_t i = 0; i < words.size(); i += 2) {
+        const auto axis = std::ranges::find(kAxes, words[i]);
+        const std::optional<float> value = axis != std::end(kAxes) ? Number(words[i + 1]) : std::nullopt;
+        if (!value) throw ArgumentError("Say a stick or trigger, and how far: LeftX -1");
+        state.axes[axis - std::begin(kAxes)] = *value;
+    }
     OwnDevice<Pad>("TourPad").Queue(state);
     co_await Frames(2);
 }

@@ -164,7 +164,8 @@ void UIPause::Mark(int shown) {
 
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
-    if (const int down = keys_.Read().down) Mark(marked_ + down);
+    const int count = int(shownButtons_.size());
+    if (const int down = keys_.Read().down) Mark((marked_ + down + count) % count);
     if (PlayerActions::select.WasPressed())
         shownButtons_[std::size_t(marked_)]->input({ui::sprite::Gesture::Tap, {}, nullptr});
 }

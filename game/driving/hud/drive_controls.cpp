@@ -17,6 +17,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -116,7 +117,7 @@ void UIButtonDrive::FadePads() {
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;
     else if (drives) padsFaded_ = true;
-    if (drives) padDrives_ = pulls;
+    if (drives) padDrives_ = pulls || Length(Hands::PadStick()) > kStickMoved;
     if (std::exchange(padsShownFaded_, padsFaded_) == padsFaded_) return;
     for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle})
         hud_->EnableClass(pad, "pad--faded", padsFaded_);

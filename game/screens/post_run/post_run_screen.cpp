@@ -1,6 +1,7 @@
 #include "game/screens/post_run/post_run_screen.h"
 
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/basics.h"
@@ -12,7 +13,9 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/menu.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/replay/film/mp4_encoder.h"
 #include "game/replay/library/replay_library.h"
@@ -98,6 +101,16 @@ void PostRunScreen::OnWired() {
     FindElement("done-btn")->Focus();
 }
 
+void PostRunScreen::OnUpdate() {
+    UXMLDialog::OnUpdate();
+    if (const auto root = Root()) ShowKeyHints(*root);
+    if (!rotate_ || drone_) return;          // the drone has the stick
+    constexpr float kTurn = 90, kTilt = 45;  // degrees a second
+    const Vec2 stick = Hands::PadStick(Hands::Stick::Right) * Time::UnscaledDelta();
+    rotate_->x -= stick.x * kTurn;
+    rotate_->y += stick.y * kTilt;
+}
+
 void PostRunScreen::OnUnwire() {
     hideDriveHud_.Dispose();
     if (instance_ == this) instance_ = {}, TakenScreen::byPhoto = false;
@@ -143,8 +156,11 @@ void PostRunScreen::FlyDrone(bool on) {
         drone_ = nullptr;
     }
     const LanguageKey orbit("Drag to look around your truck", "Drag to look around your truck"),
-        fly("menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look");
+        fly("menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look"),
+        padOrbit("Right stick: look around your truck", "Right stick: look around your truck"),
+        padFly("drone_by_pad", "Drone: left stick to fly, triggers for up and down, right stick to look");
     Root()->Find<doc::Label>("how")->Set(Language::GetTranslation(on ? fly : orbit));
+    Root()->Find<doc::Label>("how-pad")->Set(Language::GetTranslation(on ? padFly : padOrbit));
     FindElement("drone-btn")->Class("primary", on);
 }
 

@@ -29,6 +29,7 @@ public:
     static bool IsShowing() { return bool(instance_); }
 
     void Done();
+    void OnUpdate() override;
 
     static void Describe(engine::Type<PostRunScreen>&);
 

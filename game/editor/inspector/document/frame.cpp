@@ -23,6 +23,8 @@ Row::Row(doc::Element& parent, const BoundMember& bound, std::string_view text, 
       widgetHost(AddPiece(row, "inspector-row__widget")) {
     row.SetName(bound.member->Name());
     row.Class("inspector-row--inline", isInline);
+    row.On<doc::FocusIn>([&row = row](doc::FocusIn&) { row.Class("has-focus"); });
+    row.On<doc::FocusOut>([&row = row](doc::FocusOut&) { row.Class("has-focus", false); });
     ApplyConditionalVisibility(row, *bound.obj, *bound.member);
 }
 
