@@ -83,12 +83,12 @@ Wish WishOf(const Job& job) {
     return wish;
 }
 
-// Pictures for single panels lie over the paint. Where a file knows no clear places, they are black.
-void LayOver(Image& paint, const std::string& reference) {
+// Pictures for single panels. Where a file knows no clear places, they are black.
+std::optional<Image> LaidOut(const Job& job) {
     constexpr int kBlack = 40;  // of three channels: what a JPEG makes of it
-    const auto file = engine::Files::Read(reference);
+    const auto file = job.laidOut ? engine::Files::Read(job.reference) : std::nullopt;
     std::optional<Image> given = file ? engine::ReadImage(*file, {.side = 4096}) : std::nullopt;
-    if (!given) return;
+    if (!given) return {};
     bool isOpaque = true;
     for (std::size_t i = 3; i < given->bytes.size() && isOpaque; i += 4) isOpaque = int(given->bytes[i]) == 255;
     for (std::size_t i = 0; i + 3 < given->bytes.size(); i += 4) {  // colours that share the room with nothing
@@ -96,16 +96,33 @@ void LayOver(Image& paint, const std::string& reference) {
         if (isOpaque) c[3] = int(c[0]) + int(c[1]) + int(c[2]) > kBlack ? std::byte(255) : std::byte();
         for (int k = 0; k < 3; k++) c[k] = std::byte(int(c[k]) * int(c[3]) / 255);
     }
-    const Image over = Scaled(*given, paint.width, paint.height);
+    return given;
+}
+
+void LayOver(Image& paint, const Image& given) {
+    const Image over = Scaled(given, paint.width, paint.height);
     for (std::size_t i = 0; i + 3 < paint.bytes.size(); i += 4)
         for (std::size_t c = i; c < i + 3; c++)
             paint.bytes[c] =
                 std::byte(std::min(255, int(over.bytes[c]) + int(paint.bytes[c]) * (255 - int(over.bytes[i + 3])) / 255));
 }
 
+// Without what the player's own pictures cover, so that the name stands beside them.
+SideRoom RoomBeside(const std::optional<Image>& laidOut, const engine::MeshData& shell) {
+    SideRoom room(shell);
+    if (!laidOut) return room;
+    constexpr int kSize = 512;
+    const Image small = Scaled(*laidOut, kSize, kSize);
+    std::vector<float> mask(std::size_t(kSize) * kSize);
+    for (std::size_t i = 0; i < mask.size(); i++) mask[i] = int(small.bytes[i * 4 + 3]) > 127 ? 1.f : 0.f;
+    if (std::ranges::count(mask, 1.f) == 0) return room;
+    if (const Region own = RegionOf(mask, shell); own.face == Face::Sides) room.Cover(own.middle, own.room);
+    return room;
+}
+
 Image Repaint(const Job& job, const std::string& lines) {
     Image paint = make::PaintTruck(Repainted(job.body, lines, job.without), kSide);
-    if (job.laidOut) LayOver(paint, job.reference);
+    if (const auto own = LaidOut(job)) LayOver(paint, *own);
     return paint;
 }
 
@@ -113,7 +130,7 @@ Image New(const Job& job) {
     Wish wish = WishOf(job);
     wish.bonnetIsCovered = HasAirScoop(job.body);
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
-    return Repaint(job, DesignTruck(wish, seed, SideRoom(ShellOf(job.body))));
+    return Repaint(job, DesignTruck(wish, seed, RoomBeside(LaidOut(job), ShellOf(job.body))));
 }
 
 int PanelAt(const Image& labels, const Stroke& stroke) {

@@ -46,6 +46,12 @@ void SideRoom::Close(int left, int low, int right, int high) {
             sums_[std::size_t(y) * (kLong + 1) + std::size_t(x)] += (std::min(x, right) - left) * (std::min(y, high) - low);
 }
 
+void SideRoom::Cover(engine::Vec2 middle, engine::Vec2 size) {
+    const auto cell = [](float at, float first, int most) { return std::clamp(int((at - first) / kCell), 0, most); };
+    Close(cell(middle.x - size.x / 2, kBack, kLong), cell(middle.y - size.y / 2, kLow, kHigh),
+          cell(middle.x + size.x / 2, kBack, kLong) + 1, cell(middle.y + size.y / 2, kLow, kHigh) + 1);
+}
+
 int SideRoom::Blocked(int left, int low, int right, int high) const {
     const auto sum = [&](int x, int y) { return sums_[std::size_t(y) * (kLong + 1) + std::size_t(x)]; };
     return sum(right, high) - sum(left, high) - sum(right, low) + sum(left, low);

@@ -16,6 +16,7 @@ public:
     };
     // The largest place that is `wide` times as wide as high, between two points along the body.
     Place Take(float wide, float most, float from = -3, float to = 3);
+    void Cover(engine::Vec2 middle, engine::Vec2 size);  // something lies there already
 
 private:
     static constexpr float kCell = 0.04f, kBack = -3, kLow = -0.4f;
