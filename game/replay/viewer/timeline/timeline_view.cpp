@@ -35,6 +35,7 @@ void TimelineView::Update() {
     pps = std::clamp(pps, std::min(width / Desk::Duration(), MaxZoom), MaxZoom);
     if (pps != shownPps_ || Desk::Duration() != shownDuration_) ApplyZoom();
     if (!frozen) viewTime_ = Desk::Playhead();
+    FitLanes();
     laneScroll = std::clamp(laneScroll, 0.f, HiddenHeight());
 
     const float x = width / 2 - viewTime_ * pps;
@@ -57,13 +58,15 @@ void TimelineView::ApplyZoom() {
 float TimelineView::TimeAtX(float x) const { return viewTime_ + (x - tracks_.World().x - tracks_.World().width / 2) / pps; }
 bool TimelineView::Shows(float y) const { return y >= tracks_.World().y && y <= tracks_.World().y + tracks_.World().height; }
 
-// The element around the lanes is never higher than its window, so the lowest lane tells.
-float TimelineView::HiddenHeight() const {
+float TimelineView::HiddenHeight() const { return std::max(0.f, shownHeight_ - tracks_.Layout().height); }
+
+// By itself, the element around the lanes would be no higher than its window.
+void TimelineView::FitLanes() {
     float bottom = 0;
     for (const Lanes::Lane& lane : lanes_.All())
         if (const Rect band = lane.band.Layout(); lane.band.Resolved().Display() != doc::Display::None)
             bottom = std::max(bottom, band.y + band.height);
-    return std::max(0.f, bottom - tracks_.Layout().height);
+    if (std::exchange(shownHeight_, bottom) != bottom) content_.Inline().Height(bottom);
 }
 
 // ---- The ruler

@@ -35,6 +35,7 @@ public:
 
 private:
     void ApplyZoom();
+    void FitLanes();
     void UpdateRuler(float width);
     void PaintRuler(engine::ui::Painter&) const;
     void PaintTracks(engine::ui::Painter&) const;
@@ -42,7 +43,7 @@ private:
     Lanes& lanes_;
     doc::Element &tracks_, &content_, &ruler_, &gutter_, &overlay_;
     ElementPool rulerLabels_;
-    float viewTime_ = 0, shownPps_ = -1, shownDuration_ = -1;
+    float viewTime_ = 0, shownPps_ = -1, shownDuration_ = -1, shownHeight_ = -1;
     std::pair<int, int> shownLabels_;
 };
 
