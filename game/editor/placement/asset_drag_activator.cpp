@@ -46,6 +46,7 @@ void AssetDragActivatorBase::OnLateUpdate() {
 void AssetDragActivatorBase::EndDrag(bool cancelled) {
     if (!ExpectsDrag()) return;
     PropPlacementReticule::HideSharedReticule();
+    drag_->interpolatedDragPos = drag_->rawDragPos;  // it lands where the player let go, not where the smooth way has got to
     ClearAfter([&] {
         OnEndDrag(cancelled);
         onDragEnded.Raise();

@@ -63,8 +63,12 @@ void AssetDragButtonBase::HandOver(PointerEvent& event) {
 }
 
 void AssetDragButtonBase::OnEndDrag(PointerEvent& event) {
-    if (gesture_ == Gesture::HandedOver) event.used = true;
-    else PassUp(&EndDragHandler::OnEndDrag, event);
+    if (gesture_ == Gesture::HandedOver) {
+        if (activator->IsDragging()) activator->UpdateDragPosition(event.position);
+        event.used = true;
+    } else {
+        PassUp(&EndDragHandler::OnEndDrag, event);
+    }
     EndDragIfStarted();
 }
 

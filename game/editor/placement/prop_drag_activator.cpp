@@ -88,6 +88,9 @@ void PropDragActivator::MoveGhost(const Camera& camera) {
 }
 
 void PropDragActivator::OnEndDrag(bool cancelled) {
+    const Camera* camera = ViewCamera::Active();
+    if (!cancelled && camera && currentDragRenderObject_)
+        MoveGhost(*camera);  // a quick drag ends before the ghost has moved
     if (!cancelled && landing_ && landing_->collider) OnDragComplete(*landing_, std::move(*currentDragRenderObject_));
 }
 

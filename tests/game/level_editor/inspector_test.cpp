@@ -212,7 +212,7 @@ TEST_F(InspectorTest, AStyleBringsItsValuesAndAnEditMakesItCustom) {
 }
 
 TEST_F(InspectorTest, ChoicesTimesAndButtons) {
-    b_.bulbs = 3;
+    b_.bulbs = 3, b_.aim = {4, 0, 6};
     Select({&a_, &b_});
     Row<ToggleControl>("cold").toggle->Set(true);
     EXPECT_FALSE(b_.warm);
@@ -225,7 +225,7 @@ TEST_F(InspectorTest, ChoicesTimesAndButtons) {
     Frame();
     EXPECT_EQ(Row<TimeControl>("seconds").widget->input->Text(), "01:00");
     Enter(*Row<Vector3Control>("aim").vectorY, "2.5");
-    EXPECT_EQ(b_.aim, Vec3(0, 2.5f, 0));
+    EXPECT_EQ(b_.aim, Vec3(4, 2.5f, 6));
     EXPECT_EQ(UndoAll(), 5);
     EXPECT_TRUE(b_.warm && !b_.cold);
     EXPECT_EQ(Row<Vector3Control>("aim").vectorY->Text(), "0");

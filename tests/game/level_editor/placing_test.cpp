@@ -140,8 +140,7 @@ TEST_F(PlacingTest, DeferredDropsWaitForTheirAnswer) {
         for (const float x : {0, 6}) {
             deferred.StartDrag(*Assets::Load<SpawnableAssetMetadata>(kCrate), -1);
             deferred.UpdateDragPosition(Seen({x, 0, -20}));
-            Run(0.05);
-            deferred.EndDrag(false);
+            deferred.EndDrag(false);  // within one frame, as on a slow machine
         }
     };
     dropTwo(), deferred.CancelDeferredActivations(), Frame();

@@ -150,26 +150,38 @@ void Vector2RangeControl::UpdateDisplay() {
 
 // ---- Three
 
+static Vec3 VectorOf(const Value& value) { return value.As<Vec3>() ? *value.As<Vec3>() : Vec3(); }
+
+// To the thousandth: the narrow fields would show -0.0000038 as -3.8146973, without its exponent.
+static std::string Short(float value) { return Value(std::round(value * 1000) / 1000 + 0.0f).Text(); }
+
 void Vector3Control::OnAwake() {
-    for (const auto& field : {vectorX, vectorY, vectorZ}) {
-        AcceptNumbers(*field);
-        field->changed.Add(this, &Vector3Control::OnValueChanged);
-        field->ended.Add(this, &Vector3Control::OnEndEdit);
-    }
+    Wire(*vectorX, &Vec3::x);
+    Wire(*vectorY, &Vec3::y);
+    Wire(*vectorZ, &Vec3::z);
 }
 
-void Vector3Control::OnValueChanged(const std::string&) {
-    const auto x = TryParseInputNumber(vectorX->Text()), y = TryParseInputNumber(vectorY->Text()),
-               z = TryParseInputNumber(vectorZ->Text());
-    if (x && y && z) SetValue(Vec3{*x, *y, *z});
+// Only what was typed changes: several objects keep their places along the other axes.
+void Vector3Control::Wire(canvas::InputField& field, float Vec3::* axis) {
+    AcceptNumbers(field);
+    const auto typed = [this, axis](const std::string& text) {
+        const std::optional<float> number = TryParseInputNumber(text);
+        if (!number) return;
+        ChangeValues([&](const Value& old) {
+            Vec3 vector = VectorOf(old);
+            vector.*axis = *number;
+            return Value(vector);
+        });
+    };
+    field.changed.Add(typed).Forget();
+    field.ended.Add(this, &Vector3Control::OnEndEdit);
 }
 
 void Vector3Control::UpdateDisplay() {
-    const Value first = GetFirstValue();
-    const Vec3 vector = first.As<Vec3>() ? *first.As<Vec3>() : Vec3();
-    ShowUnlessEdited(*vectorX, Value(vector.x).Text());
-    ShowUnlessEdited(*vectorY, Value(vector.y).Text());
-    ShowUnlessEdited(*vectorZ, Value(vector.z).Text());
+    const Vec3 vector = VectorOf(GetFirstValue());
+    ShowUnlessEdited(*vectorX, Short(vector.x));
+    ShowUnlessEdited(*vectorY, Short(vector.y));
+    ShowUnlessEdited(*vectorZ, Short(vector.z));
 }
 
 // ---- Names

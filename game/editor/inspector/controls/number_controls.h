@@ -99,7 +99,7 @@ public:
 
 private:
     void UpdateDisplay() override;
-    void OnValueChanged(const std::string&);
+    void Wire(canvas::InputField&, float engine::Vec3::* axis);
     void OnEndEdit(const std::string&) { CommitChanges(); }
 };
 
