@@ -46,6 +46,7 @@ public:
     std::string Truck(SideRoom room) {
         Coat(1.35f, 0.1f);
         Patterns();
+        Parts();
         using Place = Wish::Place;
         const bool isAside = wish_.place != Place::Sides;  // the sides are free for the emblem
         const bool hasName = !Letters().empty() && !isAside;
@@ -110,6 +111,7 @@ public:
         if (wish_.ground.empty()) ground_ = Colour{0.5f, 0.5f, 0.5f}, isChange_ = true;  // nobody knows what lies there
         if (!wish_.ground.empty()) Coat(1.35f, 0.1f);
         if (!wish_.patterns.empty()) Patterns();
+        Parts();
         const float size = std::clamp(std::min(at.room.x, at.room.y) * 0.95f, 0.2f, 1.3f);
         for (const Wanted& emblem : wish_.emblems) Emblem(emblem, at.face, at.middle, size);
         const auto height = [&](const std::string& letters) {
@@ -164,6 +166,12 @@ private:
         const float gloss = wish_.matt ? 0.2f : wish_.shiny ? 1.f : 0.9f;
         Line("coat {} {} high={} low={} gloss={}", Hex(Shade(ground_, Light(ground_) < 0.2f ? 1.1f : 1.04f)),
              Hex(Shade(ground_, 0.62f)), high, low, gloss);
+    }
+
+    void Parts() {
+        const auto& [back, front, high] = wish_.doors;
+        for (const ColouredPart& each : wish_.parts)
+            Line("part {} {} back={} front={} high={}", each.part, Hex(each.colour), back, front, high);
     }
 
     void Patterns() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
 #include <fmt/format.h>
 
@@ -65,6 +66,19 @@ bool HasAirScoop(const std::vector<Node>& lines) {
     });
 }
 bool HasAirScoop(const std::string& body) { return HasAirScoop(RecipeOf(body).children); }
+
+// Between the first and the last gap of its sides.
+Wish::Doors DoorsOf(const std::string& body) {
+    std::vector<Node> lines;
+    TakeShape(RecipeOf(body).children, {}, lines);
+    Wish::Doors doors{9, -9, 0};
+    for (const Node& line : lines)
+        for (std::size_t i = 0; line.word == "gap" && i < line.plain.size(); i++) {
+            const Vec2 at = line.At<Vec2>(i);
+            doors = {std::min(doors.back, at.x), std::max(doors.front, at.x), std::max(doors.high, at.y)};
+        }
+    return doors.back < doors.front ? doors : Wish::Doors();
+}
 
 // The player's own, which lies where there is room. What he has laid out himself lies over all paint.
 std::optional<Picture> PictureOf(const Job& job) {
@@ -129,6 +143,7 @@ Image Repaint(const Job& job, const std::string& lines) {
 Image New(const Job& job) {
     Wish wish = WishOf(job);
     wish.bonnetIsCovered = HasAirScoop(job.body);
+    wish.doors = DoorsOf(job.body);
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
     return Repaint(job, DesignTruck(wish, seed, RoomBeside(LaidOut(job), ShellOf(job.body))));
 }
@@ -180,7 +195,11 @@ Image Change(const Job& job) {
         lines = DesignTruck(plain, unsigned(job.seed), SideRoom(shell));
     } else if (job.action != "regen") {
         const Region at = job.strokes.empty() ? Region() : RegionOf(job.strokes, labels, shell);
-        lines = DesignChange(ReadPrompt(job.prompt, job.type), unsigned(job.seed), at);
+        Wish wish = ReadPrompt(job.prompt, job.type);
+        wish.doors = DoorsOf(job.body);
+        if (!job.strokes.empty())  // they say where: "a copper bonnet" colours what is marked
+            for (const ColouredPart& each : std::exchange(wish.parts, {})) wish.ground.push_back(each.colour);
+        lines = DesignChange(wish, unsigned(job.seed), at);
         if (picture) {
             const Region under =
                 job.strokes.empty() ? RoomOn(PanelNamed(job.prompt, job.body), *picture, labels, shell) : at;
@@ -193,6 +212,7 @@ Image Change(const Job& job) {
     if (lines.empty()) {
         Wish anew = ReadPrompt(job.prompt + " " + job.style, job.type);
         anew.bonnetIsCovered = HasAirScoop(job.body);
+        anew.doors = DoorsOf(job.body);
         const unsigned seed = Loosen(anew, job.creativity, unsigned(job.seed) + 7);
         lines = DesignTruck(anew, seed, SideRoom(shell));
         for (const Stroke& stroke : job.strokes)

@@ -48,6 +48,29 @@ const PaintKind emblem{
         };
     }};
 
+// part bonnet #colour back=-0.9 front=0.9 high=0.92: all of the bonnet, roof, doors, fenders, front or tail. The numbers say
+// where the doors are
+const PaintKind part{
+    "part", [](const Node& line) -> Paint {
+        const std::string what = line.At<std::string>(0);
+        const Colour colour = ReadColour(line, 1);
+        const float back = line.Get("back", -0.9f), front = line.Get("front", 0.9f), high = line.Get("high", 0.92f);
+        constexpr float kRoof = 1.2f;   // all bonnets are lower
+        constexpr float kFlat = 0.75f;  // windscreens are steeper
+        return [=](const Spot& at, Colour& c) {
+            if (at.part == Solid::Use::Hollow) return;
+            const Face face = FaceOf(at.normal);
+            const Vec3 p = at.point;
+            const bool isOn = what == "bonnet"    ? face == Face::Top && p.z > front && p.y < kRoof
+                              : what == "roof"    ? at.normal.y > kFlat && p.y > kRoof
+                              : what == "doors"   ? face == Face::Sides && p.z > back && p.z < front && p.y < high
+                              : what == "fenders" ? face == Face::Sides && p.z > front && p.y < high
+                              : what == "front"   ? face == Face::Front && p.y < high
+                                                  : face == Face::Tail && p.y < high;
+            if (isOn) c = colour;
+        };
+    }};
+
 // title 1.75,0 0.4 "NAME" #top #bottom edge=#line rim=0.08 on=front: letters on the bonnet or the roof, or as `on` says
 const PaintKind title{"title", [](const Node& line) -> Paint {
                           const Vec2 middle = line.At<Vec2>(0);

@@ -45,7 +45,8 @@ constexpr Named kColours[] = {
     {" grey gray ", 0x7d838a},
     {" charcoal anthracite ", 0x2c3036},
     {" black ", 0x0d0e11},
-    {" copper bronze ", 0xb06a35},
+    {" copper ", 0x9c4a24},
+    {" bronze ", 0xb06a35},
 };
 
 struct Pattern {
@@ -127,9 +128,20 @@ constexpr Theme kThemes[] = {
 constexpr std::string_view kGround =
     " truck car body base background ground paint painted coat all on over monster livery design pickup van ";
 
+struct PartWords {
+    std::string_view words, part;
+};
+constexpr PartWords kParts[] = {{" bonnet hood ", "bonnet"},
+                                {" roof ", "roof"},
+                                {" doors door ", "doors"},
+                                {" fenders fender mudguards mudguard ", "fenders"},  // "wings" are a silhouette
+                                {" grille grill radiator ", "front"},
+                                {" tailgate ", "tail"}};
+
 constexpr std::string_view kHide = " skin hide fur ";  // "toad skin" covers the truck
 constexpr std::string_view kLinks =
-    " a an the and or of in on at to by its his her my your some very big small huge little ";
+    " a an the and or of in on at to by its his her my your some very big small huge little "
+    "shiny glossy matt matte metallic polished coloured colored ";
 
 // Also of several: "bees" are meant by "bee".
 bool Has(std::string_view words, std::string_view word) {
@@ -243,6 +255,11 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
                 pending = named, add(wish.emblems, emblem);  // "tiger" is a head, and stripes
         } else if (!emblem.empty()) {
             add(wish.emblems, emblem);
+        } else if (const auto part = std::ranges::find_if(kParts, [&](const PartWords& p) { return Has(p.words, word); });
+                   part != std::end(kParts) && !pending.empty() && !isStrange) {
+            wish.parts.push_back({std::string(part->part), pending.back()});
+            pending.pop_back();
+            toGround(pending);  // "mint green, copper bonnet"
         } else if (Has(kHide, word) && !ofLast.empty()) {
             toGround(ofLast);
         } else if (Has(kGround, word) && !pending.empty()) {

@@ -24,6 +24,12 @@ struct Wanted {
     std::vector<Colour> colours;
 };
 
+// A part of the truck that has a colour of its own.
+struct ColouredPart {
+    std::string part;  // as recipes name it: see `part` in paints.cpp
+    Colour colour;
+};
+
 struct Picture {
     std::string file;
     float aspect = 1;  // its width by its height
@@ -33,11 +39,15 @@ struct Picture {
 struct Wish {
     std::vector<Colour> ground;  // of the whole
     std::vector<Wanted> patterns, emblems;
+    std::vector<ColouredPart> parts;
     std::string lettering, number;
     std::optional<Picture> picture;                                       // a logo of the player's own, beside the words
     enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
     bool bonnetIsCovered = false;                                         // by an air scoop
-    const Theme* theme = nullptr;                                         // never null after ReadPrompt
+    struct Doors {
+        float back = -0.9f, front = 0.9f, high = 0.92f;
+    } doors;                       // where the truck has them
+    const Theme* theme = nullptr;  // never null after ReadPrompt
     bool matt = false, shiny = false, worn = false, dirty = false;
     unsigned seed = 0;  // of the words alone
 };

@@ -67,6 +67,26 @@ TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
     EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
 }
 
+TEST_F(PainterTest, NamedPartsAreColouredWhole) {
+    EXPECT_EQ(ReadPrompt("mint body, a copper bonnet", "design").ground.size(), 1u);
+    EXPECT_TRUE(ReadPrompt("orange flames on the bonnet", "design").parts.empty());
+
+    for (const char* body : {"livery_pickup_5", "livery_semi_1", "livery_van"}) {  // the first has an air scoop
+        const Image paint = Paint({.kind = "livery", .prompt = "white truck, blue stripes, violet bonnet", .body = body});
+        const Image labels = make::PanelLabels(ShellOf(body), paint.width);
+        std::size_t bonnet = 0, violet = 0, astray = 0;
+        for (std::size_t i = 0; i < paint.bytes.size(); i += 4) {
+            const int panel = int(labels.bytes[i]);
+            const int r = int(paint.bytes[i]), g = int(paint.bytes[i + 1]), b = int(paint.bytes[i + 2]);
+            const bool isViolet = r > g + 15 && b > r + 15;
+            bonnet += panel == make::kPanels[0].id;
+            (panel == make::kPanels[0].id ? violet : astray) += panel && isViolet;
+        }
+        EXPECT_GT(violet, bonnet * 7 / 10) << body;
+        EXPECT_LT(astray, violet / 5) << body;
+    }
+}
+
 // A logo is whole and clear wherever it was put, and leaves the name alone.
 TEST_F(PainterTest, OwnPicturesLieWhereTheyWerePut) {
     Image logo{64, 32, Format::Colour, Bytes(64 * 32 * 4)};

@@ -71,6 +71,41 @@ std::vector<RectInt> PanelMap::LargestPieces(std::span<const int> panels) const 
     return boxes;
 }
 
+Rect PanelMap::RoomFor(float aspect, int panel) const {
+    constexpr float kShare = 0.8f;  // of the largest that fits: it has air, and the truck's name has room beside it
+    const RectInt box = Known() ? LargestPieces(std::span(&panel, 1))[0] : RectInt{};
+    if (box.width <= 0 || !(aspect > 0)) return {};
+
+    // How many texels off the panel lie below and to the left of each corner
+    const std::size_t row = std::size_t(box.width) + 1;
+    std::vector<int> off(row * (std::size_t(box.height) + 1));
+    for (int y = 0; y < box.height; y++)
+        for (int x = 0, sum = 0; x < box.width; x++) {
+            sum += !IsOn(At(box.x + x, box.y + y), panel);
+            const std::size_t at = std::size_t(y + 1) * row + std::size_t(x + 1);
+            off[at] = off[at - row] + sum;
+        }
+    const auto isWhole = [&](int x, int y, int width, int height) {
+        const std::size_t low = std::size_t(y) * row + std::size_t(x), high = low + std::size_t(height) * row;
+        return off[high + std::size_t(width)] - off[high] - off[low + std::size_t(width)] + off[low] == 0;
+    };
+    for (int height = box.height; height > 0; height--) {
+        const int width = std::max(1, int(std::lround(float(height) * aspect)));
+        Vec2 sum;
+        std::vector<Vec2> fits;
+        for (int y = 0; y + height <= box.height; y++)
+            for (int x = 0; x + width <= box.width; x++)
+                if (isWhole(x, y, width, height)) fits.push_back({float(x), float(y)}), sum += fits.back();
+        if (fits.empty()) continue;
+        const Vec2 mean = sum * (1 / float(fits.size()));
+        const Vec2 at = *std::ranges::min_element(fits, {}, [&](Vec2 each) { return Length(each - mean); });
+        const Vec2 size = Vec2{float(width), float(height)} * kShare;
+        const Vec2 from = Vec2{float(box.x), float(box.y)} + at + (Vec2{float(width), float(height)} - size) * 0.5f;
+        return {from.x / float(width_), from.y / float(height_), size.x / float(width_), size.y / float(height_)};
+    }
+    return {};
+}
+
 // ---- Pictures
 
 Colour PanelColour(int index) { return Colour::FromHsv(std::fmod(float(index) * 0.618034f, 1.f), 0.62f, 1); }

@@ -37,6 +37,10 @@ public:
     // Of each id the box around its largest piece, in texels; empty ones for those that have none.
     std::vector<engine::RectInt> LargestPieces(std::span<const int> panels) const;
 
+    // Where a picture of this shape (width by height) lies whole on a panel, clear of windows and arches, with air around it.
+    // On the texture, 0 to 1; empty: nowhere.
+    engine::Rect RoomFor(float aspect, int panel) const;
+
 private:
     int width_ = 0, height_ = 0;
     std::vector<uint8_t> labels_;

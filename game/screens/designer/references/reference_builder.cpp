@@ -54,7 +54,8 @@ bool Builder::WireUI(doc::Element& root) {
          [this] {
              if (active_ < 0) return;
              PushUndo();
-             layers_[std::size_t(active_)].FitInto(bounds_);
+             ReferenceLayer& layer = layers_[std::size_t(active_)];
+             layer.FitInto(compositor_->RoomUv(layer));
              Refresh();
          }},
         {"done-btn", [this] { Finish(); }},
@@ -107,7 +108,7 @@ void Builder::AddLayerForActivePanel(Image picture) {
     if (!activePanel_) return Say({"livery_tap_a_panel_on_the_truck", "Tap a panel on the truck first."});
     PushUndo();
     ReferenceLayer layer{.source = std::make_shared<const Image>(std::move(picture)), .panelId = activePanel_};
-    layer.FitInto(bounds_);
+    layer.FitInto(compositor_->RoomUv(layer));
     active_ = int(layers_.size());
     layers_.push_back(std::move(layer));
     Say({});
@@ -155,15 +156,19 @@ void Builder::Delete() {
 
 // ---- The stage shows the panel's part of the texture
 
+Rect Builder::PartOnStage() const {
+    const Rect stage = stage_->ContentRect();
+    return FitInto({stage.width, stage.height}, bounds_.width / bounds_.height, 0);
+}
 Vec2 Builder::ToStage(Vec2 uv) const {
-    const Rect room = stage_->ContentRect();
-    return {(uv.x - bounds_.x) / bounds_.width * room.width,
-            (bounds_.y + bounds_.height - uv.y) / bounds_.height * room.height};
+    const Rect part = PartOnStage();
+    return {part.x + (uv.x - bounds_.x) / bounds_.width * part.width,
+            part.y + (bounds_.y + bounds_.height - uv.y) / bounds_.height * part.height};
 }
 Vec2 Builder::ToAtlas(Vec2 at) const {
-    const Rect room = stage_->ContentRect();
-    if (!(room.width > 0 && room.height > 0)) return bounds_.Centre();
-    return {bounds_.x + at.x / room.width * bounds_.width, bounds_.y + bounds_.height - at.y / room.height * bounds_.height};
+    const Rect part = PartOnStage();
+    return {bounds_.x + (at.x - part.x) / part.width * bounds_.width,
+            bounds_.y + bounds_.height - (at.y - part.y) / part.height * bounds_.height};
 }
 
 void Builder::Refresh() { stale_ = true; }

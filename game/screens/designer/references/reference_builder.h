@@ -48,6 +48,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
+    engine::Rect PartOnStage() const;  // where the stage shows the panel
     Vec2 ToStage(Vec2 uv) const;
     Vec2 ToAtlas(Vec2 stage) const;
     std::vector<int> OnPanel() const;  // places of the layers on the active panel, from below

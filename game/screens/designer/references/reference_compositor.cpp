@@ -112,6 +112,13 @@ Rect ReferenceCompositor::PanelBoundsUv(int panel) const {
     return {float(box.x) / width, float(box.y) / height, float(box.width) / width, float(box.height) / height};
 }
 
+Rect ReferenceCompositor::RoomUv(const ReferenceLayer& layer) const {
+    const bool hasShape = layer.source && layer.source->height > 0;
+    const Rect room =
+        panels_.RoomFor(hasShape ? float(layer.source->width) / float(layer.source->height) : 1, layer.panelId);
+    return room.width > 0 ? room : PanelBoundsUv(layer.panelId);
+}
+
 Image ReferenceCompositor::Composite(std::span<const ReferenceLayer> fromBelow, const Image* base) const {
     Image made{size_, size_, Format::Colour, Bytes(std::size_t(size_) * std::size_t(size_) * 4)};
     const float size = float(size_);

@@ -31,7 +31,8 @@ class ReferenceCompositor {
 public:
     ReferenceCompositor(PanelMap panels, int size) : panels_(std::move(panels)), size_(std::max(size, 64)) {}
 
-    engine::Rect PanelBoundsUv(int panel) const;  // all of the texture for one that does not exist
+    engine::Rect PanelBoundsUv(int panel) const;       // all of the texture for one that does not exist
+    engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new one begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
 
 private:

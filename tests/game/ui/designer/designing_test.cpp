@@ -8,6 +8,7 @@
 #include "game/screens/designer/paint/mask_canvas.h"
 #include "game/screens/designer/posters/poster_store.h"
 #include "game/screens/designer/prompts.h"
+#include "game/screens/designer/references/picture_edits.h"
 #include "game/screens/designer/references/reference_compositor.h"
 #include "tests/engine_test.h"
 
@@ -51,6 +52,31 @@ TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) 
     layer.ScaleRotateAboutCenter(1, 1.5707963f);
     EXPECT_FALSE(layer.Covers({0.55f, 0.4f}));
     EXPECT_TRUE(layer.Covers({0.4f, 0.55f}));
+}
+
+class PanelMapTest : public EngineTest {
+protected:
+    PanelMapTest() : EngineTest({.pictures = false}) {}
+};
+
+TEST_F(PanelMapTest, ANewPictureLiesClearOfWindowsAndArches) {
+    constexpr int kSide = 64, kPanel = 90;
+    const auto isOpen = [](Vec2 at) {  // a side with a window above and a wheel below
+        const bool isWindow = at.x > 0.2f && at.x < 0.6f && at.y > 0.6f, isWheel = at.x > 0.7f && at.y < 0.4f;
+        return !isWindow && !isWheel;
+    };
+    Image labels{kSide, kSide, Format::Colour, Bytes(kSide * kSide * 4)};
+    for (int i = 0; i < kSide * kSide; i++)
+        if (isOpen(Vec2{float(i % kSide) + 0.5f, float(i / kSide) + 0.5f} * (1.f / kSide)))
+            labels.bytes[std::size_t(i) * 4 + 3] = std::byte(kPanel);
+    const PanelMap map(&TextureOf("labels", std::move(labels)));
+    for (const float aspect : {0.5f, 1.f, 3.f}) {
+        const Rect room = map.RoomFor(aspect, kPanel);
+        EXPECT_GT(room.height * std::max(aspect, 1.f), 0.35f);
+        for (int i = 0; i <= 100; i++)
+            EXPECT_TRUE(isOpen({room.x + room.width * float(i % 10) / 10, room.y + room.height * float(i / 10) / 10}));
+    }
+    EXPECT_EQ(map.RoomFor(1, 150).width, 0) << "there is no such panel";
 }
 
 TEST(ResultHistoryTest, SomethingNewAfterAStepBackReplacesWhatLayAhead) {
