@@ -61,10 +61,11 @@ const PaintKind part{
             if (at.part == Solid::Use::Hollow) return;
             const Face face = FaceOf(at.normal);
             const Vec3 p = at.point;
-            const bool isOn = what == "bonnet"    ? face == Face::Top && p.z > front && p.y < kRoof
+            const bool isBulge = face == Face::Sides && std::fabs(p.x) < 0.55f && p.y > 0.6f;  // flanks of a raised bonnet
+            const bool isOn = what == "bonnet"    ? (face == Face::Top || isBulge) && p.z > front && p.y < kRoof
                               : what == "roof"    ? at.normal.y > kFlat && p.y > kRoof
                               : what == "doors"   ? face == Face::Sides && p.z > back && p.z < front && p.y < high
-                              : what == "fenders" ? face == Face::Sides && p.z > front && p.y < high
+                              : what == "fenders" ? face == Face::Sides && !isBulge && p.z > front && p.y < high
                               : what == "front"   ? face == Face::Front && p.y < high
                                                   : face == Face::Tail && p.y < high;
             if (isOn) c = colour;
