@@ -120,7 +120,7 @@ void Heat::OnCountdown(Run& run) {
     display_->splitMenu->SetVisibility(true);
     display_->gadgetMenu->SetVisibility(true);
     display_->ShowGadget();
-    if (IsNew()) display_->Advise({"drag_wait", "WAIT FOR GREEN"});
+    if (NeedsAdvice()) display_->Advise({"drag_wait", "WAIT FOR GREEN"});
     run.Driver()->Initialise(run.Truck(), *setting_.player.line, setting_.player.length);
     start_.emplace(run.Truck(), *run.Driver());
     display_->dragLights->AddLightChangedDelegate([&run](UILights::Side side, UILights::Lights lights) {
@@ -154,7 +154,7 @@ void Heat::OnGo(Run& run) {
     CameraBase* const view = Generator::Cameras::CurrentCamera();
     if (view) UIButtonDrive::Instance()->InitialiseArrow(view->GetObject(), {});
     PointToNextGate();
-    if (IsNew()) {
+    if (NeedsAdvice()) {
         UIButtonDrive::Instance()->SetArrowAlwaysOn();
         display_->Advise(
             LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! {0} SECONDS TO THE FINISH").With(run.Rules().seconds), 5);

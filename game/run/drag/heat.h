@@ -35,6 +35,7 @@ public:
         Lane player, competitor;
         const LevelAsset& level;
         float bestTime = 0;          // seconds, to be shown
+        bool isBeginner = false;     // is told what to do, even where the player has finished before
         TruckRoot* truck = nullptr;  // the player's, if it is there already
         float penalty = 0;           // seconds, for each loose prop that he hits
         std::function<void()> onGo = {};
@@ -71,7 +72,7 @@ public:
 private:
     using TrackNode = game::TrackNode;
 
-    bool IsNew() const { return setting_.bestTime <= 0; }  // the player has never finished here
+    bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }  // 0: has never finished here
     void WatchForProps();
     HeatFacts::Lane PlayersLane() const;
     void PointToNextGate();

@@ -160,6 +160,7 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
             .bestTime = sideBySide_
                             ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
                             : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
+            .isBeginner = IsBeginner(),
             .truck = Generator::Trucks::playerTruck.Get(),
             .onGo = [this] { Go(); },
             .onMenu = [this](PauseMenuAction action) { InputPauseDelegate(action); },
