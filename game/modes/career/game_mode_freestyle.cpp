@@ -19,6 +19,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/career/results_table.h"
@@ -121,6 +122,23 @@ std::optional<RunPlace::Pose> GameModeFreestyle::RespawnPlace(Run& run) {
 }
 
 // ---- Its end
+
+// A run that is given up counts for nothing: who has points is asked first.
+void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
+    const TrickMachine& tricks = *run.Truck().trickController;
+    const int64_t points = int64_t(tricks.total) + int64_t(tricks.score) * tricks.multiplier;
+    if (action != PauseMenuAction::EndRun || !run.Running() || points == 0) return GameModeArena::OnMenu(run, action);
+    UIPause::PauseWithoutMenu();
+    DialogUtil::ShowConfirmationDialog(
+        LanguageKey("freestyle_end_run", "End the run now? You lose its {0} points. They count when the time is up.")
+            .With(FormatNumber(points, "N0")),
+        [self = weak_from_this()] {
+            UIPause::SetPaused(false);
+            const auto mode = std::static_pointer_cast<GameModeFreestyle>(self.lock());
+            if (mode && mode->run) mode->run->GiveUp();
+        },
+        {"END RUN", "END RUN"}, {"RESUME RUN", "RESUME RUN"}, [] { UIPause::SetPaused(false); });
+}
 
 void GameModeFreestyle::OnOver(Run& run, End how) {
     forfeit_ = how == End::GivenUp;

@@ -27,6 +27,7 @@ public:
     void OnGo(Run&) override;
     std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnOver(Run&, End) override;
+    void OnMenu(Run&, PauseMenuAction) override;
 
 private:
     RunRules Rules() const override { return Rules::Freestyle(levelAsset_); }
