@@ -316,7 +316,7 @@ TEST_F(DirectorTest, RecordedLinesAreSpokenAndFreshOnesComeFirst) {
     SoundClips loader({});
     const auto clip = loader.SfxClipFor(first.sound), missing = loader.SfxClipFor("voice:exchanges/none");
     while (!clip->Settled() || !missing->Settled()) Frame();
-    EXPECT_EQ(clip->audio->Length(), 2);
+    EXPECT_FALSE(clip->failed);  // the game's own recording, if that has been made meanwhile
     EXPECT_TRUE(missing->failed);
 }
 
