@@ -16,7 +16,7 @@ struct Options {
     Size size;                 // --size 1422x800, of the picture; zero: not given
     Path tour;                 // --tour FILE: plays it, then ends
     Path tourPictures = ".";   // --pictures FOLDER: where its pictures go
-    int seat = -1;             // --seat SOCKET: one of several players, as their referee starts him
+    int seat = -1;             // --seat SOCKET: one of several players, as started by their referee
 
     static Options Of(std::span<const std::string> arguments);  // throws ArgumentError, also for unknown words
 };

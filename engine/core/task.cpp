@@ -69,7 +69,7 @@ struct Gate::State {
     std::deque<std::shared_ptr<Entry>> waiting;
 };
 
-// Somebody who waits for a place. If he is stopped or cancelled he counts as served, and is passed over.
+// Somebody who waits for a place. Whoever is stopped or cancelled counts as served, and is passed over.
 struct Gate::Entry : detail::Result<Place> {
     struct Cut {
         std::weak_ptr<Outcome> entry;

@@ -21,7 +21,7 @@ struct LiveLibrary {
     void (*addCandidate)(LiveViewer*, int line, const char* candidate);
     // Pixels of four bytes, the lowest row first; the size may change. False: the viewer has gone.
     bool (*show)(LiveViewer*, const void* pixels, int width, int height);
-    void (*tell)(LiveViewer*, const char* text);  // on the channel "camera-metadata", if he has opened channels
+    void (*tell)(LiveViewer*, const char* text);  // on the channel "camera-metadata", if the viewer has opened channels
     void (*close)(LiveViewer*);
 };
 

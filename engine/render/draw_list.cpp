@@ -60,7 +60,7 @@ CornersSay CornersOf(const Shader* shader) {
     return tag == "Shape" ? CornersSay::Shape : tag == "Land" ? CornersSay::Land : CornersSay::Anything;
 }
 
-// Whether nobody sees it from there: such as what surrounds a driver, for whoever is not in his place.
+// Whether it cannot be seen from there: such as what surrounds a driver, for anyone who is not in the driver's seat.
 bool IsHiddenFrom(Vec3 from, const Mat4& place, const Shader* shader) {
     constexpr float kPlace = 0.6f;  // metres round its origin
     return shader && shader->Tag("SeenFrom") == "Origin" && Distance(place.Point({}), from) >= kPlace;

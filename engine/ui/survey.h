@@ -15,7 +15,7 @@ namespace engine::ui::doc {
 class Element;
 }
 
-// What a player finds on the screen: for tours that try all of it, and for reports of what he pressed.
+// What a player finds on the screen: for tours that try all of it, and for reports of what the player pressed.
 namespace engine::ui {
 
 // Something that takes a press: a button, a toggle, a picture in a list.

@@ -126,15 +126,15 @@ void Referee::TellTraffic() {
 
 bool Referee::Do(Player& player, const std::string& step) {
     double seconds = 0;
-    if (std::sscanf(step.c_str(), "hang %lf", &seconds) == 1) {  // his program stands still, but the line lives
+    if (std::sscanf(step.c_str(), "hang %lf", &seconds) == 1) {  // the program stands still, but the line lives
         player.wakes = frame_ + int(seconds * kFramesASecond);
     } else if (step.starts_with("crash")) {
         kill(player.process, SIGKILL);
         player.post.reset();
-    } else if (step.starts_with("close window")) {  // he says goodbye, and ends by himself
+    } else if (step.starts_with("close window")) {  // the program says goodbye, and ends by itself
         kill(player.process, SIGTERM);
         player.closing = true;
-    } else if (step.starts_with("cut line")) {  // as when his address changes
+    } else if (step.starts_with("cut line")) {  // as when the player's address changes
         for (auto& [number, line] : player.lines) line.cut = true;
     } else {
         return false;

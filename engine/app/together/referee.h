@@ -14,13 +14,13 @@
 
 namespace engine {
 
-// Plays a tour with several players: tests/tours/README.md says how one is written. Each is a process of his own that runs
+// Plays a tour with several players: tests/tours/README.md says how one is written. Each is a process of its own that runs
 // this same program. The referee has the relay, and gives each frame to all of them at once, so that no clock has a say.
 class Referee final : RelayCore::Road {
 public:
     static int PlayersOf(const Path& tour);  // 0: it is an ordinary one
 
-    // Each player has a folder with his number in `pictures`, for his log and his home too. That one is new each time.
+    // Each player has a folder in `pictures`, named by number, for their log and home too. The home is new each time.
     Referee(AppInfo, Path tour, Path pictures);
     ~Referee();
 
@@ -40,11 +40,11 @@ private:
         std::map<int, End> lines = {};
         std::string step = {};  // to begin with the next frame
         bool busy = false;
-        bool closing = false;  // his window: his game may end now
-        int seen = 0;          // his last frame
-        int wakes = 0;         // until then he gets none
+        bool closing = false;  // the window: the player's game may end now
+        int seen = 0;          // the last frame
+        int wakes = 0;         // until then the player gets none
         Bytes truth = {};
-        std::size_t up = 0, down = 0;  // bytes of his packets since `countedFrom_`
+        std::size_t up = 0, down = 0;  // bytes of the player's packets since `countedFrom_`
         double busySeconds = 0;        // of a core, until then
     };
 

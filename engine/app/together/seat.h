@@ -11,7 +11,7 @@
 namespace engine {
 
 // One game's place in a tour with several players. The referee says when its frames come and which steps it takes, and
-// all its lines to relays lead to him.
+// all its lines to relays lead to the referee.
 class Seat : public std::enable_shared_from_this<Seat> {
 public:
     explicit Seat(int socket);

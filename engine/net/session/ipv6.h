@@ -50,7 +50,7 @@ public:
 private:
     using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
     struct Guest {
-        uint32_t host;  // of this machine, that stands for his network
+        uint32_t host;  // of this machine, that stands for the guest's network
         Socket inside;
         std::chrono::steady_clock::time_point heard;
     };

@@ -81,7 +81,7 @@ void Peer::End(EndReason reason) {
     if (state == State::Idle || state == State::Over) return;
     const auto alive = shared_from_this();
     Flush(true, true);
-    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};  // he may try again
+    if (state == State::Starting && !info.name.empty()) lost = {info.name, key_};  // the player may try again
     const bool wasPlaying = std::exchange(state, State::Over) == State::Playing;
     endReason = reason;
     line_.reset();

@@ -26,7 +26,7 @@ public:
     SessionInfo info;
     PlayerRef local, master;
     std::map<PlayerRef, Player> players;
-    std::pair<PlayerRef, NetworkId> leaver;  // with his object, while the game hears that he has left
+    std::pair<PlayerRef, NetworkId> leaver;  // with their object, while the game hears that they have left
     int tick = 0;
     std::vector<SessionEvents*> targets;  // nullptr: has left while they were being told
     static inline std::vector<Peer*> all;

@@ -20,7 +20,7 @@ constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
 constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
 constexpr int kMostFromAddress = 24;                     // a household, with lines that only watch
 constexpr double kFloodSeconds = 10;
-constexpr std::size_t kFloodBytes = 40'000'000;  // that he sends or causes in that time
+constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes in that time
 constexpr int kMostBrokenPackets = 3;
 
 struct Hosted {
@@ -43,13 +43,13 @@ struct Guest {
 
     Link link;
     std::string address;
-    double deadline;  // of his state; of a watcher: for his next list
-    double heard;     // when his last packet came
+    double deadline;  // of the guest's state; of a watcher: for the next list
+    double heard;     // when the last packet came
     State state = State::Silent;
     bool absent = false;
     std::string gameVersion = {};
     Wish wish = {};
-    Hosted* at = nullptr;  // where he knocks or plays
+    Hosted* at = nullptr;  // where the guest knocks or plays
     PlayerRef player = {};
     PlayerIdentity identity = {};  // empty without a key to check tickets
     int broken = 0;
@@ -145,7 +145,7 @@ struct RelayCore::Impl {
                                         Writer().Number(uint64_t(peer)).Text(guest.address).Data(wish.token));
     }
 
-    // One whose line broke, or whose address changed. His old self may still stand here.
+    // For a guest whose line broke, or whose address changed. Their old self may still be seated here.
     void SeatAgain(Guest& guest, Hosted& session) {
         for (auto& [peer, other] : guests) {
             if (&other == &guest || other.state != Playing || other.at != &session || other.wish.key != guest.wish.key)
@@ -186,7 +186,7 @@ struct RelayCore::Impl {
         }
     }
 
-    // He does not come back by his key.
+    // Their key does not let them back in.
     void Expel(int peer, Guest& guest) {
         road.ForgetPayloads(peer);
         if (guest.at) {
@@ -233,7 +233,7 @@ struct RelayCore::Impl {
         const PlayerRef master = room.Master()->player;
         room.SetAbsent(guest.player, absent);
         if (room.Master()->player == master) return;
-        for (const int peer : KnockingAt(*guest.at)) Seat(peer, guests.at(peer));  // he asks the new one
+        for (const int peer : KnockingAt(*guest.at)) Seat(peer, guests.at(peer));  // they ask the new one
     }
 
     void SendList(Guest& guest) {
@@ -299,7 +299,7 @@ struct RelayCore::Impl {
         if (clock < guest.deadline) return;
         if (guest.state == Watching)
             clock - guest.heard < kWatchSeconds ? SendList(guest) : Dismiss(guest, EndReason::Normal);
-        else if (guest.state == Knocking)  // his knock was not answered. A master whose game only hung would have
+        else if (guest.state == Knocking)  // the knock was not answered. A master whose game only hung would have
             Dismiss(guest, guest.at->room.AllAbsent() ? EndReason::NotFound : EndReason::ConnectionRefused);
         else if (guest.state == Silent) Dismiss(guest, EndReason::ConnectionTimeout);
     }

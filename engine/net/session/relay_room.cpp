@@ -22,7 +22,7 @@ Room::Member* Room::Find(PlayerRef player) {
     return found == members_.end() ? nullptr : &*found;
 }
 
-// He hears of the players last, so that all objects are there when the game greets them.
+// A newcomer hears of the players last, so that all objects are there when the game greets them.
 PlayerRef Room::Join(Link& link, PlayerIdentity identity) {
     PlayerRef player{1};
     while (Find(player)) player.number++;
@@ -31,7 +31,7 @@ PlayerRef Room::Join(Link& link, PlayerIdentity identity) {
         return Writer().Player(member.player).Text(account).Text(name).Text(role);
     };
     members_.push_back({&link, player, ++joins_, std::move(identity)});
-    if (members_.size() == 1)  // he was alone here before
+    if (members_.size() == 1)  // whoever was alone here is back
         for (auto& [id, thing] : things_) thing.birth.authority = player;
     PutPresentFirst();
     Tell(Topic::Joined, joined(*Find(player)), Find(player));
@@ -49,7 +49,7 @@ PlayerRef Room::Join(Link& link, PlayerIdentity identity) {
     return player;
 }
 
-// The others hear that he has left once his objects have their new holder.
+// The others hear that a player has left once that player's objects have their new holder.
 void Room::Leave(PlayerRef player) {
     const bool wasMaster = Master()->player == player;
     std::erase_if(members_, [&](const Member& member) { return member.player == player; });
@@ -180,7 +180,7 @@ void Room::Despawn(const Member& from, NetworkId id) {
     if (!thing) return;
     const bool isOrphan = thing->birth.input && !OwnerOf(*thing);
     if (thing->birth.authority != from.player && !(isOrphan && &from == Master()))
-        return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);  // he has just lost it to another
+        return from.link->SayWithWords(Topic::Spawn, thing->birth.Write(), thing->words);  // just lost to another player
     for (const Member& member : members_)
         if (&member != &from) member.link->SayLastWords(thing->words);
     Tell(Topic::Despawn, Writer().Id(id), &from);
@@ -196,7 +196,7 @@ void Room::AskAuthority(Member& from, Reader& in) {
     if (thing->birth.withMaster)
         return wants || &from != Master() || members_.size() < 2 ? void() : MakeMaster(members_[1].player);
     const Member* const owner = OwnerOf(*thing);
-    if (wants && owner && owner != &from) return;  // nobody takes from another what is his
+    if (wants && owner && owner != &from) return;  // nobody takes what is another's
     if (wants == (thing->next.value_or(thing->birth.authority) == from.player)) return;
     const PlayerRef holder = wants ? from.player : PlayerRef();
     if (thing->changedHands) return void(thing->next = holder);
@@ -219,7 +219,7 @@ void Room::GiveAuthority(Thing& thing, PlayerRef player) {
     thing.birth.authority = player;
     if (!std::exchange(thing.changedHands, true)) changedHands_.push_back(thing.birth.id);
     for (const Member& member : members_) {
-        if (member.player == player) member.link->SayLastWords(thing.words);  // calls that he has not confirmed come first
+        if (member.player == player) member.link->SayLastWords(thing.words);  // calls not yet confirmed come first
         member.link->SayWithWords(Topic::Authority, Writer().Id(thing.birth.id).Player(player), thing.words);
     }
 }

@@ -66,7 +66,7 @@ Parcel Unpack(const ENetEvent& event) {
     return parcel;
 }
 
-// Large data for one peer. Senders take turns, so that whoever floods it holds up only himself.
+// Large data for one peer. Senders take turns, so that whoever floods it holds up nobody else.
 class Outbox {
 public:
     void Put(Bytes packet, int from = 0) {

@@ -256,7 +256,8 @@ Task<int> RestoreLiveryTrucksAsync() {
     co_return added.value_or(0);
 }
 
-// One frame after the event, so that whoever raised it is done. Who signs in and out again meanwhile ends as what he is.
+// One frame after the event, so that whoever raised it is done. Of several sign-ins and sign-outs meanwhile,
+// only the last counts.
 static Task<> FollowAccount() {
     static bool isRunning = false, isWanted = false;
     isWanted = true;

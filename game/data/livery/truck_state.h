@@ -18,7 +18,7 @@ enum TruckStatePart : int {
     kWholeTruckState = (1 << 18) - 1
 };
 
-// Takes what another machine has made of the truck, but keeps these parts as they are here. Nobody loses a tier that he owns.
+// Takes what another machine has made of the truck, but keeps these parts as they are here. Nobody loses a tier they own.
 void MergeTruckState(int truckOID, engine::Span packed, int ours);
 
 }  // namespace game::Database

@@ -62,7 +62,7 @@ CareerFacts FactsOf(RecordStore& store) {
     return {.cash = player.cash(), .trucks = int(store.All<TruckUnlocked>().size()), .played = player.modified};
 }
 
-// A new player reaches the store with the first cash that he earns or spends. A career without him could not be loaded.
+// New players reach the store with the first cash that they earn or spend. A career without a player could not be loaded.
 void StorePlayer() {
     if (ObjectDb() && ObjectDb()->All<Profile>().empty()) SaveProfile();
 }

@@ -58,7 +58,7 @@ Task<Bytes> Picture() {
     co_return (co_await CloudSaveUtility::CaptureThumbnailPngAsync(kThumbnailHeight)).value_or(Bytes());
 }
 
-// Older copies, for whoever finds out late what he has lost.
+// Older copies, for whoever finds out late what they have lost.
 Task<> RefreshTiers(Bytes archive, Bytes picture) {
     const std::string today = DateOfToday(), week = GetWeekSlotFilename(), month = GetMonthSlotFilename();
     if (Preferences::Text(kTiersDate) == today) co_return;

@@ -17,12 +17,12 @@ inline std::function<bool(bool forced)> mayAutoSave;
 // without an account, or when all is as it was. False: no copy was made.
 engine::Task<bool> AutoSaveToCloudAsync(bool forced);
 inline void AutoSaveToCloud() { AutoSaveToCloudAsync(false).Forget(); }     // when the player is in the main menu
-inline void RequestPurchaseSave() { AutoSaveToCloudAsync(true).Forget(); }  // wherever he is
+inline void RequestPurchaseSave() { AutoSaveToCloudAsync(true).Forget(); }  // wherever the player is
 
 engine::Task<bool> ManualSaveToCloudAsync();  // at the player's wish, who is told when it fails
 inline void Save() { ManualSaveToCloudAsync().Forget(); }
 
-// Shows the player what this save would replace, and puts it in the place of the store if he agrees. What it replaces is
+// Shows the player what this save would replace, and puts it in the place of the store if they agree. What it replaces is
 // saved before, as AUTO_SAVE_REPLACED with the time; the newest ten of these stay. False: the store is as it was.
 inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 engine::Task<bool> RestoreAsync(CloudSaveMetadata);

@@ -75,7 +75,7 @@ template <class T> void Delete(const T& record) {
 // ---- For the game's start and end, and for those who copy the store's files
 
 void OpenSilent();         // without checks; throws what the database throws
-engine::Task<> DbCheck();  // what every player has from the start, and what he cannot have
+engine::Task<> DbCheck();  // gives what every player has from the start, and removes what nobody can have
 
 void RevalidateOnResume();  // the program slept: the file may not be what it was. The profile stays as it is in memory
 bool RevalidatePending();   // the file cannot be reached, though the store is open. Each use tries again

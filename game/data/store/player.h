@@ -2,7 +2,7 @@
 
 #include <string_view>
 
-// The player's cash, and his profile as a whole.
+// The player's cash, and the profile as a whole.
 namespace game::Database {
 
 void Save();         // the profile, and a copy of the store for the cloud

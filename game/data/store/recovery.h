@@ -12,9 +12,9 @@ namespace game::Database {
 
 engine::Task<> RecoverStoreAsync(std::string reason);
 
-// Where the career lies that could not be read, until the player has chosen how he goes on. Meanwhile no copy in the cloud is
+// Where the career that could not be read lies, until the player has chosen how to go on. Meanwhile no copy in the cloud is
 // written over.
 std::optional<engine::Path> LostCareer();
-void BeginAnew();  // he has: without it
+void BeginAnew();  // the player has chosen: without it
 
 }  // namespace game::Database

@@ -15,7 +15,7 @@ inline TruckAsset* Truck(int oid) { return DatabaseAssets::TryGetTruck(oid); }  
 
 TruckAssets Trucks();                                               // premium ones first, each kind by cost
 TruckAssets Trucks(std::span<const ChampionshipEntrant> entrants);  // in the order of Trucks
-TruckAssets TruckList();  // the player's in the order in which he got them, then the others
+TruckAssets TruckList();  // the player's, in the order they were acquired, then the others
 TruckAssets GetTrucks();  // as the catalogue has them, with `unlocked` up to date
 
 // To race against, drawn by lot. Fewer when there are no more. The player's truck comes last.
@@ -24,8 +24,8 @@ TruckAssets Trucks(int numberOfTrucks, bool addPlayer, TruckAsset* playerTruck);
 bool IsTruckUnlocked(int oid);
 TruckAssets UnlockedTrucks();
 void SetUnlockedTruck(int truck);
-bool EnsureSelectedTruckValid();  // true: the player's truck was not his, and is another one now. The caller saves
-TruckAsset* FindLastTruckUsed();  // in the latest event; nullptr: there was none, or the truck is not his any more
+bool EnsureSelectedTruckValid();  // true: the player did not own the selected truck, and has another now. The caller saves
+TruckAsset* FindLastTruckUsed();  // in the latest event; nullptr: there was none, or the player no longer owns the truck
 
 TruckAssets NewTrucks();                     // added since the version that the player saw last
 TruckAssets UnseenTrucks(int startingFrom);  // not announced by the main menu yet

@@ -18,7 +18,7 @@ class TruckRoot;
 // The cameras that a truck has in play: behind it, on it, beside the track, and around it.
 struct SettingsGame {
     // Registers them with the truck as their owner, and gives it the names that its player may step through. With
-    // canUseLookAt he may choose each camera beside the track, not only the director who cuts between them.
+    // canUseLookAt the player may choose each camera beside the track, not only the director who cuts between them.
     // In an arena: the cameras stand where the first four children of `levelCameras` are.
     static std::vector<CameraBase*> CreateCameras(TruckRoot&, const engine::Transform& levelCameras, bool canUseLookAt);
     // In a level that somebody built.

@@ -24,7 +24,7 @@ void NotifyDamaged();
 inline void NotifyRepaired() { NotifyDamaged(); }
 inline void OnDriveHudVisibility(bool) { NotifyDamaged(); }
 
-// Gives what repairs the player's truck for everybody in a session; nothing while he is alone, and gets a new one.
+// Gives what repairs the player's truck for everybody in a session; nothing for a player on their own, who gets a new one.
 inline std::function<std::function<void()>()> repairForAll;
 
 void Prewarm();

@@ -33,7 +33,7 @@ public:
     void SetTCSState(bool enabled) { hud_->EnableClass(DriveControl::Tcs, "tcs-off", !enabled); }
     void SetScreenshot(std::function<void()> handler);  // in place of the last one
 
-    // Lists the damage of the player's truck and pauses; a yes gives him a sound one. For modes that can reload it.
+    // Lists the damage of the player's truck and pauses; a yes replaces it with a sound one. For modes that can reload it.
     void ShowRepairOffer();
 
     // Points to a place while the view has looked elsewhere for a while. Hidden by the modes without a course.

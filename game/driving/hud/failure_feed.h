@@ -9,7 +9,7 @@ namespace engine::ui::doc {
 class Element;
 }
 
-// Tells the driver in a few words what has just broken on his truck: each failure once, two rows at most.
+// Tells drivers in a few words what has just broken on their truck: each failure once, two rows at most.
 namespace game::TruckFailureFeed {
 
 void Report(TruckFailureId, int point, int stage);  // without a feed on the screen, it waits for the next one

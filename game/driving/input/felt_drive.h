@@ -6,7 +6,7 @@ namespace game {
 
 class TruckRoot;
 
-// Lets the player's pad shake as his truck does: landings and crashes hard, the engine a little. As the option says.
+// Makes the player's pad shake as the truck does: landings and crashes hard, the engine a little. As the option says.
 class FeltDrive {
 public:
     void Step(const TruckRoot&);  // each physics step

@@ -10,7 +10,7 @@ class RacingLine;
 class TruckRoot;
 class IRespawnMode;
 
-// Who drives a truck, and how he wants to press its pedals: raw targets, which the truck smooths itself. Others read the
+// Who drives a truck, and how they want to press its pedals: raw targets, which the truck smooths itself. Others read the
 // truck's own pedals, since a script may press them too.
 class InputBase : public Pedals {
 public:

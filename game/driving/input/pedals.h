@@ -14,7 +14,7 @@ struct Pedals {
     bool clutchDisengaged = false;  // the clutch is held out, for a launch
 };
 
-// What a script holds down, whatever the driver does. The rest stays his.
+// What a script holds down, whatever the driver does. The rest stays with the driver.
 struct ScriptDriveInput {
     std::optional<float> throttle, brake, steer, rearSteer;
 

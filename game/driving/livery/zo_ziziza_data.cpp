@@ -271,7 +271,7 @@ Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
     co_return LoadResponse::Successful();
 }
 
-// A stranger's paint only comes by address. His record is none of our business.
+// A stranger's paint only comes by address. Their record is none of our business.
 Task<Response<Ref<Texture>>> ZOZizizaData::Fetch(std::shared_ptr<Load> load, unsigned mipLevel) {
     const Cancel cancel = load->cancel.Token();
     const std::string id = load->eventId, known = load->resultUrl;

@@ -8,7 +8,7 @@ class Material;
 class Renderer;
 }  // namespace engine
 
-// What a driver has before him. Wheel and pedals follow the truck above them, or else the player's.
+// What drivers have in front of them. Wheel and pedals follow the truck above them, or else the player's.
 namespace game {
 
 class TruckRoot;

@@ -16,7 +16,7 @@ constexpr float LANDING_MAX_UPSLOPE = 0.21256f;                                 
 constexpr float FLIGHT_STEP = 0.05f, MAX_FLIGHT_TIME = 4;                                                   // seconds
 constexpr float JUMP_SPEED_STEP = 1, MIN_JUMP_SPEED = 5;                                                    // m/s
 constexpr float kDroop = 0.35f;  // metres that wheels reach down when the truck rises
-constexpr float kMostTurn = 10;  // degrees that he can steer back after a landing
+constexpr float kMostTurn = 10;  // degrees that the driver can steer back after a landing
 
 }  // namespace
 

@@ -7,12 +7,12 @@
 
 namespace game {
 
-// How fast a driver should be at each point of his planned way: as grip allows, braking in time for what follows, and at
-// the lip of a ramp so that he lands on the track. Ramps are found from the ground alone.
+// How fast a driver should be at each point of the planned way: as grip allows, braking in time for what follows, and at
+// the lip of a ramp so that the truck lands on the track. Ramps are found from the ground alone.
 class SpeedProfile {
 public:
     struct Flight {
-        float landingDecel;  // how hard he may brake after it, m/s²
+        float landingDecel;  // how hard the driver may brake after it, m/s²
         float launchScale;   // speed in the air by speed on the ramp
         float gravity;
     };

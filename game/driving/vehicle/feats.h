@@ -6,8 +6,8 @@ namespace game {
 
 class TruckRoot;
 
-// An achievement for what a truck has done. It is the player's only while he drives it himself: not a computer, not another
-// player, and not a replay.
+// An achievement for what a truck has done. Players earn it only while they drive the truck themselves: not for a computer,
+// another player or a replay.
 void ReportFeat(const TruckRoot&, std::string_view achievement);
 
 }  // namespace game

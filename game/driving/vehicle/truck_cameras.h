@@ -7,12 +7,12 @@
 
 namespace game {
 
-// The cameras that the driver steps through, by their names in Generator::Cameras. His choice is kept for the next run.
+// The cameras that the driver steps through, by their names in Generator::Cameras. The choice is kept for the next run.
 class TruckCameras {
 public:
     void SetCameraAngles(std::vector<std::string>);  // that the driver may use. The first is the current one
     const std::vector<std::string>& CameraAngles() const { return cameraAngles_; }
-    void ChangeCamera(int index, bool playerChanged);  // what he changes himself is kept for the next run
+    void ChangeCamera(int index, bool playerChanged);  // what the player changes is kept for the next run
     void ChangePreferredCamera();                      // to the one of the last run
     void NextCamera(bool skipLookAtIndividualCameras, bool skipLookAtGroupCamera);
     void PreviousCamera(bool skipLookAtIndividualCameras);  // false: skips groups instead

@@ -86,7 +86,7 @@ public:
     void AddController(std::shared_ptr<InputBase>);
     InputAIStateMachine* AIStateController() const;   // nullptr: somebody else drives
     void ManualSlowUpdate();                          // for races to call every 0.25 s
-    void GetSteeringValues(bool player);              // the player's follow his setting
+    void GetSteeringValues(bool player);              // the player's follow the setting
     float steerTime = 0.1f, steerReleaseTime = 0.1f;  // seconds for a full turn of the wheel
 
     // ---- How it drives ----
@@ -110,7 +110,7 @@ public:
     virtual void Initialise(bool player, const LevelAsset* = nullptr, float powerMultiplier = 3.4f,
                             bool onHardMode = false) = 0;
     virtual void DeInitialise(bool saveDamage = false) = 0;
-    virtual void SaveDamage() {}  // of the player's truck, so that he has it again next time
+    virtual void SaveDamage() {}  // of the player's truck, so that it is there again next time
 
     // ---- Placement: what most need of it ----
     void MoveTo(Vec3 position, Quat rotation);

@@ -15,7 +15,7 @@ class CameraPositionsEditingUI final : public UXMLController {
 public:
     using Cameras = std::vector<CameraProperties>;
 
-    // Begins at the camera of that index. Gives them as the player left them; those that were passed in, if he quit.
+    // Begins at the camera of that index. Gives them as the player left them; after quitting, those that were passed in.
     static engine::Task<Cameras> EditCameras(LanguageKey title, bool previewBetweenPositions, int index, Cameras,
                                              engine::Ref<engine::SceneObject> lookAt = {});
 

@@ -10,7 +10,7 @@ namespace game {
 
 struct PlotArea;
 
-// A part of a world in which one player may build, whatever he may do elsewhere. All see its outline.
+// A part of a world in which one player may build, whatever they may do elsewhere. All see its outline.
 class PlotData final : public BaseInspectableData {
 public:
     static constexpr std::string_view kDataGuid = "scene_plot_data";

@@ -118,7 +118,7 @@ WorldTrees WorldRecord::Commit(WorldTrees changes) {
     return all;
 }
 
-// Also by the clock: a host who lost his line may still save while the next session of the world goes on.
+// Also by the clock: a host who lost the line may still save while the next session of the world goes on.
 int64_t WorldRecord::NextEdit() {
     return lastEdit_ = std::max(lastEdit_ + 1, int64_t(DateTime::Now().UnixSeconds() * 1000));
 }

@@ -46,7 +46,7 @@ public:
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
 
-    // On his plots, along with those that were accepted before and are not in here yet.
+    // On the user's own plots, along with those that were accepted before and are not in here yet.
     bool MayChange(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
 
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.

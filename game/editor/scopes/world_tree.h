@@ -19,8 +19,8 @@ struct WorldTree {
     int64_t edit = 0;                                           // of two with one id the higher counts
     std::shared_ptr<const SavedEntityCollection> objects = {};  // with their numbers. None: it was deleted
 
-    // Of a change: what its builder put into the tree or took out of it. Whatever else tells it from the present state is the
-    // work of others, whom he has not heard yet.
+    // Of a change: what its builder put into the tree or took out of it. Whatever else tells it from the present state is
+    // the work of others, which the builder has not heard of yet.
     std::set<TreeId> brought = {}, took = {};
 
     engine::Vec3 Position() const;

@@ -30,7 +30,7 @@ public:
     virtual ~INativePlatform() = default;
     virtual Availability GetAvailability() const = 0;
 
-    virtual bool IsAuthenticated() const = 0;  // there is a player, and he is signed in
+    virtual bool IsAuthenticated() const = 0;  // there is a player, and they are signed in
     virtual engine::Task<bool> Login() = 0;
     virtual void Logout() = 0;
 

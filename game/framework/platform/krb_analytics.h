@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Where the player is and what he gets done, for the testers' service. The mode machine reports modes and levels itself.
+// Where players are and what they get done, for the testers' service. The mode machine reports modes and levels itself.
 namespace game {
 
 namespace KrbAnalytics {

@@ -90,7 +90,7 @@ void SetAccount(std::string_view provider, std::string_view userName, std::strin
         [&](RuntimeNotes& notes) { notes.accounts[std::string(provider)] = {std::string(userName), std::string(email)}; });
 }
 
-// ---- What he does
+// ---- What the player does
 
 void LogScreen(std::string_view screenName, std::string_view previousScreen) {
     if (screenName.empty()) return;

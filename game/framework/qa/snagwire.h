@@ -53,7 +53,7 @@ void ReportFromGoal(std::string_view goalId, std::string_view goalText, std::str
 void MemoryMark(std::string_view label);  // for the course of the memory in use
 inline void HintIdle() {}                 // now is a good moment for slow work
 
-// Who plays, and what he does. Empty names are passed over.
+// Who plays, and what they do. Empty names are passed over.
 void SetTag(std::string_view key, std::string_view value);      // travels with reports
 void SetContext(std::string_view key, std::string_view value);  // travels with what LogDesign tells. Empty takes it out
 void SetUserId(std::string_view);

@@ -33,7 +33,7 @@ namespace SnagwireRuntime {
 inline std::atomic<bool> started = false;  // somebody takes reports. Before that, steps and events are dropped
 // Both are set before `started`.
 inline std::function<void(SnagwireReport)> receiver;
-inline std::function<void(std::string id, Snagwire::Properties)> linked;  // he plays with others now
+inline std::function<void(std::string id, Snagwire::Properties)> linked;  // the player is with others now
 
 // The one way by which every report goes.
 void ReportBug(SnagwireReport);
@@ -47,7 +47,7 @@ void PushBreadcrumb(std::string_view category, std::string_view message, std::st
 void SetScene(std::string_view name);
 std::string Scene();
 const std::string& SessionId();  // of this run of the game
-std::string PlayerName();        // of his account; empty without one
+std::string PlayerName();        // of the account; empty without one
 
 std::vector<SnagwireAttachmentRule> AttachmentRules();
 

@@ -9,7 +9,7 @@ namespace game {
 // The keys are consumed, so nothing beneath moves too.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
-bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: a player does not see where he is
+bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: players do not see where they are
 
 // Only one element on the whole screen may have the focus, or keys would reach what lies beneath. Gives the one that had it.
 std::weak_ptr<engine::ui::doc::Element> TakeFocus();

@@ -19,7 +19,7 @@ class Label;
 // What all displays do with their texts.
 namespace game {
 
-inline constexpr engine::Colour kPlayerColour{1, 0.92156863f, 0.015686275f, 1};  // of his row in a table
+inline constexpr engine::Colour kPlayerColour{1, 0.92156863f, 0.015686275f, 1};  // of the player's row in a table
 
 std::string Grouped(int number);  // "12,450"; empty for 0
 

@@ -1,6 +1,6 @@
 #pragma once
 
-// Who has the screen for himself, beside dialogs. Those who take it say so here; those who stand below them ask.
+// Who has the screen to themselves, apart from dialogs. Those who take it say so here; those who stand below them ask.
 namespace game::TakenScreen {
 
 inline int byLogin = 0;       // open login menus

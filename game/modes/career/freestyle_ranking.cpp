@@ -41,7 +41,7 @@ FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* co
     for (const TruckAsset* truck : field.first(std::min<std::size_t>(field.size(), kField)))
         if (truck->oid != player.oid) scores.push_back({DrawScore(level, truck->difficulty, taken), truck});
     scores.push_back({score, &player});
-    // On equal points the player stands above the opponent here, and below him in the table.
+    // On equal points the player stands above the opponent here, and below the opponent in the table.
     std::ranges::sort(scores, {}, [&](const Score& each) { return std::pair(each.points, each.truck == &player); });
 
     FreestyleRanking ranking;

@@ -8,8 +8,8 @@
 
 namespace game {
 
-// A drag event on the two lanes of a level, as in the career: a race to qualify among twelve, then a knockout of eight. Without
-// parameters the player has chosen his lane before, or it is drawn.
+// A drag event on the two lanes of a level, as in the career: a race to qualify among twelve, then a knockout of eight.
+// Without parameters the player has chosen a lane before, or it is drawn.
 class DragRaceGameModeRunner final : public GameModeRunnerBase, public Knockout::Host {
 public:
     std::vector<PlayMode> GetPlayModes() const override;  // one for each lane

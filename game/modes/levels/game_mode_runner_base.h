@@ -58,9 +58,9 @@ public:
 protected:
     struct Result {
         LanguageKey title, message;
-        std::optional<int> score = {};  // points or ms; none: he failed
+        std::optional<int> score = {};  // points or ms; none: the player failed
         int bestCombo = 0;
-        double seconds = 0;  // that he has driven
+        double seconds = 0;  // that the player has driven
         std::vector<LevelObjective> objectives = {};
     };
 

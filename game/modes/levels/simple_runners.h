@@ -4,7 +4,7 @@
 
 namespace game {
 
-// The player drives at once, and for as long as he likes.
+// Players drive at once, and for as long as they like.
 class FreeroamGameModeRunner final : public GameModeRunnerBase {
 public:
     static void Describe(engine::Type<FreeroamGameModeRunner>&);

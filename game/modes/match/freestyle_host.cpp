@@ -92,7 +92,7 @@ int Runner::SeatOf(PlayerRef player) const {
     return -1;
 }
 
-// To one who has lost the line and is back as another player. Without accounts, his name must do.
+// To anyone who has lost the line and is back as another player. Without accounts, their name must do.
 void Runner::GiveSeatsBack() {
     const List<PlayerRef> players = Network()->Session().Players();
     for (int i = 0; i < SeatCount(); i++) {
@@ -132,7 +132,7 @@ void Runner::GiveUpSeats(double after) {
     }
 }
 
-// His truck goes by itself, now that it has no seat.
+// The truck of a player who is gone goes by itself, now that it has no seat.
 void Runner::RemoveLeftovers(PlayerRef gone) const {
     NetworkSession& session = Network()->Session();
     std::vector<Ref<NetworkObject>> left;
@@ -149,7 +149,7 @@ void Runner::BankSeats() {
         const NetworkTruck* const truck = player ? player->Truck() : nullptr;
         const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
         if (!Drives(seat) || seat.hasLeft || !truck || truck->TotalScore() == seat.score) continue;
-        // Less, when a combo is lost. But the truck of one who comes back begins at nothing, until he drives on with his score.
+        // Less, when a combo is lost. But a player who comes back begins at nothing, until they drive on with their score.
         if (truck->TotalScore() < seat.score && !(data && data->RunEndTick())) continue;
         seat.score = truck->TotalScore();
         netSeats_.Set(i, seat);
@@ -225,7 +225,8 @@ bool Runner::AreRunsOver() const {
     return true;
 }
 
-// Who loses the line in his turn has another once he is back. Others drive meanwhile; only when all have, they wait a little.
+// Whoever loses the line in their turn has another once they are back. Others drive meanwhile; only when all have, they
+// wait a little.
 double Runner::EndRun() {
     const int active = netRunMode_ == FreestyleRunMode::TurnByTurn ? SeatOf(netActivePlayer_) : -1;
     if (active < 0 || IsHere(netActivePlayer_)) return kAfterRun;

@@ -130,7 +130,7 @@ void Runner::BeginTurn() {
     run_->Begin();
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
-        tricks && !netSeats_[seat].score) {  // what a turn that he had lost has left
+        tricks && !netSeats_[seat].score) {  // left over from a lost turn
         tricks->total = tricks->score = 0;
         NetworkTruck::local->SetNetworkedTrickStats();
     }
@@ -161,7 +161,7 @@ void Runner::TellStart() {
 }
 
 void Runner::OnGo(Run& run) {
-    if (const int seat = SeatOf(Network()->Session().Local()); seat >= 0) {  // he may have been away
+    if (const int seat = SeatOf(Network()->Session().Local()); seat >= 0) {  // the player may have been away
         run.Truck().trickController->total = netSeats_[seat].score;
         run.Tricks()->ForceUpdate();
     }
@@ -177,7 +177,7 @@ void Runner::OnOver(Run& run, End) {
     if (NetworkFreestylePlayerData* const data = OwnData()) data->SetOvertime(false), data->SetRunFinished(true);
 }
 
-// However often he wins it.
+// However often the player wins it.
 void Runner::LimitOvertime() {
     constexpr double kMost = 30;  // seconds
     if (!run_ || !run_->Running()) return;

@@ -10,8 +10,8 @@ namespace game {
 
 class Wheel;
 
-// How a damaged wheel's tyre sits on its hub. Several failures may turn it at once, and turns do not commute: so nobody
-// turns it himself. The pose is built anew from the one at rest, which it has again exactly when the last one lets go.
+// How a damaged wheel's tyre sits on its hub. Several failures may turn it at once, and turns do not commute: so none
+// turns it directly. The pose is built anew from the one at rest, which it has again exactly when the last one lets go.
 class TyrePose final : public engine::Behaviour {
 public:
     enum Cause { BentAxle, BentHub, Seized, Flapping, Loose, kCauses };

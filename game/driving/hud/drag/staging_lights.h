@@ -80,7 +80,7 @@ private:
     bool begin_ = false;
 };
 
-// A slower tree, which names each step and rewards the player, at the right, for how he staged.
+// A slower tree, which names each step and, at the right, rewards players for how they staged.
 class UIDragLights final : public StagingLights {
 public:
     enum class LightDescriptions { PreStage, Staged, BhpGained, Ready, Set, Go, Disqualified };

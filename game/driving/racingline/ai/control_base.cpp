@@ -27,9 +27,9 @@ float ControlBase::GetEffectiveTargetSpeed() const {
     return std::min({target * tuning_.targetSpeedScale, state_.trafficSpeed, state_.jumpSpeedLimit, ReturnSpeed()});
 }
 
-// Whoever landed beside his way, or askew, must be slow enough for the bend that brings him back to it.
+// A truck that landed beside its way, or askew, must be slow enough for the bend that brings it back.
 float ControlBase::ReturnSpeed() const {
-    constexpr float kSlack = 1.2f;  // or he would brake in each bend that he drives as planned
+    constexpr float kSlack = 1.2f;  // or the driver would brake in each bend, even when driving as planned
     const Vec3 way = AimPoint(AimDistance()) - state_.position;
     const float bend = 2 * std::sin(std::min(FlatAngle(state_.currentVelocity, way), 90.f) * kRadians) /
                        std::max(Length(RemoveY(way)), 1.f);
@@ -59,7 +59,7 @@ float ControlBase::Difficulty() const { return state_.truck.truckInfo ? state_.t
 
 // ---- Steering
 
-// Further ahead when he is fast, less far before a corner.
+// Further ahead at speed, less far before a corner.
 float ControlBase::AimDistance() const {
     return state_.ClosestNode().lookAhead * tuning_.lookAheadScale * (1 + state_.Speed() * tuning_.lookAheadPerSpeed) *
            (1 - 0.3f * GetUpcomingCornerFactor());
@@ -69,7 +69,7 @@ Vec3 ControlBase::AimPoint(float lookAheadDistance) const {
     return PlannedPointAt(state_.currentProgress + CapAimAtTurn(state_.currentProgress, lookAheadDistance));
 }
 
-// He steers less while he slides.
+// The driver steers less while the truck slides.
 float ControlBase::SteeringTarget() const {
     const float sliding = 1 - std::abs(Alignment(state_.currentVelocity, state_.forward));
     return CalculateSteeringInternal(AimDistance()) * (1 - sliding * tuning_.slideSteerDamping);
@@ -79,7 +79,7 @@ float ControlBase::CalculateSteeringInternal(float lookAheadDistance) const {
     const Vec3 target = AimPoint(lookAheadDistance);
     const float angle = AngleSigned(state_.forward, target - state_.position);
     const float gain = Lerp(1.f, tuning_.highSpeedSteerScale, state_.Speed() / tuning_.steerFadeSpeed);
-    // The turn of an arc through the target, against the turn that he has.
+    // The turn of an arc through the target, against the turn that the truck has.
     const float wantedYaw =
         std::sin(angle * kRadians) * 2 * state_.Speed() / std::max(FlatDistance(state_.position, target), 1.f);
     const float yawError = wantedYaw - state_.truck.chassis->Spin().y;

@@ -20,7 +20,7 @@ protected:
     float GetEffectiveTargetSpeed() const;
     float CalculateDefaultAcceleration() const;
     float CalculateOverspeedBrake() const;
-    float GetDistanceLookAhead() const;  // what he needs to stop
+    float GetDistanceLookAhead() const;  // what the driver needs to stop
     float Difficulty() const;
 
     // ---- Steering: -1 is left ----

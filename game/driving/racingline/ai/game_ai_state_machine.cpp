@@ -72,7 +72,7 @@ Outputs GameAIStateMachine::GetOutputs() {
     return outputs;
 }
 
-// In the air the throttle lifts the nose and the brake drops it. Wheels that point aside at touch-down would throw him off.
+// In the air the throttle lifts the nose and the brake drops it. Wheels not straight on landing would throw the truck off.
 void GameAIStateMachine::FlyLevel(Outputs& outputs) const {
     constexpr float kAhead = 0.4f, kWanted = 4, kLeeway = 6;  // seconds, degrees
     const Transform& chassis = state_.truck.chassis->GetTransform();
@@ -116,7 +116,7 @@ void GameAIStateMachine::UpdateRecovery(bool resumed, float lateral) {
     state_.lostTime = float(state_.now - bestProgressTime_);
 }
 
-// The highest speed from which he can still brake to that of the next lip.
+// The highest speed from which the driver can still brake to that of the next lip.
 void GameAIStateMachine::UpdateJumpLimit() {
     const auto here = std::size_t(state_.closestNodeIndex);
     const std::vector<float>& arc = state_.plan.arc;

@@ -10,8 +10,8 @@
 
 namespace game {
 
-// A computer that drives one truck along a line. To make one measures the track and plans his way, which takes some tenths of
-// a second: do it behind a loading screen. Truck and line must be there whenever he is asked.
+// A computer that drives one truck along a line. Making one measures the track and plans the way, which takes some tenths
+// of a second: do it behind a loading screen. Truck and line must be there whenever it is asked.
 class GameAIStateMachine {
 public:
     GameAIStateMachine(TruckRoot& vehicle, RacingLine& racingLine, RacingLine& refereeLine, const AIDriverTuning&);
@@ -22,7 +22,7 @@ public:
     void OnCompleteRace();
 
     float CurrentProgress() const { return state_.currentProgress; }
-    float RecoveryProgress() const { return bestProgress_; }  // the furthest that he came on the track
+    float RecoveryProgress() const { return bestProgress_; }  // the furthest that it came on the track
     float PlannedSpeedAt(Vec3 position) const;
 
 protected:

@@ -16,8 +16,8 @@ constexpr float MIN_SCAN_DISTANCE = 12, MIN_AHEAD = 2.5f, SIDE_SCAN_SLACK = 3;  
 constexpr float TYRE = 0.8f;                                                    // from its hub to its edge, either way
 constexpr float OTHER_LEVEL = 3;                // higher or lower than this, a truck is on another road, or flies
 constexpr float FOLLOW_CATCH_UP = 0.5f;         // m/s for each metre too far behind
-constexpr float CORNER_SPEED_FRACTION = 0.85f;  // of his top speed: a slow corner
-constexpr float BESIDE = 3;                     // metres, of his own length to each end
+constexpr float CORNER_SPEED_FRACTION = 0.85f;  // of the driver's top speed: a slow corner
+constexpr float BESIDE = 3;                     // metres, of the truck's own length to each end
 
 std::vector<float> NextCornerTurns(const VehicleStateInfo& state) {
     const std::vector<Vec3>& way = state.plan.planned;
@@ -105,7 +105,7 @@ void Traffic::FindNear() {
     }
 }
 
-// One that he gains on, or that is close: the nearest that a ball meets on this way.
+// One that the driver gains on, or that is close: the nearest that a ball meets on this way.
 std::optional<Traffic::Other> Traffic::FindTruck(Vec3 direction, float distance) const {
     std::optional<Other> nearest;
     const float ball = state_.tuning.avoidRadius;
@@ -128,7 +128,7 @@ std::optional<Traffic::Other> Traffic::FindTruck(Vec3 direction, float distance)
     return nearest;
 }
 
-// Metres to the side of a truck that drives next to him.
+// Metres to the side of a truck that drives alongside.
 std::optional<float> Traffic::SideGap(Vec3 direction) const {
     std::optional<float> nearest;
     const Vec3 side = Normalise(RemoveY(direction)), ahead = Cross(side, Vec3::Up());

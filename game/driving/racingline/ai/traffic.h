@@ -7,13 +7,13 @@
 
 namespace game {
 
-// A driver's eye for other trucks: he passes one that is slower, follows it where he can't, closes the inside of the next
-// corner to one behind him, and keeps clear of those beside him.
+// A driver's eye for other trucks: passes one that is slower, follows it where that can't be done, closes the inside of the
+// next corner to one behind, and keeps clear of those alongside.
 class Traffic {
 public:
     explicit Traffic(VehicleStateInfo&);
 
-    void UpdateTraffic(float lateral);  // metres that he is right of the line. Sets trafficOffset and trafficSpeed
+    void UpdateTraffic(float lateral);  // metres that the truck is right of the line. Sets trafficOffset and trafficSpeed
 
 private:
     struct Other {

@@ -14,7 +14,7 @@ public:
     float cornerGrip = 16, planAccel = 5, brakeDecel = 8;
     float minTurnRadius = 8;
     float jumpLaunchScale = 1;  // speed in the air by speed on the ramp
-    float landingBrake = 0.5f;  // share of his braking that he has after a landing
+    float landingBrake = 0.5f;  // share of the usual braking that is left after a landing
 
     // Pedals
     float offGroundThrottle = 0.3f, airThrottle = 0.5f, slipThrottle = 0.6f;
@@ -23,28 +23,28 @@ public:
     float overspeedBrakeGain = 1, brakingLookAheadMargin = 1.2f;
 
     // Steering
-    float steeringSmoothing = 0.4f;  // share of the way to where he wants it, at each decision
+    float steeringSmoothing = 0.4f;  // share of the way to where the driver wants it, at each decision
     float steerYawDamping = 0.3f, slideSteerDamping = 0.5f, airSteerScale = 0.3f;
     float lookAheadScale = 1.5f, lookAheadPerSpeed = 0.05f;
-    float aimMaxTurn = 40;                                  // degrees: he aims no further round a bend
+    float aimMaxTurn = 40;                                  // degrees: the driver aims no further round a bend
     float cornerScanTime = 2;                               // seconds
     float highSpeedSteerScale = 0.7f, steerFadeSpeed = 30;  // from this speed on
 
-    // When he does what: degrees, m/s
+    // When the driver does what: degrees, m/s
     float cruiseCornerLimit = 0.15f, cruiseMaxAngle = 15;
     float approachLookAheadScale = 15, approachMinAngle = 10, approachScoreGain = 3;
     float driftMaxCornerSpeed = 14, driftRearSteer = 0.6f, driftMaxSlip = 35;
     float slipLimit = 2.5f, driftAlignment = 0.7f, wrongWayAngle = 60;
 
     // Other trucks: metres
-    float avoidTime = 2;       // seconds that he looks ahead
+    float avoidTime = 2;       // seconds that the driver looks ahead
     float avoidShiftRate = 3;  // m/s sideways
     float avoidRadius = 1.8f, insideBias = 1, defendRange = 12, followGap = 7, sideClearance = 2.8f;
 
     // Patience: seconds
     float flippedRespawnTime = 0.5f, reverseStuckTime = 4, respawnStuckTime = 2, lostRespawnTime = 2,
           offTrackRespawnTime = 1;
-    float respawnRollSpeed = 0.5f;  // share of the planned speed that he has after a respawn
+    float respawnRollSpeed = 0.5f;  // share of the planned speed that the truck has after a respawn
 
     static void Describe(engine::Type<AIDriverTuning>&);
 };

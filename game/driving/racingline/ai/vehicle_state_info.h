@@ -8,7 +8,7 @@
 
 namespace game {
 
-// All that a driver knows when he decides. His machine writes it, his states read it. Metres, seconds.
+// All that a driver knows when deciding. The state machine writes it, its states read it. Metres, seconds.
 struct VehicleStateInfo {
     TruckRoot& truck;
     RacingLine& racingLine;
@@ -27,11 +27,11 @@ struct VehicleStateInfo {
     // ---- On the line ----
     int closestNodeIndex = 0;
     float currentProgress = 0;
-    Vec3 closestPointOnLine = {};  // on his own plan, with the way round others
+    Vec3 closestPointOnLine = {};  // on the driver's own plan, with the way round others
     float trafficOffset = 0;
     float trafficSpeed = engine::kInfinity, jumpSpeedLimit = engine::kInfinity;
     float lostTime = 0, offTrackTime = 0;  // without progress; beside the track
-    double completionTime = 0;             // 0: he still races
+    double completionTime = 0;             // 0: still racing
 
     float Speed() const { return Length(currentVelocity); }
     float FlatSpeed() const { return Length(RemoveY(currentVelocity)); }
@@ -39,7 +39,7 @@ struct VehicleStateInfo {
     float SinceRespawn() const { return float(now - truck.respawnTime); }
     const InterpolatedPoint& ClosestNode() const { return racingLine.At(closestNodeIndex); }
 
-    // The place beside a point of the line where he wants to drive.
+    // The place beside a point of the line where the driver wants to be.
     Vec3 Planned(const Paths::Path::PathResult& at) const {
         const int index = at.closestInterpolatedNode;
         return racingLine.OffsetPoint(index, at.closestPoint, plan.offsets[std::size_t(index)] + trafficOffset);

@@ -208,7 +208,7 @@ struct FlippedState : ControlBase {
     Lasting upsideDownTime, totalFlippedTime;
 };
 
-// A wall lies between his axles.
+// A wall lies between the truck's axles.
 struct StuckOnWall : ControlBase {
     using ControlBase::ControlBase;
     float GetScore() override {
@@ -226,7 +226,7 @@ struct StuckOnWall : ControlBase {
 struct StuckState : ControlBase {
     using ControlBase::ControlBase;
 
-    // Whether he has hardly moved for so long, since he last became slow.
+    // Whether the truck has hardly moved for so long, since it last became slow.
     bool CheckStuck(float requiredStuckTime) {
         constexpr float MaxStuckVelocity = 2;
         if (state_.WheelsDown() == 0) return false;
@@ -275,7 +275,7 @@ struct RespawnState : StuckState {
     Outputs GetOutputs() override { return {.accelerator = 1, .brake = 1, .respawn = true}; }
 };
 
-// ---- After the finish: he rolls on for a moment, unless something is in the way.
+// ---- After the finish: the truck rolls on for a moment, unless something is in the way.
 
 struct EndRace : ControlBase {
     using ControlBase::ControlBase;

@@ -8,8 +8,8 @@ namespace game {
 
 class WaypointRenderer;
 
-// Leads the player's truck by arrows on the ground: onto the line that is nearest to him, and along it. Who has strayed is
-// led back to where he left it.
+// Leads the player's truck by arrows on the ground: onto the line that is nearest to it, and along it. Whoever has strayed
+// is led back to where they left it.
 class GuideRibbon final : public engine::Behaviour {
 public:
     float width = 1.5f;                    // metres to either side

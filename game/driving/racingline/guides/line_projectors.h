@@ -7,8 +7,8 @@
 #include "engine/scene/transform.h"
 #include "game/driving/racingline/racing_line.h"
 
-// Four ways to throw the line ahead of a truck onto the ground, from an object of their own. Who is told no truck and no line
-// takes the player's, and the line that is nearest to him.
+// Four ways to throw the line ahead of a truck onto the ground, from an object of their own. One that is given no truck and
+// no line takes the player's truck, and the line that is nearest to it.
 namespace game {
 
 RacingLine* NearestRacingLine(engine::Vec3 from);  // by where it begins; nullptr: there is none

@@ -50,7 +50,7 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
-// He may think better of it: he is asked once more, the next time. Then the draft goes.
+// Players may think better of it: they are asked once more, the next time. Then the draft goes.
 void TurnDown(const CacheEntry& draft) {
     constexpr const char* kTurnedDown = "LEVEL_DRAFT_TURNED_DOWN";
     const std::string which = fmt::format("{} {}", draft.key, draft.LastWriteTimeUtc().ticks);
@@ -109,7 +109,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     const auto autosave = co_await FindAutosaveToOffer(level, canEdit);
     auto answer = ConfirmDialogResult::ClosedWithoutDecision;
     if (autosave) answer = co_await AskToRecover(isTemplate, token);
-    const bool isLeftOpen = autosave && answer == ConfirmDialogResult::ClosedWithoutDecision;  // he is asked again next time
+    const bool isLeftOpen = autosave && answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
     if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
 
     bool recovered = false;

@@ -8,7 +8,7 @@ namespace game {
 
 class TruckRoot;
 
-// One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers that drive against him.
+// One match of a scripted mode for one player: points, rounds, countdown and timer, and the computers to drive against.
 class ScriptedMatch final : public LocalMatchHost {
 public:
     using Truck = game::Truck;
@@ -53,7 +53,7 @@ private:
         bool eliminated = false, finished = false;
         engine::Ref<engine::SceneObject> hitBy{};
         double hitAt = 0;
-        std::vector<engine::Transform*> checkpoints = {};  // that he has passed
+        std::vector<engine::Transform*> checkpoints = {};  // that the player has passed
     };
 
     Participant* Of(Truck) const;

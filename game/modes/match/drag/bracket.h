@@ -14,10 +14,10 @@ using engine::operator&;
 
 enum class LaneFlags : uint8_t {
     None = 0,
-    Foul = 1,  // he pressed before green
+    Foul = 1,  // pressed before green
     Finished = 2,
     Dnf = 4,
-    Forfeit = 8,   // away, or he gave up
+    Forfeit = 8,   // away, or gave up
     Reacted = 16,  // a reaction was measured
 };
 constexpr void AreFlags(LaneFlags) {}
@@ -65,8 +65,8 @@ struct DragBracket {
 
     int Champion() const;  // 0: not yet. -1: a race-off that ended level
     int RaceOffWinsOf(int entrant) const;
-    bool IsOut(int entrant) const;                  // a heat of his has ended without a winner, and he has no other
-    int BestCleanMs(int entrant) const;             // from the start of his truck; the largest int: none
+    bool IsOut(int entrant) const;                  // one of their heats has ended without a winner, and they have no other
+    int BestCleanMs(int entrant) const;             // from the start of the truck; the largest int: none
     std::vector<int> Placings(int entrants) const;  // the first place first
 
     static int PickWinnerLane(const DragLane& a, const DragLane& b, float progressA, float progressB);  // -1: neither

@@ -242,7 +242,7 @@ void Runner::WatchPresence() {
             continue;
         }
         if (!one.awayTick) one.awayTick = Network()->Session().Tick(), netEntrants_.Set(i, one);
-        for (const NetworkPlayer* player : NetworkEntity::Players())  // he is back as another
+        for (const NetworkPlayer* player : NetworkEntity::Players())  // back as another player
             if (player->IsOwnedByPlayer() && !EntrantOf(player->InputAuth()) && player->Account() == one.account.Text() &&
                 NetworkEntity::DisplayNameOr(player, "Player") == one.driver.Text()) {
                 one.player = player->InputAuth();
@@ -252,7 +252,7 @@ void Runner::WatchPresence() {
     }
 }
 
-// A racer is waited for, but not for ever, not twice, and not again after he was once given up.
+// A racer is waited for, but not for ever, not twice, and not again after once being given up.
 void Runner::HoldOrForfeit(int lanes) {
     const NetworkSession& session = Network()->Session();
     int deadline = 0;

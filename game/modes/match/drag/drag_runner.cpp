@@ -175,10 +175,10 @@ void Runner::OnCountdown(Run& run) {
     display_->dragLights->Show(0.5f);
 }
 
-// Until he has gone, the tree; then the clock. Who gave up before the lights is heard once they burn.
+// Until the racer has gone, the tree; then the clock. Whoever gave up before the lights is heard once they burn.
 void Runner::TickRacer() {
     Report();
-    if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {  // his rival never came
+    if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {  // the rival never came
         start_.reset();
         run_.reset();
         display_ = nullptr;
@@ -260,7 +260,7 @@ void Runner::OnOver(Run& run, End how) {
     if (how == End::GivenUp) {
         own_.flags = own_.flags | LaneFlags::Forfeit;
         gaveUp_ = treeStands_ = true;
-        shown_ = {};  // he sees now what the others see
+        shown_ = {};  // the racer sees now what the others see
     }
     start_.reset();
     display_->SetVisibility(false);
@@ -282,7 +282,7 @@ void Runner::OnRespawned(Run& run) {
     if (run.Running() && start_) start_->Block(Time::Now(), kAfterRespawn);
 }
 
-// ---- What he tells the host, until the state shows that it has arrived
+// ---- What the racer tells the host, until the state shows that it has arrived
 
 void Runner::TellReady() {
     if (Time::Unscaled() < nextReady_) return;

@@ -113,7 +113,7 @@ void Runner::Show() {
 void Runner::ShowPhase() {
     const auto copy = Read();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
-    if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // he is back, and has his place again
+    if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // the player is back in their place
     board_->SetChip(netPhase_ == Results ? "" : ChipText(*copy));
     board_->SetBug(round, heat);
     board_->SetLanes(RacerIn(0), RacerIn(1));
@@ -256,7 +256,7 @@ void Runner::ShowLive() {
     }
 }
 
-// Who races has displays of his own.
+// Those who race have displays of their own.
 void Runner::ShowRace() {
     bool isDismissed = SecondsTo(netGreenTick_) <= 0;
     for (int lane = 0; lane < 2; lane++) {
@@ -287,7 +287,7 @@ DragBoard::TreeLights Runner::LightsOf(int lane) const {
 DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     using enum DragBoard::Badge;
     DragLane one = LaneAt(2 * Heat() + lane);
-    if (lane == lane_ && !one.Has(LaneFlags::Dnf | LaneFlags::Forfeit)) {  // he knows it before the host
+    if (lane == lane_ && !one.Has(LaneFlags::Dnf | LaneFlags::Forfeit)) {  // the racer knows it before the host
         one.reactionMs = own_.reactionMs, one.elapsedMs = own_.elapsedMs;
         one.flags = one.flags | own_.flags;
     }
