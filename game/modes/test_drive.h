@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Opens an arena, puts the player's truck into it, and lets him drive at once.
+// Opens an arena, puts the player's truck into it, and lets them drive at once.
 class TestDrive final : public engine::Behaviour, public IRunMode {
 public:
     std::string level = "level_01";

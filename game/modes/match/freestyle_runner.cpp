@@ -94,7 +94,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!LetHostDecide() || netState_ == FreestyleState::NONE) return;
-    // Who comes back gets his seat a little later.
+    // Whoever comes back gets their seat a little later.
     const std::pair turn(netTurnAttempt_.Get(), SeatOf(Network()->Session().Local()));
     if (std::exchange(shownTurn_, turn) != turn) BeginTurn();
     IntroduceTrucks();
@@ -186,7 +186,7 @@ void Runner::LimitOvertime() {
     if (beyond >= 1) run_->Tricks()->timer->Subtract(int(beyond));
 }
 
-// The clock is his own: overtime begins and ends on it.
+// The clock is the player's own: overtime begins and ends by it.
 void Runner::TellClock() {
     NetworkFreestylePlayerData* const data = OwnData();
     if (!data || !run_ || !run_->Running()) return;
@@ -229,7 +229,7 @@ void Runner::HearDrivers() {
     if (std::exchange(heard_, trucks) != trucks) FusionUtility::instance->InitializeSelectiveTruckEngines(drivers);
 }
 
-// His own display celebrates his.
+// A player's own overtime is celebrated by their own display.
 void Runner::HearOvertime(PlayerRef player, bool begins) {
     if (player == Network()->Session().Local() || netRunMode_ != FreestyleRunMode::TurnByTurn ||
         player != netActivePlayer_.Get())
@@ -255,7 +255,7 @@ bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
            !(data && data->RunFinished()) && truck && truck->carController->isInit;
 }
 
-// Whoever drives, and of several the first; until he is done, or the player goes on to the next one.
+// Watches whoever is driving, or the first of several, until they are done or the player moves on to the next one.
 void Runner::WatchSomebody() {
     if (!spectator_) {
         spectator_ = &MatchSpectator::Begin(!run_, [this] { swaps_ = true; });
@@ -297,7 +297,7 @@ std::string Runner::WhyAllWait() const {
     return Language::GetTranslation(why.With(netSeats_[seat].name.Text()));
 }
 
-// His own clock is on his own display. Those whom he watches say when theirs ends.
+// The player's own clock is on their own display. Those being watched say when theirs ends.
 void Runner::ShowClocks() {
     const NetworkSession& session = Network()->Session();
     const TruckRoot* const watched = spectator_ ? spectator_->Watched() : nullptr;

@@ -58,7 +58,7 @@ void Runner::StartPodium() {
         const FreestyleSeat seat = netSeats_[i];
         const NetworkTruck* const truck = TruckOf(seat.player);
         auto payload = truck ? truck->TryGetCachedSpawnPayload() : std::nullopt;
-        if (!payload) continue;  // he has left, and his truck with him
+        if (!payload) continue;  // the player has left, and the truck with them
         entries.push_back({.rank = rank,
                            .truckName = truck->truckName,
                            .driverName = seat.name.Text(),

@@ -17,8 +17,8 @@ class NetworkBehaviour;
 namespace game {
 struct ReliableDataSet;
 
-// A level that a player has built, on its way to all who are in a match. Whoever has it gives it to those who ask, so it is
-// there as long as one of them is. The host tells its mark, by which each knows that he got the right one.
+// A level that a player has built, on its way to everyone in a match. Whoever has it gives it to those who ask, so it is
+// there as long as one of them is. The host announces its mark, which tells players that they got the right one.
 class LevelDelivery {
 public:
     explicit LevelDelivery(const engine::NetworkBehaviour& owner);  // whose authority is the host
@@ -53,7 +53,7 @@ private:
     std::string mark_;  // of the one that it waits for
     engine::PlayerRef from_;
     std::size_t asked_ = 0;  // how often
-    double heard_ = 0;       // when he was asked, or the last part came
+    double heard_ = 0;       // when the player was asked, or the last part came
     engine::Subscription received_;
 
     std::deque<Order> orders_;

@@ -61,7 +61,7 @@ GameModeMainMenu::~GameModeMainMenu() {
 
 // ---- Opening and closing
 
-// The profile's level; or the last that is open, if he only looked at that one.
+// The profile's level; or the last unlocked one before it, if the player only looked at that one.
 static int FindLevelIndex(int oid) {
     const auto& levels = DatabaseAssets::AllLevels;
     auto found = std::ranges::find(levels, oid, &LevelAsset::oid);

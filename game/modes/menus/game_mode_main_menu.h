@@ -20,9 +20,9 @@ class TruckCollection;
 enum class GameModeMainMenuState { Notes, Play, GameMode, Truck, Level, Championship, Info, OrbitCamera, None };
 
 // Where the game begins, and where all other modes return to: the player pages through the trucks, buys one, and chooses
-// what to do with it. It always opens on the profile's truck, and each truck that it shows becomes that, his or not.
+// what to do with it. It always opens on the profile's truck, and each truck that it shows becomes that, owned or not.
 // Source files: game_mode_main_menu.cpp (opening, paging, closing), main_menu_commands.cpp (buttons and where they lead),
-// main_menu_buying.cpp (what a truck costs and can, and the first purchase).
+// main_menu_buying.cpp (what a truck costs and can do, and the first purchase).
 class GameModeMainMenu final : public GameModeBase {
 public:
     explicit GameModeMainMenu(int truck = 0);

@@ -68,7 +68,7 @@ void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
 
 void GameModeMainMenu::OnCollectionClosed() {
     Enter(GameModeMainMenuState::Truck);
-    carousel_.StartAt(Database::profile->truck);  // he may have changed their order
+    carousel_.StartAt(Database::profile->truck);  // the player may have changed their order
     GotoTruck(Database::profile->truck, true, true);
 }
 

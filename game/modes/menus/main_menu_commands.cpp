@@ -142,7 +142,7 @@ void GameModeMainMenu::CreateTruck() {
 }
 
 void GameModeMainMenu::OpenLevelEditor() {
-    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // he test-drives that truck
+    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // they test-drive that truck
 }
 
 void GameModeMainMenu::CommunityLevels() {

@@ -162,7 +162,7 @@ void FreeroamEvents::ReconcilePresence() {
             if (!present && Since(one.awayTick) > kAwayGrace) netParticipants_.Set(slot, {});
             continue;
         }
-        if (std::ranges::count(here, one.player)) one.player = NetworkPlayer::NobodyAt(slot);  // another has his number
+        if (std::ranges::count(here, one.player)) one.player = NetworkPlayer::NobodyAt(slot);  // another has their number
         one.SetFlag(Flag::Away, !present);
         one.awayTick = present ? 0 : CurrentTick();
         netParticipants_.Set(slot, one);

@@ -108,7 +108,7 @@ void Runner::MakeMap() {
     map_->onPlace = [this](Vec3 above) {
         const auto ground = Ground::Below(above, 0, 1000);
         if (!ground) return;
-        // Who starts near another one, starts beside him.
+        // Whoever starts near another player starts beside them.
         const NetworkTruck* nearest = nullptr;
         float distance = kNearEnough;
         for (const NetworkTruck* truck : NetworkEntity::GetTrucks())

@@ -97,11 +97,11 @@ public:
     virtual EventRole RoleOf(const Context&, const Participant& p) const {
         return p.Has(Flag::IsIt) ? EventRole::It : EventRole::Neutral;
     }
-    virtual bool IsConcealed(const Context&, const Participant&) const { return false; }  // no compass and no map shows him
-    virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }  // he may look at no map
-    virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over his truck, if he has a role
+    virtual bool IsConcealed(const Context&, const Participant&) const { return false; }  // no compass or map shows them
+    virtual bool IsBlindfolded(const Context&, const Participant& self) const { return false; }  // they may look at no map
+    virtual std::string BadgeOf(const Context&, const Participant&) const;  // a word over their truck, if they have a role
     virtual void BindWidget(EventWidget&, Context&) {}                      // once: its buttons
-    virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: he only looks on
+    virtual void UpdateWidget(EventWidget&, const Context&, const Participant* self) {}  // nullptr: they only look on
 
     // ---- Helpers, also for visuals
     static Vec3 OnRing(Vec3 centre, float radius, int index, int count);  // a start there, on open ground

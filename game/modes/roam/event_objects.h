@@ -7,7 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/screens/roam/event_role.h"
 
-// Things that events put into the world, seen alike by all. They are always the host's, and only he changes them.
+// Things that events put into the world, seen alike by all. They always belong to the host, and only the host changes them.
 namespace game {
 
 class NetworkTruck;

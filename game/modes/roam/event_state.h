@@ -22,7 +22,7 @@ enum class FreeroamParticipantFlags : uint8_t {
     IsIt = 4,
     Finished = 8,
     Bot = 16,
-    Away = 32  // has lost the line, and may come back to his place
+    Away = 32  // has lost the connection, and may come back to their place
 };
 constexpr void AreFlags(FreeroamParticipantFlags) {}
 using engine::operator|, engine::operator&, engine::operator~;
@@ -43,7 +43,7 @@ struct EventParticipant {
     uint8_t team = 0;  // an event's own too, but stays from round to round
     uint8_t role = 0;
     int markTick = 0;
-    uint64_t stableId = 0;  // of a human's account, by which he gets his place back
+    uint64_t stableId = 0;  // of a human's account, by which they get their place back
     int awayTick = 0;
 
     bool IsEmpty() const { return !player && !entity; }

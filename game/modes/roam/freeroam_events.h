@@ -40,7 +40,7 @@ public:
     // ---- The host only, and only while there is no event
     void HostPlaceEvent(Type, Vec3);
     void HostPlaceDrawnEvent(Type, std::span<const Vec3> route);
-    void HostLaunchEvent(Type);  // where he is
+    void HostLaunchEvent(Type);  // where the host is
     void HostSetBotFill(int);    // this and the next three at any time
     void HostCycleFormation();
     void HostCycleDuration();
@@ -56,7 +56,7 @@ public:
     // ---- Any peer
     Type EventType() const { return netEventType_; }
     bool EventBeaconActive() const;
-    bool HasRivals() const;        // for the host, if he began an event now: other players, or bots
+    bool HasRivals() const;        // for the host, if they began an event now: other players, or bots
     EventModeBase* CurrentMode();  // nullptr: there was no event yet
     bool AutoRotationEnabled() const { return netAutoRotationEnabled_; }
     int BotFill() const { return netBotFill_; }

@@ -182,7 +182,7 @@ void Runner::Drive(const RunPlace::Pose& place) {
     HoldTruck();
 }
 
-// For another of his, which comes in its place.
+// For another of the player's own trucks, which takes its place.
 void Runner::ChangeTruck() {
     inMenu_ = true, HoldTruck();
     const auto take = [self = Ref(this)](const TruckAsset& truck) {
@@ -203,8 +203,8 @@ void Runner::ChangeTruck() {
                              .title = "Pick a Truck"});
 }
 
-// About the level without the truck, until he wants that back or an event does. The camera that rides on the drone sees what
-// the truck's cameras see.
+// Flies about the level without the truck, until the player wants it back or an event does. The camera that rides on the
+// drone sees what the truck's cameras see.
 void Runner::FlyDrone(bool on) {
     static constexpr const char* kCamera = "Drone";
     const Camera* const from = Camera::Main();

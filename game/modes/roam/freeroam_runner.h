@@ -22,7 +22,7 @@ public:
     static void Describe(engine::Type<MultiplayerFreeroamRunner>&);
 
     void Spawn(const RunPlace::Pose&);  // the player's truck, for good
-    void HoldForBuilding(bool);         // he has the editor open: none of its keys drives his truck
+    void HoldForBuilding(bool);         // the player has the editor open: none of its keys drives their truck
 
     // Of its own run
     void OnGo(Run&) override;
@@ -42,7 +42,7 @@ private:
     void LetChooseStart();
     void MakeHud();
     void ShowBackdrop(bool);
-    void Drive(const RunPlace::Pose&);  // the truck that he has now
+    void Drive(const RunPlace::Pose&);  // the truck that the player has now
     void ChangeTruck();
     void HoldTruck();
     void Park();

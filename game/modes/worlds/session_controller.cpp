@@ -241,7 +241,7 @@ Task<> BuildSessionController::EnterEditMode() {
     if (!BuildRosterReporter::LocalCanWrite()) KeepToPlot(*editor);
 }
 
-// He begins there, wherever his truck is, and reads at once why nothing can stand elsewhere.
+// The player begins at their plot, wherever their truck is, and reads at once why nothing can stand elsewhere.
 void BuildSessionController::KeepToPlot(RuntimeSceneEditor& editor) {
     const std::string user = BuildRosterReporter::LocalUserId();
     if (const PlotArea* const plot = Director()->PlotOf(user))

@@ -42,7 +42,7 @@ private:
                                                          &MultiplayerTextChat::Take};
     std::deque<Line> lines_;
     std::map<engine::PlayerRef, double> quietUntil_;  // of those who write much
-    std::map<engine::PlayerRef, std::string> names_;  // a player's own object is gone before one hears that he is
+    std::map<engine::PlayerRef, std::string> names_;  // a player's own object is gone before we hear that they have left
     engine::Subscription roomSays_, playerLeft_;
 };
 

@@ -75,7 +75,7 @@ void NetworkEntity::OnDespawned(bool stillConnected) {
 
 // ---- Its truck
 
-// A stranger may write any id: only a truck that names him in turn is his.
+// A stranger may write any id: only a truck that names them in turn is theirs.
 NetworkTruck* NetworkEntity::Truck() const {
     const NetworkObject* const object = Network() ? Network()->Session().Find(truckObject) : nullptr;
     NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// A human. His own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too:
-// ask Account and IsAdministrator.
+// A human. Their own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too: ask Account and
+// IsAdministrator.
 class NetworkPlayer final : public NetworkEntity {
 public:
     static inline engine::Ref<NetworkPlayer> local;
@@ -19,10 +19,10 @@ public:
 
     engine::Net<engine::PlayerRef> playerRef{this};
     engine::Net<bool> isAdmin{this}, isTrustedMember{this}, netWatchingAd{this};
-    engine::Net<bool> isBuilding{this};  // he has the editor open, and wants no event
+    engine::Net<bool> isBuilding{this};  // the player has the editor open, and wants no event
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
-    std::string Account() const;   // by the relay's word if it asks for tickets, else by his own
+    std::string Account() const;   // by the relay's word if it asks for tickets, else by the player's own
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // its player has come back, with another object
     // Whether its number was this one's before: numbers of those who left go to whoever comes next.

@@ -6,11 +6,11 @@
 
 namespace game {
 
-// What a mode knows of one player. His own peer spawns it, and alone writes it.
+// What a mode knows of one player. Only their own peer spawns and writes it.
 class NetworkGamemodePlayerData : public engine::NetworkBehaviour {
 public:
     static inline engine::Ref<NetworkGamemodePlayerData> local;
-    static NetworkGamemodePlayerData* Of(engine::PlayerRef);  // nullptr: he has none
+    static NetworkGamemodePlayerData* Of(engine::PlayerRef);  // nullptr: they have none
     static void Despawn();                                    // the local one, if there is one
 
     void OnSpawned() override;
@@ -29,8 +29,8 @@ public:
 
     bool IsOvertime() const { return isOvertime_; }
     bool RunFinished() const { return runFinished_; }
-    bool IsPaused() const { return isPaused_; }     // he looks at the menu, and his truck has no driver
-    int RunEndTick() const { return runEndTick_; }  // when his time will be up; 0: not yet known
+    bool IsPaused() const { return isPaused_; }     // they are looking at the menu, and their truck has no driver
+    int RunEndTick() const { return runEndTick_; }  // when their time will be up; 0: not yet known
     void SetOvertime(bool);
     void SetRunFinished(bool);
     void SetPaused(bool);

@@ -85,7 +85,7 @@ Task<> MatchmakingCoordinator::RefreshList() {
 
 // ---- Moving
 
-// Our ping to him stands in for his to us.
+// Our ping to the other host stands in for theirs to us.
 bool MatchmakingCoordinator::CanReachUs(const Listing& other, std::string_view ownRegion) {
     const auto ping = RegionPingService::TryGetPing(other.region);
     return other.region == ownRegion || other.maxPing < 1 || (ping && *ping <= other.maxPing * ReachMargin);

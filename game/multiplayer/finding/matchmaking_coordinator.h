@@ -11,7 +11,8 @@
 
 namespace game {
 
-// For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves him to them.
+// For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves the host
+// to them.
 class MatchmakingCoordinator final : public engine::Behaviour {
 public:
     using Listing = SessionDirectory::Listing;

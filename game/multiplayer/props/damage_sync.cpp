@@ -111,7 +111,7 @@ void NetworkDamageSync::Restore(int tick) {
 }
 
 void NetworkDamageSync::Watch(DamageTarget& mesh) {
-    if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();  // he is back, and the host knows how it is now
+    if (!IsMine() && !mesh.hits.empty()) mesh.RestoreTarget();  // the player is back, and the host knows how it is now
     const Vec3 start = PushedProps::StartOf(mesh.GetTransform());
     mesh.spares = &IsNotOurs;
     meshes_.push_back({&mesh, start, mesh.onHitRecorded.Add([this, start](const GameEntities::Hit& hit) {

@@ -197,7 +197,7 @@ static void TellPush(const NetworkObject& pusher) {
 void PushedProps::OnNetworkFrame() {
     if (IsMine() || LooseThing::all.empty()) return;
     const PlayerRef owner = Network()->InputAuthority();
-    if (owner != Network()->StateAuthority()) return;  // he has left: the host tells of it now
+    if (owner != Network()->StateAuthority()) return;  // the player has left: the host tells of it now
     const int latest =
         Network()->Session().Tick() + Network()->Session().Ticks(1);  // later ones would hold a thing for good
     for (int i = 0; i < kMost; i++) {

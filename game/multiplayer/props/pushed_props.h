@@ -28,7 +28,7 @@ class PushedProps final : public engine::NetworkBehaviour {
 public:
     static constexpr int kMost = 48;  // things that one player tells about at a time; the others stay where they are
 
-    static void Begin();  // on every peer, once the level stands and before anything in it has moved, or when he is back
+    static void Begin();  // on every peer, once the level stands and before anything in it has moved, or on coming back
     static void End();
     static void Restore(
         int tick);  // on every peer: all stands where it did at first, whatever was told of it before that tick

@@ -57,7 +57,7 @@ void Room::HostUpdate() {
         session.SetProperties({{"LevelName", "1"}});  // what all who look for a match ask for
     const int players = PlayerCount();
     const List<PlayerRef> here = session.Players();
-    // A vote goes with its player: the next one may have his number.
+    // A vote goes with its player: the next one may have their number.
     for (int i = netStartVotes_.size() - 1; i >= 0; i--)
         if (!std::ranges::count(here, netStartVotes_[i])) netStartVotes_.Remove(netStartVotes_[i]);
     if (players < 2) {

@@ -12,6 +12,6 @@ void ShowCancelableSpinner(LanguageKey message, std::function<void()> leave);  /
 void CloseSpinner();
 void LeaveSession();     // the player's own choice
 void AskToLeave();       // a room
-void AskToLeaveMatch();  // and says that the match goes on without him
+void AskToLeaveMatch();  // and says that the match goes on without the player
 
 }  // namespace game::MultiplayerSpinner

@@ -55,7 +55,7 @@ void MultiplayerRoomManager::Say(std::string message) {
     onSystemMessage.Raise(Language::GetTranslation(LanguageKey::FromData(message)));
 }
 
-// To those who were here before him.
+// To those who were here before the new player.
 void MultiplayerRoomManager::Announce(const NetworkTruck& truck) {
     const PlayerRef owner = truck.ownerPlayerRef;
     if (!Network() || !owner || owner == Network()->Session().Local()) return;
@@ -84,7 +84,7 @@ void MultiplayerRoomManager::SpawnRunner() {
 void MultiplayerRoomManager::OnUpdate() {
     if (!Network()) return;
     const List<PlayerRef> players = Network()->Session().Players();
-    std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });  // the next one has his number
+    std::erase_if(known_, [&](PlayerRef one) { return !std::ranges::count(players, one); });  // the next one has the number
     StandOnOwnSlot();
     if (!IsMine()) return;
     AssignWaitroomSlots();
@@ -108,7 +108,7 @@ void MultiplayerRoomManager::AssignWaitroomSlots() {
     }
 }
 
-// Each peer places his own truck, and only that.
+// Each peer places its own truck, and only that.
 void MultiplayerRoomManager::StandOnOwnSlot() {
     NetworkPlayer* const own = NetworkPlayer::local.Get();
     if (!own || !own->Network() || own->Truck()) return;

@@ -12,7 +12,7 @@ namespace game {
 
 class NetworkTruck;
 
-// Where players gather before a match, each with his truck on a place of its own. It stands in the room's scene, and its
+// Where players gather before a match, each with their truck on a place of its own. It stands in the room's scene, and its
 // host decides; all others show what it says. Screens ask it each frame.
 class MultiplayerRoomManager : public engine::NetworkBehaviour {
 public:
@@ -30,7 +30,7 @@ public:
     int PlayerCount() const;
     bool IsAfterMatch() const { return isAfterMatch_; }  // all come back to it
     int MostPlayers() const;
-    const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: he has none yet
+    const engine::Transform* PlaceOf(engine::PlayerRef) const;  // in the waitroom. nullptr: they have none yet
     static std::string SessionText(std::string_view property);  // "JoinCode"; empty: it has none
 
     void OnAwake() override { current = this; }
@@ -49,7 +49,7 @@ private:
     void StandOnOwnSlot();
     void WatchCountdown();
     void SpawnRunner();
-    void Say(std::string message);  // each reads it in his own language
+    void Say(std::string message);  // all read it in their own language
     void Announce(const NetworkTruck&);
 
     engine::NetArray<engine::PlayerRef, MaxWaitroomSlots> netSlots_{this};

@@ -9,8 +9,7 @@
 
 namespace game {
 
-// Long answers are not had for the mere asking: one for each player in five seconds, unless he has left and
-// come back.
+// Long answers are not had for the mere asking: one for each player in five seconds, unless they have left and come back.
 class AnswerLimit {
 public:
     bool Allows(engine::PlayerRef player) {

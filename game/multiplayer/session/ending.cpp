@@ -199,7 +199,7 @@ Task<> FusionLauncher::AttemptReconnect() {
         }
         co_await RealSeconds(ReconnectAttemptDelaySeconds, Life());
     }
-    if (!isReconnecting_) co_return;  // he has left, and may be on his way elsewhere
+    if (!isReconnecting_) co_return;  // the player has left, and may be on their way elsewhere
     isReconnecting_ = suppressShutdownMenu_ = false;
     MultiplayerSpinner::CloseSpinner();
     Snagwire::Goal("Rejoin the multiplayer session after a connection drop", "Who loses the line gets back in by themselves",

@@ -31,7 +31,7 @@ public:
     };
     struct JoinOptions {
         bool preserveSessionKind = false, reclaimMemory = true;
-        bool quietGameNotFound = false;  // the caller will then host it himself
+        bool quietGameNotFound = false;  // the caller will then host it itself
     };
 
     static inline FusionConnectionStatus connectionStatus = FusionConnectionStatus::Disconnected;

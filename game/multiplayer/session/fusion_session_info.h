@@ -27,7 +27,7 @@ public:
                                                           std::string_view source = "TryGetSessionString");
     static std::optional<int> TryGetSessionInt(Runner, std::string_view key, std::string_view source = "TryGetSessionInt");
 
-    // Outside a match, those of a player who has left go with him.
+    // Outside a match, the truck and the player object of whoever has left go with them.
     bool despawnTrucksOnOwnerChanged = true, despawnPlayersOnOwnerChanged = true;
     void PreserveObjectsForMatch() { despawnTrucksOnOwnerChanged = despawnPlayersOnOwnerChanged = false; }
 

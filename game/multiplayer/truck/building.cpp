@@ -198,7 +198,7 @@ void NetworkTruck::AnswerAsPeer(Sender requester, int revision) {
         AnswerAsAuthority(requester);
 }
 
-// Its owner; without him, the first of the others.
+// Its owner; if they are not here, the first of the others.
 PlayerRef NetworkTruck::ElectPayloadResponder(PlayerRef requester) const {
     PlayerRef elected;
     for (const PlayerRef player : Network()->Session().Players())

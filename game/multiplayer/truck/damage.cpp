@@ -50,7 +50,7 @@ List<DamageTarget*> NetworkTruck::DamageTargets() const { return GetAll<DamageTa
 // ---- What it came with
 
 void NetworkTruck::SetupDamage(const TruckSpawnPayload& payload) {
-    // Its owner has the whole record, and must: he will save it again.
+    // Its owner has the whole record, and must: they will save it again.
     auto damage = spawnTruckAsset_ ? Database::GetTruckDamage(truckOID) : std::nullopt;
     if (!damage) {
         damage.emplace();

@@ -19,7 +19,7 @@ public:
         double now = 0;  // unscaled seconds
         float dt = 0;
         float roundTrip = 0;       // to the authority, seconds
-        bool localDriver = false;  // he sees his own steering at once, so he is corrected late and gently
+        bool localDriver = false;  // drivers see their own steering at once, so they are corrected late and gently
         float tick = 0;            // seconds by which a state waits on its way, half at its sender and half at the relay
     };
 

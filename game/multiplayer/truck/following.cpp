@@ -48,7 +48,7 @@ void NetworkTruck::PublishMotion() {
     networkAngularVelocity = rigidBody_->Spin();
 }
 
-// No peer can drive faster than this; a stranger could say so, and fire his truck at the others.
+// No peer can drive faster than this; a stranger could claim to, and fire their truck at the others.
 static Vec3 AtMost(Vec3 vector, float length) { return vector * (length / std::max(Length(vector), length)); }
 
 void NetworkTruck::FollowMotion() {

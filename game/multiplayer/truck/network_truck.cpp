@@ -29,7 +29,7 @@ bool NetworkTruck::IsDrivenByLocalPlayer() const {
     return driverPlayerRef.Get() == LocalPlayer() && driver && driver->IsMine();
 }
 
-// Also a bot's, and one that was left behind: neither may move the player's camera or sound like his own.
+// Also a bot's, and one that was left behind: neither may move the player's camera or sound like the player's own.
 void NetworkTruck::UpdateRemoteProxy() {
     carController->isRemoteProxy = !(spawnTruckAsset_ && IsOwnedByLocalPlayer()) && !IsDrivenByLocalPlayer();
 }

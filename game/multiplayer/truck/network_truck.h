@@ -132,7 +132,7 @@ public:
     void ClearNetworkedMultiplier();
     void OnRespawn();  // the running combo is lost
 
-    void RPC_RequestTruckSwitch();  // its owner gets the truck that he has chosen since, in its place
+    void RPC_RequestTruckSwitch();  // its owner gets the truck that they have chosen since, in its place
 
     Remote<bool> rpcSetKinematic{this, From::Anyone, To::All, &Self::TakeKinematic};
     Remote<bool> rpcSyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::TakeSync};

@@ -29,7 +29,7 @@ void NetworkTruck::SetTransformDirect(Vec3 position, Quat rotation, bool kinemat
     if (kinematicAfterMove) SetKinematic(true);
 }
 
-// Whoever leads the session places all trucks, and everybody his own. Others could only do harm.
+// Whoever leads the session places all trucks, and all players their own. Others could only do harm.
 bool NetworkTruck::Obeys(Sender by) const {
     return by.player == Network()->Session().Master() || by.player == Network()->StateAuthority() ||
            by.player == ownerPlayerRef.Get() || by.player == driverPlayerRef.Get();

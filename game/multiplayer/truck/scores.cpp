@@ -1,4 +1,4 @@
-// What a driver has scored, and his change to another truck.
+// What a driver has scored, and their change to another truck.
 #include <algorithm>
 
 #include "engine/core/log.h"

@@ -130,7 +130,7 @@ void BuildDirector::OnUpdate() {
         if (now >= nextHandOver_ && !handingOver_) HandOver().Forget();
         return;
     }
-    if (!unconfirmed_.empty()) {  // he was no host when he built these
+    if (!unconfirmed_.empty()) {  // the player was not the host when they built these
         WorldTrees own;
         for (auto& [id, tree] : std::exchange(unconfirmed_, {})) own.push_back(std::move(tree));
         Commit(own);
@@ -138,7 +138,7 @@ void BuildDirector::OnUpdate() {
     store_->Tick();
 }
 
-// A host who may not build everywhere cannot judge others either: he makes room for one who can.
+// A host who may not build everywhere cannot judge others either, and makes room for one who can.
 Task<> BuildDirector::HandOver() {
     const Ref<BuildDirector> self = this;
     handingOver_ = true;

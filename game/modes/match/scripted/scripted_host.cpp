@@ -95,7 +95,7 @@ void Runner::SeatLatecomers() {
     for (const NetworkPlayer* player : NetworkEntity::Players()) {
         int slot = SlotOf(player->InputAuth());
         if (player->IsSuperseded() || (slot >= 0 && !netParticipants_[slot].Has(Participant::Away))) continue;
-        // Who has got the number of somebody who left takes his place, too.
+        // Whoever gets the number of a player who left takes their place, too.
         if (slot < 0) slot = 0;
         else netParticipants_.Set(slot, {});
         while (slot < ParticipantCap && !netParticipants_[slot].IsEmpty()) slot++;
@@ -180,8 +180,8 @@ void Runner::WatchPresence() {
     }
 }
 
-// Numbers of those who left go to whoever comes next, so who is back is known by account and name alone. He plays again from the
-// next round on.
+// The numbers of players who left go to whoever comes next, so a returning player is known by account and name alone. They
+// play again from the next round on.
 void Runner::GiveSlotsBack() {
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant gone = netParticipants_[slot];

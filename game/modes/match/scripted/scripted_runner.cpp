@@ -124,7 +124,7 @@ void Runner::TakePart() {
     if (run_) run_->Hold(menuOpen_ || !netRunning_ || netParticipants_[slot].Has(Participant::Eliminated));
 }
 
-// Who came late, until a round begins with a free place. One truck after the other, as he likes.
+// For a latecomer, until a round begins with a free place. They watch one truck at a time, and switch as they like.
 void Runner::Watch() {
     if (!spectator_) {
         spectator_ = &MatchSpectator::Begin(true, [this] { swaps_ = true; });
@@ -162,7 +162,7 @@ void Runner::OnRespawned(Run&) {
     if (const int slot = LocalSlot(); slot >= 0) Tell(slot, TruckEvent::Respawn, 0, 0, "");
 }
 
-// ---- What he sees
+// ---- What the player sees
 
 void Runner::ShowCountdown() {
     const int second = netCountdownEndTick_ ? int(std::ceil(SecondsTo(netCountdownEndTick_))) : 0;

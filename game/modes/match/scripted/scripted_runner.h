@@ -28,7 +28,7 @@ struct ScriptedParticipant {
 
     engine::PlayerRef player;  // nobody: a bot's, or free
     engine::NetworkId bot;
-    engine::NetText<16> account = {};  // by these two one who comes back gets his slot again
+    engine::NetText<16> account = {};  // by these two a returning player gets their slot back
     engine::NetText<32> name = {};
     int points = 0;
     uint8_t flags = 0, health = 255;

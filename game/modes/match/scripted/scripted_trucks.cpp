@@ -40,7 +40,7 @@ NetworkTruck* Runner::TruckOf(int slot) const {
     return truck && truck->IsNetworkStateReady() && truck->carController ? truck : nullptr;
 }
 
-// A player's has been in the room before, and only he knows when it is the one that stands here.
+// A player's truck was in the room before, and only its player knows when it is the one that stands here.
 bool Runner::AreTrucksReady() const {
     for (int slot = 0; slot < ParticipantCap; slot++) {
         const Participant one = netParticipants_[slot];
@@ -214,7 +214,7 @@ void Runner::TellHealth(int slot, const NetworkTruck& truck) {
 
 // ---- What the host hears
 
-// Of his own truck, and since it was last put back.
+// Players are believed only about their own truck, and only since it was last put back.
 bool Runner::Owns(Sender sender, int slot, int resetSeq) const {
     return IsReady() && resetSeq == netResetSeq_ && slot >= 0 && slot < ParticipantCap && sender.player &&
            netParticipants_[slot].player == sender.player;

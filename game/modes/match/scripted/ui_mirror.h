@@ -25,7 +25,7 @@ public:
     static constexpr std::size_t UiHeaderSize = 6;
 
     struct Ends {
-        std::function<Truck(engine::PlayerRef)> truckOf;  // null: he only watches
+        std::function<Truck(engine::PlayerRef)> truckOf;  // null: the player only watches
         std::function<int(engine::PlayerRef)> slotOf;     // -1
         std::function<int(Truck)> slotOfTruck;            // -1
         std::function<void(const MirrorInput&)> send;     // to the host

@@ -9,8 +9,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` counts his beacons and `markTick` is the last; `standing` are
-// his points times 100,000, less the metres to the beacon.
+// What the event keeps in the context. For a participant, `aux` counts their beacons and `markTick` is when they took the
+// last; `standing` is their points times 100,000, less the metres to the beacon.
 enum Data { kOpens, kExpires };  // ticks
 enum Point { kLastBeacon };
 
@@ -179,7 +179,7 @@ float Mode::Rate(const Context& ctx, Vec3 candidate, Vec3 last) {
     return farthest > 0 ? value - 0.5f * (farthest - nearest) : value;
 }
 
-// Each notices a new beacon after a moment of his own, and weaves a little on the way.
+// Each bot notices a new beacon after a delay of its own, and weaves a little on the way.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kWeavesFrom = 18;
     const NetworkEventZone* const beacon = Zone(ctx);

@@ -213,7 +213,7 @@ bool Mode::InBlastRing(const Context& ctx, const Participant& self) {
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
     const auto receiver = at ? NearestReceiver(ctx, self, *at) : std::nullopt;
-    return receiver ? std::optional(receiver->truck.position) : std::nullopt;  // who is free may go where he likes
+    return receiver ? std::optional(receiver->truck.position) : std::nullopt;  // whoever is free may go where they like
 }
 
 std::string Mode::StatusText(const Context& ctx, const Participant& self) const {

@@ -8,8 +8,9 @@
 // Bomb Hot Potato: what its rules and its visuals share.
 namespace game::bomb_hot_potato {
 
-// What the event keeps in the context. IT holds the bomb. Of a participant, `aux` counts how often he was blown up, `aux2` his
-// clutch passes, `role` is 1 once he has thrown the bomb he holds, and `markTick` when the bomb last concerned him.
+// What the event keeps in the context. IT holds the bomb. For a participant, `aux` counts how often they were blown up,
+// `aux2` their clutch passes, `role` is 1 once they have thrown the bomb they hold, and `markTick` is when the bomb last
+// concerned them.
 enum Data {
     kState,    // of Bomb
     kBlowsAt,  // ticks, like the next two

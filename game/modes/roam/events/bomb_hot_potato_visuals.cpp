@@ -105,7 +105,7 @@ private:
         blink_ += (heat * heat * 6.8f + 1.2f) * seconds;
         const bool hot = std::fmod(blink_, 1.f) < 0.5f;
         ball_->SetSharedMaterial(&models_.Paint(hot ? kHot : kIron, hot ? 0.4f : 0.3f));
-        const bool own = Ctx().IsLocal(*holder);  // his camera is near
+        const bool own = Ctx().IsLocal(*holder);  // the player's own camera is near
         const float size =
             (own ? 0.9f : 2.2f) * (1 + 0.35f * heat + 0.1f * std::sin(2 * std::numbers::pi_v<float> * blink_));
         Transform& bomb = bomb_->GetTransform();

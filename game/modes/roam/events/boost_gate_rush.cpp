@@ -11,8 +11,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Numbers and points 0 to 3 are the gates: when each was placed, and where. Of a
-// participant, `aux` is his chain, `aux2` and `markTick` when he took his last gate, `aux3` how many he has taken.
+// What the event keeps in the context. Numbers and points 0 to 3 are the gates: when each was placed, and where. For a
+// participant, `aux` is their chain, `aux2` and `markTick` when they took their last gate, `aux3` how many they have taken.
 constexpr int kGates = 4, kPlaced = kGates;
 
 constexpr float kLife = 22, kChainFor = 6;  // seconds

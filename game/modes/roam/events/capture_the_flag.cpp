@@ -12,7 +12,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` counts ticks with the flag and `aux2` his steals.
+// What the event keeps in the context. For a participant, `aux` counts ticks with the flag and `aux2` their steals.
 enum Data { kFlag, kCarrier, kDropped, kChangedHands, kCaptures, kScorer, kScored };  // a Place; slot + 1; ticks; slot + 1
 enum Point { kHome, kDropZone };
 enum Place { kAtHome, kCarried, kLoose };
@@ -26,7 +26,7 @@ std::string Text(std::string_view key, std::string_view english, const auto&... 
     return EventText("capturetheflag_" + std::string(key), english, arguments...);
 }
 
-// One flag, and everybody for himself: whoever has it carries it to the drop zone, all others take it by coming near.
+// One flag, and every player for themselves: whoever has it carries it to the drop zone, all others take it by coming near.
 class CaptureTheFlagMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override {
@@ -213,7 +213,7 @@ void Mode::ReturnHome(Context& ctx, NetworkEventProp& flag) {
     ctx.SetModeData(kChangedHands, ctx.CurrentTick());
 }
 
-// Half of the chasers cut the carrier off, the others follow him.
+// Half of the chasers cut the carrier off, the others follow behind.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     constexpr float kCutsIn = 0.35f, kAhead = 6;
     const Vec3 zone = ctx.GetModePoint(kDropZone);
@@ -253,7 +253,7 @@ EventRole Mode::RoleOf(const Context& ctx, const Participant& p) const {
     return p.score >= 1 && IsLeader(ctx, p) ? EventRole::Leader : EventRole::Neutral;
 }
 
-// A line of pips, for the player or his rival.
+// A line of pips, for the player or their rival.
 void Mode::UpdateLine(EventWidget& w, const std::string& line, const Participant& p) {
     for (int i = 0; i < kToWin; i++) w.SetClass(line + "-pip" + std::to_string(i), "ctf__pip--on", i < p.score);
     w.SetText(line + "-count", std::to_string(p.score));
@@ -403,7 +403,7 @@ private:
         return &flag;
     }
 
-    // Broadside to the player, so that he sees it as a flag. On a truck it flies faster.
+    // Broadside to the player, so that they see it as a flag. On a truck it flies faster.
     void Wave(float seconds, bool carried) {
         wave_ = std::fmod(wave_ + seconds * (carried ? 9.f : 4.f), 2 * std::numbers::pi_v<float>);
         SceneObject* const flag = looks_.all[0].object.Get();

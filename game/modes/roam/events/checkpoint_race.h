@@ -45,8 +45,8 @@ public:
     static std::string SplitText(int tenths);                       // "+1.3s"
 
     enum class Fx : uint8_t {
-        Cleared = 1,  // a: who; b: his steps * 100000 + tenths behind the first
-        Finished = 2  // a: who; b: his place
+        Cleared = 1,  // a: who; b: their steps * 100000 + tenths behind the first
+        Finished = 2  // a: who; b: their place
     };
 
 private:

@@ -14,8 +14,9 @@ using Mode = CollectKRBMode;
 using Context = IFreeroamEventContext;
 using Participant = EventParticipant;
 
-// Mode points 0 to 2 are where the letters are. Of a participant, `aux` counts half seconds' ticks that score, `aux3` is until
-// when nothing can be stolen from him, `markTick` when his letters changed, and `role` says that he has spelled.
+// Mode points 0 to 2 are where the letters are. For a participant, `aux` counts the half ticks that score, `aux3` is until
+// when nothing can be stolen from them, `markTick` when their letters changed, and `role` says that they have spelled the
+// word.
 enum Data { kSpeller, kSpelledAt, kWinner };  // slot + 1; a tick; slot + 1
 
 constexpr double kSpelling = 10, kShield = 3;  // seconds

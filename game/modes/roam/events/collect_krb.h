@@ -41,7 +41,7 @@ public:
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;
     std::string BadgeOf(const Context& ctx, const Participant& p) const override {
-        return "";  // his letters stand there
+        return "";  // their letters stand there
     }
     void UpdateWidget(EventWidget&, const Context&, const Participant* self) override;
 

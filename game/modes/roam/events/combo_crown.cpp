@@ -16,9 +16,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context: the latest combo, for the feed. Of a participant, `aux` is his truck's score before
-// the combo that runs, `aux2` what it is worth so far and `aux3` its multiplier; a bot's `aux` is the tick at which its combo
-// begins or ends.
+// What the event keeps in the context: the latest combo, for the feed. For a participant, `aux` is their truck's score
+// before the current combo, `aux2` what it is worth so far and `aux3` its multiplier; a bot's `aux` is the tick at which
+// its combo begins or ends.
 enum Data { kWho, kValue, kWhen, kNews };  // slot + 1; points; tick; one of:
 enum News { kBanked = 1, kLost, kCrowned, kRaised };
 

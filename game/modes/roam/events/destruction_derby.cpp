@@ -9,8 +9,8 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` is his armour and `role` a State, which ends at `aux2`; `aux3`
-// is who hit him last (slot + 1), at `markTick`; `standing` are his points times 100, and his wrecks.
+// What the event keeps in the context. For a participant, `aux` is their armour and `role` a State, which ends at `aux2`;
+// `aux3` is who hit them last (slot + 1), at `markTick`; `standing` is their points times 100, plus their wrecks.
 enum Data { kBounty };  // slot + 1
 enum State : uint8_t { kInPlay, kWrecked, kRebuilt };
 

@@ -142,7 +142,7 @@ std::optional<Vec3> Mode::NearestCrate(const Context& ctx, Vec3 from) {
     return best;
 }
 
-// To a crate, or after the nearest rival; after the bounty when he is not much farther.
+// To a crate, or after the nearest rival; after the bounty instead when that is not much farther.
 Vec3 Mode::WhereTo(const Context& ctx, const Participant& p) {
     constexpr float kWorth = 1.5f;
     const auto at = TruckPos(ctx, p);

@@ -6,18 +6,17 @@
 // Firework Shootout: what its rules and its visuals share.
 namespace game::firework_shootout {
 
-// What the event keeps in the context. Its objectives are crates; the `state` of a hidden one says from which tick it is there
-// again. Of a participant, `role` is his weapon, `aux` its rounds, `aux2` when he fired last, `aux3` his hits, and `markTick` when
-// he was hit last.
-enum Data { kBounty };  // the only leader, once he has 2 points: slot + 1
+// What the event keeps in the context. Its objectives are crates; the `state` of a hidden one says from which tick it is
+// there again. For a participant, `role` is their weapon, `aux` its rounds, `aux2` when they last fired, `aux3` their hits,
+// and `markTick` when they were last hit.
+enum Data { kBounty };  // the only leader, once they have 2 points: slot + 1
 
 constexpr double kShield = 2, kReload = 0.7, kCrateBack = 8;  // seconds
 constexpr uint8_t kFire = 1;
 
 enum class Fx : uint8_t {
-    Shot =
-        1,  // where it went. a: who, and 256 for each number of his weapon, and 65536 for that of the bounty; b: a bit for each hit
-    Pickup  // a: who; b: the weapon
+    Shot = 1,  // where it went. a: who + 256 * weapon + 65536 * bounty (slot + 1); b: a bit for each hit
+    Pickup     // a: who; b: the weapon
 };
 
 inline std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {

@@ -114,7 +114,7 @@ private:
         }
     }
 
-    // Who is armed carries a rocket on his roof.
+    // Whoever is armed carries a rocket on the roof.
     void ShowRacks(bool live) {
         for (int slot = 0; slot < Context::kParticipants; slot++) {
             const auto who = live ? Ctx().TryGetParticipant(slot) : std::nullopt;
@@ -123,7 +123,7 @@ private:
             if (rack) rack->SetActive(truck);
             if (!truck) continue;
             if (!rack) rack = &BuildRocket(Kit().Root(), slot % 2 ? kBlue : kRed);
-            const bool own = Ctx().IsLocal(*who);  // his camera is near
+            const bool own = Ctx().IsLocal(*who);  // the player's own camera is near
             rack->GetTransform().SetPose(truck->Position() + truck->Up() * (own ? 2.5f : 3), truck->Rotation());
             rack->GetTransform().SetLocalScale(Vec3::One() * (own ? 0.7f : 1.4f));
         }

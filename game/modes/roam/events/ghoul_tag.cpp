@@ -65,7 +65,7 @@ void Mode::ScheduleCure(Context& ctx) {
 
 void Mode::Tick(Context& ctx) {
     Sides sides = CountSides(ctx);
-    if (sides.ghouls == 0 && sides.survivors >= 2) {  // he has left
+    if (sides.ghouls == 0 && sides.survivors >= 2) {  // the ghoul has left
         Turn(ctx, RandomSurvivorSlot(ctx), kFirstHold);
         sides.survivors--, sides.ghouls++;
     }
@@ -241,7 +241,7 @@ std::string Mode::NavLabel(const Context& ctx, const Participant& self) const {
 
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = IsGhoul(self) ? TruckPos(ctx, self) : std::nullopt;
-    if (!at) return {};  // who runs may go where he likes
+    if (!at) return {};  // whoever is on the run may go where they like
     if (const auto cure = TryGetCure(ctx)) return cure;
     const auto prey = NearestTruck(ctx, *at, [&](const Participant& p) { return !IsGhoul(p) && !IsShielded(ctx, p); });
     return prey ? std::optional(prey->truck.position) : std::nullopt;

@@ -7,9 +7,9 @@
 // Ghoul Tag: what its rules and its visuals share.
 namespace game::ghoul_tag {
 
-// What the event keeps in the context. Of a participant, `aux` is his time alive in ticks, `aux2` from when he may lunge, `aux3`
-// until when a ghoul is held or a survivor shielded, and `markTick` when he last turned, bit or was cured. `role` counts his
-// bites in twos; its lowest bit says that his flare is used.
+// What the event keeps in the context. For a participant, `aux` is their time alive in ticks, `aux2` from when they may
+// lunge, `aux3` until when a ghoul is held or a survivor shielded, and `markTick` when they last turned, bit or were cured.
+// `role` counts their bites in twos; its lowest bit says that their flare is used.
 enum Data { kCureAt, kCureLive };  // a tick, 0: none will come; 0 or 1
 enum Point { kCure };
 

@@ -154,7 +154,7 @@ private:
             if (ghost) ghost->SetActive(truck);
             if (!truck) continue;
             if (!ghost) ghost = &BuildGhost();
-            const bool own = Ctx().IsLocal(*who);  // his camera is near
+            const bool own = Ctx().IsLocal(*who);  // the player's own camera is near
             const float wave = std::sin(4 * time_ + float(slot));
             const float size = (own ? 0.4f : 0.9f) * (Mode::IsStunned(Ctx(), *who) ? 0.6f : 1);
             ghost->GetTransform().SetPose(

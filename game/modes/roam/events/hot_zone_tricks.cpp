@@ -11,9 +11,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` is the score of his truck that has counted already, or -1; a
-// bot's is the tick of its next trick. `aux2` is what he banked last, at `markTick`; `aux3` when he was last in the zone, and
-// `role` is 1 while he is.
+// What the event keeps in the context. For a participant, `aux` is how much of their truck's score has been counted
+// already, or -1; a bot's is the tick of its next trick. `aux2` is what they last banked, at `markTick`; `aux3` when they
+// were last in the zone, and `role` is 1 while they are.
 enum Data { kHeat, kMoves };
 enum Point { kNext };
 
@@ -97,7 +97,7 @@ void Mode::Tick(Context& ctx) {
     }
 }
 
-// What he has earned since the last time; 0 while a combo runs, which then comes at once.
+// What the participant has earned since the last time; 0 during a combo, whose points then come all at once.
 int Mode::TakeGain(Context& ctx, Participant& p, const EventTruck& truck, bool counts) {
     if (p.IsBot()) {
         if (ctx.CurrentTick() < p.aux) return 0;

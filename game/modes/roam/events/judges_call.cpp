@@ -23,9 +23,9 @@ constexpr Called kCalls[kTrickCount] = {{"air", "AIR TIME", "Get airborne! Heigh
                                         {"combo", "COMBOS", "Keep a combo running at x2 or more"},
                                         {"tricks", "TRICKS", "Land tricks to bank points"}};
 
-// What the event keeps in the context; tricks as their number + 1. Of a participant, `markTick` are his points in this call
-// and `role` is 1 while he earns some; `aux` is his truck's score before the combo that runs; `aux2` and `aux3` are what he
-// has earned with each trick, 16 bits for each.
+// What the event keeps in the context; tricks as their number + 1. For a participant, `markTick` is their points in this
+// call and `role` is 1 while they earn some; `aux` is their truck's score before the current combo; `aux2` and `aux3` are
+// what they have earned with each trick, 16 bits for each.
 enum Data { kCall, kNext, kWindow, kSwitches, kTimesCalled, kLeader = kTimesCalled + kTrickCount };
 
 constexpr float kCallFor = 20, kKnownAhead = 4;  // seconds
@@ -40,8 +40,8 @@ std::string NameOf(int trick) {
     return Text("cat_" + std::string(called.token), called.name);
 }
 
-// Every 20 seconds a judge calls a trick, and only that one scores; half as much again for who leads in this call. He tends
-// to call what the leader of all is bad at.
+// Every 20 seconds a judge calls a trick, and only that one scores; half as much again for whoever leads in this call. The
+// judge tends to call what the overall leader is bad at.
 class BestScore2MinMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override {
@@ -268,7 +268,7 @@ void Mode::UpdateWidget(EventWidget& w, const Context& ctx, const Participant* s
 
 // ---- What players see
 
-// In the middle the judge's board with his call; above the player's truck the new call, and what he earns with it.
+// In the middle the judge's board with the call; above the player's truck the new call, and what the player earns with it.
 class BestScore2MinVisuals final : public EventModeVisuals {
 public:
     void OnInit() override {

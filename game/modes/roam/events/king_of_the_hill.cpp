@@ -9,7 +9,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` is his time alone on the hill, in quarters of a tick.
+// What the event keeps in the context. For a participant, `aux` is their time alone on the hill, in quarters of a tick.
 enum Data { kHill, kMoves };  // 0: nobody is on it; a slot + 1; kContested
 enum Point { kNext };
 

@@ -18,9 +18,10 @@ static const FreeroamEventCatalog::Entry<LongestJump2MinMode> entry(FreeroamEven
 using Mode = LongestJump2MinMode;
 using Context = IFreeroamEventContext;
 
-// What the event keeps in the context. Of a participant, `aux` is the last rated jump, `aux2` and `aux3` where he took off,
-// `markTick` when he did, and after that when he landed; `role` holds flags of that landing; `letterMask` is how high his
-// truck usually stands above the ground, in 2 cm (0: not known yet); `team` tells whether the truck was placed anew in flight.
+// What the event keeps in the context. For a participant, `aux` is the last rated jump, `aux2` and `aux3` where they took
+// off, `markTick` when they did, and after that when they landed; `role` holds flags of that landing; `letterMask` is how
+// high their truck usually stands above the ground, in 2 cm (0: not known yet); `team` tells whether the truck was placed
+// anew in flight.
 enum Data { kMoves, kHolder, kMark };  // the bullseye's next move, a tick; slot + 1; dm
 enum Point { kNext, kMarkFrom, kMarkTo };
 

@@ -5,10 +5,10 @@
 // Money Drop Frenzy: what its rules and its visuals share.
 namespace game::money_drop_frenzy {
 
-// What the event keeps in the context. The first objective is the vault; the others are bundles and jackpots, whose `state` says
-// what they are worth: a hidden one waits above to be dropped, one below 0 is about to be thrown out of a truck, one of 0 is free.
-// Of a participant, `score` is what he has banked and `aux` what he carries, `aux2` until when he cannot be rammed again, `aux3`
-// what he banked last and `markTick` when.
+// What the event keeps in the context. The first objective is the vault; the others are bundles and jackpots, whose `state`
+// says what they are worth: a hidden one waits above to be dropped, one below 0 is about to be thrown out of a truck, one
+// of 0 is free. For a participant, `score` is what they have banked and `aux` what they carry, `aux2` until when they
+// cannot be rammed again, `aux3` what they last banked and `markTick` when.
 enum Data { kDropsAt, kStaged, kWaves };  // a tick, 0: no more will come; 0 or 1; so far
 enum Point { kDrop };
 

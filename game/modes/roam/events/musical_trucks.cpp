@@ -13,8 +13,8 @@ namespace {
 
 constexpr int kMostPads = 7;
 
-// What the event keeps in the context. Points 0 to 6 are the pads. Of a participant, `aux` are his seats, `aux2` the last
-// round in which he fouled, `aux3` what he won last, and `role` how this round went for him.
+// What the event keeps in the context. Points 0 to 6 are the pads. For a participant, `aux` is their seats, `aux2` the last
+// round in which they fouled, `aux3` what they last won, and `role` how this round went for them.
 enum Data {
     kSub,
     kSubEnds,
@@ -22,8 +22,8 @@ enum Data {
     kPads,
     kFinal,
     kStopLeader,  // who led when the music stopped, slot + 1
-    kHisPads,     // a bit for each pad that he has had in this scramble
-    kStolenPads,  // and that was taken from him
+    kHisPads,     // a bit for each pad that the player has had in this scramble
+    kStolenPads,  // and that was taken from them
     kComplete,
     kStopped,
     kClaimers,  // of each pad, slot + 1

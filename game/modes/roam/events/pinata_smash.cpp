@@ -54,7 +54,7 @@ void Mode::Tick(Context& ctx) {
     UpdateJoined(ctx, [](Participant& p) { p.standing = p.score * 1024 + std::min(p.aux, 1023); });
 }
 
-// Who has hit must leave before he can hit again.
+// Whoever has hit it must move away before they can hit it again.
 void Mode::TryHit(Context& ctx, int slot, Participant& p, const EventTruck& truck) {
     constexpr float kFast = 13, kFastest = 19, kMovesBy = 1.2f;
     if (ctx.GetModeData(kBurst)) return;
@@ -134,7 +134,7 @@ void Mode::CollectCandy(Context& ctx, int slot, Participant& p, Vec3 truck) {
     }
 }
 
-// Who rams the leader at speed knocks candy out of him.
+// Whoever rams the leader at speed knocks candy out of them.
 void Mode::TryRamTarget(Context& ctx) {
     constexpr float kFast = 9, kNear = 5.5f, kStraight = 0.5f;
     const int targetSlot = ctx.GetModeData(kTarget) - 1;
@@ -161,7 +161,7 @@ void Mode::TryRamTarget(Context& ctx) {
     }
 }
 
-// The only leader, once he has three.
+// The only leader, once they have three.
 int Mode::FindTarget(const Context& ctx) {
     int target = -1, best = 2, second = std::numeric_limits<int>::min();
     for (const int slot : ctx.JoinedSlots()) {

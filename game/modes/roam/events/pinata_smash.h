@@ -11,9 +11,9 @@ using engine::Vec3;
 
 constexpr int kCandies = 14;
 
-// What the event keeps in the context. Of a participant, `aux` is all damage he has done, `aux2` when he hit last, `aux3` when he
-// rammed the target last, `markTick` when his latest moment was. `role` is that moment, doubled; its lowest bit is set from a
-// hit until he has left the piñata.
+// What the event keeps in the context. For a participant, `aux` is all damage they have done, `aux2` when they last hit,
+// `aux3` when they last rammed the target, `markTick` when their latest moment was. `role` is that moment, doubled; its
+// lowest bit is set from a hit until they have left the piñata.
 enum Data {
     kHealth,
     kFull,

@@ -11,9 +11,9 @@ class EventModels;
 // Prop Hunt: what its rules, its texts and its visuals share.
 namespace game::prop_hunt {
 
-// What the event keeps in the context. The point of a slot is where his copy stands. Of a participant, `role` is his side, `aux`
-// his disguise, `aux2` his copy; `aux3` is its yaw, for a hunter the tick from which he can search again; `letterMask` counts whom
-// he has found.
+// What the event keeps in the context. The point of a slot is where that player's copy stands. For a participant, `role` is
+// their side, `aux` their disguise, `aux2` their copy; `aux3` is its yaw, or for a hunter the tick from which they can
+// search again; `letterMask` counts how many they have found.
 enum Data {
     kStep,
     kStepEnd,  // a tick
@@ -70,8 +70,8 @@ public:
     enum class Side : uint8_t { Hider, Hunter, Found };
     enum class Copy { None, Stands, Smashed };  // that a hider has dropped
     enum class Fx : uint8_t {
-        Found = 1,  // at the hider. a: the hunter; b: his points
-        Fake,       // the same, for what he lost
+        Found = 1,  // at the hider. a: the hunter; b: their points
+        Fake,       // the same, for what they lost
         Dropped,    // a copy
         Exposed,    // who fell
         RoundOver   // a: how many were not found

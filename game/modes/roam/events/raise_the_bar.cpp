@@ -19,9 +19,9 @@ static const FreeroamEventCatalog::Entry<HighestJump2MinMode> entry(FreeroamEven
 using Mode = HighestJump2MinMode;
 using Context = IFreeroamEventContext;
 
-// What the event keeps in the context. Of a participant, `aux` counts ticks as the holder and `markTick` is when he last took
-// the bar. A human's `aux2` is his lowest clearance before a flight and `aux3` the highest since, in centimetres, and `role` the
-// last placement of his truck, with which a flight is over; a bot's `aux2` is the tick of his next jump.
+// What the event keeps in the context. For a participant, `aux` counts ticks as the holder and `markTick` is when they last
+// took the bar. A human's `aux2` is their lowest clearance before a flight and `aux3` the highest since, in centimetres,
+// and `role` the last placement of their truck, with which a flight is over; a bot's `aux2` is the tick of its next jump.
 enum Data { kHolder, kBar, kBarSince };  // slot + 1; dm; tick, 0: nobody has set it
 enum Point { kSpot };
 

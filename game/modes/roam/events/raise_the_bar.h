@@ -30,7 +30,7 @@ public:
     static EventRole BarRole(const Context&);
     static std::optional<Participant> TryGetHolder(const Context&);
     static std::optional<Vec3> TryGetBarSpot(const Context&);  // the ground below the jump that set it
-    static int LiveDm(const Participant&);                     // how high he is now
+    static int LiveDm(const Participant&);                     // how high they are now
     static std::string Metres(int dm);
 
     enum class Fx : uint8_t { Taken = 1, Jumped = 2 };  // at the ground below. a: who; b: how high

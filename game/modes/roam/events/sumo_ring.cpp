@@ -10,9 +10,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-// The event keeps all in the participants' records: `aux` are lives lost, `aux2` who touched him last (slot + 1), `aux3` when
-// he may shove again, `markTick` when he was touched or left the ring; `role` is 1 while he is a ghost, who has just come back
-// and is neither touched nor shoved.
+// The event keeps everything in the participants' records: `aux` is lives lost, `aux2` who last touched them (slot + 1),
+// `aux3` when they may shove again, `markTick` when they were touched or left the ring; `role` is 1 while they are a ghost,
+// who has just come back and is neither touched nor shoved.
 struct Stage {
     float begins, radius;  // seconds; metres
 };
@@ -26,7 +26,7 @@ constexpr float kShoveEvery = 8, kShoveEveryBehind = 4, kShoveReach = 10, kCredi
 constexpr uint8_t kShoveAction = 1;
 enum class Fx : uint8_t {
     Shove = 1,  // a: who; b: a bit for each who is shoved
-    RingOut     // a: who, and 256 if he is out for good; b: whose merit it is, slot + 1
+    RingOut     // a: who, and 256 if they are out for good; b: who gets the credit, slot + 1
 };
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
@@ -148,7 +148,7 @@ void Mode::Tick(Context& ctx) {
     UpdateJoined(ctx, [](Participant& p) { p.standing = Lives(p) * 1000 + p.score * 10; });
 }
 
-// Each remembers who is at his side, and whoever was there last is given the merit.
+// Remembers for each participant who was last beside them: that one gets the credit.
 void Mode::TrackContacts(Context& ctx) {
     constexpr float kTouch = 4.5f, kAgain = 0.25f, kAnother = 1;
     for (const int slot : ctx.JoinedSlots()) {
@@ -170,7 +170,7 @@ void Mode::TrackContacts(Context& ctx) {
 }
 
 void Mode::RingOut(Context& ctx, const NetworkEventZone& zone, int slot, Vec3 at, bool credit) {
-    constexpr int kBelowAll = 100'000;  // who is out ranks below all who are in, by how long he lasted
+    constexpr int kBelowAll = 100'000;  // those who are out rank below all who are in, by how long they lasted
     Participant p = *ctx.TryGetParticipant(slot);
     const int hitter = p.aux2 - 1;
     auto by = credit && hitter != slot && ctx.Since(p.markTick) <= kCreditFor ? ctx.TryGetParticipant(hitter) : std::nullopt;
@@ -406,7 +406,7 @@ private:
         }
     }
 
-    // Away from the shover and a little out of the ring; half as hard at the end of his reach.
+    // Away from the shover and a little out of the ring; half as hard at the end of the shover's reach.
     static Vec3 Knock(const EventTruck& truck, Vec3 from, Vec3 centre) {
         constexpr float kSpeed = 12, kOutward = 0.35f, kUp = 0.22f;
         const Vec3 away{truck.position.x - from.x, 0, truck.position.z - from.z};

@@ -15,7 +15,7 @@ static const FreeroamEventCatalog::Entry<TagMode> entry(FreeroamEventType::Tag);
 using Mode = TagMode;
 using Context = IFreeroamEventContext;
 
-// What the event keeps in the context. Points are counted in tenths, in a participant's `aux`; `aux2` are his tags.
+// What the event keeps in the context. Points are counted in tenths, in a participant's `aux`; `aux2` is their tags.
 enum Data { kItSince, kItReady, kLastTagger, kNoTagBackUntil, kBounty, kNextScore };  // ticks; participants as slot + 1
 
 static constexpr double kFirstGrace = 3, kGrace = 1.5, kNoTagBack = 4, kScoreEvery = 0.5;  // seconds
@@ -67,7 +67,7 @@ void Mode::MakeIt(Context& ctx, int slot, double grace) {
     ctx.SetModeData(kItReady, ctx.In(grace));
 }
 
-// Exactly one is IT, also when he has just left.
+// Exactly one participant is IT, even when the last one has just left.
 int Mode::ResolveIt(Context& ctx) {
     const int it = FlagHolderSlot(ctx, Flag::IsIt);
     for (int slot = 0; slot < Context::kParticipants; slot++)
@@ -161,7 +161,7 @@ BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     return centre + Vec3{std::cos(angle), 0, std::sin(angle)} * 0.5f * ctx.EventRadius();
 }
 
-// The bounty, unless somebody else is much nearer. It aims ahead of him.
+// After the bounty, unless somebody else is much nearer. It aims ahead of the target.
 BotTarget Mode::Hunt(const Context& ctx, Vec3 from) {
     constexpr float kWorth = 1.58f, kLead = 5;
     const auto prey = [&](const Participant& p) { return !p.Has(Flag::IsIt) && !IsImmune(ctx, p); };
@@ -205,7 +205,7 @@ std::string Mode::NavLabel(const Context&, const Participant& self) const {
 }
 std::optional<Vec3> Mode::NavPoint(const Context& ctx, const Participant& self) const {
     const auto at = self.Has(Flag::IsIt) ? TruckPos(ctx, self) : std::nullopt;
-    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // who is free may go where he likes
+    return at ? std::optional(Hunt(ctx, *at).point) : std::nullopt;  // whoever is free may go where they like
 }
 std::string Mode::FormatRowValue(const Participant& p) const {
     return p.Has(Flag::IsIt) ? EventText("tag_row_it", "IT {0}", p.score) : std::to_string(p.score);

@@ -36,9 +36,9 @@ public:
     static float NetRadius(const Context&);          // how near IT must come: more, the longer one is IT
     static float SecondsToTagReady(const Context&);  // 0: IT may tag
     static std::optional<Participant> TryGetIt(const Context&);
-    static std::optional<Participant> TryGetBounty(const Context&);  // the leader, once he is ahead
+    static std::optional<Participant> TryGetBounty(const Context&);  // the leader, once they are ahead
 
-    enum class Fx : uint8_t { Tagged = 1 };  // at the victim. a: who tagged; b: the victim, and 256 for each point he lost
+    enum class Fx : uint8_t { Tagged = 1 };  // at the victim. a: who tagged; b: the victim, and 256 for each point lost
 
 private:
     static bool IsImmune(const Context&, const Participant&);

@@ -10,9 +10,9 @@ namespace game {
 namespace {
 
 // What the event keeps in the context. The last 12 rings of the trail are numbered from 1 on, and each has the place
-// (number - 1) % 12: numbers 0 to 11 are when they were dropped (0: none is there), 12 to 23 who has claimed them, a bit for
-// each participant; points 0 to 11 are where they lie. Of a participant, `aux2` is the last ring he has claimed at `markTick`,
-// `aux3` his streak, or the blazer's rings that were missed; `role` counts his shifts as the blazer.
+// (number - 1) % 12: numbers 0 to 11 are when they were dropped (0: none is there), 12 to 23 who has claimed them, a bit
+// for each participant; points 0 to 11 are where they lie. For a participant, `aux2` is the last ring they claimed, at
+// `markTick`, `aux3` their streak, or the blazer's rings that were missed; `role` counts their shifts as the blazer.
 constexpr int kRings = 12;
 enum Data { kClaims = kRings, kTop = 2 * kRings, kShiftEnds, kShifts };
 enum Point { kLastDrop = kRings };
@@ -23,14 +23,14 @@ constexpr int kMostStreak = 3;
 enum class Fx : uint8_t {
     Claimed = 1,  // a: who; b: points
     Shift,        // a: the new blazer
-    Missed        // by somebody. a: the blazer; b: his points
+    Missed        // by somebody. a: the blazer; b: the blazer's points
 };
 
 std::string Text(std::string_view key, std::string_view english, const auto&... arguments) {
     return EventText("followtheleader_" + std::string(key), english, arguments...);
 }
 
-// One truck drops rings behind it, the others drive through them in turn. What they miss counts for him who dropped it.
+// One truck drops rings behind it, the others drive through them in turn. What they miss counts for whoever dropped it.
 class FollowTheLeaderMode final : public EventModeBase {
 public:
     std::string ObjectiveText() const override {
@@ -189,7 +189,7 @@ std::optional<Vec3> Mode::NextRing(const Context& ctx, const Participant& p) {
 // The blazer wanders over the whole area in loops.
 BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
     if (!bot.Has(Flag::IsIt)) {
-        constexpr float kBehind = 20;  // or they would hold him fast before he has dropped a ring
+        constexpr float kBehind = 20;  // or they would hold the blazer fast before the first ring is dropped
         const auto ring = NextRing(ctx, bot), self = TruckPos(ctx, bot), goal = NavPoint(ctx, bot);
         if (!ring && self && goal && DistXZ(*self, *goal) < kBehind) return BotTarget(*self).Stopping();
         return goal.value_or(ctx.EventCenter());
@@ -277,7 +277,7 @@ public:
         trail_.reserve(kRings + 1);
     }
 
-    // Without the rings that the player has; his next one has a beam. The line ends at the blazer.
+    // Without the rings that the player has; their next one has a beam. The line ends at the blazer.
     void Tick(float) override {
         constexpr Vec3 kLift{0, 0.6f, 0};
         for (EventRing* const ring : rings_) ring->SetVisible(false);

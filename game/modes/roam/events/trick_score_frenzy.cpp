@@ -14,9 +14,9 @@ using namespace engine;
 namespace game {
 namespace {
 
-// What the event keeps in the context. Of a participant, `aux` is the score of his truck that has counted already; a bot's is
-// when its combo ends. `aux2` is what his combo is worth and `role` its multiplier; `aux3` what he has banked last, or lost
-// (below 0), at `markTick`.
+// What the event keeps in the context. For a participant, `aux` is how much of their truck's score has been counted
+// already; a bot's is when its combo ends. `aux2` is what their combo is worth and `role` its multiplier; `aux3` what they
+// last banked, or lost (below 0), at `markTick`.
 enum Data { kStage, kFrenzy, kFinal, kEdge };  // the stage of the timetable; flags; the tick of the next one
 
 constexpr float kFirst = 25, kEvery = 35, kLasts = 8, kFinalFor = 15;  // seconds
