@@ -11,14 +11,14 @@ namespace engine {
 class Transform;
 }
 
-// What makes a truck the player's, in whichever place he drives. `Run` does all of this; see there first.
+// What makes a truck the player's, wherever they drive. `Run` does all of this; see there first.
 namespace game {
 
 class InputiPhone;
 struct LevelAsset;
 struct TruckAsset;
 
-TruckAsset& ProfileTruck();  // the one that he has chosen. Throws when there is none
+TruckAsset& ProfileTruck();  // the one that the player has chosen. Throws when there is none
 
 engine::Quat Heading(const engine::Transform&);  // its turn about the vertical alone
 

@@ -54,7 +54,7 @@ public:
     enum class End { TimeUp, Finished, GivenUp };
 
     virtual void OnReady(Run&) {}      // all trucks stand, and nobody drives: time for displays
-    virtual void OnCountdown(Run&) {}  // the player sits in his truck. With Start::Told, the mode's own begins
+    virtual void OnCountdown(Run&) {}  // the player sits in the truck. With Start::Told, the mode's own begins
     virtual void OnGo(Run&) {}
     virtual void OnRun(Run&) {}          // each frame from then on
     virtual void OnOver(Run&, End) = 0;  // the truck halts, the controls are gone, the replay is closed: now the results

@@ -20,7 +20,7 @@ struct RunRules {
     float power = kUsualPower;  // of the computers' trucks
     bool bestParts = false;     // theirs have all that can be bought
     bool keepsDents = false;    // the truck brings its dents along, and takes new ones home
-    bool repair = true;         // the player may have a new truck on the way, and keeps his score
+    bool repair = true;         // the player may have a new truck on the way, and keeps the score
     std::string replay = {};    // "Freestyle", as replays name it; empty: none is kept
 
     static constexpr float kUsualPower = 3.4f;  // a multiple of what their engines have
@@ -43,7 +43,7 @@ RunRules FreeRoam();            // online: its events keep their own scores
 
 }  // namespace Rules
 
-// What each arena of the career remembers of the player, from 0.7 to 1.5: his opponent's engine has so many times its power.
+// What each arena of the career remembers of the player: by how much the opponent's engine power is multiplied, 0.7 to 1.5.
 namespace DragDifficulty {
 
 float Get(int level);

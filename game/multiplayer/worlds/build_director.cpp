@@ -199,7 +199,7 @@ void BuildDirector::PushChanges(WorldTrees changes) {
     if (!IsMine()) Send(Network()->StateAuthority(), changes, Kind::Submitted);
 }
 
-// What came out otherwise than its builder has it is shown to him, too.
+// Builders, too, are shown whatever came out differently from what they have.
 void BuildDirector::Commit(const WorldTrees& changes) {
     const WorldTrees all = store_->record.Commit(changes);
     for (const WorldTree& tree : all) touched_.insert(tree.id);
@@ -282,7 +282,7 @@ void BuildDirector::TellRefused() {
     DialogUtil::ShowInfoDialog(OutsidePlot());
 }
 
-// What the host has not let him put there stands where it was.
+// Whatever the host has not let the player put there is back where it was.
 void BuildDirector::Settle(const WorldTree& own, Kind kind) {
     if (kind == Kind::Corrected)
         for (const TreeId object : own.brought) {

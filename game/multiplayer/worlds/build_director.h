@@ -19,12 +19,12 @@
 
 namespace game {
 
-// What several players build at once in a world. Each sends what he has changed to the host; the host numbers it and tells all,
-// so that everywhere the last change of an object counts. It sits on the runner of free roam, and does nothing outside of
+// What several players build at once in a world. All send their changes to the host, which numbers them and tells everyone,
+// so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing outside
 // worlds.
 //
-// What a player has sent stays his until the host has told it to all, and is sent again meanwhile. Every peer knows the whole
-// world, so whoever is the host next goes on, and saves what the last one has not.
+// What a player has sent stays theirs until the host has told everyone, and is sent again meanwhile. Every peer knows the
+// whole world, so whoever is the next host carries on, and saves what the last one has not.
 class BuildDirector final : public engine::NetworkBehaviour {
 public:
     using PlayerRef = engine::PlayerRef;
@@ -44,9 +44,9 @@ public:
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
     bool IsBuildHalted(const std::string& userId) const;
     bool OwnsPlot(const std::string& userId) const;                  // a sound one
-    const PlotArea* PlotOf(const std::string& userId) const;         // the first of his; nullptr: none
+    const PlotArea* PlotOf(const std::string& userId) const;         // the player's first; nullptr: none
     bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // as one who may not do so everywhere
-    bool OwnsDamagedPlot(const std::string& userId) const;           // in which he cannot build
+    bool OwnsDamagedPlot(const std::string& userId) const;           // in which the player cannot build
     bool FrameIsDamaged() const { return store_->record.damaged.contains(std::string(WorldRecord::kFrame)); }
     int DamagedFrameRevision() const { return store_->damagedFrameRevision; }
     bool AnyPlotDamaged() const { return !store_->record.damaged.empty(); }
@@ -71,7 +71,7 @@ public:
     void RequestBuildHalt(const std::string& userId, int minutes) { rpcRequestBuildHalt_(userId, minutes); }
     void RequestKick(PlayerRef player) { rpcRequestKick_(player); }
 
-    static engine::Task<> FlushIfHost();  // before this player leaves: sends what he has built, and saves
+    static engine::Task<> FlushIfHost();  // before this player leaves: sends what they have built, and saves
 
     void OnSpawned() override;
     void OnUpdate() override;

@@ -15,8 +15,8 @@ class NetworkSession;
 
 namespace game {
 
-// Tells the backend that the player is in a world, and hears what he may do there. Whoever has to judge others asks here, not
-// them: a player is who the backend says sits on his place of the session.
+// Tells the backend that the player is in a world, and hears what they may do there. Code that has to judge other players
+// asks here, not them: a player is whoever the backend says has that place in the session.
 class BuildRosterReporter final : public engine::Behaviour {
 public:
     static inline engine::Ref<BuildRosterReporter> instance;

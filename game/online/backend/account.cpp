@@ -58,7 +58,7 @@ void TellOfExtendedDeletion(const Parse::Record& user) {
             .With(*marked, *extended));
 }
 
-// The answer is about the session that asked: if the player has changed meanwhile, it neither confirms nor ends his.
+// The answer is about the session that asked: if another player has signed in meanwhile, theirs is left alone.
 Task<> InternalValidateSession() {
     const auto user = User();
     const std::string token = CurrentToken();
@@ -139,7 +139,7 @@ Task<bool> ValidateUserSessionAsync(UserValidationOptions options) {
         const Promise<> closed;
         OpenLoginMenu({}, [closed] { closed.TrySet(); });
         co_await closed;
-        if (User() && !IsUserSessionValidated()) co_await AskServer(Has(options, ErrorPopup));  // he has just registered
+        if (User() && !IsUserSessionValidated()) co_await AskServer(Has(options, ErrorPopup));  // just registered
     }
     const bool isValid = IsUserSessionValidated();
     FirebaseAnalyticsUtility::LogCurrentScreen(isValid ? "validating_user_session_success"

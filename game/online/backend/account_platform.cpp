@@ -81,7 +81,7 @@ Task<Saves> AccountPlatform::GetCloudSaves() {
 
 Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
     if (!ParseAccountAPI::User()) co_return co_await NativePlatformNone::GetMostRecentSaveTimestamp();
-    const std::vector<Listed> saves = co_await List(CloudFuncOptions::NoRetry);  // he only looks at his options
+    const std::vector<Listed> saves = co_await List(CloudFuncOptions::NoRetry);  // only looking at the options
     if (saves.empty()) co_return std::nullopt;
     co_return saves.front().save.lastModified;
 }
@@ -92,7 +92,7 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
     Parse::Map parameters{{"name", Stored(filename)}, {"data", std::move(data)}};
     if (!thumbnail.empty()) parameters.Set("picture", std::move(thumbnail));
-    // The game saves by itself at any time. Nobody is asked for his password then.
+    // The game saves by itself at any time. Nobody is asked for a password then.
     const bool isByItself = filename.starts_with("AUTO_SAVE");
     const CloudFuncOptions options = isByItself ? CloudFuncOptions::NoRetry : CloudFuncOptions();
     co_return (co_await Call("SaveGame", std::move(parameters), options)).Success();

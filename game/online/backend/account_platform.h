@@ -4,8 +4,8 @@
 
 namespace game {
 
-// Keeps the saved games of a player who is signed in with his account, so that he finds them on any machine. Without an
-// account they lie on this one.
+// Keeps a signed-in player's saved games with their account, so that they can be found on any machine. Without an account
+// they are kept on this one.
 //
 // A machine writes under its own name: what another keeps stays, and is listed as "AUTO_SAVE_Monday.<machine>".
 class AccountPlatform final : public NativePlatformNone {

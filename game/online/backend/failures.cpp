@@ -118,7 +118,7 @@ Response<> ProcessCloudOperationFailure(std::string_view name, const std::except
 Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
-    if (!ParseAccountAPI::User()) {  // nothing of his has expired
+    if (!ParseAccountAPI::User()) {  // there was no session that could expire
         OpenLoginMenuAfterSceneLoad({}, prompt).Forget();
         return prompt;
     }

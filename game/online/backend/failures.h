@@ -40,7 +40,7 @@ template <class T> engine::Task<T> HandleCancellation(engine::Task<T> task) {
 Response<> ProcessCloudOperationFailure(std::string_view name, const std::exception_ptr&, CloudFuncOptions,
                                         bool callerCancelled);
 
-// Tells the player that the session is over and lets him log in; true if he did. All who ask meanwhile share one prompt.
+// Tells the player that the session is over and lets them log in; true if they did. All who ask meanwhile share one prompt.
 engine::Promise<bool> PromptLoginForInvalidSession();
 
 }  // namespace ParseUtil

@@ -4,8 +4,8 @@
 
 #include "game/online/backend/account.h"
 
-// An administrator acts as a player, to see what that one sees. Calls that would write to the player's account wait for a
-// confirmation. The player's session is never stored: after a crash the administrator is himself again.
+// An administrator acts as a player, to see what that player sees. Calls that would write to the player's account wait for
+// a confirmation. The player's session is never stored: after a crash, administrators are themselves again.
 namespace game::ParseAccountAPI {
 
 bool IsImpersonating();

@@ -38,7 +38,7 @@ Task<> MarkForDeletion(std::string name, std::string password, bool displayError
 
 }  // namespace
 
-// True: he has that account already, with this password, since the answer to an earlier try was lost. He is signed in then.
+// True: an earlier try made the account, with this password, but its answer was lost. The player is signed in then.
 static Task<bool> SignUp(std::string username, std::string password, std::string email, Cancel token) {
     std::exception_ptr taken;
     try {

@@ -4,7 +4,7 @@
 
 #include "game/framework/core/response.h"
 
-// A player's favourites: lists of ids in his own record, by column: "favoriteLevels", "favoriteAuthors",
+// A player's favourites: lists of ids in their own record, by column: "favoriteLevels", "favoriteAuthors",
 // "favoriteLevelGroups".
 namespace game::ContentLikesUtil {
 

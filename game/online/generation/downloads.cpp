@@ -11,7 +11,7 @@ using namespace engine;
 
 namespace game::Downloads {
 
-// The address may come from another player. Any server but our own would learn who sees his truck.
+// The address may come from another player. Any server but our own would learn who sees that player's truck.
 Task<Response<Bytes>> Get(std::string url, Cancel cancel) {
     if (!IsTrusted(url)) co_return Error("Pictures come from the backend alone, not from " + url);
     WebReply reply = co_await Web::Send({.url = std::move(url), .limit = 30, .foreign = true}, cancel);

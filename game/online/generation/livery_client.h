@@ -57,7 +57,7 @@ Task<Response<>> ArchiveLivery(std::string eventId);
 
 // Where a picture made here is kept: for good if one of the player's trucks wears it.
 CacheTier TierFor(std::string_view eventObjectId);
-inline bool (*isOwned)(std::string_view eventObjectId) = nullptr;  // set by whoever keeps his trucks
+inline bool (*isOwned)(std::string_view eventObjectId) = nullptr;  // set by the code that keeps the player's trucks
 
 // Uploads a file, and tries again where that fails. Nothing: every attempt failed.
 Task<std::optional<engine::Parse::File>> SaveFileResilientAsync(std::string name, engine::Bytes content, std::string type,

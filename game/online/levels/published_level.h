@@ -39,7 +39,7 @@ public:
 
     std::shared_ptr<PublishedLevel> Clone() const;  // for the editor to work on; without its flags and scripts
 
-    engine::Task<Response<>> FetchOwnerAsync();  // if only his id is known
+    engine::Task<Response<>> FetchOwnerAsync();  // if only the owner's id is known
 
     bool IsPublished() const { return (*this)["IsPublished"].Bool(); }
     bool IsHidden() const { return (*this)["IsHidden"].Bool(); }

@@ -11,7 +11,7 @@
 
 namespace game {
 
-// A message in the player's inbox: to him alone, or to all ("global").
+// A message in the player's inbox: to them alone, or to all ("global").
 struct MessageData {
     std::string id, type, body, from;
     engine::Parse::Map data;   // "ctaLabel", "ctaUrl", "ctaAction": a button below it
@@ -31,7 +31,7 @@ struct MessageCounts {
 std::string UnreadText(const MessageCounts&);  // for a badge: "7", "99+"; empty: all is read
 
 struct CheckMessagesResult {
-    std::vector<MessageData> messages;  // those that he has not read
+    std::vector<MessageData> messages;  // those that the player has not read
     MessageCounts counts;
 };
 
@@ -40,7 +40,7 @@ namespace MessageClient {
 
 engine::Task<Response<CheckMessagesResult>> CheckMessages();
 engine::Task<Response<std::vector<MessageData>>> GetMessages(std::string type = {}, int limit = 50,
-                                                             std::optional<int64_t> before = {});  // no type: his own
+                                                             std::optional<int64_t> before = {});  // no type: personal ones
 engine::Task<Response<>> MarkRead(std::vector<std::string> ids,
                                   std::optional<int64_t> globalBefore = {});  // up to and with it
 

@@ -10,11 +10,11 @@
 #include "engine/core/task.h"
 #include "game/framework/core/response.h"
 
-// Who is in a world, and what he may do there, as the backend knows it.
+// Who is in a world, and what they may do there, as the backend knows it.
 namespace game {
 
 struct BuildRosterEntry {
-    int fusionId = 0;  // his number in the session
+    int fusionId = 0;  // the player's number in the session
     std::string userId, username, role;
 };
 

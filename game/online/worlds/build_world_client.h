@@ -32,7 +32,7 @@ struct BuildWorldJoinInfo : BuildWorldInfo {
     bool banned = false, versionMismatch = false;  // then the rest is empty
     std::string requiredNetworkVersion;
     bool reopened = false;                   // of a new one: the player had it already
-    std::vector<std::string> recycledNames;  // his older worlds that left the list for it
+    std::vector<std::string> recycledNames;  // the player's older worlds that left the list for it
 };
 
 // Whose turn it is to open the session of a world.

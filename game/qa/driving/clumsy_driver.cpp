@@ -20,12 +20,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kForesight = 0.4f;       // seconds: he knows that the truck goes on turning
+constexpr float kForesight = 0.4f;       // seconds: the driver knows that the truck goes on turning
 constexpr float kThere = 14;             // metres
-constexpr float kStraight = 10;          // degrees he doesn't steer for
+constexpr float kStraight = 10;          // degrees that the driver doesn't steer for
 constexpr float kFast = 55, kSlow = 20;  // km/h ahead, and in a bend
 constexpr float kStuck = 4;              // km/h
-constexpr int kPatient = 15;             // decisions without getting on until he backs off
+constexpr int kPatient = 15;             // decisions without getting anywhere before backing off
 constexpr double kPatience = 40;         // seconds for one place
 
 }  // namespace
@@ -86,7 +86,7 @@ Task<> Drive(std::vector<std::string> places) {
     Log::Info(fmt::format("The driver came round in {:.1f} s", Time::Now() - start));
 }
 
-// drive lane: to the finish of his lane in an arena
+// drive lane: to the finish of the player's lane in an arena
 Task<> DriveLane(std::vector<std::string>) {
     constexpr float kAhead = 18;  // metres
     if (!Level::current || !Level::current->player) throw Error("There is no lane");

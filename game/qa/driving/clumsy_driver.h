@@ -10,7 +10,7 @@ namespace game {
 
 class TruckRoot;
 
-// Drives the player's truck as a beginner does: with keys only, and seeing everything late. If he comes round, players will.
+// Drives the player's truck as a beginner does: with keys only, and seeing everything late. If it gets round, players will.
 class ClumsyDriver {
 public:
     ClumsyDriver();
@@ -31,7 +31,7 @@ private:
     std::shared_ptr<engine::Keyboard> keyboard_;
     std::array<Fingers, 3> coming_;  // 0.3 s until the fingers follow
     int decision_ = 0;
-    int stuck_ = 0;  // decisions without getting on; below zero while he backs off
+    int stuck_ = 0;  // decisions without getting anywhere; below zero while backing off
 };
 
 }  // namespace game

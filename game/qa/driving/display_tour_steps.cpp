@@ -38,7 +38,7 @@ namespace game {
 namespace {
 
 constexpr const char* kGroup = "Tour";
-constexpr int kEntrants = 12, kPlayer = 2;  // his index among them
+constexpr int kEntrants = 12, kPlayer = 2;  // the player's index among them
 
 template <class T> T& Create(const char* name, Transform* parent = nullptr) {
     return *Generator::UI::CreateImmediate(name, kGroup, name, parent).Get<T>();

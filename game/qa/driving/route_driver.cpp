@@ -18,7 +18,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kForesight = 0.35f;  // seconds: he knows that the truck goes on turning
+constexpr float kForesight = 0.35f;  // seconds: the driver knows that the truck goes on turning
 constexpr float kBraking = 4;        // m/s²
 
 Vec2 Flat(Vec3 v) { return {v.x, v.z}; }
@@ -79,7 +79,7 @@ std::size_t RouteDriver::NextFrom(Vec2 place) const {
     return nearest;
 }
 
-// Towards a point of the route that lies the further ahead the faster he is.
+// Towards a point of the route that is further ahead the faster the truck is.
 std::string RouteDriver::Steer(const TruckRoot& truck) const {
     const Vec2 here = Flat(truck.GetTransform().Position()), from = route_[next_ - 1].at, to = route_[next_].at;
     const float length = std::max(Distance(from, to), 0.1f), speed = Length(truck.chassis->Velocity());

@@ -17,21 +17,21 @@ class TruckRoot;
 struct RoutePoint {
     engine::Vec2 at;  // x and z
     float speed = 0;  // km/h at this point; 0: as fast as it goes
-    float from = 0;   // seconds of game time after the start before which he doesn't go on from here
+    float from = 0;   // seconds of game time after the start before which the driver doesn't go on from here
 
     // "12,-40", "12,-40@50", "12,-40@0~6.5"
     static RoutePoint Read(std::string_view);
 };
 
-// Drives the player's truck through points with the keys W, A, S and D, as somebody does who knows the way: his times are what
-// a course can ask for.
+// Drives the player's truck through points with the keys W, A, S and D, as somebody who knows the way does: its times are
+// what a course can ask for.
 class RouteDriver {
 public:
     explicit RouteDriver(std::vector<RoutePoint>);
     ~RouteDriver();
 
     static constexpr double kLook = 0.06;  // seconds from one look to the next
-    bool Look();                           // false: he has passed the last point
+    bool Look();                           // false: the last point has been passed
     std::size_t Passed() const { return next_; }
 
 private:

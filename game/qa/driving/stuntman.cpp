@@ -110,7 +110,7 @@ Task<StuntOutcome> Perform(Stunt stunt) {
     const Vec2 ahead{std::sin(heading), std::cos(heading)}, right{ahead.y, -ahead.x};
     const Vec2 start = stunt.at - ahead * stunt.run + right * stunt.aside;
     fingers.Press("");
-    truck.damageController->failuresEnabled = false;  // he has a new truck each time
+    truck.damageController->failuresEnabled = false;  // there is a new truck each time
     truck.Respawn({start.x, 1, start.y}, Quat::Euler({0, stunt.turn + (stunt.speed < 0 ? 180 : 0), 0}), false);
     co_await GameSeconds(0.5);
 

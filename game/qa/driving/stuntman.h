@@ -10,7 +10,7 @@
 
 namespace game {
 
-// What somebody practises: he begins standing, drives up to a ramp, and from the take-off on strikes keys by heart.
+// What somebody practises: they begin standing, drive up to a ramp, and from the take-off on press keys by heart.
 struct Stunt {
     struct Keys {
         std::string keys;   // of WASD, held together
@@ -23,7 +23,7 @@ struct Stunt {
     float aside = 0;    // metres to the right of the ramp's middle
     bool flat = false;  // the keys begin as soon as it has its speed
     std::vector<Keys> keys = {};
-    // Degrees that he keeps by feel once the keys are through: the nose above level with W and S, and how far it leans to the
+    // Degrees to keep by feel once the keys are through: the nose above level with W and S, and how far it leans to the
     // right with A and D.
     std::optional<float> nose = {}, lean = {};
     float seconds = 9;  // after the take-off, unless it stands before

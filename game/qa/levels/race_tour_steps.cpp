@@ -1,5 +1,5 @@
 // Lets tours win and lose races.
-//     pass gates 3     the player's truck is put just behind each of the next gates of his lane
+//     pass gates 3     the player's truck is put just behind each of the next gates of its lane
 #include "engine/core/tour.h"
 #include "engine/core/wait.h"
 #include "game/driving/racingline/racing_line.h"

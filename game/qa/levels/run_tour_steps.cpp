@@ -1,7 +1,7 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
-//     give up              ends his run by the menu, if he drives one
+//     give up              ends the player's run from the menu, if there is one
 //     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
 #include "game/driving/hud/trick_display.h"

@@ -1,8 +1,8 @@
 // A player who says anything to the others, as no game of ours would. Nobody may be harmed by it.
-//     lie 10           for so many seconds he makes calls, and sends data
-//     lie as host 10   he leads the session: all that the others take from him alone is at its worst, too
+//     lie 10           makes calls and sends data for so many seconds
+//     lie as host 10   leads the session: all that the others take from its leader alone is at its worst, too
 //     lie as host 10 NetworkTruck   only about what has this in its name
-// GRAVELMAW_LIES=8 makes him tell other lies.
+// GRAVELMAW_LIES=8 picks other lies.
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -59,7 +59,7 @@ private:
     uint32_t Word() { return Below(3) ? kWorst[Below(std::size(kWorst))] : uint32_t(random_()); }
     std::string Text() { return std::string(Below(9) ? Below(40) : Below(250), char(Below(256))); }
 
-    // State: counts, indexes, places, texts without an end. His own game goes on with what is true.
+    // State: counts, indexes, places, texts without an end. The liar's own game goes on with what is true.
     void Write(Replica& to) {
         const auto words = uint32_t(to.truth->Words().size());
         wire::Writer out;

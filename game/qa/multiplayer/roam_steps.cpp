@@ -1,8 +1,8 @@
 // Lets tours play free roam and its events, alone or with others. Needs the mode GameModeMultiplayerMainMenu.
 //     roam 1 yard             to that arena of the career, in the session "yard": the first player opens it
-//     roam choose 1 yard      the same, but leaves him before the map, where he chooses his place
+//     roam choose 1 yard      the same, but stops at the map, where the player chooses a place
 //     roam to 370 0           goes there, as by a tap on the map
-//     roam event Tag 5        the host starts it where he is, with so many bots, and joins. "now": nobody else can
+//     roam event Tag 5        the host starts it on the spot, with so many bots, and joins. "now": nobody else can
 //     roam join               takes part in the event that is announced, on any peer
 //     roam phase Active       waits for that phase, on any peer
 //     roam seconds 40         the host leaves the phase that is on so many seconds more, or less

@@ -59,8 +59,8 @@ std::optional<Vec3> WearsCrown(const FreeroamEvents& events) {
     return truck ? std::optional(truck->position) : std::nullopt;
 }
 
-// Takes the camera that turns round the player's truck, as far off as he may move it, and looks over the truck at what
-// matters; at a leap from its side.
+// Takes the camera that turns round the player's truck, as far off as the player may move it, and looks over the truck at
+// what matters; during a leap, from the truck's side.
 class Cameraman {
 public:
     Cameraman() : camera_(dynamic_cast<CameraRotate*>(Generator::Cameras::Find(kCamera))) {

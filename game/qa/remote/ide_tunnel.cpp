@@ -161,7 +161,7 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
     });
 }
 
-// Whoever sits at the game is asked first, whatever the request says. His word holds until he ends it, or the game ends.
+// Whoever sits at the game is asked first, whatever the request says. Their word holds until they end it, or the game ends.
 static struct {
     bool given = false;
     double askAgain = 0;  // nobody is pestered who has just declined
@@ -184,8 +184,8 @@ static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
                             : "[Snagwire.IdeTunnel] Debug consent result: decline");
 }
 
-// What the visitor hears instead of an answer; nothing: he may look in. While the player makes up their mind he hears so at
-// once, and asks again.
+// What the visitor hears instead of an answer; nothing: the visitor may look in. While the player is making up their mind,
+// the visitor is told so at once, and asks again.
 static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
     if (consent.given) return {};
     const bool mayAsk = Time::Real() >= consent.askAgain;
@@ -207,8 +207,8 @@ void IdeTunnel::Close() {
     TourStep::Find("hands off")->run({}).Forget();  // an action may have stopped in the middle
 }
 
-// A player who lets somebody in shows him his game and lets him play, no more. For files and settings he is asked by name: see
-// data_requests.h.
+// Players who let somebody in show them the game and let them play, no more. Files and settings have to be asked for by
+// name: see data_requests.h.
 static bool IsOpenHere(std::string_view path) {
     constexpr std::string_view kOfPlayers[] = {"/scenes",       "/hierarchy",     "/fields",     "/watch/", "/capture",
                                                "/live-page",    "/webrtc-",       "/input/",     "/perf",   "/device-info",

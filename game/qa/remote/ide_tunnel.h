@@ -26,13 +26,13 @@ public:
     explicit IdeTunnel(Config);
     ~IdeTunnel();
 
-    // Of this game. A tester's has a line from its start on; that of a player gets one when he lets somebody in. Main thread.
+    // Of this game. A tester's has a line from its start on; a player's gets one when they let somebody in. Main thread.
     static void Open();         // unless there is one
-    static void LetIn();        // the player agreed to be looked into, until he ends it
+    static void LetIn();        // the player has agreed to be looked in on, until they end it
     static void Close();        // ends all that testers see and do here, until the next start
     static bool IsConnected();  // the service has taken this game
     static bool GrantConsent(
-        bool);  // whoever sits at it has decided, and is not asked; or else he is. Gives what was before
+        bool);  // true: whoever sits at this game has decided, and is not asked; false: they are. Gives what was before
 
 private:
     struct Line {  // one connection

@@ -35,7 +35,7 @@ namespace {
 // Seconds without a word. First keys go up, and what a page of live pictures touches: it speaks all the time. Then the devices go.
 constexpr double kLetsGo = 1.5, kGone = 30;
 
-// Devices of the tester's own, from his first word to his last.
+// Devices of the tester's own, from the first word to the last.
 struct Hands {
     std::shared_ptr<Touchscreen> screen = Touchscreen::Add("RemoteFinger");
     std::shared_ptr<Keyboard> keyboard = Keyboard::Add("RemoteKeyboard");
@@ -74,7 +74,7 @@ std::unique_ptr<Hands> hands;
 Task<> watching;
 
 Task<> LetGoInSilence() {
-    constexpr double kFrame = 0.1;  // one that took longer kept his words waiting, too
+    constexpr double kFrame = 0.1;  // one that took longer kept the tester's words waiting, too
     while (hands && hands->silent < kGone) {
         if (hands->silent > kLetsGo) hands->LetGo();
         hands->silent += std::min(double(Time::UnscaledDelta()), kFrame);

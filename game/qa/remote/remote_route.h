@@ -15,7 +15,7 @@ namespace game {
 struct RemoteRequest {
     std::string method, path;  // "GET", "/watch/poll"
     std::string body;
-    bool fromAfar = false;  // the player has let him in, and may end that at any time
+    bool fromAfar = false;  // the player has let the tester in, and may end that at any time
 
     RemoteRequest(std::string method, std::string_view target, std::string body);
 

@@ -1,5 +1,5 @@
 // To see how a picture comes about:
-//     POST /render-mode?mode=wireframe                what the player sees, at once and while he plays
+//     POST /render-mode?mode=wireframe                what the player sees, at once and during play
 //     POST /scene-camera/render-mode?mode=overdraw    what the tester's own camera sees
 // Modes: default, wireframe, colliders, normals, uv, depth, overdraw.
 #include <algorithm>

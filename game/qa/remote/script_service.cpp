@@ -35,8 +35,8 @@ Task<CompiledScript> Compiled(std::string text) {
         [text = std::move(text)] { return ScriptCompiler::TryCompile(text, ScriptEnvironment::Loader().compileOptions); });
 }
 
-// Scripts act through the host of their level's mode. Where the player's race has none, the lines count as a mod of it: what
-// they did lasts until it ends, or he gets another truck.
+// Scripts act through the host of their level's mode. Where the player's race has none, the lines count as a mod of it:
+// what they did lasts until it ends, or the player gets another truck.
 const std::string kMod = "tester";
 
 Task<> JoinTheRace() {

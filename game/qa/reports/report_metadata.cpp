@@ -79,7 +79,7 @@ Json::Map AppBlock(const Json::Map& notes) {
     return block;
 }
 
-// So that support can call him by his name.
+// So that support can address players by name.
 Json::Map ReporterBlock(const Json::Map& notes) {
     const Json::List* const accounts = notes["accounts"].AsList();
     const Json::Map* const first = accounts && !accounts->empty() ? accounts->front().AsMap() : nullptr;

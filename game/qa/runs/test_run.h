@@ -17,7 +17,7 @@
 namespace game {
 
 engine::Path TestRunFolder();  // where pictures and records of the last run lie
-void CancelRunFromAfar();      // the player has sent away who looked into his game
+void CancelRunFromAfar();      // the player has sent away whoever was looking into the game
 
 // A tour that a tester's program plays, one at a time. At a line that fails, at a breakpoint and where it asks for a person it
 // doesn't end, but says how things are and waits half an hour to be told how it goes on.

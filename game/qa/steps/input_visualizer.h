@@ -8,7 +8,7 @@ struct InputVisualizer {
     static bool Enabled();
     static void SetEnabled(bool);  // off, it forgets all marks
 
-    // On for as long as somebody holds one. The game then listens also while he looks at another window.
+    // On for as long as somebody holds one. The game then also listens while the player looks at another window.
     class Meanwhile {
     public:
         Meanwhile();

@@ -1,7 +1,7 @@
 // Painted trucks without the designer's screens, for tours with a backend.
-//     paint tyres "green flames"                                         the player's, as he stands there
-//     paint flag "a gold lion"                                           one more that he may choose in the garage
-//     hang poster poster_center "a red robot"                            where he waits with others
+//     paint tyres "green flames"                                         the player's, on the truck in sight
+//     paint flag "a gold lion"                                           one more to choose from in the garage
+//     hang poster poster_center "a red robot"                            where the player waits with others
 //     paint truck livery_pickup_1 "green flames and a skull" Grimrot     orders the paint, waits for it, and drives that truck
 //     next picture refused                                               what the painter answers from now on: also "damaged",
 //                                                                        "wrong-sized", "late" (none comes) or "made"
@@ -92,7 +92,7 @@ Task<> NextPicture(std::vector<std::string> words) {
             {"late", {.end = WebEnd::Ok, .status = 204}}};
     }();
     static Subscription answering;
-    static std::string asked;  // for a picture that the painter still makes: he takes only a few orders at a time
+    static std::string asked;  // for a picture still being made: the painter takes only a few orders at a time
     answering = {};
     if (!asked.empty()) co_await Web::Send({.url = std::exchange(asked, {}), .limit = 120});
     const auto answer = kAnswers.find(words.at(0));

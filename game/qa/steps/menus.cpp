@@ -2,13 +2,13 @@
 //     own truck 7                      the player has it, and has chosen it
 //     own trucks 75                    so many, with those that everybody has
 //     own parts 7                      the best that this truck can have
-//     own cash 500000                  he has exactly so much
+//     own cash 500000                  the player has exactly so much
 //     own level 3                      it is open
-//     own events 15                    so many more events of his run in the first championship are over, all won
+//     own events 15                    so many more events of the player's first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
 //     enter mode GameModeLevelEditor   with the first template, or that of a number
-//     expect cash 15000 20000          he has at least the first amount, and at most the second
+//     expect cash 15000 20000          the player has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
 

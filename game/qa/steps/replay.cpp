@@ -143,7 +143,7 @@ Task<> ExpectFilm(std::vector<std::string> words) {
 
 // ---- What the player brings along
 
-// pick file PATH: what he chooses in the next file dialog
+// pick file PATH: what the player chooses in the next file dialog
 Task<> PickFile(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say one file");
     Desktop::PickNext(std::filesystem::absolute(words[0]));
@@ -156,7 +156,7 @@ Task<> PlugInCamera(std::vector<std::string> words) {
     co_return;
 }
 
-// pick song SECONDS: the same, with a song of his own: two beats a second
+// pick song SECONDS: the same, with a song of the player's own: two beats a second
 Task<> PickSong(std::vector<std::string> words) {
     const Path path = Application::Info().cache / "My song.wav";
     auto song = SoundWriter::Create(path, SoundFormat::Wav, 44'100, 2);

@@ -1,12 +1,12 @@
 // For tours about reports to testers:
 //     throw "It broke"                      an error that nobody catches, in the middle of a frame
-//     report "It looks odd" "Behind me"     what a player writes himself
+//     report "It looks odd" "Behind me"     what a player writes
 //     crash                                 the end of this game. Its tour says so: // ends in a crash
 //     service away                          from now on the testers' service is out of reach
 //     service back                          it answers again
 //     ask from afar /scenes                 as a tester elsewhere does: see server/qa/ask. The tour goes on meanwhile
 //     expect line                           the testers' service can reach this game
-//     expect answer "Start"                 and this is what he gets
+//     expect answer "Start"                 and this is what the tester gets
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
 //     expect sent Replays.zip "a.replay"   what support asked the player for has arrived, with this in it, and tells no secrets
 //     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
@@ -133,7 +133,7 @@ Task<> ExpectReport(Words words) {
         CheckForSecrets(entry.path().filename().string(), Files::Read(entry.path()).value_or(Bytes()));
 }
 
-// As the maker does it, with his command.
+// As the maker does it, with the maker's own command.
 Task<> MakerAnswers(Words words) {
     const char* const reports = std::getenv("GRAVELMAW_QA_REPORTS");
     if (!reports || words.size() < 2) throw ArgumentError("Say the kind of the talk, and what he answers");

@@ -1,6 +1,6 @@
 // Gives tours with a backend a published level, and rivals on its boards.
 //     seed level 5 "Quarter Mile"       whoever is signed in publishes that template of the editor
-//     seed scores Drag Ben 9500 Cy 700  each signs up, posts his score on that board, and signs out
+//     seed scores Drag Ben 9500 Cy 700  each signs up, posts their score on that board, and signs out
 //     seeded play DRAGRACE              the level, in that mode
 //     seeded board                      its leaderboards
 //     seeded rating 4                   expects so many stars of it

@@ -124,7 +124,7 @@ void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
     ShowReport();
 }
 
-// What he reported, beside the talk about it.
+// What the player reported, beside the talk about it.
 void SupportBugsTab::ShowReport() {
     shown_ = talk_->version;
     const auto about = body_->Find<doc::ScrollView>("bug-report");
@@ -142,7 +142,7 @@ void SupportBugsTab::ShowReport() {
     AddSupportPictures(*about, issue.pictures);
 }
 
-// A report that was refused comes back while he writes.
+// A report that was refused comes back while the player is writing.
 void SupportBugsTab::ShowDraft() {
     const auto draft = SupportDraft::At("bug");
     if (const auto text = body_->Find<doc::TextField>("bug-text"); text->Value() != draft->Text())

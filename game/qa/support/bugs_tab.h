@@ -11,7 +11,7 @@ namespace game {
 // What became of the bugs that the player has reported, and a page to report one.
 class SupportBugsTab final : public SupportTab {
 public:
-    // `report` takes what the player wrote, and closes the screens: he wants a picture of the game, not of them.
+    // `report` takes what the player wrote, and closes the screens: the picture should show the game, not them.
     SupportBugsTab(doc::Element& body, std::function<void(std::string)> report);
 
     void Refresh() override;
@@ -21,7 +21,7 @@ public:
 
     void Write();  // goes to the page for a new report
     void ShowBug(const std::string& id, const std::string& title);
-    // Those with an answer that he has not read. `changed` is called whenever they may be others.
+    // Those with an answer that the player has not read. `changed` is called whenever they may have changed.
     std::vector<Json::Map> News() const;
     std::function<void()> changed;
     static std::shared_ptr<SupportTalk> TalkAbout(const std::string& id);

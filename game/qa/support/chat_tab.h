@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Where a player asks the team. Above the talk stand bugs of his that the team has answered.
+// Where players ask the team. Above the talk are those of their bugs that the team has answered.
 class SupportChatTab final : public SupportTab {
 public:
     using ShowBug = std::function<void(const std::string& id, const std::string& title)>;

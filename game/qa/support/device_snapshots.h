@@ -9,7 +9,7 @@
 // What support may want to know of a player's machine. Main thread.
 namespace game {
 
-Json::Map BuildChatContextJson();  // goes along with what he writes: where he is in the game, and which files it would send
+Json::Map BuildChatContextJson();  // sent with the player's text: their place in the game, and the files it would send
 Json::Map BuildDeviceInfoJson();
 Json::Map BuildPlayerPrefsJson(std::string_view keys);  // one a line; null for those that there are not
 

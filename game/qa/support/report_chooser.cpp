@@ -72,7 +72,7 @@ void SnagwireReportChooser::AddRow(doc::Element& list, const SnagwireRecentRepor
     MakePressable(row, [this, entry] { OnComment(entry); });
 }
 
-// What he wrote goes along as the beginning of his comment.
+// What the player wrote goes along as the beginning of their comment.
 void SnagwireReportChooser::OnComment(const SnagwireRecentReports::Entry& entry) {
     const std::string written = pending_ ? TextOf(*std::exchange(pending_, {})) : "";
     Close();
@@ -86,7 +86,7 @@ void SnagwireReportChooser::OnFileNew() {
     SubmitSoon(std::move(report)).Forget();
 }
 
-// Left without a choice: nothing is sent, and what he wrote waits where bugs are reported.
+// Left without a choice: nothing is sent, and what the player wrote waits where bugs are reported.
 void SnagwireReportChooser::OnUnwire() {
     for (const Ref<Texture>& thumb : thumbs_) Destroy(thumb.Get());
     thumbs_.clear();

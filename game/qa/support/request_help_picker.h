@@ -4,7 +4,7 @@
 
 namespace game {
 
-// Asks what kind of help the player wants, and leads him there.
+// Asks what kind of help the player wants, and takes them there.
 class SnagwireRequestHelpPicker final : public UXMLDialog {
 public:
     static void Open() { Spawn<SnagwireRequestHelpPicker>(); }

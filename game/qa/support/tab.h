@@ -16,7 +16,7 @@ public:
     virtual void Refresh() = 0;                // asks the service for all that it shows
     virtual void LookForNews() { Refresh(); }  // while another tab is shown
     virtual bool HasNews() const = 0;          // since the player last looked
-    virtual void Update() = 0;                 // each frame while he sees it
+    virtual void Update() = 0;                 // each frame while the player sees it
     virtual bool Back() { return false; }      // true: it went from a page of its own to the one before
 };
 

@@ -85,7 +85,7 @@ Task<> SupportTalk::Read() {
     if (place_.about == About::Bug) {
         const auto last = std::ranges::find_if(said.rbegin(), said.rend(), &Said::byTeam);
         if (last != said.rend()) last->isNew = true;
-    } else if (!isFirst) {  // the service takes them as read by now, but he still looks at them
+    } else if (!isFirst) {  // the service takes them as read by now, but the player is still looking at them
         for (const Said& old : before)
             if (const auto now = std::ranges::find(said, old.id, &Said::id); old.isNew && now != said.end())
                 now->isNew = true;

@@ -27,13 +27,13 @@ public:
         std::string id, name, text;
         std::optional<engine::DateTime> at;
         bool mine = false, byTeam = false;
-        bool isNew = false;     // an answer that he had not read when he came here
+        bool isNew = false;     // an answer that the player had not read on coming here
         bool isNotice = false;  // by nobody
         bool deleted = false;
         bool asks = false;        // whether the problem is solved, or for something of this machine
         std::string wants = {};   // that: see data_requests.h. The text says which
         std::string answer = {};  // "approved", "declined", or not yet
-        bool failed = false;      // he wanted to send it, but could not
+        bool failed = false;      // the player wanted to send it, but could not
         std::vector<std::string> pictures = {};
     };
     std::vector<Said> said;

@@ -56,7 +56,7 @@ SupportWishForm::SupportWishForm(doc::Element& body, Host host)
     });
 }
 
-// What he writes is kept, and counted below.
+// What the player writes is kept, and counted below.
 void SupportWishForm::Link(const char* field, const char* count, SupportDraft& draft) {
     const auto text = body_->Find<doc::TextField>(field);
     const auto tell = [text = text.get(), label = body_->Find<doc::Label>(count).get()] {

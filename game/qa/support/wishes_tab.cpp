@@ -132,7 +132,7 @@ void SupportWishesTab::LookForNews() {
     if (lookingForNews_.Done()) lookingForNews_ = LoadOwn();
 }
 
-// His own may stand on any page of the list.
+// The player's own may be on any page of the list.
 Task<> SupportWishesTab::LoadOwn() {
     const auto result = co_await SnagwireHttp::Get("/api/feedback?mine=1&sort=new&pageSize=50", kLimit);
     if (!result.ok) co_return;

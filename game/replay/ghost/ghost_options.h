@@ -5,7 +5,7 @@
 namespace game {
 class PublishedLevel;
 
-// Says whose run would drive beside the player, and lets him ask for it if there is one.
+// Says whose run would drive beside the player, and lets the player ask for it if there is one.
 class GhostModeOptions final : public ModeOptions {
 public:
     bool ghost = false, available = false;

@@ -16,8 +16,8 @@ public:
     GhostPace() = default;                                            // without a rival
     GhostPace(ReplayRecording::Shared, int truck, RacingLine* drag);  // the line may be null
 
-    std::optional<float> ScoreShare(float time) const;  // of his final score. None: he has none
-    float Finish() const { return ReachTime(1); }       // when he reached the end of the line; 0: unknown
+    std::optional<float> ScoreShare(float time) const;  // of the rival's final score. None: there is none
+    float Finish() const { return ReachTime(1); }       // when the rival reached the end of the line; 0: unknown
     float ReachTime(float fraction) const;              // of the line
 
     // The time that a race will take, as a key of the ladder: negative milliseconds.

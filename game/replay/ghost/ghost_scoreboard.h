@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Two rows: where the player would stand on a level's ladder, and the one he is chasing or has just passed.
+// Two rows: where the player would stand on a level's ladder, and the rival they are chasing or have just passed.
 class GhostScoreboard {
 public:
     static constexpr double PassedHold = 1.5;  // seconds for which one who is passed stays

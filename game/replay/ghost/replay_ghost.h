@@ -11,16 +11,17 @@
 namespace game {
 class PublishedLevel;
 
-// On a level of the community, another player's best run drives beside the player's. In freestyle and drag races a scoreboard
-// shows where he stands, also if he does not want the truck. There is at most one, and it goes with the game mode.
+// On a level of the community, another player's best run drives beside the player's. In freestyle and drag races a
+// scoreboard shows where the player stands, even without the ghost's truck. There is at most one, and it goes with the game
+// mode.
 class ReplayGhost final : public UXMLController {
 public:
     using Level = PublishedLevel;
     static constexpr std::string_view ScoredMode = "Freestyle", DragMode = "Drag";
     static constexpr double StatusSeconds = 4, PassedSeconds = 2;
 
-    static bool Wanted();        // off, until he asks for it
-    static bool LeagueWanted();  // on, until he declines
+    static bool Wanted();        // off, until the player asks for it
+    static bool LeagueWanted();  // on, until the player declines
     static void SetWanted(bool);
     static bool Laddered(std::string_view mode) { return mode == ScoredMode || mode == DragMode; }
 

@@ -10,7 +10,7 @@ namespace game::ReplayLibrary {
 using CloudResult = engine::Parse::Map;
 
 bool CanShare();   // somebody is signed in
-bool CanBackUp();  // and is himself
+bool CanBackUp();  // and as themselves, not as another player
 
 engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // within 30 seconds
 engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);                            // what strangers have stored

@@ -11,7 +11,7 @@
 #include "game/framework/core/response.h"
 #include "game/replay/music/music_catalog.h"
 
-// The player's own pictures and songs. An id is the hash of the file he chose, so the same file is kept once. Each is a file
+// The player's own pictures and songs. An id is the hash of the chosen file, so the same file is kept once. Each is a file
 // and a description beside it, which is written last: what has none is no item.
 namespace game::ImportedMedia {
 

@@ -58,7 +58,7 @@ struct ReplayRecording {
 
     // ---- Trucks
     bool HasTruck(int truck) const { return truck >= 0 && truck < int(trucks.size()); }
-    int PlayerTruck() const;  // the first; -1: none is his
+    int PlayerTruck() const;  // the first; -1: none is the player's
     bool InRound(int truck, float time) const;
     int ScoreAt(int truck, float time) const { return ChannelAt(&ReplayTruck::score, truck, time); }
     int ComboAt(int truck, float time) const { return ChannelAt(&ReplayTruck::combo, truck, time); }

@@ -25,7 +25,7 @@ public:
 
     void Wake();
     void ToggleControls();  // as a tap on the picture does
-    bool ShowControls();    // if the player has hidden them. False: he has not
+    bool ShowControls();    // if the player has hidden them. False: they were not hidden
 
 private:
     void UpdateIdle();

@@ -5,8 +5,8 @@
 
 namespace game {
 
-// Shows a replay around: signs the player in, asks for his consent once, uploads it, and gives him its code, and the address at
-// which a browser shows what it is.
+// Shares a replay: signs the player in, asks for their consent once, uploads it, and gives them its code, and the address
+// at which a browser shows what it is.
 class ReplayShareDialog final : public UXMLDialog {
 public:
     static void Open(const ReplayLibrary::StoredReplay&);

@@ -4,7 +4,7 @@ namespace game {
 
 class TruckRoot;
 
-// For one who is through: his own truck before the one that still races.
+// For a player who is through: their own truck in front of the one that is still racing.
 void WatchFinishOf(TruckRoot& competitor, TruckRoot& player);
 
 }  // namespace game

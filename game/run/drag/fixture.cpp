@@ -91,7 +91,7 @@ void Fixture::Record(const Run& run, const Run& other, bool leads) {
 
 // ---- Round by round
 
-// Who is out now has his place for good. In a knockout the slowest winner ranks above the fastest loser.
+// Whoever is out now has their place for good. In a knockout the slowest winner ranks above the fastest loser.
 void Fixture::RoundPositions() {
     std::vector<DragResult*> ranked;
     for (DragResult& result : dragResults) ranked.push_back(&result);

@@ -35,7 +35,7 @@ public:
         bool humanControlled = false;
     };
     struct Pair {
-        Entrant one, two;  // the player is `one`, if he is among them
+        Entrant one, two;  // the player, if among them, is `one`
     };
     struct Run {
         Entrant entrant;

@@ -37,7 +37,7 @@ public:
         float bestTime = 0;          // seconds, to be shown
         bool isBeginner = false;     // is told what to do, even where the player has finished before
         TruckRoot* truck = nullptr;  // the player's, if it is there already
-        float penalty = 0;           // seconds, for each loose prop that he hits
+        float penalty = 0;           // seconds, for each loose prop that is hit
         std::function<void()> onGo = {};
         std::function<void(PauseMenuAction)> onMenu;
         std::function<void()> onOver;  // there is a result
@@ -56,7 +56,7 @@ public:
     const HeatResult& Result() const { return *result_; }
     void ShowPanel(bool);  // not in a photo
     bool WasGivenUp() const { return forfeit_; }
-    void SetPair(Fixture&) const;  // after the result. Who has reached the finish meanwhile has his time after all
+    void SetPair(Fixture&) const;  // after the result. Whoever has finished meanwhile has their time after all
 
     const TruckAsset &competitorOne, &competitorTwo;  // the player's, the opponent's
 
@@ -91,7 +91,7 @@ private:
     std::vector<const engine::Body*> propsHit_;
     float playerReaction_ = 0, competitorReaction_;
     std::optional<HeatResult> result_;
-    bool forfeit_ = false, competitorCounts_ = false;  // the second: his times were complete for the result
+    bool forfeit_ = false, competitorCounts_ = false;  // the second: the opponent's times were complete for the result
 };
 
 }  // namespace game

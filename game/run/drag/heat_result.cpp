@@ -18,8 +18,8 @@ static HeatResult::Side JudgePlayer(const HeatFacts& facts, const LevelAsset& le
     return {Timed, facts.player.splits, Total(facts.player.splits), facts.player.reactionTime};
 }
 
-// An opponent who is still on his way: splits that look like the arena's least give way to ones near the player's, and he is
-// at least as far behind as he was waited for.
+// An opponent who is still racing: splits that look like the arena's least give way to ones near the player's, and the
+// opponent is behind by at least the time they were waited for.
 static Splits FallBehind(Splits splits, const HeatFacts& facts, const LevelAsset& level) {
     for (std::size_t i = 0; i < splits.size(); i++)
         if (fmt::to_string(splits[i]).contains(fmt::to_string(level.minSplit[i])))

@@ -11,12 +11,12 @@ struct HeatFacts {
     struct Lane {
         Splits splits{};
         bool finished = false;
-        float reactionTime = 0;  // below 0: he started too early
+        float reactionTime = 0;  // below 0: started too early
     };
     Lane player, competitor;
     bool forfeit = false;
     Splits invented{};        // stand in for the opponent's that are missing
-    float estimatedTime = 0;  // of his lane, by its length and speeds
+    float estimatedTime = 0;  // of the opponent's lane, by its length and speeds
 };
 
 // Who has won, and the times that are shown for it.
@@ -29,7 +29,7 @@ struct HeatResult {
         std::string displayName = {};  // of the truck
     };
     Side player, competitor;
-    Splits competitorLine{};  // the opponent's splits as the fixture gets them, if he has finished
+    Splits competitorLine{};  // the opponent's splits as the fixture gets them, if they have finished
 
     HeatResult(const HeatFacts&, const LevelAsset&);
     bool Won() const { return player.total < competitor.total; }

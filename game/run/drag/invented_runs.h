@@ -10,7 +10,7 @@ struct LevelAsset;
 Splits InventSplits(const LevelAsset&, const TruckAsset&);    // each a SplitTime of the arena's least
 Fixture::Run InventRun(const LevelAsset&, Fixture::Entrant);  // with a reaction and a score
 
-// Until it is the player's turn, whose pair it gives. Nothing: the round is over without him.
+// Goes on until it is the player's turn, and gives their pair. Nothing: the round is over without them.
 std::optional<Fixture::Pair> InventHeats(Fixture&, const LevelAsset&);
 
 // A whole qualifying that nobody sees, of which the player's pair comes out first.

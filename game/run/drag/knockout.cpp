@@ -38,7 +38,7 @@ Task<> Knockout::Play(bool look) {
 
         if (round == Qualify) co_await host_.ShowQualifying(fixture);
         host_.OnRoundClosed(fixture);
-        while (fixture.Round() != Finished && !fixture.NextRoundContains(player_)) {  // once he is out, the others race on
+        while (fixture.Round() != Finished && !fixture.NextRoundContains(player_)) {  // the others race on without them
             InventHeats(fixture, level_);
             host_.OnRoundClosed(fixture);
         }
@@ -65,7 +65,7 @@ void Knockout::ClearHeat() {
     Cameras::EnableCamera(kName);
 }
 
-// Until he is content with it.
+// Until the player is content with it.
 Task<> Knockout::Race(Fixture::Pair pair, bool look) {
     for (;; look = false) {
         co_await host_.ResetLevel();

@@ -7,8 +7,8 @@
 
 namespace game {
 
-// A drag event: twelve trucks qualify, and eight race in pairs until one is left. The player drives his own races, and all
-// others are drawn by lot.
+// A drag event: twelve trucks qualify, and eight race in pairs until one is left. The player drives their own races, and
+// all others are drawn by lot.
 //     knockout = std::make_shared<Knockout>(*this, std::move(fixture), level, truck);
 //     co_await knockout->Play(true);  // then the places stand in knockout->fixture
 class Knockout final : public std::enable_shared_from_this<Knockout> {
@@ -20,7 +20,7 @@ public:
         virtual Heat::Setting NextHeat(const Fixture::Pair&, bool look) = 0;  // look: cameras show both trucks first
 
         // These last until the player goes on.
-        virtual engine::Task<bool> ShowHeat(Heat&, bool mayRetry) = 0;  // true: he drives it again
+        virtual engine::Task<bool> ShowHeat(Heat&, bool mayRetry) = 0;  // true: the player drives it again
         virtual engine::Task<> ShowQualifying(const Fixture&) = 0;
         virtual engine::Task<> ShowBracket() = 0;
 
@@ -47,7 +47,7 @@ private:
 
     Host& host_;
     const LevelAsset& level_;
-    const int player_;  // his truck
+    const int player_;  // the player's truck
 };
 
 }  // namespace game

@@ -51,7 +51,7 @@ struct GameUIWish {
 struct GameUI {
     static std::map<GameUIPart, GameUIWish> WishesFor(Truck);
     static void Tick();      // each frame, after the HUD: shows the wishes for the player of this screen
-    static void ResetAll();  // and gives him the HUD as it was
+    static void ResetAll();  // and gives the player the HUD as it was
 
     // For the screens of other players. The version differs after each change.
     static int Version();

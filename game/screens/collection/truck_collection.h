@@ -24,7 +24,7 @@ public:
     struct Options {
         std::function<bool(const TruckAsset&)> filter = {};           // none: all
         std::optional<TruckSort> initialSort = {};                    // none: the one that the player chose last
-        std::function<void(const TruckAsset&)> onTruckSelected = {};  // for a truck of his, in place of its information
+        std::function<void(const TruckAsset&)> onTruckSelected = {};  // for an owned truck, in place of its information
         std::function<void()> onClose = {};
         std::string title = {};
         bool showRewardProgression = false;

@@ -25,7 +25,7 @@ namespace TruckIcons {
 inline constexpr engine::Size kSize{320, 208};
 
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset, engine::Cancel);  // null: the truck is gone
-// That of another player's truck, as his game has uploaded it. Null: it cannot be had.
+// That of another player's truck, as their game has uploaded it. Null: it cannot be had.
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByUrlAsync(std::string url);
 engine::Task<std::shared_ptr<TruckIcon>> AcquireIconByPaintAsync(std::string eventObjectId);  // the same, by its paint's id
 

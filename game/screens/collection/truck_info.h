@@ -26,11 +26,11 @@ public:
     struct Preview {
         std::string displayName, username;
         int horsepower = 0, maxHorsepower = 0;
-        std::optional<TruckSpawnPayload> looks = {};  // his parts and his paint
-        std::string liveryId = {};                    // of his paint, where no more is known
+        std::optional<TruckSpawnPayload> looks = {};  // the owner's parts and paint
+        std::string liveryId = {};                    // of that paint, where no more is known
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
-    void ApplyPreviewReward(std::string rewardBlobBase64);  // how he customised it, when that comes later
+    void ApplyPreviewReward(std::string rewardBlobBase64);  // how the owner customised it, when that comes later
 
     // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
     using Handler = std::function<void(const TruckAsset&, const std::function<void()>& close)>;

@@ -8,10 +8,10 @@ struct TruckAsset;
 
 namespace UITruckPurchase {
 
-// Asks the player whether he wants it, or tells him that he cannot pay.
+// Asks players whether they want it, or tells them that they cannot pay.
 void CreatePrompt(const TruckAsset&, std::function<void()> OnPurchaseSuccess);
 
-bool PurchaseCashTruck(const TruckAsset&);  // false, and nothing is spent: it is his already, or his cash is short
+bool PurchaseCashTruck(const TruckAsset&);  // false, and nothing is spent: the player has it already, or is short of cash
 
 }  // namespace UITruckPurchase
 }  // namespace game

@@ -33,7 +33,7 @@ LanguageKey CountdownText(int totalSeconds, int elapsedSeconds) {
 struct GenerationWait::State : std::enable_shared_from_this<State> {
     CancelSource source;
     std::function<void()> skipped;
-    DialogUtil::Spinner spinner;  // null: the player is asked whether he really wants to go
+    DialogUtil::Spinner spinner;  // null: the player is asked whether they really want to go
     Ref<PopupDialog> question;
     Subscription estimates[2];
     int total = 0;  // seconds; 0: the backend has not told yet

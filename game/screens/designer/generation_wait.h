@@ -11,8 +11,8 @@ namespace game {
 // What the player reads while a picture is made: how long it will take, and encouragement once that is over.
 LanguageKey CountdownText(int totalSeconds, int elapsedSeconds);
 
-// He waits for a picture that the backend makes, behind a spinner with a countdown. He may stop waiting: then the token
-// fires, and the picture is found in the history later. It ends with its scope.
+// The player waits for a picture that the backend makes, behind a spinner with a countdown. They may stop waiting: then the
+// token fires, and the picture is found in the history later. It ends with its scope.
 class GenerationWait {
 public:
     explicit GenerationWait(std::function<void()> skipped);

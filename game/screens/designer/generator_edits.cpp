@@ -79,7 +79,7 @@ void Screen::EndMarking() {
     stage_.BlockRotation(false);
 }
 
-// Nothing came of it. What he marked and wrote is there as before: he may try again.
+// Nothing came of it. What the player marked and wrote is there as before: they may try again.
 void Screen::ResumeMarking() {
     drawingInProgress_ = paintModeActive_ = true;
     UpdateUIStates();

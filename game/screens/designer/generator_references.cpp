@@ -42,7 +42,7 @@ Task<> Screen::OpenCameraReferencePicker() {
     if (taken) co_await ProcessReferenceTexture(TextureOf("livery_reference_source", *taken));
 }
 
-// The picture is this task's. A player who cancels keeps what he had attached before.
+// The picture is this task's. Players who cancel keep what they had attached before.
 Task<> Screen::ProcessReferenceTexture(Texture& picked) {
     struct Owned {
         Ref<Texture> picked;

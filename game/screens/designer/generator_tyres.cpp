@@ -264,7 +264,7 @@ Task<> Screen::RestoreTyreBaseline(Ref<AITyreData> data) {
     }
 }
 
-// Tyres that he has not accepted yet are not saved: meanwhile the truck names those from before.
+// Tyres that the player has not accepted yet are not saved: meanwhile the truck names those from before.
 void Screen::SwapTyreBaseline() {
     if (!tyreMode_ || !currentTyreData_) return;
     std::swap(currentTyreData_->eventObjectId, tyreBaselineEventId_);

@@ -20,7 +20,7 @@ namespace game {
 class PlacementPillRow;
 class PromptTypeToggle;
 
-// What the player types and chooses beside the truck while he designs its paint. It tells of everything and decides nothing.
+// What the player types and chooses beside the truck while designing its paint. It tells of everything and decides nothing.
 // The texts stay when the document is closed and shown again.
 class ZOZizizaInputPanel {
 public:

@@ -14,7 +14,7 @@ class TextField;
 namespace game {
 
 // How a prompt is meant: as letters to be painted, as a design, or as a character. Three chips; a passage in quotes in the
-// field that it watches chooses the letters once, until the player chooses himself.
+// field that it watches chooses the letters once, until the player makes a choice.
 class PromptTypeToggle final : public engine::ui::doc::Element {
 public:
     enum class PromptType { Text, Design, Character };

@@ -59,7 +59,7 @@ private:
     engine::Task<> Send();
 };
 
-// Its request ends when the player is asked whether he means it; success comes later.
+// Its request ends when the player is asked whether they mean it; success comes later.
 class ParseDeleteUserPanel final : public engine::Behaviour {
 public:
     engine::Ref<canvas::InputField> emailInput, passwordInput;

@@ -5,7 +5,7 @@
 // What a screen offers, by who owns the content and who the player is. They hide buttons; rights are for the server to check.
 namespace game {
 
-// Lets the owner delete and hide what he made, after a question.
+// Lets owners delete and hide what they made, after a question.
 class OwnerManageableContentBinder final : public BaseContentDataBinder<std::shared_ptr<IOwnerManageableContent>> {
 public:
     std::string confirmDeleteLocalizationKey, confirmHideLocalizationKey, confirmUnhideLocalizationKey;

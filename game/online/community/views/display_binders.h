@@ -29,7 +29,7 @@ class CommunityContentDataBinder final : public BaseContentDataBinder<Content> {
 public:
     engine::Ref<Label> contentId, title, description, bottomLeftLabel;
     engine::WiredEvent<std::string> onBindContentId, onBindTitle, onBindDescription;
-    engine::WiredEvent<std::string> onBindBottomLeft, onBindBottomRight;  // the owner's name, and his id
+    engine::WiredEvent<std::string> onBindBottomLeft, onBindBottomRight;  // the owner's name and id
     engine::Ref<StarRatingDisplay> rating;                                // left as it is for what is not rated
 
     std::string contentTitle() const { return title ? title->text : ""; }

@@ -24,7 +24,7 @@ public:
         std::string gameMode;            // whose rows these are
         std::vector<std::string> modes;  // that have any in this period
         List rows;
-        Held user;  // the player's own; null: he has none
+        Held user;  // the player's own; null: there is none
     };
 
     const std::string& GameMode() const { return (*this)["GameMode"].Text(); }
@@ -55,7 +55,7 @@ public:
 
     static engine::Task<Response<List>> GetAllByLevel(std::string levelId, int skip, int limit, std::string gameMode,
                                                       CloudFuncOptions = {}, engine::Cancel = {});
-    // The player's own entry. Null: he has none, or it failed. With nobody signed in, one of rank -1.
+    // The player's own entry. Null: there is none, or it failed. With nobody signed in, one of rank -1.
     static engine::Task<Held> GetLevelUserLeaderboardData(std::string levelId, std::string gamemode,
                                                           bool suppressErrors = true, bool useLocalCache = true);
     static engine::Task<Response<List>> GetNearestRangeFromScore(bool ascending, std::string levelId, std::string gamemode,

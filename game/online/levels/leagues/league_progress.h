@@ -19,9 +19,9 @@ struct StarProgressData {
 };
 
 struct LevelGroupProgressResult {
-    std::map<std::string, StarProgressData> metadata;  // of the levels he has reached, by Leaderboards::ProgressKey
+    std::map<std::string, StarProgressData> metadata;  // of the levels the player has reached, by Leaderboards::ProgressKey
     int64_t rotationStartMs = 0;                       // since 1970; 0: not known
-    int skips = 0;                                     // that he has used in this rotation
+    int skips = 0;                                     // that the player has used in this rotation
 
     int CurrentLevelIndex() const { return int(metadata.size()); }
 };

@@ -158,7 +158,7 @@ private:
     Rows rows_;
     bool race_;
     std::vector<int> trucks_;
-    int player_ = 0;  // his row
+    int player_ = 0;  // the player's row
     Element* shield_ = nullptr;
 };
 

@@ -14,7 +14,7 @@ void BuildTelemetry(const Broadcast&, Entry&, const ReplayOverlay&);  // the sam
 void BuildInset(const Broadcast&, Entry&, const ReplayOverlay&);      // the same
 void BuildBoard(const Broadcast&, Entry&, const ReplayOverlay&);      // boards.cpp
 
-// Which standings a board of so many rows shows: the best, and the player in the last row if he is not among them.
+// Which standings a board of so many rows shows: the best, and the player in the last row if they are not among them.
 struct Placed {
     int place;  // 1 leads
     ReplayStanding standing;

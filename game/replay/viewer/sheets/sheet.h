@@ -130,7 +130,7 @@ void ShowLogo(Sheet&, doc::Element& art, const std::string& id);  // nothing for
 // A row that shows a logo, and opens the page where it is chosen.
 void WireLogoPick(Desk&, Sheet&, std::string_view button, bool inherits, Sheet::Place<std::string>);
 
-// The player chooses a file of his own, and gets its id.
+// The player chooses a file of their own, and gets its id.
 using Imported = std::function<void(const std::string& media)>;
 void ImportPicture(Sheet&, Imported);
 void ImportMusic(Desk&, Sheet&, Imported);

@@ -59,7 +59,7 @@ void Dialog::SelectTab(bool upload) {
     ShowPart("upload-panel", upload);
 }
 
-// ---- A picture of his own
+// ---- A picture of the player's own
 
 void Dialog::ShowReference() const {
     const bool has(referenceTexture_);
@@ -120,7 +120,7 @@ Task<> Dialog::WaitForUpload() {
     if (referenceUrl_.empty()) throw Error(Language::GetTranslation(kUploadFailed));
 }
 
-// His picture takes the place of what is chosen.
+// The player's picture takes the place of what is chosen.
 void Dialog::BeforeDispatch(Parse::Map& pills, Parse::Map& context) {
     context.Remove(ReferenceUrlContextKey);
     if (!uploadTabActive_) return;

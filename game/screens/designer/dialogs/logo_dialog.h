@@ -5,7 +5,7 @@
 namespace game {
 
 // For the logo of a league. Its text is the league's name, which the opener gives as the context's "logoText". The player
-// chooses its looks, or gives a picture of his own to be made into one.
+// chooses its looks, or gives a picture of their own to be made into one.
 class AILogoGenerationDialog final : public AIGenerationDialog {
 public:
     static constexpr const char* LogoTextContextKey = "logoText";
@@ -23,7 +23,7 @@ private:
     void ShowReference() const;
     void ClearReference();
     engine::Task<> OpenImagePicker();
-    engine::Task<> UploadReference(engine::Image);  // and tells him if that failed
+    engine::Task<> UploadReference(engine::Image);  // and tells the player if that failed
     engine::Task<> Upload(engine::Image);
     engine::Task<> WaitForUpload();
 

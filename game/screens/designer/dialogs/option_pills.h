@@ -13,8 +13,8 @@
 
 namespace game {
 
-// What the player chooses beside a prompt: rows of chips, of which one in each row is on. Where it is allowed, he may write
-// something of his own in its place.
+// What the player chooses beside a prompt: rows of chips, of which one in each row is on. Where it is allowed, they may
+// write something of their own in its place.
 class OptionPills {
 public:
     using Group = AIGenericClient::PillGroup;
@@ -27,13 +27,13 @@ public:
     std::function<bool(const Group&)> allowsCustom;                       // none: nowhere
     std::function<void(const std::string& group, const Option&)> picked;  // by the player
 
-    void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what he picked stays
+    void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what was picked stays
     const AIGenericClient::PillGroups& Groups() const { return groups_; }
     void Pick(const std::string& group, const std::string& option);
 
     // As it is sent: an option's key, or a map with "custom".
     const engine::Parse::Map& Selected() const { return selected_; }
-    const Option* SelectedOption(std::string_view group) const;  // whatever the case of letters; nullptr: his own words
+    const Option* SelectedOption(std::string_view group) const;  // in upper or lower case; nullptr: the player's own words
     void Restore(const engine::Parse::Map& saved);               // as they were sent. Tells nobody
 
     std::optional<engine::Vec3> AggregateRotation() const;  // of all that are chosen together
@@ -46,7 +46,7 @@ private:
         const Group* group = nullptr;
         std::string selectedKey;
         std::map<std::string, Ptr<engine::ui::doc::Button>> chips;
-        Ptr<Element> chipRow, customRow;  // null: nothing of his own
+        Ptr<Element> chipRow, customRow;  // null: nothing of the player's own
         Ptr<engine::ui::doc::TextField> customField;
     };
 

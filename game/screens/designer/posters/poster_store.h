@@ -6,7 +6,7 @@
 #include "engine/core/task.h"
 #include "engine/net/parse/data.h"
 
-// Which posters the signed-in player has hung up, by slot: in the save store, and a copy in his account.
+// Which posters the signed-in player has hung up, by slot: in the save store, and a copy in their account.
 namespace game::PosterStore {
 
 struct Record {

@@ -11,7 +11,7 @@ namespace game {
 // What a camera sees, in full size, until the player takes the picture or goes back.
 class AICameraCaptureOverlay final : public UXMLDialog {
 public:
-    // Nothing: he went back, or has been told that there is no camera.
+    // Nothing: the player went back, or has been told that there is no camera.
     static engine::Promise<std::optional<engine::Image>> Open();
     void OnUpdate() override;
     static void Describe(engine::Type<AICameraCaptureOverlay>&);
