@@ -92,7 +92,7 @@ void GameModeMachine::OnApplicationPause(bool paused) {
     if (mode) mode->OnApplicationPause(paused);
 }
 
-// However the program ends, the mode is left as it is by the menu: it saves what the player made, and ends his session.
+// However the program ends, the mode is left as it is by the menu: it saves what the player made, and ends their session.
 void GameModeMachine::OnApplicationQuit() {
     SaveAll();
     if (mode) LeaveForGood().Forget();

@@ -32,7 +32,7 @@ struct Leads {
 inline Way<> MainMenu;                                                  // with the profile's truck
 inline Way<> Garage;                                                    // with the player's truck
 inline Way<const TruckAsset*> LiveryDesigner;                           // leaving it leads to the main menu
-inline Way<std::function<void()>> GarageBefore;                         // what follows when he leaves it
+inline Way<std::function<void()>> GarageBefore;                         // what follows when the player leaves it
 inline Way<std::shared_ptr<PublishedLevel>, std::string> PlayersLevel;  // and the tag of its mode
 inline Way<std::shared_ptr<const LeagueRun>> LeagueEvent;
 inline Way<std::shared_ptr<ReplayRecording>> Replay;

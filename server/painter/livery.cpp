@@ -80,7 +80,7 @@ Wish::Doors DoorsOf(const std::string& body) {
     return doors.back < doors.front ? doors : Wish::Doors();
 }
 
-// The player's own, which lies where there is room. What he has laid out himself lies over all paint.
+// The player's own, which lies where there is room. What they have laid out themselves lies over all paint.
 std::optional<Picture> PictureOf(const Job& job) {
     if (job.reference.empty() || job.laidOut) return {};
     const auto file = engine::Files::Read(job.reference);

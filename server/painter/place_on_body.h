@@ -19,7 +19,7 @@ struct Region {
 // What is marked on a square texture; little that lies astray doesn't count. The usual place if it is nothing.
 Region RegionOf(const std::vector<float>& mask, const engine::MeshData& shell);
 
-// Where a player has led his brush. Its width alone would tell less: it also touches what lies beside that place on the
+// Where a player has led the brush. Its width alone would tell less: it also touches what lies beside that place on the
 // texture, which may be the other end of the truck.
 Region RegionOf(std::span<const Stroke>, const engine::Image& panels, const engine::MeshData& shell);
 

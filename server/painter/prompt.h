@@ -18,7 +18,7 @@ struct Theme {
     std::string_view pattern;  // that comes to mind with it; empty: any
 };
 
-// Something that the player wants to see, with the colours that he named for it.
+// Something that the player wants to see, with the colours that they named for it.
 struct Wanted {
     std::string what;
     std::vector<Colour> colours;

@@ -30,7 +30,7 @@ if (!id) {
   if (!waiting.length) console.log('Nobody waits for an answer.');
 } else {
   if (!talks.has(id)) fail(`There is no talk ${id}`);
-  if (rest[0] === 'wants') {  // also of who reported a bug: he is asked in his chat
+  if (rest[0] === 'wants') {  // also of people who reported a bug: they are asked in their chat
     const {by, name} = talks.read(id), [, kind, ...what] = rest;
     if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
     if (['file', 'playerprefs'].includes(kind) && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);

@@ -53,7 +53,7 @@ function openQuestions(app, folder, devices, sessions) {
   return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
-// What the maker has written himself, if anything; see README.md.
+// What the maker has written by hand, if anything; see README.md.
 const ownIn = (folder, name) => fs.existsSync(path.join(folder, name)) ? JSON.parse(fs.readFileSync(path.join(folder, name), 'utf8')) : undefined;
 
 async function main(where, port = 7480, host = '127.0.0.1') {

@@ -19,7 +19,7 @@ class Reports {
     fs.mkdirSync(folder, {recursive: true});
   }
 
-  // One after the other, since files are unpacked in memory. `sender`: his address.
+  // One after the other, since files are unpacked in memory. `sender`: the address it came from.
   take(metadata, files, sender) {
     return this.inTurn(() => this.takeNow(metadata, files, sender));
   }
@@ -75,7 +75,7 @@ class Reports {
     }
   }
 
-  // What the player's screen showed, for him to see again.
+  // What the player's screen showed, for them to see again.
   pictures(files = []) {
     const file = files.find(({fieldname}) => fieldname === 'screenshot');
     try { return file ? [this.talks.keepPicture(file.buffer)] : []; } catch { return []; }

@@ -1,4 +1,4 @@
-// What the game's help screens ask for. A player is known by his machine's id, which nobody else is ever told.
+// What the game's help screens ask for. A player is known by their machine's id, which nobody else is ever told.
 const fs = require('node:fs');
 const express = require('express');
 const {beginTalk} = require('./limits');
@@ -74,7 +74,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     response.json({});
   });
 
-  // ---- What the team asked him to send. He has agreed, or none of this would come
+  // ---- What the team asked the player to send. They have agreed, or none of this would come
 
   const open = request => {
     const talk = talks.read(Talks.chatOf(request.device));
@@ -103,7 +103,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     const own = talks.all('bug').filter(talk => talk.by === request.device), others = talks.all('bug').filter(talk => talk.affected.has(request.device));
     response.json({issues: [
       ...own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)})),
-      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: false})),  // what was said there is not his
+      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: false})),  // what was said there is private
     ]});
   });
   app.get('/api/v1/issues/bug_report/:id', (request, response) => {

@@ -43,7 +43,7 @@ class Talks {
     return {...line, at: this.add(id, line)};
   }
 
-  // Asks a player for something of his machine, in his chat. Nothing comes unless he agrees.
+  // Asks a player for something from their machine, in their chat. Nothing comes unless they agree.
   want(device, name, kind, what) {
     const id = Talks.chatOf(device);
     if (!WANTED.includes(kind)) throw Object.assign(new Error(`Only these can be asked for: ${WANTED.join(', ')}`), {status: 400});
@@ -52,7 +52,7 @@ class Talks {
     return id;
   }
 
-  // What he sent lies in a folder of his talk. Gives the path below `sent`.
+  // What a player sent lies in a folder of their talk. Gives the path below `sent`.
   keepSent(talk, name, bytes) {
     const folder = plain(`${talk.title} ${talk.id}`, 100);
     fs.mkdirSync(path.join(this.sent, folder), {recursive: true});
@@ -131,7 +131,7 @@ function fold(id, lines) {
     if (line.state) talk.state = line.state;
     if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
     if (line.sees) talk.seen[line.sees] = line.at;
-    if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused himself
+    if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused
   }
   return talk.kind ? talk : null;
 }

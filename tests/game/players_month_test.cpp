@@ -47,14 +47,14 @@ namespace {
 constexpr int kNobody = -1;
 const char* const kAccounts[] = {"anna", "bert"};
 
-// Something that the player may change on each of his machines. Two such things of one truck may wait on two machines.
+// Something that the player may change on each of their machines. Two such things of one truck may wait on two machines.
 struct Changed {
     int at;             // the machine on which that was last
     bool waits = true;  // it has not reached the server from there
     int value = 0;
 };
 
-// What the player remembers of a truck that he had painted.
+// What the player remembers of a truck that they had painted.
 struct Made {
     int owner;  // of kAccounts
     std::string ownId, name;
@@ -157,7 +157,7 @@ private:
         const Task<> opening = OpenAsync();
         while (!opening.Done()) Frame();
         if (!IsTruckUnlocked(1) || ObjectDb()->All<TruckUnlocked>().empty())
-            SetUnlockedTruck(5);  // else he gets the cash for one
+            SetUnlockedTruck(5);  // else the player gets the cash for one
         ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
     }
     void Stop() {
@@ -237,7 +237,7 @@ private:
         }
     }
 
-    // ---- What he does
+    // ---- What the player does
 
     int Oid(const Made& truck) const {
         const auto all = LiveriesUnlocked();
@@ -400,7 +400,7 @@ private:
     }
     void SignedIn(int who) {
         user_ = who;
-        for (Made& truck : trucks_)  // he takes over what was made here without an account
+        for (Made& truck : trucks_)  // the player takes over what was made here without an account
             if (truck.owner == kNobody && truck.machines.contains(machine_)) truck.owner = who;
     }
     void CloseWindow() {

@@ -3,7 +3,7 @@ const {look, until, expect} = require('./tester')
 look(async game => {
     const find = async name => until(name, async () => (await game.ask(`/watch/search?q=${name}`))[0])
 
-    // His truck: how fast it is, and softer and stiffer springs while it drives.
+    // The player's truck: how fast it is, and softer and stiffer springs while it drives.
     const speed = await find('veloKmh')
     const follow = async (componentId, field) => {
         const {id} = await game.ask(`/watch/add?componentId=${componentId}&field=${field}`, '')
@@ -90,7 +90,7 @@ look(async game => {
     await game.picture(`/textures/thumbnail?id=${uploaded.instanceId}`, '3_thumbnail.jpg')
     await game.ask(`/materials/reset-defaults?id=${named('Floor')}`, '')
 
-    // Lines of script reach his truck, and nothing of the machine.
+    // Lines of script reach the player's truck, and nothing of the machine.
     const run = lines => game.fetchIt('/run', lines).then(answer => answer.json())
     expect((await run('Trucks.Position(Trucks.Player).y > -50')).output === 'True', 'the truck is there')
     expect(!(await run('System.IO.File.ReadAllText("/etc/passwd")')).ok, 'scripts have no files')

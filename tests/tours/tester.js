@@ -15,7 +15,7 @@ const expect = (truth, what) => { if (!truth) throw new Error(`Not so: ${what}`)
 
 const opened = []  // all of them go on when the visit is over
 
-// As a player's own tester does: the key lies in a file of his game.
+// As a player's own tester does: the key lies in a file of the game.
 async function open(home, pictures) {
     const file = `${home}/remote.curl`
     const text = await until('the game', () => fs.existsSync(file) && fs.readFileSync(file, 'utf8').match(/^# (\S+)\nheader = "Authorization: (.*)"/))

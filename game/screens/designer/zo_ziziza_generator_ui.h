@@ -25,8 +25,8 @@ class ZOZizizaPosterBoard;
 struct AIGenerationResult;
 struct TruckAsset;
 
-// The designer of paint: the player's truck on a stage, what he writes about it, what comes back. From here he designs its
-// flags, posters and tyres too.
+// The designer of paint: the player's truck on a stage, what they write about it, what comes back. The truck's
+// flags, posters and tyres are designed from here too.
 // Source files: generator_screen.cpp (opening, closing, what can be seen), generator_generation.cpp (new paint),
 // generator_edits.cpp (changes of it), generator_history.cpp, generator_references.cpp (pictures to follow),
 // generator_tyres.cpp, generator_designs.cpp (flags and posters).
@@ -87,7 +87,7 @@ private:
     void DestroyActionHelpBox();
     void PlayTutorial();
     bool SayIfOffline(const LanguageKey& offline,
-                      const LanguageKey& signedOut) const;  // true: he is, or nobody is signed in
+                      const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
     bool HasLivery() const;
     void TakeKeys();
 

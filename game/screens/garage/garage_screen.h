@@ -16,7 +16,7 @@ namespace game {
 class Reward_CustomSuspension;
 class TruckReward;
 
-// What lies over the garage: how the player's truck stands, the parts that he can fit, and the areas that he can customise.
+// What lies over the garage: how the player's truck stands, the parts that can be fitted, and the areas to customise.
 // The document has all three; a class on its root says which is seen.
 // Source files: garage_screen.cpp (modes, summary, repair), garage_upgrades.cpp, garage_customize.cpp.
 class GarageScreenController final : public UXMLDialog {

@@ -22,7 +22,7 @@ class TruckUpgrade;
 std::optional<engine::Bounds> SolidBounds(const engine::SceneObject&);  // in the world, of the meshes that are shown
 float TruckViewLookAtHeight(const TruckRoot&);                          // of its middle, above its origin
 
-// How the player sees his truck in the garage: as a whole, or one part through a body that has faded away. It steers the
+// How players see their truck in the garage: as a whole, or one part through a body that has faded away. It steers the
 // current camera if that is one that orbits, and does nothing without the player's truck.
 class GarageView {
 public:

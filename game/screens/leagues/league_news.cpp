@@ -81,7 +81,7 @@ void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
     if (entered_) Enter();
 }
 
-// ---- What he has seen
+// ---- What the player has seen
 
 const std::vector<LeaguePost>& LeagueNews::Current() const {
     static const std::vector<LeaguePost> none;
@@ -241,7 +241,7 @@ Task<> LeagueNews::Post(LeagueNews* self) {
 
 void LeagueNews::Take(const Parse::Map& posted) {
     if (auto season = LeagueSeason::From(posted["season"]); season && season->number != seasons_[0].number) {
-        seasons_[0].end = season->start;  // it ended while he wrote
+        seasons_[0].end = season->start;  // it ended while the post was being written
         season->isLoaded = true;
         seasons_.insert(seasons_.begin(), std::move(*season));
     }

@@ -25,11 +25,11 @@ struct LeagueRun {
     int index = 0;
     bool unlocksNextLevel = false;  // it is the one that the player has come to
     LanguageKey courses = {};       // what the league is called whose levels are driven for stars; empty for all others
-    bool isTest = false;            // its maker tries it out: nothing is sent, and he goes on editing afterwards
+    bool isTest = false;            // its maker tries it out: nothing is sent, and editing goes on afterwards
 
     bool IsCourse() const { return courses.HasKey(); }
     const Event& Current() const { return events.at(std::size_t(index)); }
-    const Event* Next() const;  // nullptr: there is none, or he may not go there yet
+    const Event* Next() const;  // nullptr: there is none, or the player may not go there yet
     std::shared_ptr<const LeagueRun> AtNext() const;
 };
 

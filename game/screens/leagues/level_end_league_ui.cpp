@@ -144,8 +144,8 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
     call();
 }
 
-// Until the server has the run, also after the player has left. While he is here, he says when it is tried again. What is
-// not sent in the end waits for the next start.
+// Goes on until the server has the run, even after the player has left. While they are here, they say when to try again.
+// What is not sent in the end waits for the next start.
 Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
     const auto isHere = [self] { return self && !self->IsGone(); };
@@ -252,7 +252,7 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
     AddLabel(row, GetTranslation(LanguageKey("points_value", "{0} PTS").With(entry.points)), "points accent");
 }
 
-// Whom he has passed, and how far the next one is.
+// Whom the player has passed, and how far ahead the next one is.
 void LevelEndLeagueUI::DescribeOwnRow(doc::Element& who, const Row& entry, const Row* above, const RunResult& run) {
     LanguageKey moved;
     if (run.firstRun) moved = {"FIRST RUN"};

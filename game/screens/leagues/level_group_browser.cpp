@@ -164,7 +164,7 @@ Task<> LevelGroupBrowser::Play(int index) {
     const bool isCurrent = index == currentLevelIndex_;
     const std::string before = ParseAccountAPI::Username();
     if (!co_await SignIn()) co_return;
-    if (ParseAccountAPI::Username() != before) {  // his own way through the league, which he may have begun elsewhere
+    if (ParseAccountAPI::Username() != before) {  // this account's way through the league may have begun elsewhere
         if (!co_await QueryLevels()) co_return Close();
         ShowLevels();
         if (isCurrent) index = std::min(currentLevelIndex_, int(events_.size()) - 1);

@@ -7,8 +7,8 @@
 
 namespace game {
 
-// A league whose levels are driven one after the other, for stars: those behind the player with what he has reached there,
-// the one that he has come to, and the locked ones. He may skip two in a season. Anybody may look; playing takes an account.
+// A league whose levels are driven one after the other, for stars: those behind the player with what they reached there,
+// the one they have come to, and locked ones. Two may be skipped in a season. Anybody may look; playing takes an account.
 class LevelGroupBrowser final : public StoreDialog {
 public:
     static constexpr int kSkips = 2;  // in a season; the server counts them
@@ -41,7 +41,7 @@ private:
     std::shared_ptr<LevelGroup> league_;
     std::deque<Event> events_;
     LevelGroupProgressResult progress_;
-    int currentLevelIndex_ = 0;  // as many as there are: he has driven all
+    int currentLevelIndex_ = 0;  // as many as there are: all have been driven
     bool wasEdited_ = false;
     engine::Task<> busy_;
 };

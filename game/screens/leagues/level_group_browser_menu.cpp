@@ -257,7 +257,7 @@ Task<> LevelGroupBrowserMenu::OpenByInviteCode(std::string code) {
                                                  : LanguageKey("NO INTERNET"),
                                              [self = Ref(this), code] {
                                                  if (self && !self->IsGone())
-                                                     self->AskForCode(code);  // he may have mistyped it
+                                                     self->AskForCode(code);  // it may have been mistyped
                                              });
     OpenLeague(LevelGroupDetailMenu::Known(id, found.Value()["displayName"].Text()));
 }

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// The list of leagues: those that one can enter, is in or has finished; or, for whoever builds levels, his own. One with a
-// private league's code joins it here. It remembers its tab and search until the player signs in or out.
+// The list of leagues: those that one can enter, is in or has finished; or, for whoever builds levels, their own. With a
+// private league's code, players join it here. It remembers its tab and search until the player signs in or out.
 class LevelGroupBrowserMenu final : public StoreDialog {
 public:
     enum class BrowseMode { EDITOR, COMMUNITYPLAY };
@@ -42,7 +42,7 @@ private:
 
     BrowseMode browseMode_ = BrowseMode::COMMUNITYPLAY;
     int tab_ = 0;
-    bool isGuess_ = false;  // he may race in a league. If not, he sees those that he can enter
+    bool isGuess_ = false;  // the player may be racing in a league. If not, the leagues to enter are shown
     std::shared_ptr<LevelGroupQuery> query_;
     PageToken cursor_;
     std::deque<LevelGroupCardView> cards_;

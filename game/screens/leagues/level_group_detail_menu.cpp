@@ -254,7 +254,7 @@ void LevelGroupDetailMenu::SelectTile(int index) {
 Task<> LevelGroupDetailMenu::PlayLevel() {
     const std::string user = ParseAccountAPI::Username();
     if (!co_await SignIn()) co_return;
-    if (ParseAccountAPI::Username() != user) co_return co_await Load();  // his own way through the league
+    if (ParseAccountAPI::Username() != user) co_return co_await Load();  // this account's own way through the league
     auto run = std::make_shared<LeagueRun>();
     run->league = league_;
     run->events.assign(events_.begin(), events_.end());

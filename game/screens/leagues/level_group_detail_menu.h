@@ -36,7 +36,7 @@ private:
     // Events
     void ShowTab(int);
     void BuildTiles();
-    std::vector<int> Order() const;  // of the tiles: where he did worst comes first
+    std::vector<int> Order() const;  // of the tiles: where the player did worst comes first
     void AddTile(int index);
     void DescribeTile(doc::Element& tile, int index) const;
     void AddEditButtons(doc::Element& tile, int index);

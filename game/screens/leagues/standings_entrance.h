@@ -14,7 +14,7 @@ class StandingsEntrance {
 public:
     explicit StandingsEntrance(doc::Ptr<doc::Element> root);
 
-    void PlayBar(int rank);                                            // 0: he has none
+    void PlayBar(int rank);                                            // 0: the player has none
     void StopBar();                                                    // what counts stands at its end
     void PlayPodium(const std::array<std::optional<int>, 3>& points);  // nothing: the place is vacant
     void StopPodium();

@@ -21,8 +21,8 @@ private:
     std::string user_, id_;
 };
 
-// Those of this player that nobody else is sending. He is told of those that the server refuses for good. Without an answer it
-// tries again a few times, until he has left.
+// Those of this player that nobody else is sending. The player is told of those that the server refuses for good. Without
+// an answer it tries again a few times, until the player has left.
 engine::Task<> SendUnsentRuns(engine::Cancel left = {});
 
 // Why the server will never take this call, in its own words. Nothing: it succeeded, or may do so another time.

@@ -117,7 +117,7 @@ void CommunityLevelPlayController::ShowLanes() {
     lanes_->ApplyPropertyChanges();
 }
 
-// ---- How he stands
+// ---- How the player stands
 
 Task<> CommunityLevelPlayController::FetchStats(std::string tag) {
     Leaderboards::Held& entry = gamemodeLeaderboardsData_[tag];

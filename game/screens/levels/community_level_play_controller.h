@@ -11,7 +11,7 @@ namespace game {
 // The last step before a level of the store is played: in which game mode, and how the player stands in it.
 class CommunityLevelPlayController final : public StoreDialog {
 public:
-    static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless he plays
+    static void InitializeGamemodeMenu(HeldLevel, std::function<void()> onMenuClosed);  // called unless play begins
 
     // A level whose mode could not be played after all. The main menu offers its modes again, and says why.
     static inline HeldLevel pendingGamemodeSelect;

@@ -95,7 +95,7 @@ bool ContentGrid::IsNearlyInView(const doc::Element& element) const {
 
 Task<> ContentGrid::ReadPage(ContentGrid* self) { self->AddPage(co_await self->query_->Q(self->next_, kPageSize)); }
 
-// What is new comes first, whatever the order: nothing that the player looks at may move away under his hand.
+// What is new comes first, whatever the order: nothing that the player looks at may move away under their hand.
 Task<> ContentGrid::ReadNews(ContentGrid* self) {
     const auto page = co_await self->query_->Q(PageToken::Start(), kPageSize);
     self->nextNews_ = Time::Real() + kBetweenNews;

@@ -38,7 +38,7 @@ void AddLevelCommentItem(doc::Element& list, const UserLevelRating& review) {
     if (!review.Text().empty()) AddLabel(row, review.Text(), "words");
 }
 
-// As the moderators read it: one of these, or what the player writes. Empty: he does not want to after all.
+// As the moderators read it: one of these, or what the player writes. Empty: the player has thought better of it.
 Promise<std::string> AskWhatIsWrong() {
     static const std::pair<const char*, LanguageKey> kReasons[] = {
         {"Offensive", {"lvl_report_offensive", "It is offensive"}},

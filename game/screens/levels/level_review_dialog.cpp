@@ -17,7 +17,7 @@ struct Unsent {
     int rating;
     std::string text;
 };
-static std::map<std::string, Unsent> unsent;  // what he wrote before he left, by level
+static std::map<std::string, Unsent> unsent;  // what the player wrote before leaving, by level
 
 static Task<Response<UserLevelRating::Held>> FetchOwnReview(std::string levelId) {
     const ScopedSpinner spinner({"parse_popup_userinfo", "Checking user info..."});

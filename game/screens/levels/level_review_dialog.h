@@ -4,7 +4,7 @@
 
 namespace game {
 
-// A player gives a level stars and words, or changes those that he gave.
+// A player gives a level stars and words, or changes those given before.
 class LevelReviewDialog final : public StoreDialog {
 public:
     static engine::Task<bool> OpenReviewSubmission(HeldLevel);  // true: a review was sent

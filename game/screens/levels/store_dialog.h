@@ -11,7 +11,7 @@ using HeldLevel = std::shared_ptr<PublishedLevel>;
 
 bool HasBackend();
 bool RequireBackend();             // false: there is none, and the player has been told
-engine::Task<bool> RequireUser();  // asks him to sign in, if he has not
+engine::Task<bool> RequireUser();  // asks the player to sign in, if they have not
 
 void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const LanguageKey& nameExists,
                        std::string_view details);

@@ -9,7 +9,7 @@
 namespace game {
 
 // Shows an arena behind a menu, from its own camera point. The arena stands far from the showroom, and goes with this.
-// However quickly the player steps, one is loaded at a time, and it ends on the one that he asked for last.
+// However quickly the player steps, one is loaded at a time, and it ends on the one that was asked for last.
 class SingleEventLevelController final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> levelCamera;  // off until there is something to see

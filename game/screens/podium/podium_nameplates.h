@@ -7,7 +7,7 @@
 
 namespace game {
 
-// A card over each truck on the podium: its place, its name, who drove it and what he won.
+// A card over each truck on the podium: its place, its name, who drove it and what they won.
 class FreestylePodiumNameplates final : public UXMLController {
 public:
     struct Card {

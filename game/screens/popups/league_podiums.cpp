@@ -132,7 +132,7 @@ Task<Rewards> AwaitRewards() {
 
 Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     bool shown = false, allClaimed = true;
-    Preferences::Set(UnclaimedPodiumKey(user), 1);  // he may close the game meanwhile
+    Preferences::Set(UnclaimedPodiumKey(user), 1);  // the player may close the game meanwhile
     Preferences::Save();
     for (const Parse::Data& entry : rewards) {
         if (UserId() != user) {
@@ -164,7 +164,7 @@ Task<> ShowAfterLogin() {
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
 
-// He may have raced on another machine.
+// The player may have raced on another machine.
 void HandleLogin() {
     if (UserId().empty()) return;
     AddPodiumCheck(UserId(), Now());

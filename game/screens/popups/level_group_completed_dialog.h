@@ -12,7 +12,7 @@ namespace game {
 class LevelGroup;
 class LevelGroupCardView;
 
-// Tells a player that he stands on a league's podium, and pays the prize once the server has confirmed it.
+// Tells players that they stand on a league's podium, and pays the prize once the server has confirmed it.
 class LevelGroupCompletedDialog final : public StoreDialog {
 public:
     // None: a place without a prize. Else whether the prize was claimed.

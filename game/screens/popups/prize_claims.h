@@ -15,7 +15,7 @@ struct PrizeClaim {
 
     static engine::Task<PrizeClaim> Make(const LevelGroup& completed, int64_t rotationStartMs);  // 0: not known
 
-    // Those of this player that never had an answer, since the line broke or the game was closed. He is told of each.
+    // Those of this player that never had an answer, since the line broke or the game was closed. They are told of each.
     static bool AnyOpen();
     static engine::Task<> FinishOpen();
 };

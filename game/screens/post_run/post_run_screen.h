@@ -19,7 +19,7 @@ class Run;
 void OpenPhotoScreen(std::function<void()> then, const std::vector<Menu*>& inThePhoto);
 void OfferPhotos(Run&, std::function<void(bool)> showDisplays = {});  // by a button, until the run is over
 
-// Stops the game, lets the player turn the camera round his truck, and takes a photo of it. After a run that was
+// Stops the game, lets the player turn the camera round the truck, and takes a photo of it. After a run that was
 // recorded it offers the replay too.
 class PostRunScreen final : public UXMLDialog {
 public:

@@ -13,8 +13,8 @@ namespace game {
 
 class ExploreList;
 
-// The player's replays, over the main menu: the recent ones, those he has saved, and what others show around. He watches,
-// renames, saves, shares and deletes. With a friend's code he watches the friend's replay.
+// The player's replays, over the main menu: the recent ones, the saved ones, and what others show around. Players watch,
+// rename, save, share and delete them here. With a friend's code they watch the friend's replay.
 class ReplayLibraryDialog final : public UXMLDialog {
 public:
     static inline bool reopenOnMenu = false;  // a replay from here has been watched

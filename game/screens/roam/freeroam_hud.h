@@ -13,7 +13,7 @@
 
 namespace game {
 
-// What free roam tells its player now. The texts are in his language.
+// What free roam tells its player now. The texts are in the player's language.
 struct FreeroamHudView {
     enum class Stage { None, Announce, Joining, Countdown, Active, Results };
     struct Row {
@@ -34,7 +34,7 @@ struct FreeroamHudView {
     int joined = 0, round = 0, rounds = 0;
     std::vector<Row> standings = {};                              // the best first; at the end the winner
     std::string result = {};                                      // the player's own, at the end
-    bool winsCount = false, hasWon = false, showsWinner = false;  // somebody has won, and cameras look at him
+    bool winsCount = false, hasWon = false, showsWinner = false;  // somebody has won, and cameras look at them
 };
 
 // What lies over the world in free roam: the cards of events from their announcement to their results, and the widget of the

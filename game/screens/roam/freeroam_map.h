@@ -49,7 +49,7 @@ struct FreeroamMapView {
     int ping = -1;  // milliseconds
     int players = 0;
     bool isHost = false, canStart = false, autoRotation = false,
-         inEvent = false;  // inEvent: he plays, and goes nowhere else
+         inEvent = false;  // inEvent: the player takes part, and goes nowhere else
     std::string formation = {}, duration = {};
     int bots = 0;
     int wait = 0;            // seconds until the next event may begin
@@ -72,11 +72,11 @@ public:
     std::function<void(int level)> onLevel;  // the host takes all to another one
     std::function<void()> onBrowse;          // or looks for one among those that players have published
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
-    std::function<void()> onDrone, onLeave;  // he wants to look about without his truck; out of the event that is on
+    std::function<void()> onDrone, onLeave;  // to look around without a truck; to leave the event that is on
 
     engine::Bounds box;                          // of the level; set before it opens
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
-    std::vector<std::string> levels;             // where he may take all; once, too
+    std::vector<std::string> levels;             // where the host may take everybody; set once, too
     int level = -1;                              // of these, where they are; -1: elsewhere
 
     void Open(bool toSpawn);  // to choose where one starts; it then stays open until that is done

@@ -12,7 +12,7 @@ namespace game {
 class Trick;
 class TruckRoot;
 
-// What the player's tricks earn during an event: his total, the running combo, and the tricks that it is made of.
+// What the player's tricks earn during an event: the total, the running combo, and the tricks that it is made of.
 class FreeroamTrickPanel {
 public:
     explicit FreeroamTrickPanel(doc::Element& panel);  // with its parts. It goes after this

@@ -22,12 +22,12 @@ static constexpr const char* kPanels[] = {"waiting", "bracket", "versus", "tree"
 static constexpr const char* kBulbs[] = {"prestage", "stage", "amber1", "amber2", "amber3", "green", "red"};
 static constexpr const char *kSides[] = {"l", "r"}, *kCards[] = {"versus-left", "versus-right"};
 
-// Milliseconds. Who has lost is struck out, then the winner arrives in his next match.
+// Milliseconds. The loser is struck out, then the winner arrives in the next match.
 static constexpr int kSettle = 450, kPop = 320, kArrive = 1150, kChampionArrives = 1600, kNotice = 3500;
 
 // ---- Its parts
 
-// A player's own text, or one that may hold his name.
+// A player's own text, or one that may hold a player's name.
 static doc::Ptr<doc::Label> AddLabel(doc::Element& to, const char* cls) {
     const auto label = to.AddNew<doc::Label>();
     label->SetMarkup(false);

@@ -7,8 +7,8 @@
 
 namespace game {
 
-// The posters on the walls of a room are those of its host, for all. Where he has none, each sees his own. It stands on the
-// room's network object, so a new host's come when he takes over.
+// The posters on the walls of a room are those of its host, for all. Where the host has none, all see their own. It stands
+// on the room's network object, so a new host's posters come when the host changes.
 class HostPosters final : public engine::NetworkBehaviour {
 public:
     void OnSpawned() override;

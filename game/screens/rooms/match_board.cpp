@@ -126,7 +126,7 @@ void Board::Fill() {
     Root()->Find("clock")->Class("overtime", clock_.second);
 }
 
-// Who overtakes moves up to his place.
+// Whoever overtakes moves up to their new place.
 void Board::Arrange() {
     doc::Element& list = *Root()->Find("rank-list");
     const bool isSame =

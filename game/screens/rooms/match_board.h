@@ -12,7 +12,7 @@ namespace game {
 class MultiplayerMatchBoard final : public UXMLController {
 public:
     struct Row {
-        int id = 0;  // the same player's, wherever he stands
+        int id = 0;  // the same for a player, whatever their place
         std::string name;
         int score = 0, prize = 0;
         int multiplier = 0;  // of the combo that still runs, and is in the score
@@ -26,7 +26,7 @@ public:
     void ShowRanking(std::vector<Row>);                // the best first
     void ShowNote(std::string);                        // who is watched, or why all wait; empty: nothing
     void ShowCountdown(int);                           // large, for the last seconds; 0: none
-    void ShowClock(int secondsLeft, bool isOvertime);  // of the run that he watches; below 0: none
+    void ShowClock(int secondsLeft, bool isOvertime);  // of the run that is watched; below 0: none
     void ShowResults(int earned, int secondsLeft, bool canContinue);
     void ShowBesidePodium();  // the results leave room for that
     struct Best {

@@ -42,7 +42,7 @@ int MostOn(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
     return mode.MaxPlayersFor(level.GameModeData()[mode.onLevels].Int());
 }
 
-// The player's own levels that carry the mode. For modes of the career also one that he has found in the level store, which the
+// The player's own levels that carry the mode. For modes of the career also one found in the level store, which the
 // field remembers, the way there, and the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;

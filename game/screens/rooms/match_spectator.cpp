@@ -72,7 +72,7 @@ void MatchSpectator::Watch(TruckRoot& truck, std::span<const Vec3> tvCameras) {
     ShowCamera();
 }
 
-// Not TruckCameras::NextCamera: that is what he drives with.
+// Not TruckCameras::NextCamera: that changes the camera that the player drives with.
 void MatchSpectator::ChangeCamera() {
     if (!truck_) return;
     const auto& names = truck_->cameras->CameraAngles();

@@ -12,20 +12,20 @@ namespace game {
 
 class TruckRoot;
 
-// For whoever doesn't drive in a match: he sees another's truck, changes its cameras, goes on to the next truck, and can leave.
+// For whoever doesn't drive in a match: they see another's truck, change its cameras, go on to the next one, and can leave.
 class MatchSpectator final : public UXMLController {
 public:
-    // `ownMenu`: there is no pause menu yet, since he has not driven
+    // `ownMenu`: there is no pause menu yet, since the player has not driven
     static MatchSpectator& Begin(bool ownMenu, std::function<void()> onSwap);
     void End();  // at once: a run may take the pause menu over
 
-    // By the camera that he has chosen.
+    // By the camera that the player has chosen.
     void Watch(TruckRoot&, const engine::Transform& arenaCameras);
     void Watch(TruckRoot&, std::span<const engine::Vec3> tvCameras);
     TruckRoot* Watched() const;
     void OfferOthers(bool others) { others_ = others; }  // to go on to
     void ShowNextDriver(const std::string& name);        // whose turn comes after this one; empty: nobody's
-    void ShowNote(const LanguageKey&);                   // why he only watches
+    void ShowNote(const LanguageKey&);                   // why the player only watches
     static LanguageKey NextMatch() { return {"mp_late_next_match", "YOU PLAY IN THE NEXT MATCH"}; }
 
     void OnUpdate() override;

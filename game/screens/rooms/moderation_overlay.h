@@ -14,7 +14,7 @@ struct MPBanInfo;
 class MultiplayerModerationOverlay final : public UXMLDialog {
 public:
     static void Open();        // for the session that the player is in
-    static void OpenMyBans();  // only those that his own account has banned from its sessions
+    static void OpenMyBans();  // only those that the player's own account has banned from its sessions
 
     static bool HasAnythingToModerate();  // else there is no use in opening it
 

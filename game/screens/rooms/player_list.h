@@ -8,7 +8,7 @@
 
 namespace game {
 
-// Who is in a room: who hosts, who has voted, who has fallen silent. Pressing another player shows his truck from all sides.
+// Who is in a room: who hosts, who has voted, who has fallen silent. Pressing another shows their truck from all sides.
 class PlayerList {
 public:
     void Show(doc::Element& list);  // each frame; it fills the element

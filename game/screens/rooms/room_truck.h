@@ -1,9 +1,9 @@
 #pragma once
 
-// What a player does with his truck while he waits for a match. All see it.
+// What players do with their trucks while they wait for a match. All see it.
 namespace game::RoomTruck {
 
-void Change();  // for another of his
+void Change();  // for another of theirs
 void AskRepair();
 bool IsDamaged();
 

@@ -14,8 +14,8 @@
 
 namespace game {
 
-// The hosted sessions that a player can join, nearest first, and the worlds of free roam below them. Sessions of his own region
-// come from its relay, those of others from the backend's directory.
+// The hosted sessions that a player can join, nearest first, and the worlds of free roam below them. Sessions of their own
+// region come from its relay, those of others from the backend's directory.
 class SessionList {
 public:
     using Join = std::function<void(const std::string& session, const std::string& region)>;

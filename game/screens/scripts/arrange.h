@@ -5,8 +5,8 @@
 
 namespace game {
 
-// Lets the maker of a level move and resize by hand what his scripts show, while the test drive stands still. Each change goes
-// into the document of the script at once.
+// Lets the maker of a level move and resize by hand what their scripts show, while the test drive stands still. Each change
+// goes into the document of the script at once.
 class UiArrange final : public UXMLDialog {
 public:
     static bool Begin();  // true: it is there. Only during a test drive

@@ -232,7 +232,7 @@ void AiDescribePanel::DrawQuestion(doc::Element& list, const AiQuestion& questio
     other->edit.limit = AiDescribe::kMaxAnswer;
     const auto* const field = other.get();
 
-    // The last one lets the player write his own.
+    // The last one lets players write their own.
     const auto pick = [choices = choices.get(), other = other.get()](int index, bool own) {
         for (int i = 0; const auto& each : choices->Children()) each->Class("chosen", i++ == index);
         other->Class("is-other", own);

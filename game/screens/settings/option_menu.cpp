@@ -52,7 +52,7 @@ void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
     auto& menu = Spawn<UIOptionMenu>(&created);
     if (created) {
         KrbAnalytics::EnterSubArea(kArea);
-        Bug::TakeFeedbackScreenshot(720);  // what made the player come here, in case he shares it
+        Bug::TakeFeedbackScreenshot(720);  // what made the player come here, in case they share it
     }
     menu.onHide_ = std::move(onHide);
     menu.active_ = active;

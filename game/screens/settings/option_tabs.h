@@ -48,7 +48,7 @@ private:
     engine::Subscription songChanged_;
 };
 
-// Changes are seen at once, but for the resolution. Only Apply keeps them: who leaves the tab has what he had.
+// Changes are seen at once, but for the resolution. Only Apply keeps them: leaving the tab brings back what was set before.
 class UIOptionGraphics final : public UIOptionTab {
 public:
     ~UIOptionGraphics() override { Cancel(); }

@@ -5,7 +5,7 @@
 
 namespace game {
 
-// Lets an administrator act as a player, and be himself again.
+// Lets administrators act as a player, and be themselves again.
 class AdminPanel final : public UXMLDialog {
 public:
     static AdminPanel& Open() { return Spawn<AdminPanel>(); }

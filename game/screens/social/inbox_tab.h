@@ -7,7 +7,7 @@
 
 namespace game {
 
-// Messages to the player and to all, the newest first. What he has seen here is read.
+// Messages to the player and to all, the newest first. What has been seen here counts as read.
 class InboxTab final : public ProfileMenuTab {
 public:
     void OnWired() override;

@@ -11,13 +11,13 @@
 
 namespace game {
 
-// The player chooses one of his saved games: its picture, its day, and a page for each.
+// The player chooses one of their saved games: its picture, its day, and a page for each.
 class LoadSavedDataUI final : public UXMLDialog {
 public:
     using Choice = std::optional<CloudSaveMetadata>;
 
-    static void LoadData();                 // he chooses one, and the career goes on from there, in the main menu
-    static engine::Task<> LoadDataAsync();  // the same; done as well if he closes the list
+    static void LoadData();                 // the player chooses one, and the career goes on from there, in the main menu
+    static engine::Task<> LoadDataAsync();  // the same; also done when the player closes the list
 
     static engine::Task<Choice> ShowSelectSaveAsync();  // nothing: none was chosen
 

@@ -9,12 +9,12 @@ using namespace engine;
 
 namespace game {
 
-// The copies that the game made by itself lie with his account.
+// The copies that the game made by itself lie with the player's account.
 static Task<> LoadASavedGame(Cancel life) {
     using enum UserValidationOptions;
     if (!ParseAccountAPI::User()) co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
     co_await LoadSavedDataUI::LoadDataAsync();
-    if (!life.Requested()) AskAboutLostCareer(life);  // he has chosen none
+    if (!life.Requested()) AskAboutLostCareer(life);  // the player has chosen none
 }
 
 bool AskAboutLostCareer(Cancel life) {

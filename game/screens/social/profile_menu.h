@@ -33,7 +33,7 @@ private:
     doc::Ptr<doc::Element> panel_;
 };
 
-// Who plays here: his account, what he has earned, his trucks, and his messages.
+// Who plays here: their account, what they have earned, their trucks, and their messages.
 class ProfileMenu final : public UXMLDialog {
 public:
     enum class Tab { Profile, Social, Inventory, Replays, Inbox };

@@ -8,12 +8,12 @@
 namespace game::SocialPoints {
 
 int Claimed();    // those of the player; 0 without an account
-int Unclaimed();  // those that the backend keeps for him
+int Unclaimed();  // those that the backend keeps for the player
 
 // When the reward of this name can be had again, in seconds from now; 0: it can. All follow the clock of the machine.
 double CooldownLeft(const std::string& key, int cooldown);
 
-// For what the player has just done. He is told. False: it was too soon, or it failed.
+// For what the player has just done. They are told. False: it was too soon, or it failed.
 engine::Task<bool> ReceiveReward(std::string key, int points, int cooldown);
 engine::Task<bool> ReceiveUnclaimed();
 

@@ -32,7 +32,7 @@ private:
     std::optional<int> points_;  // that are shown, or counted up to
     int countedFrom_ = 0;
     double countingSince_ = -1;                 // negative: it doesn't count
-    static inline bool alertUnclaimed_ = true;  // until he wants to be left alone, in this run
+    static inline bool alertUnclaimed_ = true;  // until the player wants to be left alone, in this run
 };
 
 }  // namespace game

@@ -4,7 +4,7 @@
 
 namespace game::scripting {
 
-// What to tell an author who names a member that a host type lacks: what it has instead, and what he may have meant.
+// What to tell authors who name a member that a host type lacks: what it has instead, and what they may have meant.
 struct MemberDiagnostics {
     using HostType = scripting::HostType;
 

@@ -36,7 +36,7 @@ public:
 
     // All that takes a while does nothing while it is busy. Look: the player speaks of the look alone.
     void Send(const std::string& prompt, bool look);
-    void Continue(const std::string& message);  // with the answers to its questions, and whatever else he says
+    void Continue(const std::string& message);  // with the answers to its questions, and whatever else the player says
     void MakeNow(const std::string& message);   // without further questions
     void Act(AiNotice::Action);
     void Cancel();

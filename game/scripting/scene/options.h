@@ -83,7 +83,7 @@ struct EngineScriptingOptions {
     EngineScriptFeature features = EngineScriptFeature::None;
     IScriptLevelObjects* level = nullptr;
     std::function<IScriptWorldHost*()> world{};           // null while no mode runs
-    std::function<engine::SceneObject*()> localPlayer{};  // his truck
+    std::function<engine::SceneObject*()> localPlayer{};  // their truck
     IScriptAssetCatalog* assets = nullptr;
     IScriptReservedInput* reservedInput = nullptr;
     game::ScriptUi* scriptUi = nullptr;  // null: scripts show no documents

@@ -5,7 +5,7 @@
 namespace game::scripting {
 
 // Runs code. Each call is one level of depth; the outermost sets budgets, sandbox and host for all within it.
-// The caller holds the ScriptLock, and keeps what he passes alive.
+// The caller holds the ScriptLock, and keeps alive what it passes.
 struct VM {
     static StackSlot Execute(const Chunk&, const ScriptHost&);
     static StackSlot ExecuteLambda(const StackSlot& lambda, std::span<const StackSlot>);  // surplus arguments are ignored

@@ -65,7 +65,7 @@ TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
     ASSERT_TRUE(Await(CreateDatabaseFromZip(*archive)));
     ASSERT_EQ(LoadStoredReplays("ann").size(), 1u);
     EXPECT_EQ(LoadStoredReplays("ann")[0].replayId, "new");
-    EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // he has nothing here that would be lost
+    EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // Bob has nothing here that would be lost
     EXPECT_EQ(LoadPosterAssignments("ann").size(), 1u);
 }
 

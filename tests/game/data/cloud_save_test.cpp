@@ -55,7 +55,7 @@ protected:
         return -1;
     }
 
-    // The player agrees to all that he is asked.
+    // The player agrees to everything that is asked.
     static bool Restore(const std::string& name) {
         bool restored = false;
         const Task<> restoring = Keep(CloudSaveController::RestoreAsync({name, {}, {}, {}}), &restored);

@@ -19,7 +19,7 @@ protected:
         ASSERT_TRUE(opening.Done() && game::Database::Opened());
     }
 
-    // The player dismisses whatever he is told meanwhile.
+    // The player dismisses every message that comes meanwhile.
     template <class T> static T Await(engine::Task<T> task) {
         T result{};
         const engine::Task<> keeping = Keep(std::move(task), &result);

@@ -256,7 +256,7 @@ TEST_F(LiveryTest, ATruckWhoseUploadIsNotAnsweredYetIsNotAddedAgain) {
     EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 1);
 }
 
-// In whatever order one signs in and out: each has his own, with their parts, and nobody else's.
+// In whatever order players sign in and out: all have their own trucks, with their parts, and nobody else's.
 TEST_F(LiveryTest, TrucksComeAndGoWithTheirAccount) {
     server_ = [](const Call& call) {
         return call.name == "RestoreLiveryTrucks_v2" ? Response<Map>() : Map{{"objectId", call.parameters["ownId"].Text()}};
@@ -278,7 +278,7 @@ TEST_F(LiveryTest, TrucksComeAndGoWithTheirAccount) {
     SetAttachedUpgrade(made, 0, 4);
     const std::string anns = names();
     signIn("ann");
-    EXPECT_EQ(names(), anns);  // he takes it over
+    EXPECT_EQ(names(), anns);  // Ann takes it over
     profile->truck = made;
 
     signIn("bob");

@@ -101,7 +101,7 @@ TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
     EXPECT_TRUE(Named("later"));
     Open(level, "Load Last Save");
     EXPECT_FALSE(Named("later"));
-    Open(level, "Recover Unsaved Changes");  // he has thought better of it
+    Open(level, "Recover Unsaved Changes");  // the player has thought better of it
     EXPECT_TRUE(Named("later"));
     Open(level, "Load Last Save");  // for the second time
     Open(level);

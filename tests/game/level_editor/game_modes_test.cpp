@@ -278,7 +278,7 @@ TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayer
     GoOn<EndDragModeRoundUI>();
     WaitFor(runner, Phase::Running);
 
-    runner.Restart();  // as a new event, in which he stands still
+    runner.Restart();  // as a new event, in which the player stands still
     WaitFor(runner, Phase::Over);
     GoOn<EndDragModeRaceUI>();
     EXPECT_FALSE(Find::First<EndDragModeQualifyUI>()->qualified->GetObject().ActiveInHierarchy());

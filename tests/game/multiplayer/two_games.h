@@ -47,13 +47,13 @@ protected:
     }
 
     const bool isGuest_ = std::getenv(kSocket);
-    engine::Vec3 othersTruePosition_;  // of the truck that he drives, in this same frame
+    engine::Vec3 othersTruePosition_;  // of the truck that the other player drives, in this same frame
 
     void Play(double seconds) {
         for (int frame = 0; frame < std::lround(seconds * 60); frame++) Frame(), Exchange();
     }
 
-    // In 2 s, with a truck that he can drive. Only the side that is named does.
+    // Takes 2 s, and gives a truck that can be driven. Only the side that is named enters.
     void Enter(bool guest, int truckOID, engine::Vec3 at) {
         const engine::Task<NetworkPlayer*> entering =
             guest == isGuest_ ? EnterOpenSession("arena") : engine::Task<NetworkPlayer*>();
@@ -154,7 +154,7 @@ private:
         return head.line;
     }
 
-    // The host holds the guest's line to the relay, which is inside his process.
+    // The host holds the guest's line to the relay, which is inside the host's process.
     void Exchange() {
         frame_++;
         if (isGuest_) return Tell(), void(Hear());

@@ -163,7 +163,7 @@ TEST_F(TogetherTest, WhatIsPushedAboutLiesTheSameForBoth) {
     PushedProps::End();
 }
 
-// The crate has been pushed before his line breaks. It goes on elsewhere, and there he finds it.
+// The crate was pushed before the guest's line broke. It goes on elsewhere, and there the guest finds it.
 TEST_F(TogetherTest, WhoComesBackFindsWhatHePushedWhereTheOthersHaveIt) {
     SceneObject& crate = Instantiate(*Assets::Load<SceneObject>("LooseCrate"), {20, 1, 8}, {});
     PushedProps::Begin();
@@ -239,7 +239,7 @@ TEST_F(TogetherTest, TheGuestInheritsTheSessionAndClearsTheHostAway) {
     Play(0.5);
     EXPECT_EQ(NetworkEntity::entities.empty(), !isGuest_);
     if (!isGuest_) return;
-    EXPECT_FALSE(Others().driverPlayerRef.Get());  // in a match his truck stays, and rolls out
+    EXPECT_FALSE(Others().driverPlayerRef.Get());  // in a match the truck of a player who left stays, and rolls out
     EXPECT_EQ(Pedals(Others()).throttle, 0);
     const Ref<NetworkTruck> left = &Others();
     FusionSessionInfo::Current()->ResetRoomState();

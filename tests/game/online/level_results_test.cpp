@@ -132,7 +132,7 @@ protected:
 
 TEST_F(SentRuns, ALeaguePaysAndGetsTheReplayWhenThePlayerHasLeft) {
     SignIn();
-    // He leaves while it is sent, leaves when he reads that it has failed, or sends it again himself.
+    // The player leaves while it is sent, leaves on reading that it has failed, or sends it again.
     for (const auto& [seesItFail, button] : {std::pair{false, "back-btn"}, {true, "back-btn"}, {true, "submit-retry-btn"}}) {
         refusals_ = 3;  // as often as the call itself tries
         called_.clear();

@@ -71,7 +71,7 @@ TEST_F(RoamContactTest, WhoPushesAnotherOutOfTheRingWinsALifeBack) {
     EXPECT_EQ(At(a).score, 1);
     EXPECT_LT(Length(trucks[b].position), 24);  // back in
 
-    trucks[c].position = {60, 0, 0};  // by himself
+    trucks[c].position = {60, 0, 0};  // nobody pushed this one
     for (int i = 0; i < 3; i++) Step(), trucks[c].position = {60, 0, 0}, Play(8.1);
     EXPECT_TRUE(At(c).Has(Flag::Eliminated));
     EXPECT_EQ(At(a).score, 1);

@@ -46,7 +46,7 @@ TEST_F(RoamLootTest, ARocketHitsTheNearestAndALeaderIsWorthTwo) {
     Fire(a);
     EXPECT_EQ(At(a).score, 1);
     EXPECT_EQ(effects.back().b, 1 << b);
-    Fire(a);  // he had only one
+    Fire(a);  // there was only one
     EXPECT_EQ(effects.size(), 1u);
     const auto load = [&](int slot) { At(slot).role = uint8_t(FireworkWeapon::Rocket), At(slot).aux = 3; };
     load(a);

@@ -49,7 +49,7 @@ TEST_F(PropHuntTest, HuntersFindHidersAndLoseByRammingFakes) {
     EXPECT_EQ(At(hunter).score, 80);
     EXPECT_TRUE(Mode::IsSmashed(*this, 3));
     trucks[hunter].position = trucks[second].position;
-    Play(mode, 2.7);  // he may not search for a while
+    Play(mode, 2.7);  // the hunter may not search for a while
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Hider);
     Play(mode, 0.4);
     EXPECT_EQ(Mode::SideOf(At(second)), Side::Found);
@@ -81,7 +81,7 @@ TEST_F(PropHuntTest, WhoIsNotFoundIsPaidAndAfterThreeRoundsItIsOver) {
 TEST_F(PropHuntTest, AHiderLeavesOneCopyAndPropsNeverShareAPlace) {
     Start(4);
     const int hider = hiders[0];
-    mode.OnParticipantAction(*this, hider, 1, 0);  // he is not on the deck
+    mode.OnParticipantAction(*this, hider, 1, 0);  // the hider is not on the deck
     EXPECT_EQ(Mode::CopyOf(At(hider)), Mode::Copy::None);
     trucks[hider].position = Mode::DeckCenter(*this) + Vec3{3, 1, 4};
     trucks[hider].rotation = Quat::AngleAxis(30, Vec3::Up());

@@ -75,10 +75,10 @@ TEST_F(RoamRingsTest, OnlyWhatTheJudgeCallsCounts) {
     trick();
     EXPECT_EQ(At(a).score, 500);
     trick();
-    EXPECT_EQ(At(a).score, 500 + 750);  // he leads the call
+    EXPECT_EQ(At(a).score, 500 + 750);  // more for whoever leads the call
     Play(20);
     EXPECT_EQ(At(a).markTick, 0);
-    EXPECT_NE(GetModeData(kCall), kTricks);  // not what he is best at
+    EXPECT_NE(GetModeData(kCall), kTricks);  // not what the player is best at
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ TEST_F(RoamRoundsTest, OnlyLandedCombosCountAndMoreInAFrenzy) {
     EXPECT_EQ(At(b).score, 0);
     EXPECT_EQ(At(b).aux3, -900);
     combo(b, 100, true);
-    EXPECT_EQ(At(b).score, 150);  // he is far behind
+    EXPECT_EQ(At(b).score, 150);  // more for a player who is far behind
     Play(25);
     combo(b, 100, true);
     EXPECT_EQ(At(b).score, 150 + 300);
@@ -87,7 +87,7 @@ TEST_F(RoamRoundsTest, OneTruckIsLeftWithoutAPadAndWhoTouchesOneTooEarlyToo) {
     EXPECT_EQ(At(b).score, 0);
     EXPECT_EQ(At(c).score, 0);
 
-    // The leader's pad, taken from him, pays one more.
+    // The leader's pad pays one more to whoever takes it.
     Play(2.6);
     SetModePoint(0, {}), SetModePoint(1, {0, 0, 100});
     for (const int slot : {a, b, c}) trucks[slot].position = {60, 0, 0};

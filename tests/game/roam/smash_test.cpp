@@ -37,7 +37,7 @@ TEST_F(RoamSmashTest, GhoulsInfectUntilNobodyIsLeft) {
     const int before = At(b).score;
     Play(2);  // the last one earns double
     EXPECT_EQ(At(b).score, before + 4);
-    Act(b, 2);  // his flare: both are out of reach
+    Act(b, 2);  // a flare: both are out of reach
     trucks[b].position = {5, 0, 2};
     Play(0.1);
     EXPECT_TRUE(At(b).Has(Flag::IsIt));
@@ -63,7 +63,7 @@ TEST_F(RoamSmashTest, AFlareStopsGhoulsOnceAndACureBringsItBack) {
     trucks[a].position = anchor;
     Play(0.1);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
-    trucks[b].position = anchor;  // he is shielded
+    trucks[b].position = anchor;  // whoever was cured is shielded for a while
     Play(3);
     EXPECT_FALSE(At(a).Has(Flag::IsIt));
     Play(1.5);
@@ -147,7 +147,7 @@ TEST_F(RoamSmashTest, FasterHitsHurtThePinataMoreAndTheLastOneBurstsIt) {
     };
     const std::pair<float, int> cases[] = {{6.9f, 0}, {7, 1}, {12.9f, 1}, {13, 2}, {19, 3}};
     for (const auto& [speed, damage] : cases) EXPECT_EQ(hit(a, speed), damage) << speed;
-    Play(2);  // he has not left
+    Play(2);  // the player has not left
     EXPECT_EQ(At(a).aux, 7);
     trucks[a].position = {0, 0, 200};
     for (int i = 0; i < 5; i++) hit(b, 25);
@@ -167,7 +167,7 @@ TEST_F(RoamSmashTest, TheLeaderLosesCandyToWhoRamsHimFast) {
     trucks[b].velocity = {-8, 0, 0};
     Play(0.1);
     EXPECT_EQ(At(a).score, 3);
-    trucks[b].velocity = {9, 0, 0};  // away from him
+    trucks[b].velocity = {9, 0, 0};  // away from the leader
     Play(0.1);
     EXPECT_EQ(At(a).score, 3);
     trucks[b].velocity = {-9, 0, 0};

@@ -20,7 +20,7 @@ TEST_F(RoamZonesTest, OnlyWhoIsAloneOnTheHillGainsTime) {
     EXPECT_EQ(At(b).score, 0);
     trucks[a].position = {14.1f, 0, 0};
     Play(4.1);
-    EXPECT_EQ(At(b).score, 5);  // he is behind, and gains more
+    EXPECT_EQ(At(b).score, 5);  // whoever is behind gains more
     anchor = {100, 0, 0};       // where the hill goes next but one
     Play(13);
     EXPECT_EQ(EventModeBase::Zone(*this)->segment, 1);
@@ -61,7 +61,7 @@ TEST_F(RoamZonesTest, CombosCountWhereTheyEndAndMoreTheHotterItIs) {
     Play(9);
     trucks[b].position = {};
     Play(0.1);
-    trucks[b].position = {50, 0, 0};  // he has just left
+    trucks[b].position = {50, 0, 0};  // the player has just left
     trick(b, 100);
     EXPECT_EQ(At(b).score, 250);  // twice, and a quarter more for who is behind
     Play(2);

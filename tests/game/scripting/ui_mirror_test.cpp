@@ -73,7 +73,7 @@ TEST_F(UiMirrorTest, TheClientSeesWhatTheHostShows) {
     EXPECT_EQ(client.ClientElementCount(), 0);
 }
 
-// The one of slot 1 sees his own documents, and the host nothing of them.
+// The player in slot 1 sees their own documents, and the host nothing of them.
 TEST_F(UiMirrorTest, ADocumentForOnePlayerIsSeenByHimAlone) {
     engine::SceneObject& truck = engine::SceneObject::Create("truck");
     const auto view =

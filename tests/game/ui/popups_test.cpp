@@ -35,7 +35,7 @@ TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
 class PodiumTest : public ScriptedBackendTest {
 protected:
     int Fetches() {
-        const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player does not claim his prize
+        const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player does not claim the prize
             if (auto* const podium = Find::First<LevelGroupCompletedDialog>()) podium->Close();
         });
         Await(GamePopups::ShowCompletedLeaguePopups());

@@ -143,7 +143,7 @@ class Week {
 
   // ---- The racers
 
-  // What the league lets him drive: all that he has reached, and the next one.
+  // What the league lets a racer drive: all that they have reached, and the next one.
   choose(name) {
     const reached = this.pencil.reached.get(name), there = this.live.events.filter(one => this.isThere(one));
     const next = there.find(one => !reached.has(one)), open = there.filter(one => reached.has(one) || one === next);
@@ -170,7 +170,7 @@ class Week {
     });
     for (const act of acts) await this.acts()[act]();  // while they drive
     for (const run of runs)
-      if (this.dice.below(6) === 0) this.kept.push(run);  // his line is gone until tomorrow
+      if (this.dice.below(6) === 0) this.kept.push(run);  // the racer's line is down until tomorrow
       else await this.arrive(run);
     const {leaderboard} = await call(this.as.Ben, 'GetLevelGroupStandings', {levelGroupId: this.id});
     assert.deepEqual(leaderboard.map(row => [row.user.username.replace(/\d+$/, ''), row.Points]), this.pencil.standings(), acts.join(', '));

@@ -33,7 +33,7 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   assert.ok(made.status === 200 && isKtx2(made.body), made.body.toString().slice(0, 200));
   const event = await record('ZOZizizaEvent', first.objectId, anna);
   assert.deepEqual([event.status, event.prefabName, event.userPrompt], ['complete', 'livery_pickup_1', order.userPrompt]);
-  const seen = await record('ZOZizizaEvent', first.objectId, ben);  // his own words are his
+  const seen = await record('ZOZizizaEvent', first.objectId, ben);  // Anna's own words stay hers
   assert.deepEqual([seen.resultFilePng.url, seen.userPrompt, seen.user], [event.resultFilePng.url, undefined, undefined]);
   for (const query of ['', '?where={"userPrompt":{"$regex":"\\\\Qblack\\\\E"}}', '?order=userPrompt'])
     assert.ok((await backend.send('GET', `classes/ZOZizizaEvent${query}`, undefined, query ? ben : undefined)).code, query);
@@ -148,7 +148,7 @@ test('a picture model is asked in the common way, and the painter lays its pictu
     const [key, {model: name, prompt}] = asked[0];
     assert.deepEqual([key, name, prompt], ['Bearer secret', 'big', 'flames chrome']);
 
-    // Whoever has many accounts uses up his own address's share, not everybody's.
+    // Whoever has many accounts uses up their own address's share, not everybody's.
     const from = address => pictures.makeNow(job, undefined, () => {}, {address});
     for (let i = 0; i < 400; i++) await assert.rejects(from('192.0.2.1'), /refused/);
     assert.ok((await from('192.0.2.1')).png.equals(ours.png), 'our painter made it');

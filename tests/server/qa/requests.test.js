@@ -1,4 +1,4 @@
-// What the team asks a player to send: only he can answer, and only while he is asked.
+// What the team asks a player to send: only they can answer, and only while they are asked.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');

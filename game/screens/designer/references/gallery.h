@@ -9,8 +9,8 @@ class Texture;
 
 namespace game::GalleryImageLoader {
 
-// The player chooses a picture among his files. It can be read, and is the caller's. nullptr: he chose none, or it is no
-// picture, which he has been told.
+// The player chooses a picture among their files. It can be read, and is the caller's. nullptr: none was chosen, or it is
+// no picture, which the player has been told.
 engine::Task<engine::Texture*> Pick(LanguageKey title);
 
 }  // namespace game::GalleryImageLoader

@@ -10,8 +10,8 @@
 
 namespace game {
 
-// The player puts pictures onto panels of his truck, as an example for its paint. The truck stays in view beside it: a tap on
-// it chooses the panel.
+// The player puts pictures onto panels of the truck, as an example for its paint. The truck stays in view beside it: a tap
+// on it chooses the panel.
 class AIReferenceBuilderOverlay final : public UXMLDialog {
 public:
     struct BuildResult {

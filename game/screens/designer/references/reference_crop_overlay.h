@@ -11,7 +11,7 @@
 
 namespace game {
 
-// The player makes a picture ready to be followed: he cuts it, turns it, and wipes out what does not belong.
+// The player makes a picture ready to be followed: they cut it, turn it, and wipe out what does not belong.
 class AIReferenceCropOverlay final : public UXMLDialog {
 public:
     struct CropSelection {
@@ -20,7 +20,7 @@ public:
         std::optional<engine::Image> editedImage = {};  // nothing: it is as it was
     };
 
-    // The pictures of panels only help him to judge; they stay the caller's. Nothing chosen: he cancelled.
+    // The pictures of panels only help the player to judge; they stay the caller's. Nothing chosen: the player cancelled.
     static engine::Promise<std::optional<CropSelection>> Open(const engine::Texture& picked, std::vector<PanelPicture> = {});
     static engine::Task<std::optional<engine::Image>> Cut(engine::Ref<engine::Texture> picked,
                                                           std::vector<PanelPicture> = {});  // and gives what is left

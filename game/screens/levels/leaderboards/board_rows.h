@@ -21,7 +21,7 @@ using BoardRows = std::vector<BoardRow>;
 BoardRow RowOf(const Leaderboards&);
 BoardRows RowsOf(const Leaderboards::List&);
 
-// A stretch of a board as it will be once `own` is posted: his row moves up or comes in, and the ranks below follow.
+// A stretch of a board as it will be once `own` is posted: its row moves up or comes in, and the ranks below follow.
 BoardRows WithOwnRow(BoardRows, BoardRow own, bool lowerIsBetter);
 
 std::string BoardOfMode(std::string_view gamemodeTag);  // "Drag" for "DRAGRACE". Empty: that mode has no board

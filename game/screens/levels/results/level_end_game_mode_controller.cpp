@@ -155,7 +155,7 @@ void Controller::SetupPlayerScoreUI(const RunVerdict& verdict) {
     Write("current-score", verdict.bestScore > 0 ? text(verdict.bestScore) : LanguageKey::Raw("-----"));
 }
 
-// He may turn out to have a record already, so the run is judged anew.
+// The player may turn out to have a record already, so the run is judged anew.
 Task<> Controller::LogIn() {
     if (co_await SignIn()) Rank().Forget();
 }
@@ -239,7 +239,7 @@ Task<> Controller::SubmitRating() {
         co_return DialogUtil::ShowInfoDialog({"level_rating_required", "Please specify a rating between 1 and 5 stars"});
     const bool wasGuest = !ParseAccountAPI::User();
     if (!co_await SignIn()) co_return;
-    if (wasGuest) Rank().Forget();  // now his score counts
+    if (wasGuest) Rank().Forget();  // now the score counts
 
     const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
     const std::string review = Root()->Find<doc::TextField>("review")->Value();

@@ -7,7 +7,7 @@
 namespace game {
 
 // The end of a run on a published level. It pays the run, and leads through three pages: the result beside the
-// leaderboard, a card to share, and, until he has rated the level, its stars.
+// leaderboard, a card to share, and, until the player has rated the level, its stars.
 class LevelEndGameModeController final : public StoreDialog {
 public:
     // One of the two is called, after it has closed.
@@ -50,7 +50,7 @@ private:
     std::function<void()> onEnd_, onRestart_;
     Page page_ = Page::Results;
     int rating_ = 0;      // stars; 0: none chosen
-    int shownRank_ = -1;  // on the card. Below 1: he has none
+    int shownRank_ = -1;  // on the card. Below 1: the player has none
     std::optional<LeaderboardList> list_;
     engine::Task<> counting_, busy_;
 };

@@ -18,18 +18,18 @@ struct LevelRun {
     int rewards = 0;                       // cash, before the bonuses
     LanguageKey title = {}, details = {};  // how it went, in the mode's words
     std::vector<LevelObjective> objectives = {};
-    ReplayRecording::Shared recording = {};  // null: there is none. The session forgets it as soon as he drives again
+    ReplayRecording::Shared recording = {};  // null: there is none. The session forgets it when the player drives again
 
     std::string Board() const { return BoardOfMode(gamemodeTag); }
 };
 
 // What a run means for the player's record.
 struct RunVerdict {
-    int bestScore = 0;  // after this run. 0: he has none, or it is not known
+    int bestScore = 0;  // after this run. 0: there is none, or it is not known
     bool isNewRecord = false;
     bool mayBeRecord = false;  // also where the old one is not known; the server keeps the better
 };
-// `record`: 0 where he has none; nothing where it could not be fetched.
+// `record`: 0 where there is none; nothing where it could not be fetched.
 RunVerdict JudgeRun(std::optional<int> newScore, std::optional<int> record, bool lowerIsBetter);
 
 struct RunStanding {

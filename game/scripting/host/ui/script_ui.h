@@ -24,7 +24,7 @@ public:
     ~ScriptUi() { Clear(); }
 
     // "hud" is the script's file "hud.uxml". What is shown already stays. Null: it has an error, or meets a limit.
-    // With a player's truck, he alone sees it; the limits are those of each player.
+    // With a player's truck, only that player sees it; the limits are those of each player.
     using Player = engine::SceneObject*;
     std::shared_ptr<ScriptUiView> Show(const ModScriptPtr&, std::string_view name, Player = nullptr);
     // Empty, with a sheet in place of files.

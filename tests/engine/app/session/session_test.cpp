@@ -73,7 +73,7 @@ public:
         if (std::size_t(peer) < roads_.size()) roads_[std::size_t(peer)].closed = true;
     }
     void HangUp(int peer) { Close(peer), core.Lost(peer); }
-    void Mute(int peer, bool mute = true) { roads_[std::size_t(peer)].isMute = mute; }  // as when his game hangs
+    void Mute(int peer, bool mute = true) { roads_[std::size_t(peer)].isMute = mute; }  // as when their game hangs
     void Cut(int peer) { roads_[std::size_t(peer)].isMute = roads_[std::size_t(peer)].isCut = true; }  // and nobody is told
 
     std::size_t sent = 0;  // bytes to all peers
@@ -332,7 +332,7 @@ TEST_F(SessionTest, WhatIsAPlayersStaysHisWhileHeIsThere) {
 
     ben.End().Forget();
     Pass(0.1);
-    NetworkSession& dora = Join();  // with his number
+    NetworkSession& dora = Join();  // with Ben's number
     EXPECT_EQ(anna.Find(truck)->StateAuthority(), anna.Local());
     cleo.Find(truck)->RequestAuthority();
     Pass(0.1);
@@ -381,7 +381,7 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     EXPECT_FALSE(cleo.IsAbsent(anna.Local()));
     EXPECT_TRUE(ben.IsMaster());
 
-    roads_->Cut(0);  // his address has changed: soon he comes back by another
+    roads_->Cut(0);  // Anna's address has changed: soon she comes back from another
     Pass(3.5);
     EXPECT_FALSE(anna.Running());
     EXPECT_EQ(Join().Local(), PlayerRef{1});

@@ -156,7 +156,7 @@ TEST_F(Handling, TheCarelessRollOver) {
     Expect("% of the careless who roll over within 15 s", 100.f * float(over) / kDrivers, 3, 35);
 }
 
-// Looks ten times a second; his fingers follow 0.2 s later. He wants onto a lane that begins 1.5 m beside him.
+// The driver looks ten times a second; the fingers follow 0.2 s later. The aim is a lane that begins 1.5 m to the side.
 TEST_F(Handling, ALaneIsHeldWithKeys) {
     for (const float speed : {30.f, 50.f, 70.f, 90.f, 200.f}) {
         TestTruck truck({1.5f, 0, 0}, Quat::Euler({0, 3, 0}));
@@ -169,7 +169,7 @@ TEST_F(Handling, ALaneIsHeldWithKeys) {
                 const float ahead = std::max(12.f, 1.8f * Length(velocity));
                 const float wrong = std::atan2(-at.x, ahead) / kRadians - std::atan2(velocity.x, velocity.z) / kRadians -
                                     0.6f * truck->chassis->Spin().y / kRadians;
-                const float enough = key ? 1 : 2.5f;  // degrees: he lets go later than he presses
+                const float enough = key ? 1 : 2.5f;  // degrees: a key is let go later than it is pressed
                 fingers.push_back(frame < 30 || std::abs(wrong) < enough ? 0 : wrong > 0 ? 1 : -1);
                 key = fingers.front();
                 fingers.pop_front();

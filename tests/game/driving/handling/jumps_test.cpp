@@ -70,7 +70,7 @@ struct Jumps : EngineTest, testing::WithParamInterface<int> {
         bool flown = false;
         float turned = 0, air = 0;
         const float ground = truck.Place().y;
-        int since = 0;  // he touched down
+        int since = 0;  // frames since the touchdown
         for (int frame = 0; frame < 9 * 60 && since < 100; frame++) {
             const bool up = truck.WheelsDown() == 0;
             if (outcome.air > 0.4f && (truck.WheelsDown() > 1 || truck.Tilt() > 80) && (truck.Place().y < ground + 4))
@@ -121,7 +121,7 @@ TEST_P(Jumps, WithRandomKeys) {
     EXPECT_GE(10 * flips, runs) << "every tenth jump flips";
 }
 
-// Keeps the nose a little up on plain jumps. Off a flip ramp he holds the throttle, until the turn is nearly whole.
+// Keeps the nose a little up on plain jumps. Off a flip ramp it holds the throttle, until the turn is nearly whole.
 struct Sense {
     bool flip;
     float turned = 0;

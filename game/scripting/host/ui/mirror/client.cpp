@@ -236,7 +236,7 @@ void ScriptUiMirrorClient::Changed(MirrorInput input) {
 
 void ScriptUiMirrorClient::SendClick(int32_t id) {
     if (applying_) return;
-    FlushChanges();  // the script must see the values that the player saw when he clicked
+    FlushChanges();  // the script must see the values that the player saw when they clicked
     if (send_) send_({id});
 }
 
