@@ -13,7 +13,7 @@ const RETRY = 1500;
 
 // ---- Hosts
 
-const claims = new Map();  // by world: {host, key, region, version, ready, heard}
+const claims = new Map();  // by world: {host, builds, key, region, version, ready, heard}
 
 function claimOf(world) {
   const claim = claims.get(world.id);
@@ -29,10 +29,12 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), asyn
   // The owner is believed at once. Otherwise anybody could keep them out by reporting a session that isn't there.
   const isBelieved = isOwn || manages(request, world) || Date.now() - claim?.heard > SURELY_DEAD;
   if (claim?.ready && request.params.roomGone === true && isBelieved) claims.delete(world.id), claim = undefined;
+  // Nor by naming a version that they don't have. Visitors can't save the world, so the copy in which they drive on harms nobody.
+  if (claim && !claim.builds && claim.version !== version && manages(request, world)) claims.delete(world.id), claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
   // Another session each time: the one before may still be closing.
-  claim = {host: request.user.id, key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
+  claim = {host: request.user.id, builds: writes(request, world), key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
   claims.set(world.id, claim);
   return answer('host');
 });
@@ -50,7 +52,7 @@ define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), asy
   const claim = claimOf(world);
   if (!claim || (key && key !== claim.key)) return {ok: false};
   if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
-  Object.assign(claim, {host: request.user.id, region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
+  Object.assign(claim, {host: request.user.id, builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
   return {ok: true};
 });
 

@@ -93,6 +93,11 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
     assert.equal((await backend.call(name, {objectId, worldId, plotId: 'a', ...more}, eve)).code, 119, name);
   await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);  // which is a lie
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: true}, owner)).result.role, 'host', 'nobody keeps the owner out');
+  await backend.call('buildworld_releaseSession', {objectId}, owner);
+  assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '999'}, eve)).result.role, 'host');
+  await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '999'}, eve);
+  assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1'}, owner)).result.role, 'host', 'nor by a false version');
+  assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '999'}, eve)).result.role, 'wait', 'who does not come back that way');
 
   // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
   const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
