@@ -81,7 +81,7 @@ void SocialTab::Refresh() {
 Task<> SocialTab::RefreshConnectState() {
     const bool valid = co_await HasAccount();
     if (valid) co_await ParseAccountAPI::RefreshUser();  // the backend may have granted something since
-    if (IsDestroyed()) co_return;
+    if (IsDestroyed() || Menu().IsClosing()) co_return;  // after a run many press DONE at once
     ShowGate("social-gate", !valid);
     ShowElement(Panel(), "social-content", valid);
     if (!valid) co_return;
