@@ -94,7 +94,7 @@ Task<> ShowLevel(std::vector<std::string>) {
 }
 
 std::string Difference(const std::vector<Thing>& own, Span others) {
-    constexpr float kFar = 1, kDent = 15;  // metres
+    constexpr float kFar = 3, kDent = 15;  // metres: drums roll on for 1.5 m more on one machine or the other
     constexpr float kLost = -30;           // what has rolled over the level's edge falls for ever, and later for others
     if (others.size() != own.size() * 4 * sizeof(float))
         return fmt::format("there are {} things, not {}", others.size() / 4 / sizeof(float), own.size());
