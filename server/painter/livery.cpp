@@ -67,7 +67,7 @@ bool HasAirScoop(const std::vector<Node>& lines) {
 }
 bool HasAirScoop(const std::string& body) { return HasAirScoop(RecipeOf(body).children); }
 
-// Between the first and the last gap of its sides.
+// Between the first and the last gap of its sides; with a single gap, all that lies before it.
 Wish::Doors DoorsOf(const std::string& body) {
     std::vector<Node> lines;
     TakeShape(RecipeOf(body).children, {}, lines);
@@ -77,6 +77,7 @@ Wish::Doors DoorsOf(const std::string& body) {
             const Vec2 at = line.At<Vec2>(i);
             doors = {std::min(doors.back, at.x), std::max(doors.front, at.x), std::max(doors.high, at.y)};
         }
+    if (doors.back == doors.front) doors.front = Wish::Doors::kNoBonnet;
     return doors.back < doors.front ? doors : Wish::Doors();
 }
 

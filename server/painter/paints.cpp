@@ -11,6 +11,7 @@
 #include "engine/render/image.h"
 #include "server/painter/emblems.h"
 #include "server/painter/face.h"
+#include "server/painter/prompt.h"
 
 namespace game::painter {
 namespace {
@@ -48,8 +49,17 @@ const PaintKind emblem{
         };
     }};
 
-// part bonnet #colour back=-0.9 front=0.9 high=0.92: all of the bonnet, roof, doors, fenders, front or tail. The numbers say
-// where the doors are
+// Some bonnets stand high between their fenders, which then have a top of their own.
+bool IsAboveFender(const Spot& at) {  // the flank of such a bonnet
+    const auto isFartherOut = [&](float down) {
+        return at.shape.Skin({std::fabs(at.point.x) + 0.15f, at.point.y - down, at.point.z}) < 0;
+    };
+    return isFartherOut(0.1f) || isFartherOut(0.3f) || isFartherOut(0.5f);
+}
+bool IsBelowBonnet(const Spot& at) { return at.shape.Skin({0, at.point.y + 0.2f, at.point.z}) < 0; }
+
+// part bonnet #colour back=-0.9 front=0.9 high=0.92: all of the bonnet, roof, doors, sides, sills, fenders, front or tail. The
+// numbers say where the doors are
 const PaintKind part{
     "part", [](const Node& line) -> Paint {
         const std::string what = line.At<std::string>(0);
@@ -57,17 +67,25 @@ const PaintKind part{
         const float back = line.Get("back", -0.9f), front = line.Get("front", 0.9f), high = line.Get("high", 0.92f);
         constexpr float kRoof = 1.2f;   // all bonnets are lower
         constexpr float kFlat = 0.75f;  // windscreens are steeper
+        constexpr float kSills = 0.32f, kBelt = 1.05f;
         return [=](const Spot& at, Colour& c) {
             if (at.part == Solid::Use::Hollow) return;
             const Face face = FaceOf(at.normal);
             const Vec3 p = at.point;
-            const bool isBulge = face == Face::Sides && std::fabs(p.x) < 0.55f && p.y > 0.6f;  // flanks of a raised bonnet
-            const bool isOn = what == "bonnet"    ? (face == Face::Top || isBulge) && p.z > front && p.y < kRoof
-                              : what == "roof"    ? at.normal.y > kFlat && p.y > kRoof
-                              : what == "doors"   ? face == Face::Sides && p.z > back && p.z < front && p.y < high
-                              : what == "fenders" ? face == Face::Sides && !isBulge && p.z > front && p.y < high
-                              : what == "front"   ? face == Face::Front && p.y < high
-                                                  : face == Face::Tail && p.y < high;
+            const bool isAside = face == Face::Sides;
+            const auto isBonnet = [&] { return isAside ? IsAboveFender(at) : face == Face::Top && !IsBelowBonnet(at); };
+            const bool isBeforeCab = p.z > front && (isAside || face == Face::Top);
+            bool isOn = false;
+            if (what == "roof") isOn = at.normal.y > kFlat && p.y > kRoof;
+            else if (what == "doors") isOn = isAside && p.z > back && p.z < front && p.y < high;
+            else if (what == "sides") isOn = isAside && p.y < high;
+            else if (what == "sills") isOn = p.y < kSills;
+            else if (what == "front") isOn = face == Face::Front && p.y < kBelt;
+            else if (what == "tail") isOn = face == Face::Tail && p.y < high;
+            else if (front == Wish::Doors::kNoBonnet)  // its face, and what is over the wheels
+                isOn = what == "bonnet" ? face == Face::Front && p.y < kBelt : isAside && p.z > back && p.y < kSills;
+            else if (what == "bonnet") isOn = isBeforeCab && p.y < kRoof && isBonnet();
+            else isOn = isBeforeCab && p.y < high && !isBonnet();  // fenders
             if (isOn) c = colour;
         };
     }};

@@ -45,6 +45,7 @@ struct Wish {
     enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
     bool bonnetIsCovered = false;                                         // by an air scoop
     struct Doors {
+        static constexpr float kNoBonnet = 9;  // where they end if the cab stands over its engine
         float back = -0.9f, front = 0.9f, high = 0.92f;
     } doors;                       // where the truck has them
     const Theme* theme = nullptr;  // never null after ReadPrompt

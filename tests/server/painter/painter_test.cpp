@@ -67,11 +67,44 @@ TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
     EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
 }
 
+// Colours stand before a part or behind it, and may be meant for several.
+TEST_F(PainterTest, PartsTakeTheColoursThatPeopleGiveThem) {
+    struct Case {
+        const char *prompt, *ground;
+        std::vector<std::pair<std::string, std::string>> parts;
+    };
+    const auto named = [](const std::string& colour) { return ReadPrompt(colour + " truck", "design").ground.at(0); };
+    for (const Case& c : std::initializer_list<Case>{
+             {"mint body, bonnet in copper", "mint", {{"bonnet", "copper"}}},
+             {"Mint green. The bonnet copper.", "mint", {{"bonnet", "copper"}}},
+             {"mint with copper on the bonnet and roof", "mint", {{"bonnet", "copper"}, {"roof", "copper"}}},
+             {"white truck, bonnet and doors in red", "white", {{"bonnet", "red"}, {"doors", "red"}}},
+             {"doors white, rest navy blue", "navy", {{"doors", "white"}}},
+             {"matt black and the roof should be orange", "black", {{"roof", "orange"}}},
+             {"red with black wings", "red", {{"fenders", "black"}}},
+             {"cream on top, burgundy below", "burgundy", {{"roof", "cream"}}},
+             {"red with black angel wings", "red", {}},
+             {"sky blue, wings and bonnet white", "azure", {{"fenders", "white"}, {"bonnet", "white"}}},
+             {"the hood in matte black, everything else orange", "orange", {{"bonnet", "black"}}},
+             {"yellow, a skull in black on the bonnet, white doors", "yellow", {{"doors", "white"}}},
+             {"blue with white side stripes and gold wheels", "blue", {}},
+         }) {
+        const Wish wish = ReadPrompt(c.prompt, "design");
+        ASSERT_FALSE(wish.ground.empty()) << c.prompt;
+        EXPECT_EQ(wish.ground[0], named(c.ground)) << c.prompt;
+        ASSERT_EQ(wish.parts.size(), c.parts.size()) << c.prompt;
+        for (std::size_t i = 0; i < c.parts.size(); i++) {
+            EXPECT_EQ(wish.parts[i].part, c.parts[i].first) << c.prompt;
+            EXPECT_EQ(wish.parts[i].colour, named(c.parts[i].second)) << c.prompt;
+        }
+    }
+}
+
 TEST_F(PainterTest, NamedPartsAreColouredWhole) {
     EXPECT_EQ(ReadPrompt("mint body, a copper bonnet", "design").ground.size(), 1u);
     EXPECT_TRUE(ReadPrompt("orange flames on the bonnet", "design").parts.empty());
 
-    for (const char* body : {"livery_pickup_5", "livery_semi_1", "livery_van"}) {  // the first has an air scoop
+    for (const char* body : {"livery_pickup_5", "livery_car", "livery_van"}) {  // the first has an air scoop
         const Image paint = Paint({.kind = "livery", .prompt = "white truck, blue stripes, violet bonnet", .body = body});
         const Image labels = make::PanelLabels(ShellOf(body), paint.width);
         std::size_t bonnet = 0, violet = 0, astray = 0;
