@@ -65,7 +65,7 @@ const classes = {
   ZOZizizaEvent: {
     user: '_User', status: 'String', userPrompt: 'String', promptType: 'String', prefabName: 'String', truckName: 'String', liveryObjectId: 'String',
     resultFileJpg: 'File', resultFilePng: 'File', resultFileKtx2: 'File', resultFileThumb: 'File', iconFile: 'File', iconFileHd: 'File', iconFileAdmin: 'File',
-    truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', archivedAt: 'Date', moderationStatus: 'String', moderationReason: 'String',
+    truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', disabledToggles: 'Array', archivedAt: 'Date', moderationStatus: 'String', moderationReason: 'String',
   },
   AIGenericEvent: {
     user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',

@@ -84,14 +84,25 @@ await withPage(async ({ page, context, game, address, picture, toured, make }) =
     await toured('2_test_drive')
     await picture('5_testing')
 
-    // The browser has no line: what is typed stays, also when the page is loaded anew.
-    const change = async (from, to) => {
+    const writeOver = async (from, line) => {
         await page.evaluate(() => getSelection().removeAllRanges())
         await page.click(`.cm-line:has-text("${from}")`)
         await page.keyboard.press('Home')
         await page.keyboard.press('Shift+End')
-        await page.keyboard.type(`Hud.Banner("${to}");`)
+        await page.keyboard.type(line)
     }
+    const change = (from, to) => writeOver(from, `Hud.Banner("${to}");`)
+
+    // A loop without an end has the script switched off, and the page says what to do.
+    await writeOver('TYPED IN THE PAGE', 'while (true);')
+    await page.keyboard.press('Control+s')
+    await page.waitForSelector('.lower .error >> text=Look for a loop')
+    await picture('5_endless')
+    await change('while (true)', 'TYPED IN THE PAGE')
+    await page.keyboard.press('Control+s')
+    await page.waitForSelector('text=No problems.')
+
+    // The browser has no line: what is typed stays, also when the page is loaded anew.
     await context.setOffline(true)
     await page.waitForSelector('.status.lost')
     await change('TYPED IN THE PAGE', 'CHANGED WHILE DRIVING')

@@ -228,7 +228,7 @@ void PointerInputModule::Process() {
     EventData data;
     if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
     const bool hasKeys = !NavigationPause::Any() && (!EventSystem::IsEditingText() || LeavesField(System().Selected()));
-    if (!data.used && !NavigationPause::Any()) StepByTab(System().Selected());
+    if (!data.used && (EventSystem::IsEditingText() || !NavigationPause::Any())) StepByTab(System().Selected());
     if (!data.used && System().sendsNavigation && hasKeys) Navigate();
 
     const int touches = Source().TouchCount();

@@ -37,6 +37,19 @@ void InspectorDock::Fit() {
 
 void InspectorDock::ScrollToTop() { content->SetAnchored({content->Anchored().x, 0}); }
 
+void InspectorDock::Reveal(std::string row) { StartRoutine(ScrollTo(std::move(row))); }
+
+Task<> InspectorDock::ScrollTo(std::string row) {
+    co_await Frames(2);  // for the layout
+    for (const InspectorControl* control : content->GetObject().GetAll<InspectorControl>(Where::Below)) {
+        if (control->GetObject().Name() != row) continue;
+        const Vec3 lowerLeft = content->GetTransform().PointToLocal(control->Get<canvas::RectTransform>()->Corners()[0]);
+        const float below = content->Local().Max().y - lowerLeft.y - content->Above()->Local().height;
+        const Vec2 now = content->Anchored();
+        content->SetAnchored({now.x, std::max(now.y, below)});
+    }
+}
+
 void InspectorDock::Describe(Type<InspectorDock>& t) {
     t.Name("InspectorDock").Base<Behaviour>();
     t.Field("window", &InspectorDock::window);

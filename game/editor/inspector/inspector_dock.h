@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 #include "game/editor/inspector/names.h"
 
@@ -16,6 +17,7 @@ public:
     float frame = 0;  // what the window needs above and below the content
 
     void ScrollToTop();
+    void Reveal(std::string row);  // scrolls down to the row of this name, which may just have been made
 
     void OnAwake() override;
     void OnEnable() override { ShowSummary(); }
@@ -25,6 +27,7 @@ private:
     void OnSelectionChanged();
     void ShowSummary();
     void Fit();
+    engine::Task<> ScrollTo(std::string row);
 };
 
 }  // namespace game

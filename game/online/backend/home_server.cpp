@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/net/web.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/online/backend/connection.h"
 #include "game/online/backend/parse_cfg.h"
 
 using namespace engine;
@@ -19,7 +20,7 @@ const OwnOption with{"--with"};
 
 constexpr const char* kRemembered = "HomeServer";  // "url id key"
 constexpr const char* kPort = ":7461";             // unless server/start was told another
-constexpr double kPatience = 6;                    // seconds
+constexpr double kPatience = 6, kPause = 5;        // seconds
 
 struct Backend {
     std::string url, id, key;
@@ -44,6 +45,30 @@ std::string WithPort(const std::string& address) {
     return hasPort ? address : address + kPort;
 }
 
+// Nothing: no server answers there. One that does is remembered.
+Task<std::optional<Backend>> Ask(std::string address) {
+    const std::string root = "http://" + WithPort(address);
+    const WebReply reply = co_await Web::Send({.url = root + "/play", .limit = kPatience, .largest = 1000});
+    const std::string line = root + "/parse " + std::string(AsText(reply.body));
+    const auto found = reply.end == WebEnd::Ok ? Read(line) : std::nullopt;
+    if (found) {
+        Preferences::Set(kRemembered, line);
+        Preferences::Save();
+    }
+    co_return found;
+}
+
+// The game may have been started before its server.
+Task<> AskAgain(std::string address) {
+    std::optional<Backend> found;
+    while (!found) {
+        co_await RealSeconds(kPause);
+        found = co_await Ask(address);
+    }
+    Use(*found);
+    co_await ParseUtil::InitializeParse();
+}
+
 }  // namespace
 
 Task<> HomeServer::Find() {
@@ -53,18 +78,14 @@ Task<> HomeServer::Find() {
         if (const auto known = Read(Preferences::Text(kRemembered))) Use(*known);
         co_return;
     }
-    const std::string root = "http://" + WithPort(address);
-    const WebReply reply = co_await Web::Send({.url = root + "/play", .limit = kPatience, .largest = 1000});
-    const std::string line = root + "/parse " + std::string(AsText(reply.body));
-    const auto found = reply.end == WebEnd::Ok ? Read(line) : std::nullopt;
-    if (found) {
-        Preferences::Set(kRemembered, line);
-        Preferences::Save();
-        co_return Use(*found);
-    }
-    Log::Warning("[PARSE] No server answers at " + root + ": " + reply.error);
+    if (const auto found = co_await Ask(address)) co_return Use(*found);
+    Log::Warning("[PARSE] No server answers at " + address);
     DialogUtil::ShowInfoDialog(
-        LanguageKey("home_server_silent", "Nobody answers at {0}. Is the server running there?").With(address));
+        LanguageKey("home_server_silent",
+                    "Nobody answers at {0}. Is the server running there? The game goes on asking, and "
+                    "connects as soon as it answers.")
+            .With(address));
+    AskAgain(address).Forget();
 }
 
 std::string HomeServer::Address() {

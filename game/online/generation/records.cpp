@@ -11,6 +11,12 @@ Parse::File GenerationRecord::FileOf(std::string_view field) const {
     return (*this)[field].To<Parse::File>().value_or(Parse::File());
 }
 
+std::vector<std::string> ZOZizizaEvent::disabledToggles() const {
+    std::vector<std::string> keys;
+    for (const Parse::Data& key : (*this)["disabledToggles"].List()) keys.push_back(key.Text());
+    return keys;
+}
+
 std::string UnwrapType(const std::string& prompt) {
     for (const std::string_view type : {"text:", "a design:", "a character:"}) {
         const std::string wrapper = "Render this as " + std::string(type);

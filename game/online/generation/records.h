@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/net/parse/record.h"
 
@@ -37,6 +38,7 @@ public:
     std::string truckSnapshotHash() const { return TextOf("truckSnapshotHash"); }  // of that truck
     std::string parentEvent() const { return TextOf("parentEvent"); }
     std::string editPrompt() const { return TextOf("editPrompt"); }
+    std::vector<std::string> disabledToggles() const;  // parts of the body that it leaves out
     bool IsEdit() const { return !parentEvent().empty(); }
 };
 

@@ -61,7 +61,10 @@ Task<Ref<SceneObject>> HostServices::LoadPrefabAsync(std::string key, Ref<Transf
 }
 
 void HostServices::ShowProblem(const ModProblem& problem) {
-    if (Match::host) Match::host->HudHere().ShowError(Translated(problem));
+    std::string text = Translated(problem);
+    if (problem.kind == "script-limit-stopped")
+        text += ". " + Language::GetTranslation({"script_limit_advice", "Look for a loop that never ends."});
+    if (Match::host) Match::host->HudHere().ShowError(text);
 }
 
 bool HostServices::IsLevelObject(const Transform& transform) const {

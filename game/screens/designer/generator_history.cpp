@@ -32,6 +32,7 @@ void Screen::PushLiveryHistory(EventRef event) {
 Task<> Screen::PrimeBaselineHistory(std::string eventId) {
     const auto found = co_await ZOZizizaClient::GetEvent(std::move(eventId), Life());
     if (!found.Success() || !liveryHistory_.Empty()) co_return;
+    inputPanel_.SetDisabledToggleKeys(found.Value()->disabledToggles());
     liveryHistory_.Push(found.Value());
     UpdateUIStates();
 }
@@ -42,6 +43,7 @@ void Screen::Adopt(const EventRef& event, std::string sourceEventId) {
     currentResultFileUrl_ = event->resultFilePng().url.empty() ? event->resultFileJpg().url : event->resultFilePng().url;
     if (!event->truckName().empty()) inputPanel_.SetTruckName(event->truckName());
     SetRenameBaseline(event->truckName());
+    inputPanel_.SetDisabledToggleKeys(event->disabledToggles());  // or the next change would paint them again
     RefreshPosterBoardFromCurrentLivery();
     uiMode_ = UIMode::Result;
     UpdateUIStates();

@@ -65,6 +65,7 @@ void Screen::SignalReady() {
 Task<> Screen::OnTruckLoaded() {
     co_await NextFrame();
     stage_.Seat();
+    inputPanel_.SetDisabledToggleKeys({});
     StartRoutine(LoadFeatureToggles());
     for (int frames = 0; !IsWired() && frames < 30; frames++) co_await NextFrame();
     SignalReady();

@@ -187,8 +187,7 @@ std::string Panel::CustomPlacementText() const {
 }
 
 void Panel::SetToggleGroups(std::vector<Option> groups) {
-    toggles_.clear();
-    for (Option& group : groups) toggles_.emplace_back(std::move(group), true);
+    toggles_ = std::move(groups);
     RebuildToggles();
     Apply();
 }
@@ -196,14 +195,15 @@ void Panel::RebuildToggles() {
     const auto row = Named("feature-toggle-row");
     if (!row) return;
     row->Clear();
-    for (std::size_t i = 0; i < toggles_.size(); i++) {
-        const auto& [key, label] = toggles_[i].first;
+    for (const auto& [key, label] : toggles_) {
         const auto button = row->AddNew<Button>(label.empty() ? key : label);
         button->SetClasses("ui-button feature-toggle-btn chip");
-        button->Class("active", toggles_[i].second);
+        button->Class("active", !std::ranges::count(switchedOff_, key));
         button->clicked
-            .Add([this, i, at = button.get()] {
-                at->Class("active", toggles_[i].second = !toggles_[i].second);
+            .Add([this, key, at = button.get()] {
+                const bool isOnNow = std::erase(switchedOff_, key);
+                if (!isOnNow) switchedOff_.push_back(key);
+                at->Class("active", isOnNow);
                 hooks.featureToggleChanged();
             })
             .Forget();
@@ -211,9 +211,13 @@ void Panel::RebuildToggles() {
 }
 std::vector<std::string> Panel::GetDisabledToggleKeys() const {
     std::vector<std::string> keys;
-    for (const auto& [option, on] : toggles_)
-        if (!on && !option.first.empty()) keys.push_back(option.first);
+    for (const auto& [key, label] : toggles_)
+        if (!key.empty() && std::ranges::count(switchedOff_, key)) keys.push_back(key);
     return keys;
+}
+void Panel::SetDisabledToggleKeys(std::vector<std::string> keys) {
+    switchedOff_ = std::move(keys);
+    RebuildToggles();
 }
 
 std::string Panel::EditPromptTypeKey() const {

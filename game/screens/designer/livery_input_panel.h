@@ -70,6 +70,7 @@ public:
     std::string CustomPlacementText() const;  // empty unless the key is "custom"
     void SetToggleGroups(std::vector<Option>);
     std::vector<std::string> GetDisabledToggleKeys() const;
+    void SetDisabledToggleKeys(std::vector<std::string>);  // before their groups or after
     std::string EditPromptTypeKey() const;
     void SetEditPromptType(bool visible, bool withCharacter);
     void SetTyreRegions(bool inner, bool outer);
@@ -110,7 +111,8 @@ private:
     std::string truckName_, style_, editPrompt_;
     bool advanced_ = false;
     std::vector<Option> placements_;
-    std::vector<std::pair<Option, bool>> toggles_;  // true: on
+    std::vector<Option> toggles_;
+    std::vector<std::string> switchedOff_;  // their keys
     bool promptType_ = true, character_ = true;
     std::optional<EditAction> action_;
     PaintTool tool_ = PaintTool::Brush;

@@ -90,7 +90,7 @@ const standing = event => event.get('moderationStatus') === 'deleted' ? refuse('
 define('AI_CreateLivery', account, perMinute(30), request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
-  const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60)});
+  const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60), disabledToggles: withoutOf(request)});
   const job = {kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || optionalText(request, 'placementKey', 60), without: withoutOf(request), seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
@@ -110,7 +110,7 @@ define('AI_EditLivery', account, perMinute(30), request => once(request, async (
   const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
   const event = new Parse.Object('ZOZizizaEvent', {
     userPrompt: isOwner(request, source) ? known('userPrompt') : '', promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
-    truckName: optionalText(request, 'truckName', 60) || known('truckName'), parentEvent: source.id, editPrompt: description,
+    truckName: optionalText(request, 'truckName', 60) || known('truckName'), parentEvent: source.id, editPrompt: description, disabledToggles: withoutOf(request),
   });
   const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
   const job = {

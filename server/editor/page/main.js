@@ -224,18 +224,37 @@ function drawTabs() {
     saveButton.disabled = !unsaved(active)
 }
 
+// What went wrong in each script while it ran, by path. The game says it in the console.
+const failures = new Map()
+const ADVICE = [
+    [/(instruction|wall-clock) budget|call depth/, 'It never came to an end, or took far too long. Look for a loop or a call that goes on for ever, and spread long work over several calls of OnTick.'],
+    [/allocation|stack limit/, 'It made too much at once. Look for a list or a text that grows without end.'],
+    [/^turned off for this run|^stopped after/, 'The script is switched off until you mend and save it, or start the test again.'],
+]
+
+function noteFailure(message) {
+    const [, path, line, text] = /^(Level\/M\w+\/[^:(]+)(?:\((\d+)\))?: (.*)/s.exec(message) ?? []
+    if (!path) return
+    const known = failures.get(path) ?? []
+    if (known.some(each => each.message === text && each.line === line)) return
+    failures.set(path, [...known, { severity: 'error', line, column: 1, message: text, advice: ADVICE.find(([about]) => about.test(text))?.[1] }].slice(-5))
+    drawProblems()
+}
+
 function drawProblems() {
-    const found = files.get(active)?.problems ?? []
-    problems.replaceChildren(...found.map(each => el('button', { className: each.severity, onclick: () => goTo(view, each.line, each.column) },
-        icon('alert'), el('b', `Line ${each.line}`), each.message)))
+    const found = [...files.get(active)?.problems ?? [], ...failures.get(active) ?? []]
+    problems.replaceChildren(...found.map(each => el('button', { className: each.severity, onclick: () => each.line && goTo(view, Number(each.line), each.column) },
+        icon('alert'), each.line && el('b', `Line ${each.line}`), el('span', each.message, each.advice && el('p.muted', each.advice)))))
     if (!found.length) problems.append(el('p.muted', active ? 'No problems.' : ''))
     problemsTab.dataset.count = found.filter(each => each.severity === 'error').length || ''
 }
 
 const RUN_TEXTS = { editor: 'Editing', stopped: 'Editing', starting: 'Starting', playing: 'Testing', paused: 'Paused', results: 'Results' }
 
+const isTesting = state => !['editor', 'stopped'].includes(state.state)
+
 function drawControls() {
-    const testing = !['editor', 'stopped'].includes(run.state)
+    const testing = isTesting(run)
     const shows = { start: !testing, pause: ['starting', 'playing'].includes(run.state), resume: run.state === 'paused', stop: testing, restart: testing }
     controls.replaceChildren(...level.layout.actions.filter(action => shows[action.slot] ?? true).map(action => el('button', {
         className: action.primary ? 'primary' : '', title: action.slot === 'start' ? 'Play it in the game (Ctrl+Enter)' : action.label,
@@ -255,6 +274,7 @@ function refresh() {
 function addLine({ time, level: kind, message }) {
     const place = /(Level\/M\w+\/[^\s(]+)\((\d+)\)/.exec(message)
     const line = el(place ? 'button' : 'div', { className: kind }, el('time', time), message)
+    if (kind === 'warning' || kind === 'error') noteFailure(message)
     if (place) line.onclick = () => open(place[1], Number(place[2])).catch(() => {})
     const atEnd = consoleLines.scrollTop + consoleLines.clientHeight >= consoleLines.scrollHeight - 20
     consoleLines.append(line)
@@ -284,6 +304,7 @@ async function poll() {
         const news = await get(`/api/logs?since=${latest}`)
         if (news.latest < latest) latest = 0  // the game was started anew
         latest = news.latest
+        if (isTesting(news.state) && !isTesting(run) || news.state.applied?.seq !== run.applied?.seq) failures.clear(), drawProblems()
         news.logs.forEach(addLine)
         await take(news.state)
     } catch { /* the line above says so */ }

@@ -22,7 +22,7 @@ async function waitFor(url) {
 }
 const isKtx2 = body => body.subarray(0, 4).equals(Buffer.from([0xab, 0x4b, 0x54, 0x58]));
 
-const order = {v: 4, userPrompt: 'a black truck with green flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'livery_pickup_1', uvMaskHash: '', requestId: 'a'};
+const order = {v: 4, userPrompt: 'a black truck with green flames', promptType: 'design', prefabName: 'livery_pickup_1', liveryObjectId: 'livery_pickup_1', uvMaskHash: '', requestId: 'a', disabledToggles: ['doors']};
 
 test('a livery is ordered, painted, changed in one place, renamed and archived', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
@@ -32,7 +32,7 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   const made = await waitFor(first.ktx2WaitUrl);
   assert.ok(made.status === 200 && isKtx2(made.body), made.body.toString().slice(0, 200));
   const event = await record('ZOZizizaEvent', first.objectId, anna);
-  assert.deepEqual([event.status, event.prefabName, event.userPrompt], ['complete', 'livery_pickup_1', order.userPrompt]);
+  assert.deepEqual([event.status, event.prefabName, event.userPrompt, event.disabledToggles], ['complete', 'livery_pickup_1', order.userPrompt, ['doors']]);
   const seen = await record('ZOZizizaEvent', first.objectId, ben);  // Anna's own words stay hers
   assert.deepEqual([seen.resultFilePng.url, seen.userPrompt, seen.user], [event.resultFilePng.url, undefined, undefined]);
   for (const query of ['', '?where={"userPrompt":{"$regex":"\\\\Qblack\\\\E"}}', '?order=userPrompt'])

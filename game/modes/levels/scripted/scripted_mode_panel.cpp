@@ -9,6 +9,7 @@
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/controls/buttons.h"
 #include "game/editor/inspector/global_properties.h"
+#include "game/editor/inspector/inspector_dock.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -373,6 +374,11 @@ void ScriptedModeData::OnDestroy() {
 
 // ---- Buttons
 
+// What was opened at the end of a panel lies below its edge.
+static void Reveal(const char* row) {
+    if (auto* const dock = engine::Find::First<InspectorDock>()) dock->Reveal(row);
+}
+
 void ScriptedModeData::TestMode() {
     if (const auto message = Selected() ? StartTest(Selected()->id) : std::nullopt)
         DialogUtil::ShowInfoDialog(LanguageKey::Raw(*message));
@@ -448,12 +454,16 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("SwitchMod", [](T& data, std::string id) { data.SwitchMod(id); });
     t.Method("MoveModUp", [](T& data) { data.MoveMod(-1); });
     t.Method("MoveModDown", [](T& data) { data.MoveMod(1); });
-    t.Method("ToggleModMore", &T::ToggleModMore);
+    t.Method("ToggleModMore", [](T& data) {
+        data.ToggleModMore();
+        if (data.modMore_) Reveal("RemoveSelected");
+    });
     t.Method("ToggleModVisibility", &T::ToggleModVisibility);
     t.Method("AddMod", [](T& data) { NewScriptEntryDialog::Open(data, ModKind); });
     t.Method("ToggleAdvanced", [](T& data) {
         data.advanced_ = !data.advanced_;
         data.RebuildPanel();
+        if (data.advanced_) Reveal(data.ShownEntry() ? "EditScript" : "AddBlankMode");
     });
     t.Method("AddBlankMode", [](T& data) {
         const auto oneStep = UndoManager::BeginAggregationScope();
