@@ -58,6 +58,13 @@ bool IsAboveFender(const Spot& at) {  // the flank of such a bonnet
 }
 bool IsBelowBonnet(const Spot& at) { return at.shape.Skin({0, at.point.y + 0.2f, at.point.z}) < 0; }
 
+// The mesh has its edges in steps, which show where two colours meet.
+Vec3 SmoothNormal(const Spot& at) {
+    const Vec3 n = at.normal;
+    const bool isOnEdge = std::max({std::fabs(n.x), std::fabs(n.y), std::fabs(n.z)}) < 0.97f;
+    return isOnEdge ? at.shape.Normal(at.point) : n;
+}
+
 // part bonnet #colour back=-0.9 front=0.9 high=0.92: all of the bonnet, roof, doors, sides, sills, fenders, front or tail. The
 // numbers say where the doors are
 const PaintKind part{
@@ -70,13 +77,13 @@ const PaintKind part{
         constexpr float kSills = 0.32f, kBelt = 1.05f;
         return [=](const Spot& at, Colour& c) {
             if (at.part == Solid::Use::Hollow) return;
-            const Face face = FaceOf(at.normal);
-            const Vec3 p = at.point;
+            const Vec3 p = at.point, normal = SmoothNormal(at);
+            const Face face = FaceOf(normal);
             const bool isAside = face == Face::Sides;
             const auto isBonnet = [&] { return isAside ? IsAboveFender(at) : face == Face::Top && !IsBelowBonnet(at); };
             const bool isBeforeCab = p.z > front && (isAside || face == Face::Top);
             bool isOn = false;
-            if (what == "roof") isOn = at.normal.y > kFlat && p.y > kRoof;
+            if (what == "roof") isOn = normal.y > kFlat && p.y > kRoof;
             else if (what == "doors") isOn = isAside && p.z > back && p.z < front && p.y < high;
             else if (what == "sides") isOn = isAside && p.y < high;
             else if (what == "sills") isOn = p.y < kSills;

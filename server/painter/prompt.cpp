@@ -226,6 +226,7 @@ private:
         if (named == std::end(kColours)) return {};
         at = i + 1;
         const Colour c = ColourFrom(named->colour);
+        if (shade < 1 && std::max({c.r, c.g, c.b}) < 0.4f) shade = 0.75f;  // "deep navy" isn't black
         return shade < 1 ? Colour{c.r * shade, c.g * shade, c.b * shade} : Lerp(c, Colour::White(), shade - 1);
     }
 

@@ -20,6 +20,7 @@ inline constexpr NamedColour kColours[] = {
     {" amber ", 0xffb01f},
     {" yellow lemon lemonyellow ", 0xffd21c},
     {" gold golden goldenyellow ", 0xd9a62b},
+    {" mustard mustardyellow ochre ", 0xc58f14},
     {" lime limegreen neongreen neonyellow ", 0xa6e01c},
     {" green ", 0x1f9a3a},
     {" olive khaki olivegreen armygreen ", 0x6b6b3a},
