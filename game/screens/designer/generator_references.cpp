@@ -1,6 +1,7 @@
 #include "engine/app/desktop.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
+#include "engine/render/renderer.h"
 #include "engine/render/texture.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_rotate.h"
@@ -121,7 +122,8 @@ Task<> Screen::OpenReferenceBuilder() {
         Root()->Find("bar")->Class("hidden");  // the builder lies over some of its buttons
         paintController_->camera = stage_.Camera() ? stage_.Camera()->selectedCamera : nullptr;
         auto& builder =
-            AIReferenceBuilderOverlay::Open({livery->panelLabels.Get(), livery->OriginalTexture(), std::move(names)});
+            AIReferenceBuilderOverlay::Open({livery->targetRenderer->Get<MeshFilter>()->SharedMesh()->Data(),
+                                             livery->panelLabels.Get(), livery->OriginalTexture(), std::move(names)});
         referenceBuilder_ = &builder;
         builder.requestAddImage = [this] { StartRoutine(OpenMediaReferencePicker()); };
         builder.compositeChanged = [livery](Texture& preview) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "engine/core/colour.h"
@@ -25,6 +26,8 @@ public:
 
     PanelMap() = default;                       // knows nothing
     explicit PanelMap(const engine::Texture*);  // its opacity has the numbers. Knows nothing if it cannot be read
+    PanelMap(int width, int height, std::vector<uint8_t> labels)
+        : width_(width), height_(height), labels_(std::move(labels)) {}
 
     bool Known() const { return width_ > 0; }
     int Width() const { return width_; }

@@ -27,7 +27,7 @@ Builder& Builder::Open(Truck truck) {
     bool created = false;
     auto& builder = Spawn<Builder>(&created);
     if (!created) return builder;
-    builder.compositor_.emplace(PanelMap(truck.labels), kSize);
+    builder.compositor_.emplace(PanelPlan::Of(truck.body, PanelMap(truck.labels), kSize), kSize);
     builder.panelNames_ = std::move(truck.panelNames);
     try {
         if (truck.primer) builder.primer_ = truck.primer->Pixels();
@@ -73,7 +73,6 @@ bool Builder::WireUI(doc::Element& root) {
 
 void Builder::OnUnwire() {
     UXMLDialog::OnUnwire();
-    Destroy(part_.Get());
     Destroy(shown_.Get());
     Destroy(worn_.Get());
 }
@@ -154,7 +153,7 @@ void Builder::Delete() {
     Refresh();
 }
 
-// ---- The stage shows the panel's part of the texture
+// ---- The stage shows the panel's part of the plan
 
 Rect Builder::PartOnStage() const {
     const Rect stage = stage_->ContentRect();
@@ -200,12 +199,10 @@ void Builder::ShowNow() {
     }
     WriteText(*Root(), "panel-label", name);
 
-    Image composite = compositor_->Composite(layers_);
-    Destroy(part_.Get());
-    Destroy(shown_.Get());
-    shown_ = &TextureOf("reference layers", std::move(composite));
-    part_ = &Sprite::Create(*shown_, {bounds_.x * kSize, bounds_.y * kSize, bounds_.width * kSize, bounds_.height * kSize});
-    stage_->Inline().BackgroundImage(doc::Picture(part_.Get()));
+    const Ref<Texture> former = shown_;
+    shown_ = &TextureOf("reference layers", compositor_->PartOfPlan(layers_, bounds_));
+    stage_->Inline().BackgroundImage(doc::Picture(shown_.Get()));
+    Destroy(former.Get());
     for (int i = 0; i < 4; i++) {
         const auto handle = Root()->Find("handle-" + std::to_string(i));
         handle->Class("hidden", active_ < 0);

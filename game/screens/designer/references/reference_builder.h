@@ -18,6 +18,7 @@ public:
         engine::Bytes compositeJpeg;  // empty: nothing was built
     };
     struct Truck {
+        const engine::MeshData& body;
         const engine::Texture *labels, *primer;
         std::map<int, std::string> panelNames;
     };
@@ -71,9 +72,8 @@ private:
     std::vector<ReferenceLayer> layers_;  // from below
     std::vector<Snapshot> undo_;
     int active_ = -1, activePanel_ = 0;  // a place in layers_; an id
-    engine::Rect bounds_{0, 0, 1, 1};    // of the panel on the texture
+    engine::Rect bounds_{0, 0, 1, 1};    // of the panel on the plan
     engine::Ref<engine::Texture> worn_, shown_;
-    engine::Ref<engine::Sprite> part_;
     doc::Ptr<doc::Element> stage_;
     bool stale_ = false;
 

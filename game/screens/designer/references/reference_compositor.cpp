@@ -106,49 +106,66 @@ bool ReferenceLayer::Covers(Vec2 uv) const {
 // Of the largest piece: a side may have small ones elsewhere on the texture, and a picture that was fitted around all of
 // them would mostly lie in the gaps between.
 Rect ReferenceCompositor::PanelBoundsUv(int panel) const {
-    const RectInt box = panel < 1 || !panels_.Known() ? RectInt{} : panels_.LargestPieces(std::span(&panel, 1))[0];
+    const RectInt box = panel < 1 || !plan_.panels.Known() ? RectInt{} : plan_.panels.LargestPieces(std::span(&panel, 1))[0];
     if (box.width <= 0) return {0, 0, 1, 1};
-    const float width = float(panels_.Width()), height = float(panels_.Height());
+    const float width = float(plan_.panels.Width()), height = float(plan_.panels.Height());
     return {float(box.x) / width, float(box.y) / height, float(box.width) / width, float(box.height) / height};
 }
 
 Rect ReferenceCompositor::RoomUv(const ReferenceLayer& layer) const {
     const bool hasShape = layer.source && layer.source->height > 0;
     const Rect room =
-        panels_.RoomFor(hasShape ? float(layer.source->width) / float(layer.source->height) : 1, layer.panelId);
+        plan_.panels.RoomFor(hasShape ? float(layer.source->width) / float(layer.source->height) : 1, layer.panelId);
     return room.width > 0 ? room : PanelBoundsUv(layer.panelId);
 }
 
 Image ReferenceCompositor::Composite(std::span<const ReferenceLayer> fromBelow, const Image* base) const {
     Image made{size_, size_, Format::Colour, Bytes(std::size_t(size_) * std::size_t(size_) * 4)};
-    const float size = float(size_);
     if (base)
         for (int y = 0; y < size_; y++)
             for (int x = 0; x < size_; x++)
                 std::memcpy(&made.bytes[std::size_t(y * size_ + x) * 4],
                             &base->bytes[std::size_t(y * base->height / size_ * base->width + x * base->width / size_) * 4],
                             4);
+    Lay(fromBelow, made, [&](int x, int y) { return plan_.places[std::size_t(y * size_ + x)]; });
+    return made;
+}
+
+Image ReferenceCompositor::PartOfPlan(std::span<const ReferenceLayer> fromBelow, Rect uv) const {
+    constexpr float kLongest = 512;
+    const Vec2 size = Vec2{uv.width, uv.height} * (kLongest / std::max(uv.width, uv.height));
+    const int width = std::max(1, int(size.x)), height = std::max(1, int(size.y));
+    Image made{width, height, Format::Colour, Bytes(std::size_t(width) * std::size_t(height) * 4)};
+    Lay(fromBelow, made, [&](int x, int y) {
+        return Vec2{uv.x + (float(x) + 0.5f) / float(width) * uv.width,
+                    uv.y + (float(y) + 0.5f) / float(height) * uv.height};
+    });
+    return made;
+}
+
+// `place` says where on the plan a pixel lies.
+template <class Place>
+void ReferenceCompositor::Lay(std::span<const ReferenceLayer> fromBelow, Image& on, Place place) const {
     for (const ReferenceLayer& layer : fromBelow) {
         const auto back = ToPicture(layer);
         if (!back || !layer.source || layer.panelId < 1) continue;
         const auto [lowX, highX] = std::ranges::minmax(layer.cornerUv, {}, &Vec2::x);
         const auto [lowY, highY] = std::ranges::minmax(layer.cornerUv, {}, &Vec2::y);
-        const int right = std::min(size_, int(highX.x * size) + 1), top = std::min(size_, int(highY.y * size) + 1);
-        for (int y = std::max(0, int(lowY.y * size)); y < top; y++)
-            for (int x = std::max(0, int(lowX.x * size)); x < right; x++) {
-                const Vec2 uv{(float(x) + 0.5f) / size, (float(y) + 0.5f) / size};
-                if (!PanelMap::IsOn(panels_.At(uv), layer.panelId)) continue;
+        for (int y = 0; y < on.height; y++)
+            for (int x = 0; x < on.width; x++) {
+                const Vec2 uv = place(x, y);
+                if (uv.x < lowX.x || uv.x > highX.x || uv.y < lowY.y || uv.y > highY.y) continue;
+                if (!PanelMap::IsOn(plan_.panels.At(uv), layer.panelId)) continue;
                 const auto at = Within(*back, uv);
                 if (!at) continue;
                 const std::array<float, 4> over = Sample(*layer.source, *at);
-                std::byte* const pixel = &made.bytes[std::size_t(y * size_ + x) * 4];
+                std::byte* const pixel = &on.bytes[std::size_t(y * on.width + x) * 4];
                 const float share = over[3] / 255, below = float(pixel[3]) / 255 * (1 - share), all = share + below;
                 if (all <= 0) continue;
                 for (std::size_t i = 0; i < 3; i++) pixel[i] = std::byte((over[i] * share + float(pixel[i]) * below) / all);
                 pixel[3] = std::byte(all * 255);
             }
     }
-    return made;
 }
 
 }  // namespace game

@@ -8,11 +8,12 @@
 #include "engine/core/maths.h"
 #include "engine/core/shapes.h"
 #include "engine/render/image.h"
-#include "game/screens/designer/paint/panel_map.h"
+#include "game/screens/designer/references/panel_plan.h"
 
 namespace game {
 
-// A picture on one panel of the truck. Its corners may lie anywhere on the truck's texture, and it is drawn out between them.
+// A picture on one panel of the truck. Its corners may lie anywhere on the plan of the panels, and it is drawn out between
+// them.
 struct ReferenceLayer {
     using Vec2 = engine::Vec2;
 
@@ -29,14 +30,17 @@ struct ReferenceLayer {
 
 class ReferenceCompositor {
 public:
-    ReferenceCompositor(PanelMap panels, int size) : panels_(std::move(panels)), size_(std::max(size, 64)) {}
+    ReferenceCompositor(PanelPlan plan, int size) : plan_(std::move(plan)), size_(size) {}  // as the plan was made for
 
     engine::Rect PanelBoundsUv(int panel) const;       // all of the texture for one that does not exist
     engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new one begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
+    engine::Image PartOfPlan(std::span<const ReferenceLayer> fromBelow, engine::Rect uv) const;  // for the stage
 
 private:
-    PanelMap panels_;
+    template <class Place> void Lay(std::span<const ReferenceLayer>, engine::Image& on, Place) const;
+
+    PanelPlan plan_;
     int size_;
 };
 

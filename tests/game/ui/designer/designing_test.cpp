@@ -8,6 +8,7 @@
 #include "game/screens/designer/paint/mask_canvas.h"
 #include "game/screens/designer/posters/poster_store.h"
 #include "game/screens/designer/prompts.h"
+#include "game/screens/designer/references/panel_plan.h"
 #include "game/screens/designer/references/picture_edits.h"
 #include "game/screens/designer/references/reference_compositor.h"
 #include "tests/engine_test.h"
@@ -52,6 +53,34 @@ TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) 
     layer.ScaleRotateAboutCenter(1, 1.5707963f);
     EXPECT_FALSE(layer.Covers({0.55f, 0.4f}));
     EXPECT_TRUE(layer.Covers({0.4f, 0.55f}));
+}
+
+// A bonnet lies in two pieces on its texture, and one of them is turned. A picture in its middle covers half of both.
+TEST(PanelPlanTest, APictureRunsOnOverPiecesOfAPanel) {
+    constexpr int kSide = 64;
+    MeshData body;
+    const auto addPiece = [&](float back, std::array<Vec2, 4> uv) {
+        const uint32_t first = uint32_t(body.points.size());
+        for (const Vec2 at : {Vec2{-1, back}, {1, back}, {1, back + 1}, {-1, back + 1}})
+            body.points.push_back({at.x, 1, at.y}), body.normals.push_back({0, 1, 0});
+        body.uv.insert(body.uv.end(), uv.begin(), uv.end());
+        for (const uint32_t i : {0, 3, 2, 0, 2, 1}) body.indices.push_back(first + i);
+    };
+    addPiece(0, {{{0, 0}, {0.5f, 0}, {0.5f, 0.25f}, {0, 0.25f}}});
+    addPiece(1, {{{0.75f, 0.5f}, {0.75f, 1}, {0.5f, 1}, {0.5f, 0.5f}}});
+    const ReferenceCompositor compositor(
+        PanelPlan::Of(body, PanelMap(kSide, kSide, std::vector<uint8_t>(kSide * kSide, 30)), kSide), kSide);
+
+    ReferenceLayer layer{.source = std::make_shared<Image>(Image{1, 1, Format::Colour, Bytes(4, std::byte(255))}),
+                         .panelId = 30};
+    const Rect panel = compositor.PanelBoundsUv(30);
+    layer.FitInto({panel.x + panel.width / 4, panel.y + panel.height / 4, panel.width / 2, panel.height / 2});
+    const Image worn = compositor.Composite(std::span(&layer, 1));
+    int low = 0, high = 0;
+    for (int i = 0; i < kSide * kSide; i++)
+        if (worn.bytes[std::size_t(i) * 4 + 3] != std::byte()) (i < kSide * kSide / 2 ? low : high)++;
+    EXPECT_NEAR(low, 128, 24);  // a quarter of 32 by 16 texels each
+    EXPECT_NEAR(high, 128, 24);
 }
 
 class PanelMapTest : public EngineTest {
