@@ -176,6 +176,7 @@ private:
 
     void Patterns() {
         std::vector<Wanted> patterns = wish_.patterns;
+        if (patterns.empty() && wish_.plain) return;
         if (patterns.empty()) {
             static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes", "blades", "rays", "stripes"};
             const std::string_view theme = wish_.theme->pattern;
@@ -224,7 +225,7 @@ private:
             Line("scales 0.13 {}", dark);
             Line("below 0.3 {} wave=0.05 length=1.6", a);
         } else if (what == "spots") {
-            Line("spots 0.34 {} share=0.42", Light(ground_) > 0.35f ? "#17120d" : a);
+            Line("spots 0.34 {} share=0.42", wanted.colours.empty() && Light(ground_) > 0.35f ? "#17120d" : a);
         } else if (what == "web") Line("web 1.7,0.8 {}", a);
         else if (what == "bones") Line("bones 0.12 0.78 {} from=-2.3 to=1.2", Hex(Against(ground_)));
         else if (what == "lava") Line("rock 0.42 #3a3230 #15110f cracks=#ff7a12 width=0.028 from=-2.6 to=2.6");
@@ -238,7 +239,9 @@ private:
             Line("peaks 0.3 {}", b);
         } else if (what == "drips") Line("drips {} {} length=0.75 seed={}", 0.72f, a, seed);
         else if (what == "splats") Line("splats 0.9 {} {} {} seed={}", a, b, c, seed);
-        else if (what == "pelt") Line("pelt 0.34 {} seed={}", Light(ground_) > 0.3f ? "#14100c" : a, seed);
+        else if (what == "pelt")
+            Line("pelt 0.34 {} seed={}", wanted.colours.empty() && Light(ground_) > 0.3f ? "#14100c" : a, seed);
+        else if (what == "dots") Line("dots 0.34 {}", a);
         else if (what == "comb") Line("comb 0.17 {} from=-2.8 to=1.8", a);
         else if (what == "rays") Line("rays {},-0.35 {} count=18", 0.1f + 0.4f * Dice(4), a);
         else if (what == "nebula") Line("nebula {} {} #3fd0e8 seed={}", a, b, seed);

@@ -92,7 +92,7 @@ std::optional<Picture> PictureOf(const Job& job) {
 
 Wish WishOf(const Job& job) {
     Wish wish = ReadPrompt(job.prompt + " " + job.style, job.type);
-    if (wish.lettering.empty()) wish.lettering = job.name;
+    if (wish.lettering.empty() && !wish.nameless) wish.lettering = job.name;
     wish.place = ReadPlace(job.place);
     wish.picture = PictureOf(job);
     return wish;

@@ -258,6 +258,18 @@ const PaintKind pelt{
         };
     }};
 
+// dots 0.3 #colour: round ones in rows, so far apart
+const PaintKind dots{"dots", [](const Node& line) -> Paint {
+                         const float apart = line.At<float>(0);
+                         const Colour colour = ReadColour(line, 1);
+                         return [=](const Spot& at, Colour& c) {
+                             Vec2 p = Unrolled(at) / apart;
+                             if (int(std::floor(p.y)) & 1) p.x += 0.5f;
+                             const Vec2 off{p.x - std::floor(p.x) - 0.5f, p.y - std::floor(p.y) - 0.5f};
+                             Lay(c, colour, (Length(off) - 0.27f) * apart, at.fine);
+                         };
+                     }};
+
 // comb 0.14 #colour from=-3 to=1: honeycomb that fades towards `to`
 const PaintKind comb{
     "comb", [](const Node& line) -> Paint {

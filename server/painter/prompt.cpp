@@ -71,6 +71,7 @@ public:
         wish_.shiny = any(" shiny glossy metallic polished chrome gold golden ");
         wish_.worn = any(" rust rusty old worn wasteland ");
         wish_.dirty = any(" mud muddy dirty dirt ");
+        wish_.plain = any(kPlain);
         for (at_ = 0; at_ < words_.size(); at_++) ReadWord(words_[at_]);
         EndPhrase();
         ToGround(pending_);
@@ -79,8 +80,8 @@ public:
             if (each.part == "sills" && wish_.ground.empty()) wish_.ground = {*each.colour};  // "cream above, red below"
             else wish_.parts.push_back({std::string(each.part), *each.colour});
         }
-        for (Wanted& pattern : wish_.patterns)  // "blue and white stripes" are white ones on blue
-            if (pattern.colours.size() > 1 && wish_.ground.empty()) {
+        for (Wanted& pattern : wish_.patterns)  // "blue and white stripes" are white ones on blue, and zebras have dark ones
+            if (pattern.colours.size() > (Has(" spots pelt ", pattern.what) ? 0 : 1) && wish_.ground.empty()) {
                 wish_.ground.push_back(pattern.colours[0]);
                 pattern.colours.erase(pattern.colours.begin());
             }
@@ -108,6 +109,7 @@ private:
             wish_.number = word;
             return;
         }
+        if (word == "no" || word == "without") return LeaveOut();
         if (IsWhere(at_)) return;
         if (const std::string_view part = PartAt(at_); !part.empty()) return ReadPart(part);
         if (word == "on" || word == "over") return ReadWhere();
@@ -136,16 +138,34 @@ private:
         const bool isPart = !PartAt(next).empty();
         if (isPart && !last_) return;
         if (isPart) at_ = next;
-        else ToGround(pending_);
         Colours behind = TakeBehind();
         if (isPart && last_->colours.empty()) last_->colours = std::move(behind);
         else ToGround(behind);
+        if (isPart) return;
+        const bool isOfPattern = !wish_.patterns.empty() && wish_.patterns.back().colours.empty();
+        if (isOfPattern) wish_.patterns.back().colours = std::exchange(pending_, {});  // "zebra stripes, black on pink"
+        else ToGround(pending_);
+    }
+
+    // "no name, without stripes"
+    void LeaveOut() {
+        if (!isStrange_) ToGround(pending_);
+        const std::size_t next = PastLinks(at_ + 1);
+        if (next >= words_.size()) return;
+        const std::string& word = words_[next];
+        wish_.nameless |= Has(kLettering, word);
+        wish_.plain |= !PatternOf(word).empty() || Has(kCoat, word);
+        if (Has(kLettering, word) || Has(kCoat, word) || !PatternOf(word).empty() || !Emblem::Meant(word).empty())
+            at_ = next;
     }
 
     // Something to be painted on the truck: a pattern, a silhouette or both, as "tiger" is a head and stripes
     bool ReadThing(const std::string& word) {
-        const std::string_view emblem = Emblem::Meant(word), pattern = PatternOf(word);
+        const std::string_view pattern = PatternOf(word);
+        const bool isCoat = Has(" spots pelt ", pattern) && at_ + 1 < words_.size() && Has(kCoat, words_[at_ + 1]);
+        const std::string_view emblem = isCoat ? std::string_view() : Emblem::Meant(word);
         if (pattern.empty() && emblem.empty()) return false;
+        if (isCoat) at_++;
         Colours own = TakeBehind();
         if (own.empty()) own = std::exchange(pending_, {});
         else ToGround(pending_);

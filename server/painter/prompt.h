@@ -50,7 +50,8 @@ struct Wish {
     } doors;                       // where the truck has them
     const Theme* theme = nullptr;  // never null after ReadPrompt
     bool matt = false, shiny = false, worn = false, dirty = false;
-    unsigned seed = 0;  // of the words alone
+    bool plain = false, nameless = false;  // nothing else shall be on it; nor the truck's name
+    unsigned seed = 0;                     // of the words alone
 };
 // `type`: "text" paints the prompt's own words.
 Wish ReadPrompt(std::string_view prompt, std::string_view type);

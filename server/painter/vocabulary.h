@@ -60,7 +60,8 @@ inline constexpr Pattern kPatterns[] = {
     {" star stars starry ", "stars"},
     {" checks checkered chequered checker checkerboard chess ", "checks"},
     {" scales scaly ", "scales"},
-    {" spots dots dotted polka leopard cheetah jaguar dalmatian spotted ", "spots"},
+    {" spots leopard cheetah jaguar dalmatian cow giraffe spotted patches ", "spots"},
+    {" dots dotted polka polkadot bubbles ", "dots"},
     {" web cobweb webs ", "web"},
     {" ribs skeleton ", "bones"},
     {" lava magma volcano volcanic ", "lava"},
@@ -146,11 +147,15 @@ inline constexpr std::string_view kFlying =
     " angel angelic bird eagle hawk falcon raven crow owl bat feather feathered dragon wyvern griffin butterfly fairy "
     "pegasus phoenix devil demon heart flying spread pair huge giant big ";
 
-inline constexpr std::string_view kHide = " skin hide fur ";             // "toad skin" covers the truck
-inline constexpr std::string_view kAnew = " with has having except ";    // what stands before has its colours
-inline constexpr std::string_view kUnpainted = " wheel tyre tire rim ";  // parts that take no livery
+inline constexpr std::string_view kHide = " skin hide fur ";           // "toad skin" covers the truck
+inline constexpr std::string_view kAnew = " with has having except ";  // what stands before has its colours
+inline constexpr std::string_view kUnpainted =                         // parts that take no livery
+    " wheel tyre tire rim bumper mirror exhaust pipe light headlight lamp window glass seat chassis frame ";
+inline constexpr std::string_view kCoat = " spots stripes patches print pattern ";  // "leopard spots" call for no leopard
+inline constexpr std::string_view kPlain = " plain solid simple just only ";
+inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
-    " a an the and or of in at to by for its his her my your some very big small huge little left right upper lower "
+    " a an any the and or of in at to by for its his her my your some very big small huge little left right upper lower "
     "shiny glossy matt matte metallic polished coloured colored painted , ";
 
 // Between a thing and a colour of its own that stands behind it: "the roof should be in white"

@@ -6,6 +6,7 @@
 #include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
+#include "engine/render/camera.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -129,7 +130,7 @@ void Screen::RequestClose() {
 
 void Screen::OnEnable() {
     UXMLController::OnEnable();
-    posterBoard_ = Find::First<ZOZizizaPosterBoard>();
+    posterBoard_ = Find::First<ZOZizizaPosterBoard>(Inactive::Include);
 }
 
 void Screen::OnDisable() {
@@ -333,12 +334,24 @@ void Screen::UpdateUIStates() {
     SetButtonLabel("close-label", halfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
 }
 
+// It stands beside the truck for who looks from the front.
+bool Screen::BoardHidesTruck() const {
+    if (!stage_.Camera() || !stage_.Camera()->selectedCamera || !stage_.Truck()) return false;
+    const Vec3 truck = stage_.Truck()->GetTransform().Position();
+    const auto wayTo = [&](const Transform& there) {
+        const Vec3 way = there.Position() - truck;
+        return Normalise(Vec3{way.x, 0, way.z});
+    };
+    return Dot(wayTo(stage_.Camera()->selectedCamera->GetTransform()), wayTo(posterBoard_->GetTransform())) > 0.75f;
+}
+
 void Screen::OnUpdate() {
     if (!IsWired()) return;
     if (isOnline_ != ParseUtil::IsInitialized() || isLoggedIn_ != (ParseAccountAPI::User() != nullptr)) UpdateUIStates();
     float left = 1;
     inputPanel_.TryGetPanelLeftNorm(left);
     stage_.Update(left);
+    if (posterBoard_) posterBoard_->GetObject().SetActive(!BoardHidesTruck());
     if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
     if (ScreenIsFree() && !isGenerating_) MoveFocusByKeys(*Root());
 }

@@ -79,6 +79,7 @@ private:
     void OnTemperatureChanged(float);
     void LoadPlacementOptions();
     engine::Task<> LoadFeatureToggles();
+    bool BoardHidesTruck() const;
     void ShowFeatureToggles();
     void OnTruckNameChanged(const std::string&);
     void OnRenameSaveClick();

@@ -134,6 +134,7 @@ void LiveryBrowserController::Fill() {
         typingPause_.Stop();
         typingPause_ = Root()->After(400, [this] { Restart(); });
     });
+    Part<doc::Toggle>("show-edits").SetQuietly(showEdits_);
     WireValueChanged<bool>(FindElement("show-edits"), [this](doc::Changed<bool>& change) {
         showEdits_ = change.now;
         Restart();

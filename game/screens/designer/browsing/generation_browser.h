@@ -69,7 +69,7 @@ private:
     engine::Task<> ArchiveAsync(std::string eventId);
 
     std::string prefabName_, activeEventId_, searchFilter_;
-    bool showEdits_ = false;
+    bool showEdits_ = true;  // or a livery that was changed seems to have lost its changes
     Picked picked_;
     doc::Timer typingPause_;
 };
