@@ -158,7 +158,7 @@ void Hardware::Take(const SDL_Event& event) {
         case SDL_CONTROLLERBUTTONUP: {
             OpenPad& pad = pads_[event.cbutton.which];
             Set(pad.state.buttons, PadKey(event.cbutton.button), event.type == SDL_CONTROLLERBUTTONDOWN);
-            pad.changed = true;
+            pad.presses.push_back(pad.state.buttons);
             return;
         }
         case SDL_CONTROLLERAXISMOTION: {
@@ -241,8 +241,17 @@ void Hardware::Shake(const Rumble& rumble) const {
 }
 
 void Hardware::EndFrame() {
-    for (auto& [id, pad] : pads_)
-        if (std::exchange(pad.changed, false) && pad.device) pad.device->Queue(pad.state);
+    constexpr std::size_t kMost = 8;  // more than that was pressed while the game stood still: at something that has gone
+    for (auto& [id, pad] : pads_) {
+        if (!pad.device || (!std::exchange(pad.changed, false) && pad.presses.empty())) continue;
+        PadState state = pad.state;
+        if (pad.presses.size() > kMost) pad.presses.clear();
+        if (!pad.presses.empty()) {
+            state.buttons = std::move(pad.presses.front());
+            pad.presses.pop_front();
+        }
+        pad.device->Queue(std::move(state));
+    }
 }
 
 }  // namespace engine

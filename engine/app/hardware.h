@@ -2,6 +2,7 @@
 
 #include <SDL_events.h>
 
+#include <deque>
 #include <map>
 #include <memory>
 
@@ -24,6 +25,8 @@ private:
         std::shared_ptr<Pad> device;
         PadState state;
         bool changed = false;
+        // What was down after each press and release. The game hears of one a frame, or quick taps would vanish.
+        std::deque<List<Key>> presses;
     };
 
     void TakeKey(const SDL_KeyboardEvent&);

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
+
+#include <fmt/format.h>
 
 #include "engine/core/log.h"
 #include "engine/input/input.h"
@@ -12,7 +15,9 @@
 #include "engine/ui/sprite/kit.h"
 #include "engine/ui/sprite/label.h"
 #include "game/framework/core/player_actions.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/localization/legacy_language.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/shell/game_mode_machine.h"
@@ -110,6 +115,12 @@ void UIPause::OnUpdateLanguage() {
         LegacyLanguage::Update((this->*choice.button)->Get<ui::sprite::Label>(Where::Below),
                                leaves && fromEditor && fromEditor() ? "BACK TO EDITOR" : choice.text);
     }
+    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, {"START", "RESUME RUN"}};
+    std::string hints;
+    for (const auto& [button, does] : kHints)
+        hints += fmt::format("{}[#FFC53D]{}[#F6EAD6] {}", hints.empty() ? "" : "     ", button,
+                             Language::GetTranslation(LanguageKey(does, does)));
+    padHints_->Set(hints);
 }
 
 void UIPause::Choose(const Choice& choice) {
@@ -148,6 +159,7 @@ void UIPause::Arrange() {
     const float height = kHead + kStep * float(shownButtons_.size()) + kFoot;
     panel_->SetSize({panel_->Size().x, height});
     panel_->GetTransform().SetLocalPosition({0, -height / 2, 0});
+    padHints_->GetTransform().SetLocalPosition({0, -height - 0.07f, 0});
     GetTransform().SetLocalPosition({0, height / 2, GetTransform().LocalPosition().z});
     for (float y = -kHead; Button * button : shownButtons_) {
         button->GetTransform().SetLocalPosition({0, y - kStep / 2, -0.02f});
@@ -164,6 +176,7 @@ void UIPause::Mark(int shown) {
 
 void UIPause::OnUpdate() {
     if (!Visibility() || ui::sprite::Kit::Blocked() || shownButtons_.empty()) return;
+    padHints_->Hide(!UsesPad());
     const int count = int(shownButtons_.size());
     if (const int down = keys_.Read().down) Mark((marked_ + down + count) % count);
     if (PlayerActions::select.WasPressed())
@@ -197,6 +210,7 @@ void UIPause::Describe(Type<UIPause>& t) {
     t.Field("mainMenu", &UIPause::mainMenu_);
     t.Field("panel", &UIPause::panel_);
     t.Field("marker", &UIPause::marker_);
+    t.Field("padHints", &UIPause::padHints_);
 }
 void UIPauser::Describe(Type<UIPauser>& t) { t.Name("UIPauser").Base<Behaviour>(); }
 

@@ -6,6 +6,7 @@
 #include "engine/core/event.h"
 #include "engine/core/lifecycle.h"
 #include "engine/ui/sprite/control.h"
+#include "engine/ui/sprite/label.h"
 #include "engine/ui/sprite/picture.h"
 #include "game/framework/ui/menu.h"
 #include "game/framework/ui/menu_keys.h"
@@ -72,6 +73,7 @@ private:
 
     engine::Ref<Button> resume_, restart_, endRun_, options_, mainMenu_;
     engine::Ref<engine::ui::sprite::Picture> panel_, marker_;  // the marker frames the button that keys would choose
+    engine::Ref<engine::ui::sprite::Label> padHints_;          // below the panel, for who holds a controller
     std::vector<Button*> shownButtons_;                        // from the top
     int marked_ = 0;
     MenuKeys keys_;

@@ -8,6 +8,7 @@
 #include "engine/ui/event_system.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/rendering/camera_utility.h"
 #include "game/framework/ui/input/hands.h"
 
@@ -151,6 +152,13 @@ RuntimeDroneCamera& RuntimeDroneCamera::Create(Vec3 position, Quat rotation, flo
     rig.droneCamera->SetRotationPosition(position, rotation);
     rig.droneCamera->AdjustFOV(fieldOfView);
     return rig;
+}
+
+std::string RuntimeDroneCamera::HowToFly(bool byPad) {
+    const LanguageKey keys("menu_multiplayer_freeroam_drone",
+                           "Drone: W A S D to fly, Z and X for up and down, drag to look"),
+        pad("drone_by_pad", "Drone: left stick to fly, triggers for up and down, right stick to look");
+    return Language::GetTranslation(byPad ? pad : keys);
 }
 
 Vec3 RuntimeDroneCamera::Position() const { return droneCamera->GetTransform().Position(); }

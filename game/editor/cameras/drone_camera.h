@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "engine/input/action.h"
 #include "engine/render/camera.h"
@@ -83,6 +84,7 @@ public:
     bool editCamera = true;  // false: it hides when other cameras take over
 
     static RuntimeDroneCamera& Create(engine::Vec3 position, engine::Quat rotation, float fieldOfView);  // inactive
+    static std::string HowToFly(bool byPad);                                                             // for players
 
     engine::Vec3 Position() const;
     engine::Quat Rotation() const;

@@ -15,8 +15,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
-#include "game/framework/ui/input/hands.h"
-#include "game/framework/ui/screens/pad_keyboard.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
 
 using namespace engine;
@@ -39,13 +38,6 @@ static MenuKeys::Step HeldWay() {
     if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
     if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
     return {.down = up > 0 ? -1 : 1};
-}
-
-static bool UsesPad() {
-    static bool pad = false;  // from screen to screen
-    if (PadKeyboard::IsOpen()) return pad = true;
-    for (const Key key : Input::HeldKeys()) pad = key >= Key::PadA && key <= Key::PadRight;
-    return pad |= Length(Hands::PadStick()) > 0.6f;
 }
 
 void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }

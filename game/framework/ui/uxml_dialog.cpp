@@ -128,6 +128,7 @@ void UXMLDialog::Show() {
 void UXMLDialog::Hide() {
     if (IsDestroyed() || state_ == VisualState::Hidden || state_ == VisualState::Hiding) return;
     state_ = VisualState::Hiding;
+    if (const auto root = Root()) ShowPadHints(*root, {});  // it is hidden for photos, too
     if (const auto root = DialogRoot()) {
         root->Class("hidden", true);
         root->Blur();
@@ -161,8 +162,13 @@ Task<> UXMLDialog::CloseAsync() {
 
 void UXMLDialog::OnUpdate() {
     if (!IsModal() || closing_ || !IsWired() || TopModal() != this) return;
+    ShowPadHints(*Root(), PadHints());
     if (const auto root = DialogRoot()) MoveFocusByKeys(*root);
     TakeBackKey();
+}
+std::span<const PadHint> UXMLDialog::PadHints() const {
+    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, kPadGoesBack};
+    return kHints;
 }
 bool UXMLDialog::TakeBackKey() {
     for (const Key back : {Key::Escape, Key::PadB}) {

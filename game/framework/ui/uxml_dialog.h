@@ -11,6 +11,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/event_system.h"
 #include "game/framework/qa/snagwire_panel.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/uxml_controller.h"
 
 namespace game {
@@ -95,6 +96,8 @@ protected:
     virtual void OnShow() {}
     virtual void OnHide() {}
     virtual bool OnBackRequested();
+    // What a controller's buttons do here. None: the document says it itself, or it isn't a page.
+    virtual std::span<const PadHint> PadHints() const;
     bool TakeBackKey();  // true: it was pressed. For those with an OnUpdate of their own
     void ReleaseKeys();  // to whoever had them before. By itself when it is destroyed
 

@@ -129,7 +129,7 @@ void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
     const int64_t points = int64_t(tricks.total) + int64_t(tricks.score) * tricks.multiplier;
     if (action != PauseMenuAction::EndRun || !run.Running() || points == 0) return GameModeArena::OnMenu(run, action);
     UIPause::PauseWithoutMenu();
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowLossDialog(
         LanguageKey("freestyle_end_run", "End the run now? You lose its {0} points. They count when the time is up.")
             .With(FormatNumber(points, "N0")),
         [self = weak_from_this()] {

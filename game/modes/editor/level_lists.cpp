@@ -61,7 +61,7 @@ void BrowseLevelsToPlay() {
 }
 
 void AskToDelete(LevelPtr level) {
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowLossDialog(
         LanguageKey("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.").With(level->Name()),
         [level] {
             SceneEditorSaveDataHelper::DiscardAutosave(*level);

@@ -18,10 +18,10 @@
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -218,8 +218,7 @@ void Runner::FlyDrone(bool on) {
         Generator::Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
         Generator::Cameras::EnableCamera(kCamera);
         if (MultiplayerTextChat::current)
-            MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(
-                {"menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look"}));
+            MultiplayerTextChat::current->DisplaySystemMessage(RuntimeDroneCamera::HowToFly(UsesPad()));
     } else {
         if (const TruckRoot* const truck = NetworkTruck::LocalCarController()) truck->cameras->ChangePreferredCamera();
         Generator::Cameras::Remove(kCamera);

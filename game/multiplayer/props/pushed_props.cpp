@@ -77,13 +77,15 @@ public:
         if (!session || !contact.otherBody || !IsFree()) return;
         const auto* const truck = contact.otherBody->Get<NetworkTruck>(Where::Above);
         const auto* const other = contact.otherBody->Get<LooseThing>();
-        const bool isPushed =
-            other && other->by == session->Local() && other->touched > touched && Length(contact.otherBody->Velocity()) > 1;
+        // A drum that hits another one stands still afterwards, and the other rolls on.
+        constexpr float kMeets = 0.3f, kPushes = 1;  // m/s
+        const bool isHit = Length(contact.relativeVelocity) > kMeets || Length(contact.otherBody->Velocity()) > kPushes;
+        const bool isPushed = other && other->by == session->Local() && other->touched > touched && isHit;
         if (truck && truck->IsNetworkStateReady() && truck->IsMine()) touched = session->Tick();
         else if (isPushed) touched = other->touched;
         else {
-            const bool isMoving = other && (other->strayed || other->by) && Length(contact.otherBody->Velocity()) > 1;
-            if (truck || isMoving) strayed = session->Tick();
+            const bool isAstray = other && (other->strayed || other->by) && isHit;
+            if (truck || isAstray) strayed = session->Tick();
             return;
         }
         by = session->Local();

@@ -40,6 +40,7 @@ static void Ask(LanguageKey question) {
         .WithConfirmKey({"lobby_leave_btn", "LEAVE"})
         .WithDenyKey({"lobby_stay", "STAY"})
         .WithConfirmCallback(&MultiplayerSpinner::LeaveSession)
+        .WithFocusOnBack()
         .Build();
 }
 void MultiplayerSpinner::AskToLeave() { Ask({"leave_session", "LEAVE SESSION?"}); }
@@ -57,6 +58,7 @@ void MultiplayerSpinner::AskToLeaveMatch() {
         })
         .WithOption3Key({"lobby_leave_btn", "LEAVE"})
         .WithOption3Callback(&LeaveSession)
+        .WithFocusOnBack()
         .Build();
 }
 

@@ -116,7 +116,7 @@ void DeleteUserAsync(std::string name, std::string password, bool displayErrorTo
     }
     const auto user = User();
     if (!user || (name != user->Name() && name != user->Email())) return ShowIncorrectPassword();
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowLossDialog(
         {"confirm_delete",
          "You are about to be logged out and schedule your account for deletion in 7 days!<br><br>If you login before that "
          "time, your account deletion will be canceled and you may continue to use it."},

@@ -61,7 +61,7 @@ void ReplayGhost::Run(Rivals::Course course, std::string revision, bool wanted) 
     start_ = Time::Now(), clock_ = {}, running_ = true, wanted_ = wanted;
     if (scoreboard_) scoreboard_->Restart();
     const bool same = std::exchange(course_, course) == course;
-    if (IsWired()) Root()->Class("beside-lights", course_.mode == DragMode);
+    if (IsWired()) Root()->Class("below-lights", course_.mode == DragMode);
     if (!same) board_ = nullptr;
     loadingLadder_.Stop();
     if (!board_ && Laddered(course_.mode)) loadingLadder_ = LoadLadderAsync();
@@ -195,7 +195,7 @@ bool ReplayGhost::WireUI(doc::Element& root) {
     LocalizeTree(root);
     for (const auto& label : root.FindAll<doc::Label>()) label->SetMarkup(false);  // they show the names of strangers
     scoreboard_.emplace(*root.Find("scoreboard"));
-    root.Class("beside-lights", course_.mode == DragMode);
+    root.Class("below-lights", course_.mode == DragMode);
     return true;
 }
 

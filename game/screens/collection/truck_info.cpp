@@ -210,6 +210,11 @@ void UITruckInfo::SizeRenderToSlot() {
     truckRawImage_->Set(static_cast<Texture*>(render_.Get()), doc::Image::Fit::Stretch);
 }
 
+std::span<const PadHint> UITruckInfo::PadHints() const {
+    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, {"LB / RB", "Turn the truck"}, kPadGoesBack};
+    return kHints;
+}
+
 void UITruckInfo::OnLateUpdate() {
     constexpr float kOwnTurn = 14, kKeyTurn = 120;  // degrees a second
     if (!studio_ || !IsWired()) return;

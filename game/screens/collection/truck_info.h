@@ -43,6 +43,7 @@ private:
     std::string UxmlResourcePath() const override { return "UI/Collection/TruckInfo"; }
     std::string DialogRootName() const override { return "truck-info"; }
     int PanelSortingOrder() const override { return 1200; }
+    std::span<const PadHint> PadHints() const override;
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;

@@ -12,6 +12,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/event_system.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
@@ -25,6 +26,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/generation/generation_config.h"
@@ -89,7 +91,8 @@ Task<> Screen::OnTruckLoaded() {
         StartRoutine(PrimeBaselineHistory(currentSourceEventId_));
     }
     UpdateUIStates();
-    if (!Preferences::Int("tut_livery_designer_v1")) PlayTutorial();
+    const bool isWriting = ui::EventSystem::IsEditingText();  // then it waits for the next visit
+    if (!Preferences::Int("tut_livery_designer_v1") && !isWriting) PlayTutorial();
 }
 
 void Screen::PersistCurrentTruckIfLoaded() {
@@ -353,7 +356,9 @@ void Screen::OnUpdate() {
     stage_.Update(left);
     if (posterBoard_) posterBoard_->GetObject().SetActive(!BoardHidesTruck());
     if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
-    if (ScreenIsFree() && !isGenerating_) MoveFocusByKeys(*Root());
+    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, kPadGoesBack};
+    ShowPadHints(*Root(), kHints);
+    if (ScreenIsFree() && !isGenerating_) MoveFocusByKeys(tutorial_ ? *Root()->Find("tour") : *Root());
 }
 
 // ---- Small things

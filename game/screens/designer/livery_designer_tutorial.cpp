@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/text_field.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -13,31 +14,47 @@ namespace game {
 using Tutorial = LiveryDesignerTutorial;
 
 static constexpr float RingPad = 12, BubbleGap = 18, EdgeMargin = 24, BubbleCorner = 30, TailSize = 22;
+static constexpr int kLayoutTakes = 60;  // milliseconds
+
+static bool IsShown(const Element& element) {
+    for (const Element* at = &element; at; at = at->Parent())
+        if (at->Resolved().Display() == Display::None) return false;
+    const Rect place = element.World();
+    return place.width > 1 && place.height > 1;
+}
 
 Tutorial::LiveryDesignerTutorial(Element& root, std::vector<Step> steps, std::function<void()> closed)
     : root_(root.shared_from_this()), tour_(root.Find("tour")), steps_(std::move(steps)), closed_(std::move(closed)) {
     tour_->Class("hidden", false);
-    tap_ = tour_->On<Click>([this](Click& e) {
-        e.Stop();
-        const auto skip = tour_->Find("skip-btn"), next = tour_->Find("next-btn");
-        if ((!skip || !e.target->IsUnder(*skip)) && (!next || !e.target->IsUnder(*next))) Advance();
-    });
-    if (const auto skip = tour_->Find("skip-btn")) {
-        skip_ = skip->On<Submit>([this](Submit&) { Finish(); });
-        skip->Tap([this] { Finish(); });
-    }
-    if (const auto next = tour_->Find("next-btn")) {
-        next_ = next->On<Submit>([this](Submit&) { Advance(); });
-        next->Tap([this] { Advance(); });
-        next->Focus();
-    }
+    Listen(*tour_, tour_->On<Click>([this](Click& e) { TapBeside(e); }));
+    const auto wire = [this](Element& button, void (Tutorial::*press)()) {
+        Listen(button, button.On<Submit>([this, press](Submit&) { (this->*press)(); }));
+        Listen(button, button.Tap([this, press] { (this->*press)(); }));
+    };
+    wire(*tour_->Find("skip-btn"), &Tutorial::Finish);
+    wire(*tour_->Find("next-btn"), &Tutorial::Advance);
     ShowStep();
 }
 
 Tutorial::~LiveryDesignerTutorial() {
     later_.Stop();
-    tour_->Off(tap_);
+    for (const auto& [element, listener] : listeners_) element->Off(listener);
     tour_->Class("hidden", true);
+}
+
+void Tutorial::Listen(Element& element, Listener listener) { listeners_.emplace_back(element.shared_from_this(), listener); }
+
+void Tutorial::TapBeside(Click& tap) {
+    tap.Stop();
+    if (tap.target->IsUnder(*tour_->Find("skip-btn")) || tap.target->IsUnder(*tour_->Find("next-btn"))) return;
+    for (const auto& field : root_->FindAll<TextInput>()) {
+        if (!IsShown(*field) || !field->World().Contains(tap.at)) continue;
+        root_->After(kLayoutTakes, [field] {  // the player would rather write
+            if (IsShown(*field)) field->Focus();
+        });
+        return Finish();
+    }
+    Advance();
 }
 
 void Tutorial::Advance() {
@@ -55,17 +72,14 @@ void Tutorial::Finish() {
 void Tutorial::ShowStep() {
     if (step_ >= steps_.size()) return Finish();
     if (steps_[step_].reveal) steps_[step_].reveal();
-    later_ = tour_->After(60, [this] {
+    tour_->Find("next-btn")->Focus();  // a tap beside it took that away
+    later_ = tour_->After(kLayoutTakes, [this] {
         const auto target = root_->Find(steps_[step_].target);
-        const Rect place = target ? target->World() : Rect();
-        bool shown = place.width > 1 && place.height > 1;
-        for (const Element* at = target.get(); at && shown; at = at->Parent())
-            shown = at->Resolved().Display() != Display::None;
-        if (!shown) {
+        if (!target || !IsShown(*target)) {
             step_++;
             return ShowStep();
         }
-        Place(place);
+        Place(target->World());
     });
 }
 

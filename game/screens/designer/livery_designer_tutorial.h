@@ -1,15 +1,17 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/ui/doc/element.h"
 
 namespace game {
 
-// Shows a newcomer one control after the other: a ring around it, and a bubble that tells what it does. A tap goes on. What
-// cannot be seen is left out.
+// Shows a newcomer one control after the other: a ring around it, and a bubble that tells what it does. A tap goes on, but a
+// tap on a text field ends it, and the field takes what is typed. What cannot be seen is left out.
 class LiveryDesignerTutorial {
 public:
     struct Step {
@@ -29,6 +31,8 @@ public:
 private:
     using Element = engine::ui::doc::Element;
 
+    void Listen(Element&, engine::ui::doc::Listener);  // until this goes
+    void TapBeside(engine::ui::doc::Click&);
     void ShowStep();
     void Place(const engine::Rect& target);
 
@@ -37,7 +41,7 @@ private:
     std::function<void()> closed_;
     std::size_t step_ = 0;
     engine::ui::doc::Timer later_;
-    engine::ui::doc::Listener tap_, skip_, next_;
+    std::vector<std::pair<std::shared_ptr<Element>, engine::ui::doc::Listener>> listeners_;
 };
 
 }  // namespace game

@@ -127,6 +127,16 @@ void GarageScreenController::OnUpdate() {
     UXMLDialog::OnUpdate();
 }
 
+std::span<const PadHint> GarageScreenController::PadHints() const {
+    static constexpr PadHint kUpgrade[] = {{"LB / RB", "Change tab"},
+                                           {"UP / DOWN", "Try a part on"},
+                                           {"A", "Fit it"},
+                                           {"RIGHT STICK", "Walk around"},
+                                           kPadGoesBack},
+                             kOthers[] = {kPadNavigates, kPadSelects, {"RIGHT STICK", "Walk around"}, kPadGoesBack};
+    return mode_ == Mode::Upgrade ? std::span<const PadHint>(kUpgrade) : kOthers;
+}
+
 void GarageScreenController::OnLateUpdate() {
     if (IsWired()) view_.Update(FreeSpaceCenter(), Time::UnscaledDelta());
 }

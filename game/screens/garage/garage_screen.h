@@ -51,6 +51,7 @@ private:
     void OnWired() override;
     void OnUnwire() override;
     bool OnBackRequested() override { return Back(), true; }
+    std::span<const PadHint> PadHints() const override;
 
     // garage_screen.cpp
     doc::Element& Named(std::string_view name) const;

@@ -160,11 +160,11 @@ void ParseSaveMenu::OnLeaderboardSeasonToggled() {
             "lb_rollover_switch_confirm",
             "Switch {0} to a seasonal leaderboard? This can't be undone. Current scores stay viewable "
             "as the All-time board.");
-        DialogUtil::ShowConfirmationDialog(
+        DialogUtil::ShowLossDialog(
             question.With(EscapeRichText(Typed("level-name"))), [] {}, {"lb_rollover_switch", "SWITCH TO SEASONAL"}, cancel,
             takeBack);
     } else if (season_.EndsSeasonNow(*cadence)) {
-        DialogUtil::ShowConfirmationDialog(
+        DialogUtil::ShowLossDialog(
             {"lb_rollover_cadence_ends_season_confirm", "Changing this will end the current season now. Continue?"}, [] {},
             {}, cancel, takeBack);
     }

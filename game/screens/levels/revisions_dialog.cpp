@@ -41,9 +41,9 @@ Task<> RevisionsDialog::Setup() {
 void RevisionsDialog::OnApplyChangesButtonPressed() {
     if (selectedId_.empty()) return DialogUtil::ShowInfoDialog({"lvl_no_revision", "No revision selected"});
     if (!showConfirmDialog_) return ApplyChanges();
-    DialogUtil::ShowConfirmationDialog({"lvl_changes_lost", "All unsaved changes will be lost"},
-                                       [self = Ref(this)] { self ? self->ApplyChanges() : void(); },
-                                       {"lvl_apply_changes", "Apply Changes"});
+    DialogUtil::ShowLossDialog({"lvl_changes_lost", "All unsaved changes will be lost"},
+                               [self = Ref(this)] { self ? self->ApplyChanges() : void(); },
+                               {"lvl_apply_changes", "Apply Changes"});
 }
 
 void RevisionsDialog::ApplyChanges() {

@@ -73,6 +73,7 @@ bool PostRunScreen::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("photo-btn"), [this] { SharePhotoAsync().Forget(); });
     WireClick(root.Find<doc::Button>("done-btn"), [this] { Done(); });
     SocialTab& social = GetObject().Add<SocialTab>();
+    social.asksToClaim = false;
     social.Wire(*this, root.Find("social"));
     social.OnShown();
     dialog->Class("hidden", false);
@@ -156,11 +157,12 @@ void PostRunScreen::FlyDrone(bool on) {
         drone_ = nullptr;
     }
     const LanguageKey orbit("Drag to look around your truck", "Drag to look around your truck"),
-        fly("menu_multiplayer_freeroam_drone", "Drone: W A S D to fly, Z and X for up and down, drag to look"),
-        padOrbit("Right stick: look around your truck", "Right stick: look around your truck"),
-        padFly("drone_by_pad", "Drone: left stick to fly, triggers for up and down, right stick to look");
-    Root()->Find<doc::Label>("how")->Set(Language::GetTranslation(on ? fly : orbit));
-    Root()->Find<doc::Label>("how-pad")->Set(Language::GetTranslation(on ? padFly : padOrbit));
+        padOrbit("Right stick: look around your truck", "Right stick: look around your truck");
+    const auto tell = [&](std::string_view label, bool byPad, const LanguageKey& toOrbit) {
+        Root()->Find<doc::Label>(label)->Set(on ? RuntimeDroneCamera::HowToFly(byPad) : Language::GetTranslation(toOrbit));
+    };
+    tell("how", false, orbit);
+    tell("how-pad", true, padOrbit);
     FindElement("drone-btn")->Class("primary", on);
 }
 

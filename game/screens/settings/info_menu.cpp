@@ -59,6 +59,7 @@ void UIInfo::OnUpdate() {
     if (!IsWired()) return;
     Roll();
     doc::Element& root = *Root();
+    ShowPadHints(root, PadHints());
     const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this || TakeBackKey()) return;
     if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);

@@ -149,7 +149,7 @@ Texture* LoadSavedDataUI::Thumbnail(const CloudSaveMetadata& save) {
 // ---- What is done with one
 
 void LoadSavedDataUI::AskToDelete() {
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowLossDialog(
         LanguageKey("cloudsave_delete_confirm", "Are you sure you want to delete this save?\n\n{0}\nModified: {1}")
             .With(Current().name, LongDate(Current().lastModified)),
         [self = Ref(this)] {

@@ -129,6 +129,11 @@ bool ProfileMenu::ReplaysTabOpen() {
     return menu && menu->selected_ == Tab::Replays;
 }
 
+std::span<const PadHint> ProfileMenu::PadHints() const {
+    static constexpr PadHint kHints[] = {{"LB / RB", "Change tab"}, kPadNavigates, kPadSelects, kPadGoesBack};
+    return kHints;
+}
+
 void ProfileMenu::OnUpdate() {
     UXMLDialog::OnUpdate();
     const bool isFree = TopModal() == this || (ReplaysTabOpen() && dynamic_cast<ReplayLibraryDialog*>(TopModal()));

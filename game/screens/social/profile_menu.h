@@ -50,6 +50,7 @@ private:
     static const TabDef kTabs[];
 
     int PanelSortingOrder() const override { return 30000; }
+    std::span<const PadHint> PadHints() const override;
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;

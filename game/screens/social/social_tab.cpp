@@ -113,7 +113,7 @@ void SocialTab::CountUp() {
 }
 
 void SocialTab::AlertUnclaimedSocialPoints() {
-    if (!alertUnclaimed_ || SocialPoints::Unclaimed() <= 0) return;
+    if (!asksToClaim || !alertUnclaimed_ || SocialPoints::Unclaimed() <= 0) return;
     DialogUtil::ShowConfirmationDialog(
         LanguageKey("claimable_social_points", "YOU HAVE {0} SOCIAL POINTS AVAILABLE TO CLAIM!")
             .With(SocialPoints::Unclaimed()),

@@ -11,6 +11,8 @@ class SocialTab final : public ProfileMenuTab {
 public:
     void OnWired() override;
     void OnShown() override { Refresh(); }
+    // After a run the panel lies beside buttons that the player is about to press: there the points wait for their button.
+    bool asksToClaim = true;
     void OnUpdate() override;
     static void Describe(engine::Type<SocialTab>&);
 

@@ -328,7 +328,7 @@ void BuildAdminPanel::PopulateSettings() {
            {{edit, [this, listed] { StartRoutine(Apply(BuildWorldClient::SetListedAsync(worldId_, !listed))); }}});
     AddRow({"menu_multiplayer_freeroam_admin_close_world", "Close World"}, LanguageKey::Raw(""),
            {{{"menu_multiplayer_freeroam_admin_close", "CLOSE"}, [this] {
-                 DialogUtil::ShowConfirmationDialog(
+                 DialogUtil::ShowLossDialog(
                      {"menu_multiplayer_freeroam_admin_close_confirm",
                       "Close this world? It will be removed from the join list (its build stays saved — re-host the map to "
                       "re-open it). Everyone here will be returned to roaming."},

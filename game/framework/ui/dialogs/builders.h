@@ -25,9 +25,13 @@ public:
     Self& WithKeepAcrossSceneLoads() { return Set(popup_.keepAcrossSceneLoads, true); }
     Self& WithAssetKey(AssetKey key) { return Set(popup_.document, std::move(key)); }
     Self& WithBackgroundColor(engine::Colour colour) { return Set(popup_.background, colour); }
+    // For what can't be undone: the answer that changes nothing has the focus, so a hasty Return or A costs nothing.
+    Self& WithFocusOnBack() { return Set(focusOnBack_, true); }
 
     // nullptr: there is no such document. The token destroys it.
     PopupDialog* Build(engine::Cancel token = {}) {
+        if (focusOnBack_)
+            for (int at = 0; Popup::Button & button : popup_.buttons) button.primary = at++ == popup_.backButton;
         popup_.token = std::move(token);
         return PopupDialog::Show(std::move(popup_));
     }
@@ -61,6 +65,9 @@ protected:
     Self& OnPress(std::size_t button, Callback call) { return Add(popup_.buttons[button].pressed, std::move(call)); }
 
     Popup popup_;
+
+private:
+    bool focusOnBack_ = false;
 };
 
 enum class ConfirmDialogResult { ClosedWithoutDecision, Denied, Confirmed };

@@ -77,6 +77,21 @@ void DialogUtil::ShowConfirmationDialog(LanguageKey message, Action confirmActio
     });
 }
 
+void DialogUtil::ShowLossDialog(LanguageKey message, Action loseAction, LanguageKey loseKey, LanguageKey keepKey,
+                                Action keepAction) {
+    Show("ShowLossDialog", [=] {
+        LogDisplay("loss", message);
+        ConfirmDialogBuilder::Create(message)
+            .WithAssetKey(DialogsCfg::ConfirmDialogAsset())
+            .WithConfirmKey(loseKey)
+            .WithConfirmCallback(loseAction)
+            .WithDenyKey(keepKey)
+            .WithDenyCallback(keepAction)
+            .WithFocusOnBack()
+            .Build();
+    });
+}
+
 void DialogUtil::ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
                                   Action secondAction) {
     Show("ShowEitherDialog", [=] {

@@ -35,6 +35,9 @@ public:
     static void ShowConfirmationDialog(LanguageKey message, Action confirmAction, LanguageKey confirmKey = {},
                                        LanguageKey denyKey = {}, Action denyAction = {},
                                        std::shared_ptr<IDontShowAgainHandler> dontShowAgainHandler = {});
+    // Before something is lost for good. The other answer has the focus.
+    static void ShowLossDialog(LanguageKey message, Action loseAction, LanguageKey loseKey = {}, LanguageKey keepKey = {},
+                               Action keepAction = {});
     // Both lead on. The back key means neither: nothing happens.
     static void ShowEitherDialog(LanguageKey message, LanguageKey firstKey, Action firstAction, LanguageKey secondKey,
                                  Action secondAction);

@@ -104,6 +104,10 @@ PopupDialog* PopupDialog::Show(Popup popup) {
 }
 void PopupDialog::ConfigureDocument(doc::Document& document) { document.markup = markup_; }
 
+std::span<const PadHint> PopupDialog::PadHints() const {
+    return shown_.buttons.empty() && shown_.items.empty() ? std::span<const PadHint>() : UXMLDialog::PadHints();
+}
+
 int PopupDialog::PanelSortingOrder() const {
     constexpr int kAboveScreens = 200;  // also above one that opens while this is read
     if (shown_.sortingOrder) return *shown_.sortingOrder;

@@ -128,6 +128,7 @@ public:
 private:
     void ConfigureDocument(doc::Document&) override;
     int PanelSortingOrder() const override;
+    std::span<const PadHint> PadHints() const override;
     bool AllowMultipleInstances() const override { return true; }
 
     bool WireUI(doc::Element& root) override;

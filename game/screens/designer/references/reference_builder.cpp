@@ -278,11 +278,11 @@ void Builder::Lift(const doc::PointerUp& e) {
 
 bool Builder::OnBackRequested() {
     if (layers_.empty()) return Close(), true;
-    DialogUtil::ShowConfirmationDialog({"livery_builder_discard", "Discard the picture that you have put together?"},
-                                       [self = Ref(this)] {
-                                           if (self) self->Close();
-                                       },
-                                       {"DISCARD", "DISCARD"}, {"livery_builder_go_on", "KEEP WORKING"});
+    DialogUtil::ShowLossDialog({"livery_builder_discard", "Discard the picture that you have put together?"},
+                               [self = Ref(this)] {
+                                   if (self) self->Close();
+                               },
+                               {"DISCARD", "DISCARD"}, {"livery_builder_go_on", "KEEP WORKING"});
     return true;
 }
 

@@ -50,15 +50,14 @@ void LevelSettingsTab::MakeSeasonal() {
     const LanguageKey question(
         "lb_rollover_switch_confirm",
         "Switch {0} to a seasonal leaderboard? This can't be undone. Current scores stay viewable as the All-time board.");
-    DialogUtil::ShowConfirmationDialog(question.With(EscapeRichText(level_->Name())),
-                                       WhileAlive([this] { Change(Quarterly); }),
-                                       {"lb_rollover_switch", "SWITCH TO SEASONAL"}, kCancel);
+    DialogUtil::ShowLossDialog(question.With(EscapeRichText(level_->Name())), WhileAlive([this] { Change(Quarterly); }),
+                               {"lb_rollover_switch", "SWITCH TO SEASONAL"}, kCancel);
 }
 
 void LevelSettingsTab::RequestCadence() {
     const auto cadence = RolloverCadence(cadences_->Index());
     if (!season_.EndsSeasonNow(cadence)) return Change(cadence);
-    DialogUtil::ShowConfirmationDialog(
+    DialogUtil::ShowLossDialog(
         {"lb_rollover_cadence_ends_season_confirm", "Changing this will end the current season now. Continue?"},
         WhileAlive([this, cadence] { Change(cadence); }), {}, kCancel, WhileAlive([this] { Render(); }));
 }

@@ -122,6 +122,34 @@ TEST_F(DialogsTest, AStickChoosesTheAnswer) {
     EXPECT_FALSE(ui::NavigationPause::Any());
 }
 
+TEST_F(DialogsTest, AHastyReturnLosesNothing) {
+    std::string answers;
+    for (const bool steps : {false, true}) {
+        DialogUtil::ShowLossDialog(
+            LanguageKey::Raw("End the run?"), [&] { answers += "lost "; }, {}, {}, [&] { answers += "kept "; });
+        Run(0.3);
+        if (steps) Press(Key::RightArrow);
+        Press(Key::Enter);
+        Run(0.3);
+    }
+    EXPECT_EQ(answers, "kept lost ");
+}
+
+TEST_F(DialogsTest, OnlyWhoHoldsAControllerReadsWhatItsButtonsDo) {
+    auto& page = UXMLDialog::Spawn<SlowDialog>();
+    const auto tells = [&] { return page.Root()->Find("pad-hints") != nullptr; };
+    Run(0.1);
+    Press(Key::PadRight);
+    EXPECT_TRUE(tells());
+    page.Hide();
+    EXPECT_FALSE(tells()) << "dialogs are hidden for photos";
+    page.Show();
+    Run(0.1);
+    EXPECT_TRUE(tells());
+    Press(Key::RightArrow);
+    EXPECT_FALSE(tells());
+}
+
 TEST_F(DialogsTest, AQuestionWithoutAnswerIsANo) {
     const Promise<bool> again = DialogUtil::ShowRetryDialog(LanguageKey::Raw("Again?"));
     Run(0.1);

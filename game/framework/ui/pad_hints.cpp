@@ -1,0 +1,53 @@
+#include "game/framework/ui/pad_hints.h"
+
+#include <algorithm>
+
+#include "engine/input/input.h"
+#include "engine/ui/doc/basics.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/screens/pad_keyboard.h"
+
+using namespace engine;
+
+namespace game {
+
+namespace doc = engine::ui::doc;
+
+bool UsesPad() {
+    static bool pad = false;  // from screen to screen
+    if (PadKeyboard::IsOpen()) return pad = true;
+    for (const Key key : Input::HeldKeys()) pad = key >= Key::PadA && key <= Key::PadRight;
+    return pad |= Length(Hands::PadStick()) > 0.6f;
+}
+
+static void AddLabel(doc::Element& line, std::string_view text, std::string_view look) {
+    doc::Label& label = *line.AddNew<doc::Label>();
+    label.picks = false;
+    label.SetClasses(look);
+    label.Set(text);
+}
+
+void ShowPadHints(doc::Element& root, std::span<const PadHint> hints) {
+    constexpr float kHeight = 32;  // as .pad-hints
+    constexpr std::string_view kName = "pad-hints";
+    const PadHint* const wanted = UsesPad() && !hints.empty() ? hints.data() : nullptr;
+    const auto shown = std::ranges::find(root.Children(), kName, &doc::Element::Name);
+    const bool isShown = shown != root.Children().end();
+    if (wanted == (isShown ? std::any_cast<const PadHint*>((*shown)->data) : nullptr)) return;
+
+    if (isShown) (*shown)->Remove();
+    root.Inline().Bottom(wanted ? kHeight : 0);
+    if (!wanted) return;
+    doc::Element& line = *root.AddNew();
+    line.SetName(kName);
+    line.SetClasses(kName);
+    line.picks = false;
+    line.data = wanted;
+    for (const auto& [button, does] : hints) {
+        AddLabel(line, button, "pad-hints__button");
+        AddLabel(line, Language::GetTranslation(LanguageKey(does, does)), "pad-hints__does");
+    }
+}
+
+}  // namespace game
