@@ -15,7 +15,8 @@ using namespace engine;
 namespace game {
 
 // Seconds.
-static constexpr float kBoostWindow = 0.2f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f, kFlash = 1.5f;
+static constexpr float kBoostWindow = 0.2f, kSlow = 0.5f, kBoost = 2, kShortestWait = 0.2f, kLongestWait = 0.4f,
+                       kFlash = 1.5f;
 
 DragStart::DragStart(TruckRoot& truck, InputiPhone& driver) : truck_(&truck), driver_(driver) {}
 
@@ -48,7 +49,7 @@ DragStart::News DragStart::Step(double now, UIDrag& display) {
             display.dragLights->Flash(kFlash);
             display.dragLights->React(true);
             break;
-        case News::NoBoost: display.dragLights->React(false); break;
+        case News::Slow: display.dragLights->React(false); break;
     }
     return news;
 }
@@ -72,10 +73,8 @@ DragStart::News DragStart::Judge(double now) {
         boostUntil_ = now + kBoost;
         return News::Boost;
     }
-    if (mayBoost_ && now > *green_ + kBoostWindow) {
-        mayBoost_ = false;
-        return News::NoBoost;
-    }
+    if (mayBoost_ && now > *green_ + kBoostWindow) mayBoost_ = false;
+    if (green_ && now > *green_ + kSlow && !std::exchange(isJudged_, true) && reaction_ == 0) return News::Slow;
     return News::None;
 }
 

@@ -11,10 +11,10 @@ class InputiPhone;
 class UIDrag;
 
 // Judges the foot on the throttle around the green light. Who presses before it has to wait, and who presses just after it gets
-// a boost. Times are seconds of whatever clock its race goes by.
+// a boost. Hardly anybody does that by hand, so only who is far slower reads "BAD TIMING!". Times are seconds of whatever clock its race goes by.
 class DragStart {
 public:
-    enum class News { None, TooEarly, Reaction, Boost, NoBoost };
+    enum class News { None, TooEarly, Reaction, Boost, Slow };
 
     DragStart(TruckRoot&, InputiPhone& driver);
     ~DragStart();  // ends the boost
@@ -32,7 +32,7 @@ private:
     InputiPhone& driver_;
     std::optional<double> green_, blockedUntil_, boostUntil_;
     float reaction_ = 0;
-    bool mayBoost_ = false;
+    bool mayBoost_ = false, isJudged_ = false;
 };
 
 }  // namespace game

@@ -247,7 +247,9 @@ void InputiPhone::ReadActions() {
     if (const float pulled = PlayerActions::upController.Value(); pulled > 0) throttle = pulled;
     if (PlayerActions::down.IsPressed()) braking = 1;
     if (PlayerActions::up.IsPressed()) throttle = 1;
-    if (const float turned = PlayerActions::leftRight.Value(); std::abs(turned) > kDeadZone) steering = turned;
+    // A key that was let go must not steer on: the truck takes its own time to straighten its wheels.
+    const float turned = PlayerActions::leftRight.IsPressed() ? PlayerActions::leftRight.Value() : 0;
+    if (std::abs(turned) > kDeadZone) steering = turned;
     if (const float rear = PlayerActions::rearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
     rearSteering = std::abs(rearSteering) <= kDeadZone ? 0 : std::clamp(rearSteering, -1.f, 1.f);
     if (rearSteering != 0 && InvertRearSteer()) rearSteering = -rearSteering;

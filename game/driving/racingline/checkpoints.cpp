@@ -40,7 +40,13 @@ public:
         if (node_.isTightGate) return past > 1 && past <= TIGHT_GATE_DEPTH && std::abs(Dot(way, right_)) <= width_ / 2;
         if (width_ <= 0 || Length(way) > 2 * width_ + depth_ + 2 * Length(box_.half) + 4) return false;
         if (node_.IsTimed() && past <= 1) return false;
-        return Length(way) <= depth_ + (node_.IsTimed() ? 1.5f : 3) || TouchesMiddle() || TouchesFrame();
+        // The arch over a finish spans the other lane, too.
+        if (node_.isFinishLine && past <= depth_ && std::abs(Dot(way, right_)) <= 1.5f * width_) return true;
+        return IsClose() || TouchesFrame();
+    }
+    bool IsClose() const {  // not only in the room that the gate has on all sides
+        return node_.isTightGate || Distance(box_.centre, origin_) <= depth_ + (node_.IsTimed() ? 1.5f : 3) ||
+               TouchesMiddle();
     }
 
 private:
@@ -93,11 +99,16 @@ CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::
     behaviour->started_ = startTime;
 }
 
-// A truck that stands in two gates counts both in one step.
+// A truck that stands in two gates counts both in one step, unless it has cut the corner between them: gates have so much room
+// on all sides that those round a bend overlap.
 void CheckpointBehaviour::OnPhysics() {
     while (Enabled() && racingLine_ && vehicle_ && collider_ && !vehicle_->replayDriven && !racingLine_->finished) {
         const int next = racingLine_->currentCheckpoint;
-        if (next < 0 || !IsInGate(racingLine_->nodes.at(std::size_t(next)), *collider_) || !MayFinish(next)) return;
+        if (next < 0) return;
+        const Checkpoint gate(racingLine_->nodes.at(std::size_t(next)), *collider_);
+        if (!gate.IsReached() || !MayFinish(next)) return;
+        const int after = GateAfter(*racingLine_, next);
+        if (after >= 0 && !gate.IsClose() && IsInGate(racingLine_->nodes[std::size_t(after)], *collider_)) return;
         Count(next);
     }
 }

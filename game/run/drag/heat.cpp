@@ -175,13 +175,26 @@ void Heat::ManualFixedUpdate() {
 void Heat::OnRun(Run& run) {
     if (resultAt_ && Time::Reached(*resultAt_)) return run.Finish();
     if (!resultAt_) TellTimeLeft(run);
-    if (resultAt_ || setting_.competitor.line->finished || !Time::Reached(nextLead_)) return;
+    if (resultAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     run.Truck().ManualSlowUpdate();
     UIDragSplits& panel = *display_->dragSplits;
-    panel.Positions(run.Driver()->trackPercentage, run.Opponents()[0]->inputController->trackPercentage,
-                    setting_.competitor.line->Path().Length());
+    const float own = run.Driver()->trackPercentage, other = run.Opponents()[0]->inputController->trackPercentage;
+    // Who finishes second is not the first, however far they drive beyond the line.
+    const RacingLine& line = *setting_.competitor.line;
+    panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
     panel.UpdateLead();
+    TellMissedGate(run.Truck());
+}
+
+// Who drives under the finish without a gate before it would think that the race is over.
+void Heat::TellMissedGate(const TruckRoot& truck) {
+    const std::vector<TrackNode>& nodes = setting_.player.line->nodes;
+    const int next = setting_.player.line->currentCheckpoint;
+    const auto finish = std::ranges::find_if(nodes, &TrackNode::isFinishLine);
+    const auto* const body = truck.chassis->Get<Collider>(Where::Below);
+    if (next < 0 || finish == nodes.end() || finish - nodes.begin() == next || !body || !IsInGate(*finish, *body)) return;
+    display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
 }
 
 void Heat::TellTimeLeft(const Run& run) {

@@ -77,6 +77,7 @@ private:
     HeatFacts::Lane PlayersLane() const;
     void PointToNextGate();
     void TellTimeLeft(const Run&);
+    void TellMissedGate(const TruckRoot&);
     void CheckpointReachedPlayer(const TrackNode&);
     void CheckpointReachedCompetitor(const TrackNode&);
 

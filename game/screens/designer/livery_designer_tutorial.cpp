@@ -49,10 +49,11 @@ void Tutorial::TapBeside(Click& tap) {
     if (tap.target->IsUnder(*tour_->Find("skip-btn")) || tap.target->IsUnder(*tour_->Find("next-btn"))) return;
     for (const auto& field : root_->FindAll<TextInput>()) {
         if (!IsShown(*field) || !field->World().Contains(tap.at)) continue;
-        root_->After(kLayoutTakes, [field] {  // the player would rather write
-            if (IsShown(*field)) field->Focus();
+        root_->After(kLayoutTakes, [field] {  // where it was shown for this only
+            if (!IsShown(*field)) field->Blur();
         });
-        return Finish();
+        Finish();
+        return field->Focus();  // the player would rather write
     }
     Advance();
 }

@@ -143,6 +143,25 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
     EXPECT_NEAR(line.nodes[15].checkpointSplitSpan, 1.1, 0.05);
 }
 
+// The gates lie as at the end of the first arena's lane.
+TEST_F(RacingLineTest, WhoCutsTheCornerBeforeTheFinishHasNotFinished) {
+    constexpr Vec2 kPoints[] = {{56, -29}, {67, -14}, {71.4f, 3.6f}, {69, 14}, {62.2f, 23.1f}, {50, 31}};
+    RacingLine& line = LineThrough(kPoints);
+    Gate(line.nodes[2], &TrackNode::isSplit);
+    Gate(line.nodes[4], &TrackNode::isFinishLine);
+    TruckRoot& truck = NewTruck();
+    const CheckpointSetup referee(line, truck, {}, float(Time::Now()));
+    const auto visit = [&](Vec3 place) {
+        truck.MoveToGround(place, {});
+        Run(0.1);
+    };
+    visit({58, 1, 20});
+    EXPECT_EQ(line.currentCheckpoint, 2);
+    visit({71, 1, 8});
+    visit({58, 1, 26});
+    EXPECT_TRUE(line.finished);
+}
+
 TEST_F(RacingLineTest, AComputerDrivesRoundAHairpinAndPastAParkedTruck) {
     RacingLine& line = Hairpin();
     Gate(line.nodes[24], &TrackNode::isFinishLine);

@@ -13,6 +13,7 @@
 #include "game/driving/hud/drag/result_screens.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/menus/game_mode_main_menu.h"
@@ -111,10 +112,25 @@ Task<> GameModeKnockout::Play() {
 }
 
 void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
-    GameModeMachine& machine = *GameModeMachine::Instance();
-    if (action == PauseMenuAction::MainMenu) machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck_.oid));
     if (action == PauseMenuAction::EndRun) knockout_->heat->GiveUp();
-    if (action != PauseMenuAction::Restart) return;
+    if (action != PauseMenuAction::MainMenu && action != PauseMenuAction::Restart) return;
+    const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
+    if (knockout_->fixture.Round() == first) return LeaveEvent(action);
+    const LanguageKey leave = action == PauseMenuAction::Restart ? LanguageKey("RESTART EVENT", "RESTART EVENT")
+                                                                 : LanguageKey("MAIN MENU", "MAIN MENU");
+    UIPause::PauseWithoutMenu();
+    DialogUtil::ShowLossDialog(
+        {"drag_leave_event", "You lose the rounds that you have won in this event."},
+        [self = weak_from_this(), action] {
+            UIPause::SetPaused(false);
+            if (const auto mode = std::static_pointer_cast<GameModeKnockout>(self.lock())) mode->LeaveEvent(action);
+        },
+        leave, {"RESUME RUN", "RESUME RUN"}, [] { UIPause::SetPaused(false); });
+}
+
+void GameModeKnockout::LeaveEvent(PauseMenuAction action) {
+    GameModeMachine& machine = *GameModeMachine::Instance();
+    if (action == PauseMenuAction::MainMenu) return machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck_.oid));
     if (sideBySide_) machine.SetMode(std::make_shared<GameModeSideBySide>(entry_.level, true));
     else if (entry_.championshipResults)
         machine.SetMode(std::make_shared<GameModeDrag>(entry_.level, *entry_.championshipResults, true));

@@ -42,6 +42,7 @@ private:
     Fixture DrawEntrants();
     engine::Task<> Play();
     void InputPauseDelegate(PauseMenuAction);
+    void LeaveEvent(PauseMenuAction);
 
     engine::Task<> ResetLevel() override;
     Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;

@@ -96,6 +96,11 @@ void Menu::ShowInfoPopup(bool shown) {
     if (!items_.empty()) items_.front()->Focus();
 }
 
+bool Menu::OnBackRequested() {
+    Part("info").Has("hidden") ? Close() : ShowInfoPopup(false);
+    return true;
+}
+
 void Menu::OnLateUpdate() {
     StoreDialog::OnLateUpdate();
     if (!IsWired()) return;

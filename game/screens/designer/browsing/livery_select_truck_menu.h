@@ -31,6 +31,7 @@ private:
     int PanelSortingOrder() const override { return 1100; }
     void Fill() override;
     void OnUnwire() override;
+    bool OnBackRequested() override;
 
     void RefreshView();
     void ListBodies();
