@@ -181,7 +181,7 @@ void Heat::OnRun(Run& run) {
     UIDragSplits& panel = *display_->dragSplits;
     const float own = run.Driver()->trackPercentage, other = run.Opponents()[0]->inputController->trackPercentage;
     // Who finishes second is not the first, however far they drive beyond the line.
-    const RacingLine& line = *setting_.competitor.line;
+    RacingLine& line = *setting_.competitor.line;
     panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
     panel.UpdateLead();
     TellMissedGate(run.Truck());
