@@ -161,7 +161,8 @@ int Run(AppInfo info) {
         if (options.size != Size()) info.size = options.size;
         if (!options.tour.empty() && TourBringsItsScene(options.tour)) info.firstScene = false;
         // Without a window nobody watches, and the same tour shall always see the same: from the first load on.
-        Loop::SetDeterministic(info.headless && !options.tour.empty());
+        Unwatched::on = info.headless && !options.tour.empty();
+        Loop::SetDeterministic(Unwatched::on);
         Start(std::move(info));
     } catch (const std::exception& failure) {
         Log::Error(std::string("The game cannot start: ") + failure.what());
@@ -172,7 +173,7 @@ int Run(AppInfo info) {
 
     Task<> tour;
     if (!options.tour.empty()) {
-        state->hurries = Unwatched::on = state->info.headless;
+        state->hurries = state->info.headless;
         if (options.seat >= 0) state->seat = std::make_shared<Seat>(options.seat);
         state->good = false;
         tour = PlayTourThenQuit(options.tour, options.tourPictures);

@@ -11,6 +11,16 @@
 
 namespace engine {
 
+// Nothing may be left of a damaged file. Its clip is as long as the file said.
+void Samples::Unpack() {
+    std::call_once(unpacked, [this] {
+        if (!packed) return;
+        if (auto sound = packed->ReadAll()) data = std::move(sound->samples);
+        data.resize(std::size_t(frames) * std::size_t(channels));
+        packed.reset();
+    });
+}
+
 AudioClip::AudioClip() : samples_(std::make_shared<Samples>()) {}
 
 AudioClip& AudioClip::Create(std::string name, int frames, int channels, int rate) {
@@ -53,13 +63,22 @@ void AudioClip::Fill(Sound sound) {
     samples.data = std::move(sound.samples);
 }
 
+void AudioClip::Fill(std::shared_ptr<SoundReader> packed) {
+    samples_ = std::make_shared<Samples>();
+    samples_->channels = packed->Channels();
+    samples_->rate = packed->Rate();
+    samples_->frames = int(packed->Frames());
+    samples_->packed = std::move(packed);
+}
+
 int AudioClip::Frames() const { return samples_->frames; }
 int AudioClip::Channels() const { return samples_->channels; }
 int AudioClip::Rate() const { return samples_->rate; }
 float AudioClip::Length() const { return float(double(Frames()) / Rate()); }
 
 bool AudioClip::Read(int frame, std::span<float> into) const {
-    const Samples& samples = *samples_;
+    Samples& samples = *samples_;
+    samples.Unpack();
     const std::size_t first = std::size_t(frame) * std::size_t(samples.channels);
     if (frame < 0 || first + into.size() > samples.data.size()) return false;
     for (std::size_t i = 0; i < into.size(); i++) into[i] = samples.At(first + i);
@@ -68,6 +87,7 @@ bool AudioClip::Read(int frame, std::span<float> into) const {
 
 bool AudioClip::Write(int frame, std::span<const float> from) {
     Samples& samples = *samples_;
+    samples.Unpack();
     const std::size_t first = std::size_t(frame) * std::size_t(samples.channels);
     if (frame < 0 || first + from.size() > samples.data.size()) return false;
     for (std::size_t i = 0; i < from.size(); i++) {

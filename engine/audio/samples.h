@@ -3,11 +3,14 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <span>
 #include <vector>
 
 namespace engine {
+
+class SoundReader;
 
 // What a clip holds. The mixer shares it, so that it outlives the clip for as long as it is heard.
 struct Samples {
@@ -19,6 +22,11 @@ struct Samples {
         return float(std::atomic_ref(const_cast<int16_t&>(data[i])).load(std::memory_order_relaxed)) / 32768;
     }
     std::vector<int16_t> data;
+
+    // Without a sound device, files stay packed until somebody reads or mixes them. Call it before you touch the data.
+    void Unpack();
+    std::shared_ptr<SoundReader> packed;
+    std::once_flag unpacked;
 
     // Of a streamed clip instead of the data. Whoever empties it waits for a call that runs.
     std::mutex filling;

@@ -51,6 +51,7 @@ void Voice::Add(float* mix, int frames, Loudness from, Loudness to, std::vector<
     if (samples_->streamed) ReadStream(window, int(inFrame + frames * step_));
     else {
         frames = FramesLeft(frames);
+        samples_->Unpack();
         if (from != Loudness() || to != Loudness()) Read(window, int(inFrame + (frames - 1) * step_) + 4);
     }
     if (from != Loudness() || to != Loudness()) {

@@ -198,6 +198,12 @@ int BytesIn(Format format) {
     return 4;
 }
 
+Size SizeOfWebP(Span file) {
+    Size size;
+    if (!WebPGetInfo(reinterpret_cast<const uint8_t*>(file.data()), file.size(), &size.width, &size.height)) return {};
+    return Fits(size.width, size.height, ImageLimits()) ? size : Size();
+}
+
 std::optional<Image> ReadImage(Span file, ImageLimits limits) {
     if (Begins(file, "\x89PNG")) return ReadPng(file, limits);
     if (Begins(file, "RIFF")) return ReadWebP(file, limits);

@@ -24,6 +24,7 @@ struct Texture::Impl {
     device::Texture card;
     bool uploaded = false;       // else it draws white
     bool emptied = false;        // its file has the pixels; the next use asks for them
+    Bytes packed;                // or this has them
     bool changedByCode = false;  // so its file no longer has them
     bool onCardOnly = false;     // the file has the pixels for code that asks
     bool readByCode = false;     // so they are kept beside the card's
@@ -36,6 +37,7 @@ struct Texture::Impl {
 
     void Upload();
     void DropPixels();
+    void Refill(Texture&);
     const device::Texture& Ready(const Texture&);  // for reading by a shader
     const device::Target& ReadyTarget();           // for drawing into
     void Settle();                                 // what was drawn can be read
@@ -51,6 +53,7 @@ void UseTexture(int unit, Texture&);     // for the draws that follow
 
 // The content of a file, for the loader.
 void FillTexture(Texture&, std::vector<Image> levels);
-void EmptyTexture(Texture&, double unusedFor);  // not what was used in so many seconds, or changed by code
+void FillTexture(Texture&, Bytes picture, Size);  // of that size. It stays packed until somebody needs it
+void EmptyTexture(Texture&, double unusedFor);    // not what was used in so many seconds, or changed by code
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #include "engine/render/device/card.h"
 
+#include <dlfcn.h>
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
@@ -67,6 +68,8 @@ struct Context {
     }
 
     void OpenHeadless() {
+        // For each function of OpenGL, epoxy first looks whether GLX is loaded, all over the disk. Once it is, it looks no more.
+        dlopen("libGL.so.1", RTLD_LAZY);
         display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
         if (!display || !eglInitialize(display, nullptr, nullptr))
             throw InvalidOperation("There is no way to draw without a window");
