@@ -12,17 +12,6 @@ function program(name) {
   return path.join(kVersions, String(newest), 'bin', name);
 }
 
-// Whole or not at all. Another backend may do the same at this moment; then its copy stays.
-function keepCopy(folder, place) {
-  const fresh = `${place}.${process.pid}`;
-  execFileSync('cp', ['-a', folder, fresh]);
-  try {
-    fs.renameSync(fresh, place);
-  } catch {
-    fs.rmSync(fresh, {recursive: true});
-  }
-}
-
 // Gives the options by which to connect.
 exports.startDatabase = async function (folder) {
   const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
@@ -33,13 +22,7 @@ exports.startDatabase = async function (folder) {
   if (!fs.existsSync(path.join(data, 'PG_VERSION'))) {
     fs.mkdirSync(folder, {recursive: true, mode: 0o700});
     if (asRoot) execFileSync('chown', ['postgres:', folder]);
-    const empty = process.env.GRAVELMAW_EMPTY_DATABASE;  // tests start many backends, and keep a copy here: making one takes seconds
-    if (empty && fs.existsSync(empty)) {
-      execFileSync('cp', ['-a', empty, data]);
-    } else {
-      execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
-      if (empty) keepCopy(data, empty);
-    }
+    execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
   }
   const settings = ['log_min_messages=panic', `statement_timeout=${kLongestStatement}`, 'min_wal_size=32MB', 'max_wal_size=96MB'].flatMap(setting => ['-c', setting]);
   const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, ...settings),
@@ -51,3 +34,6 @@ exports.startDatabase = async function (folder) {
   while (spawnSync(program('pg_isready'), ['-h', folder, '-U', 'backend', '-d', 'postgres']).status !== 0) await sleep(100);
   return {host: folder, user: 'backend', database: 'postgres'};
 };
+
+// All that it still holds in memory goes to the disk.
+exports.writeAll = folder => execFileSync(program('psql'), ['-h', folder, '-U', 'backend', '-d', 'postgres', '-qc', 'CHECKPOINT']);

@@ -8,8 +8,9 @@ process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever
 const express = require('express');
 const {ParseServer} = require('parse-server');
 const assets = require('./assets');
-const {startDatabase} = require('./database');
+const {startDatabase, writeAll} = require('./database');
 const files = require('./files');
+const freshCopy = require('./fresh_copy');
 const {LARGEST, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
 const replayPage = require('./replay_page');
@@ -30,6 +31,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   const folder = path.resolve(where);
   fs.mkdirSync(folder, {recursive: true});
   process.chdir(folder);  // uploads go to "files" there
+  freshCopy.take(folder);
   const keys = keysIn(folder);
   const databaseOptions = await startDatabase(path.join(folder, 'database'));
 
@@ -60,6 +62,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   app.use('/parse', needRoom, bodies(), server.app);
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
   await require('./cloud/courses').prepare();
+  freshCopy.leave(folder, () => writeAll(path.join(folder, 'database')));
   fs.writeFileSync(path.join(folder, 'address'), url);  // for the operator's commands
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }

@@ -44,7 +44,7 @@ std::string FileFor(int number, const std::string& name) {
     std::string file = std::to_string(number) + "_";
     for (const unsigned char c : name.substr(0, 30))
         if (c < 128) file += std::isalnum(c) || c == '-' ? char(c) : '_';
-    return file + ".png";
+    return file + ".jpg";  // written in a quarter of the time
 }
 
 void LogCutTexts(std::set<std::string>& known) {
@@ -83,10 +83,10 @@ Task<> PressEach(Words words) {
         Log::Info("[screen] " + button.name);
         co_await TourStep::Find("click")->run({std::to_string(place.x), std::to_string(place.y)});
         co_await RealSeconds(0.7);
-        if (ui::DescribeScreen() == before) Log::Info("[screen] nothing changed after " + button.name);
         LogCutTexts(cut);
         static int pictures = 0;
-        co_await Step("picture", FileFor(++pictures, button.name));
+        if (ui::DescribeScreen() != before) co_await Step("picture", FileFor(++pictures, button.name));
+        else Log::Info("[screen] nothing changed after " + button.name);
     }
     co_await ComeBack(begin[0].name, begin);
 }
