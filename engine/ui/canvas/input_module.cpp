@@ -228,7 +228,8 @@ void PointerInputModule::Process() {
     EventData data;
     if (SceneObject* selected = System().Selected()) Send(*selected, &UpdateSelectedHandler::OnUpdateSelected, data);
     const bool hasKeys = !NavigationPause::Any() && (!EventSystem::IsEditingText() || LeavesField(System().Selected()));
-    if (!data.used && (EventSystem::IsEditingText() || !NavigationPause::Any())) StepByTab(System().Selected());
+    // A field that has used the last letter in this frame leaves Tab alone.
+    if (EventSystem::IsEditingText() || !(data.used || NavigationPause::Any())) StepByTab(System().Selected());
     if (!data.used && System().sendsNavigation && hasKeys) Navigate();
 
     const int touches = Source().TouchCount();

@@ -65,7 +65,7 @@ Toolbar::Toolbar(Desk& desk, Sheet& sheet, Cancel life)
 }
 
 void Toolbar::Update() {
-    static const doc::Word kMarking = "is-marking", kOn = "is-on";
+    static const doc::Word kMarking = "is-marking", kOn = "is-on", kOff = "is-off";
     if (!Desk::Camera().Posing()) desk_.CommitUndo(desk_.poseBefore);
     const bool mayMarkShot = ShotModeAllowed(Desk::Camera().mode);
     if (!mayMarkShot && desk_.marks.shot) desk_.CancelMarks();
@@ -76,7 +76,7 @@ void Toolbar::Update() {
     shot_.Class(kMarking, shot.has_value());
     repeat_.Class(kMarking, repeat.has_value());
     coldOpen_.Class(kOn, Desk::Edit().teaser.enabled);
-    shot_.Enable(mayMarkShot);
+    shot_.Class(kOff, !mayMarkShot);
     duplicate_.Enable(desk_.selected && !desk_.selected.Is<ReplayTransition>());
     undo_.Enable(desk_.history.CanUndo());
     redo_.Enable(desk_.history.CanRedo());
@@ -106,6 +106,10 @@ void Toolbar::MarkSpeed(float speed) {
 
 void Toolbar::MarkShot() {
     const ReplayCamera& camera = Desk::Camera();
+    if (!ShotModeAllowed(camera.mode))
+        return DialogUtil::ShowInfoDialog(
+            {"replay_shot_needs_camera",
+             "Choose Chase or TV as the camera first. Press Shot where the shot begins, and once more where it ends."});
     if (const auto span = Mark(desk_.marks.shot); span && span->Length() >= MinRegion)
         sheet_.AddItem([&](ReplayEdit& edit) {
             return Put(edit, ReplayCameraRegion{span->start, span->end, camera.mode, camera.focusTruck});

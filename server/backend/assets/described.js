@@ -12,11 +12,17 @@ function band(hertz, width) {
     return middle;
   };
 }
+// Of a throat: buzzing at one pitch, and heard through a mouth that is open for another. Both may change with the time.
+function voice(width, hertz, mouth, breath = 0.2) {
+  const throat = band(1000, width);
+  let turn = 0;
+  return t => { turn += hertz(t) / RATE; return throat(2 * (turn % 1) - 1 + breath * noise(t), mouth(t)); };
+}
 const swell = (t, length, rise = 0.05, fall = 0.15) => Math.min(1, t / rise, (length - t) / fall);
 
 // `p`: how deep (1 is usual, 0.5 an octave lower); `n`: 0 to 1, from the whole text. Each gives a function of the time.
 const KINDS = [
-  ['engine roar rev motor exhaust throttle diesel', 2.6, (p, n, length) => {
+  ['engine rev motor exhaust throttle diesel', 2.6, (p, n, length) => {
     const pipe = band(300 * p, 0.5);
     let turn = 0;
     return t => {
@@ -52,7 +58,38 @@ const KINDS = [
   ['bell gong ring ding church', 2.4, p => t => 0.3 * [1, 2.76, 5.4, 8.93].reduce((sum, part, i) => sum + hit(t, 0, 1 / (1 + i)) * tone(330 * p * part, t) / (1 + 0.5 * i), 0)],
   ['whistle referee', 1, (p, n, length) => t => 0.4 * swell(t, length, 0.02, 0.05) * tone(1, 2900 * p * t + 0.8 * Math.sin(TURN * 28 * t))],
   ['drum drums beat thud punch hit kick stomp', 1.2, (p, n) => t => [0, 0.22 + 0.1 * n, 0.45].reduce((sum, at) => sum + (t < at ? 0 : hit(t, at, 0.13) * tone(1, 70 * p * (t - at) + 3 * (1 - Math.exp(-(t - at) / 0.04)))), 0)],
-  ['monster growl dragon dinosaur beast lion bear', 2, (p, n, length) => { const throat = band(420 * p, 0.25); return t => 1.1 * swell(t, length, 0.1, 0.5) * throat((tone(52 * p, t) > 0.6 ? 1 : -0.2) * (0.7 + 0.3 * noise(t)), (300 + 350 * Math.sin(Math.PI * t / length)) * p); }],
+  ['monster growl roar dragon dinosaur beast lion tiger bear', 2, (p, n, length) => { const throat = band(420 * p, 0.25); return t => 1.1 * swell(t, length, 0.1, 0.5) * throat((tone(52 * p, t) > 0.6 ? 1 : -0.2) * (0.7 + 0.3 * noise(t)), (300 + 350 * Math.sin(Math.PI * t / length)) * p); }],
+  ['scream shriek squawk bird heron eagle hawk seagull crow caw', 1.2, (p, n, length) => {
+    const bend = t => Math.sin(Math.PI * Math.min(1, t / length));
+    const call = voice(0.2, t => (620 + 380 * bend(t) + 70 * Math.sin(TURN * (24 + 8 * n) * t)) * p, t => (1700 + 900 * bend(t)) * p, 0.6);
+    return t => swell(t, length, 0.04, 0.3) * call(t);
+  }],
+  ['dog bark woof puppy', 1, (p, n) => {
+    const starts = [0, 0.32 + 0.1 * n], since = t => t - (starts.findLast(at => at <= t) ?? 0);
+    const bark = voice(0.3, t => (260 - 400 * Math.min(0.3, since(t))) * p, t => (500 + 900 * hit(since(t), 0, 0.08)) * p, 0.5);
+    return t => Math.min(1, since(t) / 0.01) * hit(since(t), 0, 0.09) * bark(t);
+  }],
+  ['cow moo bull cattle', 2, (p, n, length) => {
+    const moo = voice(0.2, t => (105 + 40 * Math.sin(Math.PI * t / length)) * p, t => (280 + 320 * Math.sin(Math.PI * t / length)) * p);
+    return t => swell(t, length, 0.2, 0.5) * moo(t);
+  }],
+  ['cat meow kitten', 1, (p, n, length) => {
+    const bend = t => Math.sin(Math.PI * Math.min(1, t / length));
+    const meow = voice(0.2, t => (430 + 260 * bend(t)) * p, t => (900 + 1300 * bend(t)) * p, 0.1);
+    return t => swell(t, length, 0.08, 0.35) * meow(t);
+  }],
+  ['laugh laughter haha giggle', 1.8, (p, n, length) => {
+    const pace = 0.17 + 0.05 * n, ha = voice(0.2, t => (230 - 50 * t / length) * p, () => 950 * p, 0.5);
+    return t => swell(t, length, 0.02, 0.6) * Math.sin(Math.PI * Math.min(1, (t % pace) / pace * 1.4)) * ha(t);
+  }],
+  ['water splash rain river sea wave mud', 2, (p, n, length) => {
+    const spray = band(1500 * p, 0.5), drops = band(700 * p, 0.08);
+    return t => swell(t, length, 0.03, 1.2) * (0.7 * spray(noise(t), (500 + 1500 * hit(t, 0, 0.5)) * p) + 0.5 * drops(noise(Math.floor(t * 40) / 40) * (t * 40 % 1 < 0.1), (500 + 500 * noise(Math.floor(t * 40) / 40)) * p));
+  }],
+  ['gun gunshot shot shotgun rifle', 1.1, p => { const far = band(500 * p, 0.6); return t => hit(t, 0, 0.03) * noise(t) + 0.9 * hit(t, 0, 0.25) * far(noise(t), (200 + 900 * hit(t, 0, 0.05)) * p); }],
+  ['clock tick click countdown', 2, p => t => { const since = t % 0.5; return hit(since, 0, 0.012) * tone((t % 1 < 0.5 ? 2100 : 1700) * p, since); }],
+  ['heart heartbeat pulse', 2.4, p => t => { const since = t % 0.8; return [0, 0.2].reduce((sum, at) => sum + (since < at ? 0 : hit(since, at, 0.07) * tone(1, 55 * p * (since - at) + 1 - Math.exp(-(since - at) / 0.03))), 0); }],
+  ['helicopter chopper propeller plane', 2.6, (p, n, length) => { const blades = band(260 * p, 0.5); return t => swell(t, length, 0.4, 0.6) * blades(noise(t) * hit(t % (0.075 / p), 0, 0.018)); }],
   ['fanfare trumpet win victory music tada', 1.6, (p, n, length) => t => { const hertz = [392, 392, 523, 659][Math.min(3, Math.floor(t / 0.17))] * p; return 0.3 * swell(t, length, 0.02, 0.4) * (square(hertz, t) + square(hertz * 1.5, t) * (t > 0.5) + tone(hertz * 2, t)); }],
 ];
 
@@ -62,7 +99,9 @@ const DEEPER = /\b(big|deep|low|huge|giant|monster|heavy|slow)\b/, HIGHER = /\b(
 function soundFrom(prompt) {
   const text = prompt.toLowerCase(), words = text.split(/[^a-z]+/);
   const meant = word => known => known.split(' ').some(one => word === one || word === `${one}s` || word === `${one}ing`);
-  const [found] = words.toReversed().map(word => KINDS.find(([known]) => meant(word)(known))).filter(Boolean);  // "a monster horn" is a horn
+  // "A monster horn" is a horn, and so engines roar.
+  const called = words.toReversed().sort((a, b) => a.startsWith('roar') - b.startsWith('roar'));
+  const [found] = called.map(word => KINDS.find(([known]) => meant(word)(known))).filter(Boolean);
   if (!found) return undefined;
   const n = [...text].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1009, 7) / 1009;
   const pitch = (DEEPER.test(text) ? 0.7 : HIGHER.test(text) ? 1.45 : 1) * (0.94 + 0.12 * n), length = found[1] * (/\blong\b/.test(text) ? 1.8 : /\bshort\b/.test(text) ? 0.6 : 1);

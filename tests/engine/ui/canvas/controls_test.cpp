@@ -295,6 +295,7 @@ TEST_F(CanvasControlsTest, TabGoesFromFieldToFieldAsOneReads) {
     }
     fields[2]->interactable = false;
     stage.Tap(Pixels({-100, 50}));
+    const NavigationPause flying;  // the level editor's camera takes W, but not Tab
     for (const int next : {1, 3, 0}) {
         stage.Strike(Key::Tab);
         EXPECT_TRUE(fields[std::size_t(next)]->Editing()) << next;
