@@ -79,8 +79,8 @@ TEST(PanelPlanTest, APictureRunsOnOverPiecesOfAPanel) {
     int low = 0, high = 0;
     for (int i = 0; i < kSide * kSide; i++)
         if (worn.bytes[std::size_t(i) * 4 + 3] != std::byte()) (i < kSide * kSide / 2 ? low : high)++;
-    EXPECT_NEAR(low, 128, 24);  // a quarter of 32 by 16 texels each
-    EXPECT_NEAR(high, 128, 24);
+    EXPECT_NEAR(low, 16 * (8 + 2), 24);  // a quarter of each piece, and two rows beside it
+    EXPECT_NEAR(high, 16 * (8 + 2), 24);
 }
 
 class PanelMapTest : public EngineTest {
