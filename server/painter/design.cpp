@@ -202,7 +202,8 @@ private:
                  : named                             ? Hex(Shade(Pick(wanted, 0), 0.7f))
                                                      : "#d81f12",
                  named ? dark : "#fff0a8", seed);
-        } else if (what == "bolts") Line("bolts {} {} count=2 seed={}", Hex(Shade(Pick(wanted, 0), 1.6f)), a, seed);
+        } else if (what == "halves") Line("below 0.55 {}", Hex(wish_.ground.size() > 1 ? wish_.ground[1] : Pick(wanted, 0)));
+        else if (what == "bolts") Line("bolts {} {} count=2 seed={}", Hex(Shade(Pick(wanted, 0), 1.6f)), a, seed);
         else if (what == "stripes") {
             Line("stripe 0.27 0.24 {} edge={}", a, b);
             Line("band 0.34 0.13 {} slope=0.03", a);

@@ -33,13 +33,14 @@ std::vector<std::string> WordsOf(std::string_view text) {
     return words;
 }
 
-// "spider web" is a web, and "navy blue" one colour.
+// "spider web" is a web, "navy blue" one colour, and "ice cream" isn't cream.
 std::vector<std::string> Joined(std::vector<std::string> words) {
     for (std::size_t i = 0; i + 1 < words.size(); i++) {
         const std::string both = words[i] + words[i + 1];
-        const bool isColour = std::ranges::any_of(kColours, [&](const NamedColour& c) { return Has(c.words, both); });
-        if (isColour) words[i + 1] = both;
-        if (isColour || (words[i].starts_with("spider") && words[i + 1].starts_with("web")))
+        const bool isOne = both == "usflag" || !Emblem::Meant(both).empty() ||
+                           std::ranges::any_of(kColours, [&](const NamedColour& c) { return Has(c.words, both); });
+        if (isOne) words[i + 1] = both;
+        if (isOne || (words[i].starts_with("spider") && words[i + 1].starts_with("web")))
             words.erase(words.begin() + std::ptrdiff_t(i));
     }
     return words;
@@ -85,6 +86,7 @@ public:
                 wish_.ground.push_back(pattern.colours[0]);
                 pattern.colours.erase(pattern.colours.begin());
             }
+        if (any(kHalves) && wish_.ground.size() > 1 && wish_.patterns.empty()) wish_.patterns.push_back({"halves", {}});
     }
 
 private:
@@ -96,7 +98,11 @@ private:
 
     void ReadWord(const std::string& word) {
         if (word == "and" || word == ",") EndPhrase();
-        if (word == ",") isApart_ = true, last_ = nullptr;
+        if (word == ",") {
+            isApart_ = true, last_ = nullptr;
+            std::size_t next = at_ + 1;
+            if (pending_.size() > 1 && !TakeColour(next)) ToGround(pending_);  // "black and purple, a spider"
+        }
         if (const auto colour = TakeColour(at_)) {
             EndPhrase();
             pending_.push_back(*colour);
@@ -169,6 +175,7 @@ private:
         Colours own = TakeBehind();
         if (own.empty()) own = std::exchange(pending_, {});
         else ToGround(pending_);
+        if (own.empty() && word.starts_with("blood")) own.push_back(ColourFrom(0xa50f23));
         isStrange_ = false;
         if (!pattern.empty()) Add(wish_.patterns, pattern, own);
         if (!emblem.empty() && pattern != "flames" && pattern != "stars") Add(wish_.emblems, emblem, own);
@@ -239,7 +246,7 @@ private:
         std::size_t i = at;
         float shade = 1;
         if (i < words_.size())
-            shade = Has(" dark deep ", words_[i]) ? 0.45f : Has(" light pale bright ", words_[i]) ? 1.5f : 1;
+            shade = Has(" dark deep ", words_[i]) ? 0.45f : Has(" light pale bright pastel ", words_[i]) ? 1.5f : 1;
         if (shade != 1) i++;
         if (i >= words_.size()) return {};
         const auto named = std::ranges::find_if(kColours, [&](const NamedColour& c) { return Has(c.words, words_[i]); });
@@ -323,11 +330,17 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     const std::vector<std::string> words = Joined(WordsOf(text));
     Reader(wish, words).Read();
 
+    const std::string beast = wish.emblems.empty() ? "" : wish.emblems[0].what;
     int best = 0;
+    bool isScene = false;  // "a white shark in the ocean": more than the beast itself
     for (const Theme& theme : kThemes) {
-        const int hits = int(std::ranges::count_if(words, [&](const std::string& word) { return Has(theme.words, word); }));
-        if (hits > best) best = hits, wish.theme = &theme;
+        const auto hits = [&](const std::string& word) { return Has(theme.words, word); };
+        const int count = int(std::ranges::count_if(words, hits));
+        if (count > best) best = count, wish.theme = &theme;
+        isScene |= std::ranges::any_of(words, [&](const std::string& w) { return hits(w) && Emblem::Meant(w) != beast; });
     }
+    if (wish.ground.empty() && !isScene && Has(kBeasts, beast) && !wish.emblems[0].colours.empty())
+        wish.ground = std::exchange(wish.emblems[0].colours, {});
     if (!wish.theme) {
         const auto plain = std::ranges::find(kThemes, "", &Theme::words);
         wish.theme = plain + wish.seed / 7 % unsigned(std::end(kThemes) - plain);

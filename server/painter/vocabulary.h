@@ -55,6 +55,7 @@ struct Pattern {
 inline constexpr Pattern kPatterns[] = {
     {" flame flames flaming fire fiery burning blaze hotrod inferno ", "flames"},
     {" lightning bolt bolts thunder storm electric voltage spark sparks ", "bolts"},
+    {" halves ", "halves"},
     {" stripe stripes striped racing pinstripe pinstripes ", "stripes"},
     {" camo camouflage army military soldier ", "camo"},
     {" star stars starry ", "stars"},
@@ -100,7 +101,7 @@ inline constexpr Theme kThemes[] = {
     {" candy sweet bubblegum cupcake unicorn princess cute love ", 0xff8cc2, 0x8fe0ff, 0xfff08a, 0xffffff, "scatter"},
     {" neon cyber cyberpunk synthwave retro eighties arcade vaporwave ", 0x160a33, 0xff2fb0, 0x1fe0ff, 0xf6f0ff, "rays"},
     {" blood bloody horror gore vampire devil demon evil satan ", 0x120507, 0xb00d18, 0x5a0710, 0xf2e6d8, "drips"},
-    {" usa america american patriot patriotic freedom liberty independence ", 0x16306e, 0xc41e2c, 0xf4f4f2, 0xffffff,
+    {" usa usflag america american patriot patriotic freedom liberty independence ", 0x16306e, 0xc41e2c, 0xf4f4f2, 0xffffff,
      "stars"},
     {" halloween pumpkin spooky witch ", 0x16101e, 0xf47a12, 0x6a2aa0, 0xffe9b0, "web"},
     {" christmas santa xmas ", 0x9a1018, 0x0f6b34, 0xf4f4f2, 0xffe9b0, "stars"},
@@ -152,6 +153,13 @@ inline constexpr std::string_view kAnew = " with has having except ";  // what s
 inline constexpr std::string_view kUnpainted =                         // parts that take no livery
     " wheel tyre tire rim bumper mirror exhaust pipe light headlight lamp window glass seat chassis frame ";
 inline constexpr std::string_view kCoat = " spots stripes patches print pattern ";  // "leopard spots" call for no leopard
+// "A brown bull" is a brown truck, but "a white skull" lies on a black one.
+inline constexpr std::string_view kBeasts =
+    " wolf dragon seadragon wyvern shark tiger lion bull chargingbull snake cobra spider scorpion gorilla bear horse "
+    "unicorn "
+    "raven bat owl crocodile rhino ram goat elephant mammoth boar cat dog octopus fish ant frog turtle dinosaur rooster pig "
+    "monkey fox rabbit buffalo stag badger flamingo parrot crab rat squirrel camel donkey kangaroo koala duck ";
+inline constexpr std::string_view kHalves = " half halves tone duotone ";
 inline constexpr std::string_view kPlain = " plain solid simple just only ";
 inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
