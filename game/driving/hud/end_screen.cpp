@@ -48,7 +48,7 @@ void UIEndScreen::OnUpdateLanguage() {
     Translate(*this, {{"sponsor_name", "SPONSOR CASH"},
                       {"winnings_name", "WINNINGS"},
                       {"repair_cost_name", "DAMAGE"},
-                      {"tap", "TAP TO CONTINUE"},
+                      {"tap", TapToContinue()},
                       {"offer/accept/label", "DOUBLE EARNINGS"},
                       {"offer/cancel/label", "NO THANKS"}});
 }

@@ -89,6 +89,15 @@ void TruckPlacement::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
     Respawn(moveBackward);
 }
 
+// It comes back level, also on a slope: a wheel that is in the hill then would never come out of it.
+void TruckPlacement::LiftOutOfGround(uint32_t layers) {
+    constexpr float kDeepest = 2, kByItself = 0.5f;  // metres; from there a tyre still springs up
+    const auto contact = TryGetContactLift(Vec3::Up() * kDeepest, layers);
+    if (!contact || contact->lift < kByItself) return;
+    truck_.GetTransform().SetPosition(truck_.GetTransform().Position() + Vec3::Up() * contact->lift);
+    Physics::Sync();
+}
+
 void TruckPlacement::Respawn(bool moveBackward) {
     const Transform& place = truck_.GetTransform();
     const uint32_t mask = engine::Layers::Mask({"Ground", "Wall", "Backflip"});
@@ -115,6 +124,7 @@ void TruckPlacement::Respawn(bool moveBackward) {
     MoveTo(ground + Vec3::Up() * (height - TyreSink()), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
     Physics::Sync();
+    LiftOutOfGround(mask);
     for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
     RespawnTargets::FollowTruck(place, origin, turned);
     SettleOnSprings();

@@ -41,6 +41,8 @@ public:
     std::optional<ContactLift> TryGetGroundContactLift(uint32_t layers) const { return TryGetContactLift({}, layers); }
 
 private:
+    void LiftOutOfGround(uint32_t layers);
+
     struct Pose {
         Vec3 position;
         Quat rotation;

@@ -11,6 +11,7 @@
 #include "engine/ui/tween.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/legacy_language.h"
+#include "game/framework/ui/pad_hints.h"
 
 using namespace engine;
 
@@ -41,6 +42,8 @@ void Translate(ui::sprite::Label& label, std::string_view english) {
     label.Set(english);
     LegacyLanguage::Update(&label, english);
 }
+
+std::string_view TapToContinue() { return UsesPad() ? "A: CONTINUE" : "TAP TO CONTINUE"; }
 
 void Translate(const Component& display, std::initializer_list<Caption> captions) {
     for (const auto& [path, english] : captions)

@@ -35,6 +35,8 @@ struct Caption {
 };
 void Translate(const engine::Component& display, std::initializer_list<Caption>);  // passes over labels that are missing
 
+std::string_view TapToContinue();  // for who holds a controller it names the button
+
 // For what may stand in a sprite menu as well as on a canvas.
 struct EitherLabel {
     engine::Ref<engine::ui::sprite::Label> sprite;

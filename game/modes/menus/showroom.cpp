@@ -26,6 +26,7 @@
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/scene/layers.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/run/player_truck.h"
 #include "game/screens/menus/camera_wave.h"
 #include "game/shell/game_mode_machine.h"
@@ -238,7 +239,7 @@ void Showroom::CreateOrbitCamera() {
 void Showroom::OnUpdate() {
     constexpr float kTurn = 90, kTilt = 45, kZoom = 0.6f;  // degrees a second; metres a notch
     if (!cameraRotate_) return;
-    const Vec2 stick = PlayerActions::LeftStick() * Time::Delta();
+    const Vec2 stick = (PlayerActions::LeftStick() + Hands::PadStick(Hands::Stick::Right)) * Time::Delta();
     cameraRotate_->x -= stick.x * kTurn;
     cameraRotate_->y += stick.y * kTilt;
     cameraRotate_->distance = std::clamp(cameraRotate_->distance - Input::Scroll().y * kZoom, cameraRotate_->distanceMin,

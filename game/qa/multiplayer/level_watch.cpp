@@ -27,12 +27,14 @@ namespace game {
 namespace {
 
 constexpr float kFullest = 1000;  // a dent is compared in such parts of a whole mesh
+constexpr float kRolls = 0.5f;    // m/s
 
 // How far a thing is crushed, and where it lies.
 struct Thing {
     std::string name;
     Vec3 place;
     float dents = 0;
+    bool rolls = false;  // with a truck that nobody brakes it may do so for long
 };
 
 // What stood in the level at first, in the order of its file, which is the same for all. Without panes: how they burst also
@@ -54,7 +56,10 @@ public:
             things.push_back(mesh ? Thing{mesh->Name(), {}, mesh->Total() * kFullest} : Thing());
         for (const auto& body : folding_) things.push_back(body ? Thing{body->Name(), {}, Folded(body->Shape())} : Thing());
         for (const auto& body : loose_)
-            things.push_back(body ? Thing{body->Name(), body->GetTransform().Position()} : Thing());
+            things.push_back(body ? Thing{.name = body->Name(),
+                                          .place = body->GetTransform().Position(),
+                                          .rolls = Length(body->Velocity()) > kRolls}
+                                  : Thing());
         return things;
     }
 
@@ -94,14 +99,14 @@ Task<> ShowLevel(std::vector<std::string>) {
 }
 
 std::string Difference(const std::vector<Thing>& own, Span others) {
-    constexpr float kFar = 3, kDent = 15;  // metres: drums roll on for 1.5 m more on one machine or the other
+    constexpr float kFar = 1, kDent = 15;  // metres
     constexpr float kLost = -30;           // what has rolled over the level's edge falls for ever, and later for others
     if (others.size() != own.size() * 4 * sizeof(float))
         return fmt::format("there are {} things, not {}", others.size() / 4 / sizeof(float), own.size());
     for (std::size_t i = 0; i < own.size(); i++) {
         float there[4];
         std::memcpy(there, &others[i * sizeof there], sizeof there);
-        if (own[i].place.y < kLost && there[1] < kLost) continue;
+        if (own[i].rolls || (own[i].place.y < kLost && there[1] < kLost)) continue;
         if (const float apart = Distance(own[i].place, {there[0], there[1], there[2]}); apart > kFar)
             return fmt::format("{} lies {:.1f} m from there", own[i].name, apart);
         if (std::abs(own[i].dents - there[3]) > kDent)

@@ -7,6 +7,7 @@
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/library/sharing.h"
@@ -189,6 +190,11 @@ void ReplayViewer::OnUpdate() {
     if (hasKeys && !parts_->film->Filming() && Input::Pressed(Key::Space)) {
         Input::Consume(Key::Space);
         parts_->transport.TogglePlay();
+    }
+    if (IsWired() && State() == VisualState::Hidden) {  // only its offer lies over the results
+        static constexpr ButtonKey kKeys[] = {{"watch-btn", Key::V, Key::PadY}};
+        ShowKeyHints(*Root());
+        PressByKeys(*Root(), kKeys);
     }
     UXMLDialog::OnUpdate();
 }

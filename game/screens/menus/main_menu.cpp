@@ -55,12 +55,16 @@ void MainMenu::Send(std::string_view command) const {
 // ---- What it shows
 
 void MainMenu::ShowPage(Page next) {
-    page_ = next;
     doc::Element& root = *Root();
+    if (doc::Element* const chosen = root.OnPanel()->Focused())
+        chosen_[std::to_underlying(page_)] = chosen->weak_from_this();
+    page_ = next;
     ShowElement(root, "mainMenuCanvas", page_ == Page::Showroom);
     ShowElement(root, "playMenuCanvas", page_ == Page::Play);
     ShowElement(root, "orbitCanvas", page_ == Page::Orbit);
-    if (ScreenIsFree()) StepFocus(root, 0);
+    if (!ScreenIsFree()) return;
+    if (const auto before = chosen_[std::to_underlying(page_)].lock()) before->Focus();
+    StepFocus(root, 0);
 }
 
 void MainMenu::ShowTruck(const TruckFacts& truck) {

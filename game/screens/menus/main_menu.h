@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 
@@ -53,6 +55,7 @@ private:
     void NameIcon();
 
     Page page_ = Page::None;
+    std::array<std::weak_ptr<doc::Element>, 4> chosen_;  // where the player left each page
     MenuKeys keys_;
     int shownCash_ = -1;
     std::string shownUnread_, shownUser_;

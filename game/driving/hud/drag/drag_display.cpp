@@ -1,5 +1,6 @@
 #include "game/driving/hud/drag/drag_display.h"
 
+#include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -102,6 +103,8 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     if (!advice) return;
     hideAdvice_.Cancel();
     advice->Hide(false);
+    constexpr float kButtons = 0.5f;  // beside it; the screen is 2 high
+    advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kButtons, 0.5f});
     advice->Set(Language::GetTranslation(text));
     if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
 }

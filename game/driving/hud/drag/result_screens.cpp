@@ -20,8 +20,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr Caption kTap{"tap", "TAP TO CONTINUE"};
-
 // ---- One race
 
 void UIEndDragRace::OnContinueRewardAd() {
@@ -47,7 +45,7 @@ void UIEndDragRace::RetryCallback(bool success) {
 }
 
 void UIEndDragRace::OnUpdateLanguage() {
-    Translate(*this, {kTap,
+    Translate(*this, {{"tap", TapToContinue()},
                       {"reaction_name", "REACT"},
                       {"split1_name", "SPLIT 1"},
                       {"split2_name", "SPLIT 2"},
@@ -78,7 +76,7 @@ void UIEndDragListItem::Describe(Type<UIEndDragListItem>& t) {
 }
 
 void UIEndDragQualify::OnUpdateLanguage() {
-    Translate(*this, {kTap, {"qualified", "QUALIFIED!"}, {"didnotqualify", "DID NOT QUALIFY!"}});
+    Translate(*this, {{"tap", TapToContinue()}, {"qualified", "QUALIFIED!"}, {"didnotqualify", "DID NOT QUALIFY!"}});
 }
 
 void UIEndDragQualify::Describe(Type<UIEndDragQualify>& t) {
@@ -104,7 +102,7 @@ void UIEndRoundItem::Describe(Type<UIEndRoundItem>& t) {
 }
 
 void UIEndDragRound::OnUpdateLanguage() {
-    Translate(*this, {kTap, {"lost", "KNOCKED-OUT"}});
+    Translate(*this, {{"tap", TapToContinue()}, {"lost", "KNOCKED-OUT"}});
     if (won->Text().empty()) Translate(*won, "NEXT ROUND");  // else the mode has named the round
 }
 
