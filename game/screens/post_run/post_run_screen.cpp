@@ -146,6 +146,7 @@ void PostRunScreen::FlyDrone(bool on) {
         drone_ = &RuntimeDroneCamera::Create(view.Position(), view.Rotation(), 60);
         drone_->GetObject().SetActive(true);
         drone_->droneCamera->speedScale = 0.6f;
+        drone_->droneCamera->cameraBounds = {view.Position(), {25, 12, 25}};  // the truck stays in sight
         Camera& own = *drone_->droneCamera->droneCam;
         own.SetEnabled(false);  // the one that rides on it sees what the truck's cameras see
         Cameras::CreateStatic(kCamera, *this, &own.GetTransform(), 60, false);
@@ -174,7 +175,7 @@ void PostRunScreen::ShowPhotoMenus(bool shown) const {
 void PostRunScreen::PoseForPhoto(bool posing) {
     FindElement("watermark")->Class("hidden", !posing);
     ShowPhotoMenus(posing);
-    if (!posing) FindElement("done-btn")->Focus();
+    if (!posing) FindElement("photo-btn")->Focus();  // one more?
 }
 
 Task<> PostRunScreen::SharePhotoAsync() {

@@ -41,7 +41,7 @@ private:
     void OnUnwire() override;
     void OnShow() override { PoseForPhoto(false); }
     void OnHide() override { PoseForPhoto(true); }
-    bool OnBackRequested() override { return Done(), true; }
+    bool OnBackRequested() override { return drone_ ? FlyDrone(false) : Done(), true; }
 
     void ShowReplay(doc::Element& root);
     void FlyDrone(bool);

@@ -9,6 +9,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/favorites.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
@@ -61,9 +62,7 @@ void Menu::Fill() {
     OnClick("close-menu", [this] { Close(); });
     OnClick("sort", [this] { ToggleOwnedSort(); });
     OnClick("sign-in", [this] { SignIn().Forget(); });
-    OnClick("info-btn", [this] { ShowInfoPopup(true); });
-    OnClick("info-ok", [this] { ShowInfoPopup(false); });
-    Part("info").Tap([this] { ShowInfoPopup(false); });
+    OnClick("info-btn", &Menu::ShowInfoPopup);
     for (const char* list : {"my-trucks", "bodies"}) DragScrollManipulator().AddTo(Part<doc::ScrollView>(list));
     WireValueChanged<std::string>(FindElement("search-mine"), [this](doc::Changed<std::string>& typed) {
         ownedSearchText_ = Trim(typed.now);
@@ -76,7 +75,10 @@ void Menu::Fill() {
     login_ = ParseAccountAPI::OnLogin.Add([this] { RefreshView(); });
     collection_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshView(); });
     RefreshView();
-    ShowInfoPopup(!Preferences::Int(kInfoSeen));
+    Root()->After(0, [this] {
+        if (!items_.empty() && TopModal() == this) items_.front()->Focus();
+    });
+    if (!Preferences::Int(kInfoSeen)) ShowInfoPopup();
 }
 
 void Menu::OnUnwire() {
@@ -89,16 +91,15 @@ void Menu::OnUnwire() {
     if (IsClosing() && onClose_) onClose_();
 }
 
-void Menu::ShowInfoPopup(bool shown) {
-    ShowPart("info", shown);
-    if (shown) return Part("info-ok").Focus();
+void Menu::ShowInfoPopup() {
+    PopupDialog::Show(
+        {.title = {"livery_select_title", "YOUR OWN DESIGN"},
+         .message = {"livery_select_info",
+                     "Choose a body under NEW TRUCK, and say what it shall look like. It is painted for you, and joins your "
+                     "trucks.\n\nUnder MY TRUCKS you go on with one that you have designed before."},
+         .buttons = {{.label = CommonKeys::Ok, .primary = true, .name = "info-ok"}},
+         .backButton = 0});
     Preferences::Set(kInfoSeen, 1);
-    if (!items_.empty()) items_.front()->Focus();
-}
-
-bool Menu::OnBackRequested() {
-    Part("info").Has("hidden") ? Close() : ShowInfoPopup(false);
-    return true;
 }
 
 void Menu::OnLateUpdate() {

@@ -31,14 +31,13 @@ private:
     int PanelSortingOrder() const override { return 1100; }
     void Fill() override;
     void OnUnwire() override;
-    bool OnBackRequested() override;
 
     void RefreshView();
     void ListBodies();
     void PopulateOwnedTrucks();
     void ToggleOwnedSort();
     void UpdateOwnedSortLabel() const;
-    void ShowInfoPopup(bool);
+    static void ShowInfoPopup();
     engine::Task<> Choose(const TruckAsset* body);
     void Design(const TruckAsset&);
 
