@@ -41,7 +41,7 @@ void BlindKit() {
 // The screen's own surfaces. Cameras draw those of the scene, and the immediate GUI draws itself later.
 void DrawScreen() {
     if (isHidden) BlindKit();
-    if (!Surfaces::AreDrawn() || isHidden) return;
+    if (!Surfaces::AreDrawn() || isHidden || Unwatched::SkipsScreen()) return;
     static Batch batch;  // keeps its memory
     for (const Surfaces::Entry& entry : Surfaces::BackToFront()) {
         if (!entry.surface || entry.place.plane != Place::Screen) continue;

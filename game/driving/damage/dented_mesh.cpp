@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/time.h"
+#include "engine/render/frame.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
@@ -142,7 +143,7 @@ void DentedMesh::Upload() {
     MeshData& data = mesh->Edit(Channels::Points | Channels::Normals);
     data.points = currentVertices;
     const bool isDrawn = !Graphics::Facts().name.empty();  // what is only for the eye costs half of all dents
-    if (isDrawn) shading.Turn(currentVertices, data.normals);
+    if (isDrawn && !(animating && Unwatched::SkipsScreen())) shading.Turn(currentVertices, data.normals);
     if (!animating) mesh->RecalculateBox();
     if (trianglesChanged) mesh->Edit(Channels::Indices).indices = torn.Left();
     trianglesChanged = false;

@@ -7,6 +7,7 @@
 #include "engine/core/log.h"
 #include "engine/core/random.h"
 #include "engine/core/task.h"
+#include "engine/render/frame.h"
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
@@ -228,8 +229,12 @@ void ScrapePaintMask::ClearMask() {
 
 // ---- Drawing
 
+// While nobody watches a tour, the newest marks wait for the next picture, and the others are forgotten: without a graphics card
+// each costs a millisecond.
 void ScrapePaintMask::OnLateUpdate() {
-    if (!queue_.empty()) DrawQueue();
+    if (queue_.empty()) return;
+    if (!Unwatched::SkipsScreen()) return DrawQueue();
+    if (queue_.size() > 2 * kForgotten) queue_.erase(queue_.begin(), queue_.end() - std::ptrdiff_t(kForgotten));
 }
 
 static Bounds BoxOf(const ScrapeStamp& stamp) {
@@ -252,7 +257,7 @@ static void ForTrianglesIn(const Bounds& box, std::span<const Vec3> points, std:
 void ScrapePaintMask::DrawQueue() {
     const bool isDrawn = !Graphics::Facts().name.empty();
     if (!isDrawn || !rt_ || !meshFilter_ || !meshFilter_->SharedMesh()) return queue_.clear();
-    const std::span now = std::span(queue_).first(std::min(queue_.size(), kStampsAFrame));
+    const std::span now = std::span(queue_).first(Unwatched::on ? queue_.size() : std::min(queue_.size(), kStampsAFrame));
     Bounds all = BoxOf(now[0]);
     for (const ScrapeStamp& stamp : now) all.Include(BoxOf(stamp));
     nearby_.clear();
