@@ -61,6 +61,7 @@ const PanelSettings& Panel::Settings() const { return *impl_->settings; }
 Element& Panel::Top() { return impl_->tree.Root(); }
 float Panel::PixelsPerUnit() const { return impl_->pixelsPerUnit; }
 Element* Panel::Focused() const { return impl_->tree.Focused(); }
+void Panel::LetMouseRest() { impl_->tree.pointers.Rest(); }
 Place Panel::Where() const { return {.order = impl_->settings->order}; }
 
 Vec2 Panel::FromScreen(Vec2 screen) const {

@@ -40,7 +40,8 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
                    from = isKnown ? before : panel.FromScreen(pointer.at - pointer.delta);
         const Vec2 delta = pointer.pressed && pointer.isFinger ? Vec2() : at - from;
         entry.held = pointer.held;
-        Hover(entry, under.get());
+        if (delta != Vec2() || pointer.held) entry.rests = false;
+        Hover(entry, entry.rests ? nullptr : under.get());
         if (const Ptr<Element> target = Target(pointer.number, under); target && delta != Vec2()) {
             auto event = Make<PointerMove>(Of(pointer.number));
             event.delta = delta;
@@ -60,6 +61,10 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
         Hover(Of(pointer.number), nullptr);
         std::erase_if(entries_, [&](const Entry& entry) { return entry.pointer == pointer.number; });
     }
+}
+
+void PointerTable::Rest() {
+    for (Entry& entry : entries_) entry.rests = true;
 }
 
 Ptr<Element> PointerTable::Target(int pointer, const Ptr<Element>& under) {

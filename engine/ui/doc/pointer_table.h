@@ -21,6 +21,7 @@ public:
     void Take(const Pointer&, bool isOver);     // isOver: nothing nearer lies there
     void DropOthers(std::span<const Pointer>);  // those that are not among these are gone
     bool Holds(int pointer) const;              // it was here, or an element holds it
+    void Rest();                                // nothing lies under them until they move
 
     void Capture(Element&, int pointer);
     void Release(Element&, int pointer);
@@ -34,6 +35,7 @@ private:
         int pointer;
         Vec2 at = {};  // panel
         uint32_t held = 0;
+        bool rests = false;
         std::weak_ptr<Element> holder = {}, pressed = {};
         Path hovered = {}, active = {};
     };

@@ -18,6 +18,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -111,7 +112,9 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
 // or when the mouse presses one.
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
-    const bool fingers = std::ranges::any_of(Input::Touches(), [](const Touch& touch) { return !touch.fromMouse; });
+    // The pointer that a stick moves is a finger, too.
+    const bool fingers =
+        !UsesPad() && std::ranges::any_of(Input::Touches(), [](const Touch& touch) { return !touch.fromMouse; });
     const bool touches = fingers || hud_->Steer() != 0 || hud_->Throttle() != 0;
     const bool pulls = P::upController.Value() > 0 || P::downController.Value() > 0;
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;

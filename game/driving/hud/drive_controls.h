@@ -78,7 +78,7 @@ private:
     engine::Vec3 flatPointPosition_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
-    bool padsShownFaded_ = false;
+    bool padsShownFaded_ = true;
     bool respawnHelper_ = false;  // the respawn button calls for attention
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;

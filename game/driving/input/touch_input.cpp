@@ -247,8 +247,11 @@ void InputiPhone::ReadActions() {
     if (const float pulled = PlayerActions::upController.Value(); pulled > 0) throttle = pulled;
     if (PlayerActions::down.IsPressed()) braking = 1;
     if (PlayerActions::up.IsPressed()) throttle = 1;
-    // A key that was let go must not steer on: the truck takes its own time to straighten its wheels.
-    const float turned = PlayerActions::leftRight.IsPressed() ? PlayerActions::leftRight.Value() : 0;
+    // A key's value sinks slowly when it is let go. That gives a short tap its effect, but after a long press it would steer on:
+    // the truck takes time enough to straighten its wheels.
+    constexpr float kTap = 0.3f;
+    float turned = PlayerActions::leftRight.Value();
+    if (!PlayerActions::leftRight.IsPressed()) turned = std::clamp(turned, -kTap, kTap);
     if (std::abs(turned) > kDeadZone) steering = turned;
     if (const float rear = PlayerActions::rearSteer.Value(); std::abs(rear) > kDeadZone) rearSteering = rear;
     rearSteering = std::abs(rearSteering) <= kDeadZone ? 0 : std::clamp(rearSteering, -1.f, 1.f);

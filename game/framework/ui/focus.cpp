@@ -90,6 +90,7 @@ void MoveFocusByKeys(doc::Element& root) {
         if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, *off));
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
+    if (root.OnPanel()) root.OnPanel()->LetMouseRest();
     const Elements all = Reachable(root);
     if (all.empty()) return;
     doc::Element* const from = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;

@@ -88,6 +88,7 @@ void StepFocus(doc::Element& root, int places) {
     if (all.empty()) return;
     const auto at = std::ranges::find_if(all, [](const auto& element) { return element->Focused(); });
     if (at == all.end() && ui::EventSystem::IsEditingText()) return;  // on another screen
+    if (places) root.OnPanel()->LetMouseRest();
     if (places && at != all.end()) {
         doc::Step step;
         step.direction = {0, float(places)};
