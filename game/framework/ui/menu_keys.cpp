@@ -40,7 +40,11 @@ static MenuKeys::Step HeldWay() {
     return {.down = up > 0 ? -1 : 1};
 }
 
-void ShowKeyHints(doc::Element& root) { root.Class("pad", UsesPad()); }
+void ShowKeyHints(doc::Element& root) {
+    root.Class("pad", UsesPad());
+    const UXMLDialog* const top = UXMLDialog::TopModal();  // it has a line of its own
+    root.Class("covered", top && !root.IsUnder(*top->Root()));
+}
 
 MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds

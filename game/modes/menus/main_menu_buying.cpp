@@ -116,8 +116,8 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
     const LanguageKey text("first_event",
                            "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
     const LanguageKey keys("first_event_keys",
-                           "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick. Q and E, "
-                           "or the right stick, turn the rear wheels, too: for tight bends.");
+                           "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.\n\nTight "
+                           "bend? Turn the rear wheels, too: Q and E, or both sticks the same way.");
     constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
     const DialogUtil::Spinner spinner =
         DialogUtil::ShowSpinner(keys.With(text), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});

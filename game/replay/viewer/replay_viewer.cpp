@@ -185,6 +185,11 @@ void ReplayViewer::ToggleSaved() const {
     if (ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) button->Class("is-saved", wanted);
 }
 
+// While one only watches, the film fills the screen.
+std::span<const PadHint> ReplayViewer::PadHints() const {
+    return parts_ && parts_->desk.Editing() ? UXMLDialog::PadHints() : std::span<const PadHint>();
+}
+
 void ReplayViewer::OnUpdate() {
     const bool hasKeys = parts_ && Desk::Watching() && TopModal() == this && !ui::EventSystem::IsEditingText();
     if (hasKeys && !parts_->film->Filming() && Input::Pressed(Key::Space)) {

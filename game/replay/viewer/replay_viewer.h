@@ -27,7 +27,7 @@ private:
     struct Parts;
 
     int PanelSortingOrder() const override { return 31500; }
-    std::span<const PadHint> PadHints() const override { return {}; }  // the film fills the screen
+    std::span<const PadHint> PadHints() const override;
     std::string DialogRootName() const override { return "viewer"; }
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
