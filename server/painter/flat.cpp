@@ -247,6 +247,13 @@ Image PaintTexture(const Job& job) {
          "fill #8a5a30\nnoise #6e4422 waves=5 share=0.5 soft=0.3\nplanks 6 #3a2412\ngrain 0.15 waves=64"},
         {" metal steel plate iron tread ",
          "fill #8b929a\nnoise #767d85 waves=6 share=0.5\nstuds 10 0.25\ngrain 0.08 waves=96"},
+        {" brick bricks wall ",
+         "fill #a04a30\nnoise #7f3823 waves=7 share=0.5 soft=0.3\nbricks 5 #b8afa2\ngrain 0.15 waves=64"},
+        {" tile tiles marble floor ",
+         "fill #dedad2\nnoise #b9b4ab waves=5 share=0.4 soft=0.4\nbricks 4 #8d8880 rows=4 shift=0 width=0.02\ngrain 0.04 "
+         "waves=64"},
+        {" asphalt tarmac road concrete cement ",
+         "fill #4b4c4e\nnoise #3c3d40 waves=5 share=0.5 soft=0.4\ngrain 0.3 waves=128\ncracks #26272a across=3 width=0.003"},
         {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
     };
     Wish wish = ReadPrompt(job.prompt, "design");
@@ -258,11 +265,26 @@ Image PaintTexture(const Job& job) {
     for (const auto& [names, recipe] : kGrounds)
         for (std::size_t at = 1, end; lines.empty() && (end = names.find(' ', at)) != names.npos; at = end + 1)
             if (words.find(" " + std::string(names.substr(at, end - at)) + " ") != words.npos) lines = recipe;
+    const auto hex = [](Colour colour) {
+        const engine::Colour32 c(colour);
+        return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
+    };
+    const bool isRedBrick = lines.contains("bricks 5") && wish.ground == std::vector{ColourFrom(0xd0141c)};  // as all are
+    if (!lines.empty() && !wish.ground.empty() && !isRedBrick) {  // "blue tiles": the fill and the noise on it
+        const Colour own = wish.ground[0];
+        lines.replace(lines.find('#'), 7, hex(own));
+        lines.replace(lines.find('#', lines.find("noise")), 7, hex({own.r * 0.75f, own.g * 0.75f, own.b * 0.75f}));
+    }
+    static constexpr std::string_view kMotifs = " stripes dots checks spots ";
+    const auto motif = std::ranges::find_if(
+        wish.patterns, [](const Wanted& one) { return kMotifs.find(" " + one.what + " ") != kMotifs.npos; });
+    if (lines.empty() && motif != wish.patterns.end()) {
+        const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];
+        const bool isLight = ground.r + ground.g + ground.b > 1.2f;
+        const Colour on = motif->colours.empty() ? ColourFrom(isLight ? 0x17120d : 0xf4f5f6) : motif->colours[0];
+        lines = fmt::format("fill {}\nmotif {} {}\ngrain 0.06 waves=64", hex(ground), motif->what, hex(on));
+    }
     if (lines.empty()) {
-        const auto hex = [](Colour colour) {
-            const engine::Colour32 c(colour);
-            return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
-        };
         for (const auto* list : {&wish.patterns, &wish.emblems})
             for (const Wanted& one : *list) wish.ground.insert(wish.ground.end(), one.colours.begin(), one.colours.end());
         const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];

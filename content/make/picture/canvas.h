@@ -40,6 +40,8 @@ public:
 //     cracks #2a1c12 across=7 width=0.01                   dried mud
 //     treads 4 width=0.13 depth=0.3                        tracks of big tyres
 //     planks 6 #3a2a1a                                     boards, upright
+//     bricks 5 #b8afa2 rows=10 shift=0.5 width=0.035       with joints of this colour; without a shift they are tiles
+//     motif dots #f4f4f4 across=6                          or stripes, checks, spots
 //     studs 10 0.2                                         a plate with a tread pattern
 //     print 4                                              what a tyre with so many lugs leaves, for strips of marks
 //     puff #ffffff waves=5                                 a cloud of dust

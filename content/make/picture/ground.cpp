@@ -143,6 +143,42 @@ void Planks(const Node& line, Canvas& canvas) {
     });
 }
 
+// shift=0 lays them as tiles, one above the other.
+void Bricks(const Node& line, Canvas& canvas) {
+    const int across = line.At<int>(0), rows = line.Get("rows", 2 * across), seed = line.Get("seed", line.line);
+    const Colour joint = ReadColour(line, 1);
+    const float shift = line.Get("shift", 0.5f), width = line.Get("width", 0.035f);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        const float y = at.y * float(rows), x = at.x * float(across) + (int(y) & 1 ? shift : 0);
+        const int row = int(y), brick = int(x) % across;
+        const Vec2 p{x - std::floor(x), y - float(row)};
+        const float tall = float(across) / float(rows);  // by its width
+        const float border = std::min({p.x, 1 - p.x, p.y * tall, (1 - p.y) * tall});
+        c = Lighter(c, 0.78f + 0.4f * Dice(brick, row, seed) + 0.1f * (p.y - 0.5f));
+        const float open = Step(width * 1.3f, width * 0.8f, border);
+        c = Lerp(c, joint.WithAlpha(c.a), open);
+        Lift(c, -0.4f * open);
+    });
+}
+
+// motif dots #colour across=6: also stripes, checks or spots
+void Motif(const Node& line, Canvas& canvas) {
+    const std::string what = line.At<std::string>(0);
+    const Colour colour = ReadColour(line, 1);
+    const int across = line.Get("across", 6), seed = line.Get("seed", line.line);
+    const float fine = float(across) / float(canvas.width);
+    canvas.ForAll([&](Vec2 at, Colour& c) {
+        Vec2 p = at * float(across);
+        if (what == "dots" && int(p.y) & 1) p.x += 0.5f;
+        const Vec2 off{p.x - std::floor(p.x) - 0.5f, p.y - std::floor(p.y) - 0.5f};
+        const float d = what == "dots"     ? Length(off) - 0.28f
+                        : what == "checks" ? std::min(std::fabs(off.x), std::fabs(off.y)) * (off.x * off.y > 0 ? 1.f : -1.f)
+                        : what == "spots"  ? 0.58f - TiledBumps(at, 2 * across, seed, 2)
+                                           : std::fabs(off.x) - 0.25f;
+        c = Lerp(c, colour.WithAlpha(c.a), Clamp01(0.5f - d / fine));
+    });
+}
+
 void Studs(const Node& line, Canvas& canvas) {
     const int across = line.At<int>(0);
     const float lift = line.At<float>(1);
@@ -197,6 +233,8 @@ bool LayGround(const Node& line, Canvas& canvas) {
     else if (line.word == "blades") Blades(line, canvas);
     else if (line.word == "treads") Treads(line, canvas);
     else if (line.word == "planks") Planks(line, canvas);
+    else if (line.word == "bricks") Bricks(line, canvas);
+    else if (line.word == "motif") Motif(line, canvas);
     else if (line.word == "studs") Studs(line, canvas);
     else if (line.word == "print") Print(line, canvas);
     else if (line.word == "puff") Puff(line, canvas);
