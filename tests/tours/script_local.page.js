@@ -17,6 +17,9 @@ await withPage(async ({ page, picture, toured, address, make }) => {
     for (const { address: own, family, internal } of Object.values(networkInterfaces()).flat())
         if (!internal && family === 'IPv4') expect(await answerTo(`http://${own}:${port}`, {}) === 'nobody', 'It answers other machines')
 
+    await page.goto(`${address}#Level%2FModes%2FBlank.cs`)  // as the button "Edit the code" does
+    await page.waitForSelector('.tab.on:has-text("Blank")')
+    await page.goto('about:blank')
     await page.goto(address)
     await page.waitForSelector('.welcome')
     await make('Blank', 'Mine')

@@ -18,7 +18,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float kForesight = 0.2f;  // seconds: the driver knows that the truck goes on turning
+constexpr float kForesight = 0.35f;  // seconds: the driver knows that the truck goes on turning
 constexpr float kBraking = 4;        // m/s²
 
 Vec2 Flat(Vec3 v) { return {v.x, v.z}; }

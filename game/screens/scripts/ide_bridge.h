@@ -35,7 +35,7 @@ public:
     static engine::Task<AiResult> RequestAi(AiRequest, AiAssistant::Progress = {}, engine::Cancel = {});
 
     HostedIde& Ide() { return ide_; }
-    void BindEntry(const std::string& id) { sync_->BindEntry(id); }
+    std::optional<std::string> BindEntry(const std::string& id) { return sync_->BindEntry(id); }  // its path for the page
 
     void OnAwake() override;
     void OnUpdate() override;

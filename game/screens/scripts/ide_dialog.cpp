@@ -3,9 +3,11 @@
 #include <qrencode.h>
 
 #include "engine/app/desktop.h"
+#include "engine/net/web.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "game/editor/play_mode.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/screens/scripts/ide_bridge.h"
@@ -24,16 +26,23 @@ ScriptIdeDialog& ScriptIdeDialog::Open() {
 
 ScriptIdeDialog& ScriptIdeDialog::OpenForEntry(const std::string& entryId) {
     ScriptIdeBridge::Start();
-    if (ScriptIdeBridge::Running()) ScriptIdeBridge::Instance()->BindEntry(entryId);
-    return Open();
+    const auto path = ScriptIdeBridge::Running() ? ScriptIdeBridge::Instance()->BindEntry(entryId) : std::nullopt;
+    ScriptIdeDialog& dialog = Open();
+    dialog.path_ = path.value_or("");
+    return dialog;
 }
 
 bool ScriptIdeDialog::WireUI(doc::Element& root) {
     panel_ = root.Find("sid-panel");
     if (!panel_) return false;
     LocalizeTree(root);
-    WireClick(root.Find<doc::Button>("sid-browser"), [] {
-        if (ScriptIdeBridge::Running()) Desktop::OpenAddress(ScriptIdeBridge::Instance()->Ide().Status().url);
+    WireClick(root.Find<doc::Button>("sid-browser"), [this] {
+        if (!ScriptIdeBridge::Running()) return;
+        const std::string url = ScriptIdeBridge::Instance()->Ide().Status().url;
+        Desktop::OpenAddress(path_.empty() ? url : url + "#" + Web::Escape(path_));
+    });
+    driven_ = RuntimeEditorPlayMode::OnStateChanged.Add([this](bool playing) {
+        if (playing) Close();  // the page has started a test drive
     });
     WireClick(root.Find<doc::Button>("sid-retry"), [this] { Retry(); });
     WireClick(root.Find<doc::Button>("sid-disconnect"), [this] { Disconnect(); });
@@ -104,6 +113,7 @@ void ScriptIdeDialog::Disconnect() {
 
 void ScriptIdeDialog::OnUnwire() {
     timer_ = {};
+    driven_.End();
     panel_.reset();
     Destroy(qr_.Get());
     UXMLDialog::OnUnwire();

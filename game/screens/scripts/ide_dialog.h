@@ -31,6 +31,8 @@ private:
     engine::Ref<engine::Texture> qr_;
     std::string drawnUrl_;
     doc::Timer timer_;
+    std::string path_;  // of the script that the page shall open with; empty: none
+    engine::Subscription driven_;
 };
 
 }  // namespace game

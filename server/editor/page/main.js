@@ -391,8 +391,10 @@ async function start() {
     latest = 0
     consoleLines.replaceChildren()
     poll()
+    if (entryOf(wanted)) actions.open(wanted)
 }
 
+const wanted = decodeURIComponent(location.hash.slice(1))  // the script that the player was at in the game
 const code = new URLSearchParams(location.search).get('code')
 if (code) {
     history.replaceState(null, '', location.pathname)
