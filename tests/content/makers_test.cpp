@@ -3,7 +3,6 @@
 #include <complex>
 #include <numbers>
 #include <numeric>
-#include <regex>
 
 #include "engine/assets/assets.h"
 #include "engine/assets/maker.h"
@@ -46,17 +45,14 @@ TEST_F(MakersTest, BodiesCanBeDented) {
     std::vector<std::string> faults(names.size());
     Parallel::For(int(names.size()), 1, [&](int begin, int end) {
         for (int i = begin; i < end; i++) try {
-                // The paint does not matter here, and takes the most time.
-                const std::string text =
-                    std::regex_replace(std::string(AsText(*Assets::Read(names[i]))), std::regex(" texture=[0-9]+"), "");
-                MadeFiles made = Assets::Make(names[i], "truck texture=16" + text.substr(5));
                 const std::string path = names[i].substr(0, names[i].rfind('.'));
-                const MeshData shell = ReadMesh(made.at(path + "/Shell.mesh"));
+                const MeshData shell = ReadMesh(Assets::Read(path + "/Shell.mesh").value());
                 const float density = float(shell.points.size()) / AreaOf(shell);
                 if (shell.indices.size() / 3 > 10'900) faults[i] += " has too many triangles";
                 if (density < 100 || density > 400)
                     faults[i] += " has " + std::to_string(density) + " points a square metre";
-                if (ReadMesh(made.at(path + "/Hull.mesh")).points.size() > 64) faults[i] += " has too large a hull";
+                if (ReadMesh(Assets::Read(path + "/Hull.mesh").value()).points.size() > 64)
+                    faults[i] += " has too large a hull";
             } catch (const std::exception& error) {
                 faults[i] = error.what();
             }
@@ -93,7 +89,10 @@ TEST_F(MakersTest, SongsAreEquallyLoud) {
     EXPECT_GE(names.size(), 4u);
     std::vector<Bytes> files(names.size());
     Parallel::For(int(names.size()), 1, [&](int begin, int end) {
-        for (int i = begin; i < end; i++) files[std::size_t(i)] = Make(names[std::size_t(i)]).begin()->second;
+        for (int i = begin; i < end; i++) {
+            const std::string& name = names[std::size_t(i)];
+            files[std::size_t(i)] = Assets::Read(name.substr(0, name.rfind('.')) + ".ogg").value();
+        }
     });
     for (std::size_t i = 0; i < names.size(); i++) {
         const std::string& name = names[i];
