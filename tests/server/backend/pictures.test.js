@@ -93,7 +93,7 @@ test('sounds for replays are made from words, and what is unknown says what is k
   const {assets} = await call(eli, 'ReplayAI_Resolve_v1', {ids: [eventId]});
   const sound = Buffer.from(await (await fetch(assets[eventId].url)).arrayBuffer());
   assert.ok(assets[eventId].duration > 1 && sound.subarray(0, 4).equals(Buffer.from('RIFF')));
-  assert.match((await backend.call('ReplayAI_Generate_v1', asked('the smell of mud'), eli)).error, /horn/);
+  assert.match((await backend.call('ReplayAI_Generate_v1', asked('the smell of lemons'), eli)).error, /horn/);
 });
 
 test('who had his paint taken down is told once, and only administrators look through it all', async () => {
