@@ -178,7 +178,7 @@ private:
         std::vector<Wanted> patterns = wish_.patterns;
         if (patterns.empty() && wish_.plain) return;
         if (patterns.empty()) {
-            static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes", "blades", "rays", "stripes"};
+            static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes"};
             const std::string_view theme = wish_.theme->pattern;
             patterns.push_back({std::string(theme.empty() ? kAny[std::size_t(Dice(1) * std::size(kAny))] : theme), {}});
         }

@@ -246,7 +246,7 @@ private:
         std::size_t i = at;
         float shade = 1;
         if (i < words_.size())
-            shade = Has(" dark deep ", words_[i]) ? 0.45f : Has(" light pale bright pastel ", words_[i]) ? 1.5f : 1;
+            shade = Has(" dark deep ", words_[i]) ? 0.45f : Has(" light pale pastel ", words_[i]) ? 1.5f : 1;
         if (shade != 1) i++;
         if (i >= words_.size()) return {};
         const auto named = std::ranges::find_if(kColours, [&](const NamedColour& c) { return Has(c.words, words_[i]); });

@@ -160,7 +160,7 @@ inline constexpr std::string_view kBeasts =
     "raven bat owl crocodile rhino ram goat elephant mammoth boar cat dog octopus fish ant frog turtle dinosaur rooster pig "
     "monkey fox rabbit buffalo stag badger flamingo parrot crab rat squirrel camel donkey kangaroo koala duck ";
 inline constexpr std::string_view kHalves = " half halves tone duotone ";
-inline constexpr std::string_view kPlain = " plain solid simple just only ";
+inline constexpr std::string_view kPlain = " plain solid simple just only all whole entire completely everywhere ";
 inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
     " a an any the and or of in at to by for its his her my your some very big small huge little left right upper lower "
@@ -168,7 +168,7 @@ inline constexpr std::string_view kLinks =
 
 // Between a thing and a colour of its own that stands behind it: "the roof should be in white"
 inline constexpr std::string_view kBehind =
-    " in is are be should must which that painted coloured colored all else shiny glossy matt "
+    " in is are be should must which that painted coloured colored all else bright shiny glossy matt "
     "matte metallic polished : ";
 // Behind such a colour. Before anything else, it belongs to that: "the roof white stripes"
 inline constexpr std::string_view kEnds =
