@@ -203,6 +203,7 @@ private:
                                                      : "#d81f12",
                  named ? dark : "#fff0a8", seed);
         } else if (what == "halves") Line("below 0.55 {}", Hex(wish_.ground.size() > 1 ? wish_.ground[1] : Pick(wanted, 0)));
+        else if (what.starts_with("many ")) Line("scatter {} 0.5 {} seed={}", what.substr(5), a, seed);
         else if (what == "bolts") Line("bolts {} {} count=2 seed={}", Hex(Shade(Pick(wanted, 0), 1.6f)), a, seed);
         else if (what == "stripes") {
             Line("stripe 0.27 0.24 {} edge={}", a, b);
@@ -303,7 +304,9 @@ private:
     static const char* EdgeOf(Colour letters) { return Light(letters) > 0.3f ? "#0b0b0d" : "#f4f5f6"; }
 
     void Number(float along, float height, float size) {
-        Line("name {},{} {} \"{}\" #f6f6f4 edge=#0b0b0d rim=0.16 slant=0.12", along, height, size, wish_.number);
+        const Colour colour = wish_.numberColour.value_or(ColourFrom(0xf6f6f4));
+        Line("name {},{} {} \"{}\" {} edge={} rim=0.16 slant=0.12", along, height, size, wish_.number, Hex(colour),
+             EdgeOf(colour));
     }
 
     void Finish() {

@@ -86,10 +86,17 @@ public:
                 wish_.ground.push_back(pattern.colours[0]);
                 pattern.colours.erase(pattern.colours.begin());
             }
+        const bool isEverywhere = any(" everywhere ") || std::ranges::search(words_, kAllOver).begin() != words_.end();
+        if (isEverywhere && !wish_.emblems.empty()) {
+            wish_.patterns.push_back({"many " + wish_.emblems[0].what, wish_.emblems[0].colours});
+            wish_.emblems.erase(wish_.emblems.begin());
+        }
         if (any(kHalves) && wish_.ground.size() > 1 && wish_.patterns.empty()) wish_.patterns.push_back({"halves", {}});
     }
 
 private:
+    static constexpr std::string_view kAllOver[] = {"all", "over"};
+
     using Colours = std::vector<Colour>;
     struct NamedPart {
         std::string_view part;
@@ -113,6 +120,9 @@ private:
         if (word.size() <= 3 &&
             std::ranges::all_of(word, [](char c) { return std::isdigit(static_cast<unsigned char>(c)); })) {
             wish_.number = word;
+            Colours own = TakeBehind();
+            if (own.empty() && !isApart_ && !isStrange_) own = std::exchange(pending_, {});
+            if (!own.empty()) wish_.numberColour = own.back();
             return;
         }
         if (word == "no" || word == "without") return LeaveOut();

@@ -41,6 +41,7 @@ struct Wish {
     std::vector<Wanted> patterns, emblems;
     std::vector<ColouredPart> parts;
     std::string lettering, number;
+    std::optional<Colour> numberColour;
     std::optional<Picture> picture;                                       // a logo of the player's own, beside the words
     enum class Place { Sides, Bonnet, Roof, Tail } place = Place::Sides;  // of the lettering on a truck
     bool bonnetIsCovered = false;                                         // by an air scoop

@@ -56,7 +56,7 @@ inline constexpr Pattern kPatterns[] = {
     {" flame flames flaming fire fiery burning blaze hotrod inferno ", "flames"},
     {" lightning bolt bolts thunder storm electric voltage spark sparks ", "bolts"},
     {" halves ", "halves"},
-    {" stripe stripes striped racing pinstripe pinstripes ", "stripes"},
+    {" stripe stripes line lines striped racing pinstripe pinstripes ", "stripes"},
     {" camo camouflage army military soldier ", "camo"},
     {" star stars starry ", "stars"},
     {" checks checkered chequered checker checkerboard chess ", "checks"},
@@ -163,7 +163,8 @@ inline constexpr std::string_view kHalves = " half halves tone duotone ";
 inline constexpr std::string_view kPlain = " plain solid simple just only all whole entire completely everywhere ";
 inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
-    " a an any the and or of in at to by for its his her my your some very big small huge little left right upper lower "
+    " number a an any the and or of in at to by for its his her my your some very big small huge little left right upper "
+    "lower "
     "shiny glossy matt matte metallic polished coloured colored painted , ";
 
 // Between a thing and a colour of its own that stands behind it: "the roof should be in white"
