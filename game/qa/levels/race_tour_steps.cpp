@@ -1,5 +1,5 @@
 // Lets tours win and lose races.
-//     pass gates 3     the player's truck is put just behind each of the next gates of its lane
+//     pass gates 3     the player's truck is put just behind each of the next gates of its lane, up to the finish
 #include "engine/core/tour.h"
 #include "engine/core/wait.h"
 #include "game/driving/racingline/racing_line.h"
@@ -11,8 +11,7 @@ using namespace engine;
 namespace game {
 namespace {
 
-Task<> JumpToGate() {
-    const Ref<RacingLine> line = PlayerTruck().inputController->dragRacingLine;
+Task<> JumpToGate(Ref<RacingLine> line) {
     if (!line || line->currentCheckpoint < 0) throw Error("The player has no gate before him");
     const TrackNode& gate = line->nodes[std::size_t(line->currentCheckpoint)];
     PlayerTruck().MoveToGround(gate.position + gate.Forward() * 2, gate.Rotation());
@@ -21,7 +20,8 @@ Task<> JumpToGate() {
 }
 
 Task<> PassGates(std::vector<std::string> words) {
-    for (int left = std::stoi(words.at(0)); left > 0; left--) co_await JumpToGate();
+    const Ref<RacingLine> line = PlayerTruck().inputController->dragRacingLine;
+    for (int left = std::stoi(words.at(0)); left > 0 && !(line && line->finished); left--) co_await JumpToGate(line);
 }
 
 const TourStep passGates{"pass gates", &PassGates};

@@ -31,6 +31,7 @@
 #include "game/replay/session/replay_session.h"
 #include "game/run/drag/finish_camera.h"
 #include "game/run/drag/invented_runs.h"
+#include "game/run/player_truck.h"
 
 using namespace engine;
 
@@ -237,6 +238,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
+    run_.Truck().AddController(std::make_shared<InputPullUp>());  // who sees no more of it must not drive it into the other
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
 
