@@ -12,6 +12,9 @@
 #include "game/editor/undo/modification_commands.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+#include "game/online/levels/published_level.h"
 
 using namespace engine;
 
@@ -29,6 +32,13 @@ LanguageKey GameModeData::NameOf(std::string_view gamemodeTag) {
     for (const auto& [tag, name] : kNames)
         if (tag == gamemodeTag) return name;
     return LanguageKey::Raw(gamemodeTag);
+}
+
+// Of several scripted modes the first one plays.
+LanguageKey GameModeData::NameIn(const PublishedLevel& level, std::string_view gamemodeTag) {
+    const auto scripted = gamemodeTag == "SCRIPTED" ? level.ScriptedModeNames() : std::vector<std::string>();
+    const bool isNamed = !scripted.empty() && !Trim(scripted.front()).empty();
+    return isNamed ? LanguageKey::Raw(EscapeRichText(scripted.front())) : NameOf(gamemodeTag);
 }
 
 void GameModeData::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &GameModeData::OnPlayStateChanged); }

@@ -12,6 +12,8 @@
 
 namespace game {
 
+class PublishedLevel;
+
 // What a level says about one of its game modes: whether it offers it, where trucks start, and where its cameras stand. Each
 // lies on an object of the editor's scene, beside the runner that plays it.
 // Source files: game_mode_data.cpp, game_mode_cameras.cpp.
@@ -34,6 +36,7 @@ public:
     LanguageKey DisplayName() const { return NameOf(GamemodeTag()); }
     virtual LanguageKey ShownName() const { return DisplayName(); }  // to the maker of the level
     static LanguageKey NameOf(std::string_view gamemodeTag);
+    static LanguageKey NameIn(const PublishedLevel&, std::string_view gamemodeTag);  // as its maker called it
     virtual int PlayerCount() const { return 1; }
     bool GameModeEnabled() const { return !allowDisabling || gameModeEnabled_; }
     void SetGameModeEnabled(bool enabled) { gameModeEnabled_ = enabled; }

@@ -214,15 +214,14 @@ Task<> FilmPanel::SaveVideoToGallery() {
     if (!shown_ || gallery_.Has("is-saved")) co_return;
     gallery_.Class("is-saved"), panel_.Class("is-saved");  // at once, or a second click saves it twice
     const Film film = *film_;
-    std::vector<Path> videos{film.video};
+    std::vector<Path> files{film.video};
     if (!film.layers.empty())
-        for (const Path& file : FilesIn(film.layers))
-            if (file.extension() == ".mp4" && file != film.video) videos.push_back(file);
+        for (const Path& file : FilesIn(film.layers))  // sounds and texts too: the cache is emptied soon
+            if (file != film.video) files.push_back(file);
     Path first;
-    for (const Path& video : videos) {
-        const std::string name =
-            film.layers.empty() ? "" : film.layers.filename().string() + "_" + video.filename().string();
-        const auto saved = co_await Desktop::SaveToAlbum(video, GalleryAlbum, name);
+    for (const Path& file : files) {
+        const std::string name = film.layers.empty() ? "" : film.layers.filename().string() + "_" + file.filename().string();
+        const auto saved = co_await Desktop::SaveToAlbum(file, GalleryAlbum, name);
         if (life_.Requested()) co_return;
         if (saved && first.empty()) first = *saved;
         if (saved) continue;

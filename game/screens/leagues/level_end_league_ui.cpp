@@ -285,7 +285,7 @@ void LevelEndLeagueUI::ShowNextEvent() {
     Write("next-event-progress",
           LanguageKey("event_x_of_y", "EVENT {0} OF {1}").With(league_->index + 2, league_->events.size()));
     WriteRaw("next-event-name", level->Name());
-    Write("next-event-mode", GameModeData::NameOf(next->mode));
+    Write("next-event-mode", GameModeData::NameIn(*level, next->mode));
     nextPicture_.Show(Part<doc::Image>("next-event-thumb"), level->GetImageSource(true, false));
 }
 

@@ -218,7 +218,7 @@ void LevelGroupDetailMenu::AddTile(int index) {
     image->picks = false;
     event.picture.Show(*image, level->GetImageSource(true, level->wantsToUseUnpublishedData));
     AddLabel(*tile, fmt::format("{}.  {}", index + 1, level->Name()), "name line");
-    AddLabel(*tile, GetTranslation(GameModeData::NameOf(event.mode)), "small muted");
+    AddLabel(*tile, GetTranslation(GameModeData::NameIn(*level, event.mode)), "small muted");
     if (editMode_) {
         image->picks = true;
         image->SetName("picture-" + std::to_string(index));
@@ -425,7 +425,7 @@ void LevelGroupDetailMenu::ChangeMode(int index) {
     if (next == modes.end())
         return DialogUtil::ShowInfoDialog(
             LanguageKey("league_level_mode_taken", "Level '{0}' is already in the league under {1}.")
-                .With(EscapeRichText(event.Level()->Name()), GameModeData::NameOf(modes.front())));
+                .With(EscapeRichText(event.Level()->Name()), GameModeData::NameIn(*event.Level(), modes.front())));
     event.mode = *next;
     MarkDirty(), BuildTiles();
 }

@@ -47,7 +47,7 @@ void CommunityLevelPlayController::Fill() {
     TrackUnwire([this] { fetching_.Stop(), picture_.Clear(); });
     const auto tags = OfferedModes(*selectedCommunityLevel_);
     for (const std::string& tag : tags) {
-        const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameOf(tag)));
+        const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)));
         button->SetName(tag);
         button->Class("tab");
         OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });
@@ -72,7 +72,7 @@ void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& t
     for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Name() == tag);
     const bool timed = Leaderboards::IsTimeBased(GhostModeOptions::BoardMode(tag));
     Write("details",
-          LanguageKey::Format("{0} {1}", GetTranslation(GameModeData::NameOf(tag)),
+          LanguageKey::Format("{0} {1}", GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)),
                               GetTranslation(LanguageKey(timed ? KeyText("BEST TIME") : KeyText("BEST COMBO SCORE")))));
     ShowPart("stats", tag != "FREEROAM");
     fetching_ = FetchStats(tag);

@@ -135,8 +135,19 @@ const helpWhileCalling = EditorView.updateListener.of(update => {
 
 // ---- Problems
 
+// A semicolon is missed at the next word, which may stand some lines below. It belongs behind what stands before.
+function whereItBelongs(doc, found) {
+    if (!found.message.startsWith('Expected \';\'')) return found
+    const codeOf = (line, end) => doc.line(line).text.slice(0, end).replace(/\/\/.*/, '').trimEnd().length
+    let line = Math.min(found.line, doc.lines), column = codeOf(line, found.column - 1)
+    while (!column && line > 1) column = codeOf(--line)
+    return column ? { ...found, line, column, endColumn: column + 1 } : found
+}
+
 const check = (path, onProblems) => linter(async view => {
-    const { diagnostics } = await post('/api/diagnostics', { path, text: view.state.doc.toString() })
+    const { doc } = view.state
+    const answer = await post('/api/diagnostics', { path, text: doc.toString() })
+    const diagnostics = answer.diagnostics.map(found => whereItBelongs(doc, found))
     onProblems(diagnostics)
     return diagnostics.map(found => {
         const line = view.state.doc.line(Math.min(Math.max(found.line, 1), view.state.doc.lines))

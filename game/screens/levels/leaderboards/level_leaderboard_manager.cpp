@@ -79,7 +79,7 @@ void LevelLeaderboardManager::OnUnwire() {
 
 void LevelLeaderboardManager::AddModeTabs(doc::Element& tabs) {
     for (const std::string& tag : ModesWithBoards(*level_)) {
-        const auto tab = tabs.AddNew<doc::Button>(EscapeRichText(Language::GetTranslation(GameModeData::NameOf(tag))));
+        const auto tab = tabs.AddNew<doc::Button>(Language::GetTranslation(GameModeData::NameIn(*level_, tag)));
         tab->SetName("mode-" + tag);
         OnClick(tab->Name(), [this, tag] { SetGamemode(tag); });
     }

@@ -1,5 +1,7 @@
 #include "game/screens/levels/leaderboards/level_leaderboard_ui_item.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/ui/doc/markup.h"
 #include "game/data/livery/livery_trucks.h"
@@ -21,6 +23,14 @@ using Item = LevelLeaderboardUIItem;
 
 const TruckAsset* TruckOf(const BoardRow& row) {
     return Database::Truck(Database::LeaderboardTemplateOID(row.truckOID, row.liveryPrefabName));
+}
+
+// The player's own painted truck is here, whether or not the server has its icon.
+const TruckAsset* PaintedTruckOf(const BoardRow& row) {
+    if (!row.isUser || row.liveryId.empty()) return nullptr;
+    const auto liveries = Database::LiveriesUnlocked();
+    const auto own = std::ranges::find(liveries, row.liveryId, &LiveryUnlocked::eventObjectId);
+    return own == liveries.end() ? nullptr : Database::Truck(own->truck);
 }
 
 void OnTruckIconClicked(const BoardRow& row) {
@@ -65,7 +75,8 @@ void Item::Offer(std::string_view button, std::function<void()> call) {
 
 Task<> Item::LoadIcon() {
     if (!row_.liveryIconUrl.empty()) icon_ = co_await TruckIcons::AcquireIconByUrlAsync(row_.liveryIconUrl);
-    if (const TruckAsset* const truck = icon_ ? nullptr : TruckOf(row_))
+    const TruckAsset* const painted = PaintedTruckOf(row_);
+    if (const TruckAsset* const truck = icon_ ? nullptr : painted ? painted : TruckOf(row_))
         icon_ = co_await TruckIcons::AcquireIconAsync(*truck, {});
     if (icon_) Find<doc::Image>("truck-icon")->Set(doc::Picture(icon_->texture));
 }

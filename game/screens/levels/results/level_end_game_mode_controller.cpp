@@ -89,7 +89,7 @@ void Controller::ShowLevel() {
     for (const auto& label : root.FindAll<doc::Label>({}, "owner"))
         label->Set(Language::GetTranslation(CreatedBy(*run_.level)));
     for (const auto& label : root.FindAll<doc::Label>({}, "mode"))
-        label->Set(Language::GetTranslation(GameModeData::NameOf(run_.gamemodeTag)));
+        label->Set(Language::GetTranslation(GameModeData::NameIn(*run_.level, run_.gamemodeTag)));
     Write("outcome", run_.title);
     Write("details", run_.details);
     AddObjectives(Part("objectives"), run_.objectives);

@@ -44,7 +44,8 @@ BoardRow OwnRow(const LevelRun& run) {
             .name = ParseAccountAPI::User() ? ParseAccountAPI::Username() : "",
             .isUser = true,
             .horsepower = run.horsepower,
-            .truckOID = Database::LeaderboardTruckOID(run.truckoid)};
+            .truckOID = Database::LeaderboardTruckOID(run.truckoid),
+            .liveryId = Database::GetLiveryEventObjectId(run.truckoid)};
 }
 
 }  // namespace
