@@ -101,11 +101,11 @@ Task<bool> ShareFile(Path file) {
     co_return copy.has_value();
 }
 
-Task<std::expected<Path, std::string>> SaveToAlbum(Path file, std::string album, std::string name) {
+Task<std::expected<Path, std::string>> SaveToAlbum(Path file, std::string album, std::string name, Path beside) {
     if (name.empty()) name = file.filename();
     for (const std::string& part : {album, name})
         if (!Files::IsPlainName(part)) co_return std::unexpected("Neither a film nor an album can be named " + part);
-    const Path folder = FolderFor(file) / album;
+    const Path folder = FolderFor(beside.empty() ? file : beside) / album;
     co_return co_await Workers::Run([folder, file, name] { return CopyInto(folder, file, name); });
 }
 

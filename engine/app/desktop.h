@@ -18,7 +18,8 @@ bool CanShareFiles();
 Task<bool> ShareFile(Path);  // keeps a copy in the player's folder for its kind, and opens that folder
 
 // Keeps a copy in an album among the player's pictures or films. Gives its path. Without a name it keeps its own.
-Task<std::expected<Path, std::string>> SaveToAlbum(Path, std::string album, std::string name = {});
+// With another file, it goes where that one's kind goes: the sounds of a film beside the film.
+Task<std::expected<Path, std::string>> SaveToAlbum(Path, std::string album, std::string name = {}, Path beside = {});
 
 void OpenFile(const Path&);  // with whatever the player uses for it
 

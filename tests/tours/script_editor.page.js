@@ -40,6 +40,10 @@ await withPage(async ({ page, context, game, address, picture, toured, make }) =
     await page.waitForSelector('.signature >> text=seconds')
     await page.keyboard.type('"TYPED IN THE PAGE"')
     await page.keyboard.press('End')
+
+    // A semicolon is missed on its own line, not at the next word.
+    const line = await page.textContent('.cm-lineNumbers .cm-activeLineGutter')
+    await page.waitForSelector(`.lower .error:has-text("Line ${line}") >> text=Expected ';'`)
     await page.keyboard.type(';')
 
     // A mistake shows where it is.

@@ -221,7 +221,7 @@ Task<> FilmPanel::SaveVideoToGallery() {
     Path first;
     for (const Path& file : files) {
         const std::string name = film.layers.empty() ? "" : film.layers.filename().string() + "_" + file.filename().string();
-        const auto saved = co_await Desktop::SaveToAlbum(file, GalleryAlbum, name);
+        const auto saved = co_await Desktop::SaveToAlbum(file, GalleryAlbum, name, film.video);
         if (life_.Requested()) co_return;
         if (saved && first.empty()) first = *saved;
         if (saved) continue;

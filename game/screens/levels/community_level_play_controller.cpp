@@ -47,7 +47,8 @@ void CommunityLevelPlayController::Fill() {
     TrackUnwire([this] { fetching_.Stop(), picture_.Clear(); });
     const auto tags = OfferedModes(*selectedCommunityLevel_);
     for (const std::string& tag : tags) {
-        const auto button = Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)));
+        const auto button =
+            Part("tabs").AddNew<doc::Button>(GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)));
         button->SetName(tag);
         button->Class("tab");
         OnClick(tag, [this, tag] { IntializeGamemodeDetails(tag); });

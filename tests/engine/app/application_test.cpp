@@ -151,6 +151,15 @@ TEST_F(DesktopTest, KeepsFilesOfOneNameApart) {
     EXPECT_FALSE(save("../up"));
 }
 
+TEST_F(DesktopTest, KeepsSoundsBesideTheirFilm) {
+    std::ofstream(folder_ / "crowd.wav") << "sound";
+    static std::expected<Path, std::string> saved;
+    auto run = [](Path sound) static -> Task<> { saved = co_await Desktop::SaveToAlbum(sound, "Films", "", "film.mp4"); };
+    for (const Task<> task = run(folder_ / "crowd.wav"); !task.Done();) Frame();
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->parent_path().parent_path().filename(), "Videos");
+}
+
 TEST_F(DesktopTest, ATestPicksForThePlayer) {
     static Desktop::Picked picked;
     auto pick = [] static -> Task<> { picked = co_await Desktop::PickFile("Add music", {"ogg"}); };
