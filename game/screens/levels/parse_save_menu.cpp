@@ -38,8 +38,7 @@ ParseSaveMenu& ParseSaveMenu::Create(HeldLevel level, std::function<void()> onSa
 void ParseSaveMenu::Fill() {
     Part<doc::TextField>("level-name").SetQuietly(draftLevel_->Name());
     Part<doc::TextField>("level-description").SetQuietly(draftLevel_->Description());
-    if (draftLevel_->Id().empty())  // there is nothing to say yet of what is new
-        Part<doc::TextField>("revision-note").SetQuietly(GetTranslation({"lvl_first_version", "First version"}));
+    if (draftLevel_->Id().empty()) Part<doc::TextField>("revision-note").placeholder = GetTranslation(kFirstVersion);
     WriteRaw("modes", ModesText(*draftLevel_));
     ShowPart("no-modes", ModesText(*draftLevel_).empty());
     ShowPart("skip-review", ParseAccountAPI::UserHasAdminPrivileges());

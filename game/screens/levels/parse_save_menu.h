@@ -33,6 +33,9 @@ private:
     void OnLeaderboardSeasonToggled();
     const std::string& Typed(std::string_view field) const;
 
+    // The note of a first version if the player gives none: nothing is new yet.
+    static inline const LanguageKey kFirstVersion{"lvl_first_version", "First version"};
+
     void SaveOrPublish(bool publish);
     engine::Task<> Save(bool toPublish);
     engine::Task<bool> Upload(bool toPublish);

@@ -5,7 +5,9 @@
 
 #include "engine/core/log.h"
 #include "engine/ui/doc/fields.h"
+#include "engine/ui/doc/text_field.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/trim.h"
@@ -63,6 +65,8 @@ LanguageKey SavedMessage(const PublishedLevel& level, bool published, float simi
 
 void ParseSaveMenu::SaveOrPublish(bool publish) {
     if (Trim(Typed("level-name")).empty()) return DialogUtil::ShowInfoDialog({"lvl_enter_level_name", "Enter level name"});
+    if (auto& note = Part<doc::TextField>("revision-note"); draftLevel_->Id().empty() && Trim(note.Value()).empty())
+        note.SetQuietly(Language::GetTranslation(kFirstVersion));
     if (CountLetters(Trim(Typed("revision-note"))) < kShortestNote)
         return DialogUtil::ShowInfoDialog({"lvl_revision_min_length", "Revisions must be at least 5 characters long"});
     const auto save = [self = Ref(this), publish] {
