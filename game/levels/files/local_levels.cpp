@@ -36,6 +36,7 @@ struct LocalLevelInfo {
     std::string name;
     std::map<std::string, int> gameModes;  // players, by tag
     std::string storeId = {}, ownId = {};
+    std::vector<std::string> scriptedModes = {};  // their names
 
     static void Describe(Type<LocalLevelInfo>& t) {
         t.Name("KRB.RuntimeEditor.LocalLevelInfo").Storable();
@@ -43,6 +44,7 @@ struct LocalLevelInfo {
         t.Field("gameModes", &LocalLevelInfo::gameModes);
         t.Field("storeId", &LocalLevelInfo::storeId);
         t.Field("ownId", &LocalLevelInfo::ownId);
+        t.Field("scriptedModes", &LocalLevelInfo::scriptedModes);
     }
 };
 
@@ -59,6 +61,7 @@ LevelPtr Make(const std::string& id, const LocalLevelInfo& info) {
     level->SetAsServer(kIdField, id);
     level->SetAsServer(kStoreIdField, info.storeId);
     level->SetAsServer("GameModeData", modes);
+    level->SetAsServer("ScriptedModeNames", List<std::string>(info.scriptedModes.begin(), info.scriptedModes.end()));
     level->SetName(info.name.empty() ? id : info.name);
     level->ownId = info.ownId;
     return level;
@@ -74,7 +77,7 @@ LocalLevelInfo ReadInfo(const std::string& id) {
 }
 
 void WriteInfo(const std::string& id, const PublishedLevel& level) {
-    LocalLevelInfo info{level.Name(), {}, LocalLevels::StoreIdOf(level), level.ownId};
+    LocalLevelInfo info{level.Name(), {}, LocalLevels::StoreIdOf(level), level.ownId, level.ScriptedModeNames()};
     for (const auto& [tag, players] : level.GameModeData()) info.gameModes[tag] = players.Int();
     Files::Replace(FileOf(id, ".json"), AsBytes(ToJson(info, true)));
 }

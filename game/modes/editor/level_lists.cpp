@@ -45,7 +45,7 @@ void ChooseMode(LevelPtr level) {
     if (tags.empty()) tags = {"FREEROAM"};
     Items items;
     for (const std::string& tag : tags)
-        items.push_back({Language::GetTranslation(GameModeData::NameOf(tag)), [level, tag] {
+        items.push_back({Language::GetTranslation(GameModeData::NameIn(*level, tag)), [level, tag] {
                              GameModeMachine::Instance()->SetMode(std::make_shared<GameModeCommunityPlay>(level, tag));
                          }});
     if (items.size() == 1) return items.front().onSelected();

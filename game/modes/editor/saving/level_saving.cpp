@@ -15,6 +15,7 @@
 #include "game/framework/util/trim.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_runner_base.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
 
 using namespace engine;
 
@@ -143,6 +144,7 @@ Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose) 
     }
     draftLevel_->SetName(std::move(name));
     draftLevel_->Set("GameModeData", EnabledGameModes());
+    if (const auto* scripts = Find::First<ScriptedModeData>(Inactive::Include)) scripts->DescribeIn(*draftLevel_);
     bool saved = false;
     try {
         LocalLevels::Save(*draftLevel_, CaptureScene().ToBytes());
