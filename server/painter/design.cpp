@@ -13,12 +13,13 @@ namespace game::painter {
 
 using engine::Vec2;
 
-namespace {
-
 std::string Hex(Colour colour) {
     const engine::Colour32 c(colour);
     return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
 }
+
+namespace {
+
 Colour Shade(Colour c, float by) { return by < 1 ? Colour{c.r * by, c.g * by, c.b * by} : Lerp(c, Colour::White(), by - 1); }
 float Light(Colour c) { return 0.3f * c.r + 0.59f * c.g + 0.11f * c.b; }
 float Apart(Colour a, Colour b) {

@@ -8,6 +8,8 @@
 
 namespace game::painter {
 
+std::string Hex(Colour);  // as recipes write it: "#1658c8"
+
 // Lets a design stray from its words as far as Job::creativity says. Gives the seed for it.
 unsigned Loosen(Wish&, float creativity, unsigned seed);
 

@@ -142,6 +142,77 @@ Image GroundOf(const Job& job, Wish wish, bool withEmblem) {
     return image;
 }
 
+// ---- Textures
+
+struct Material {
+    std::string_view words, lines;  // with blanks around each word; a recipe with a fill and noise
+};
+constexpr Material kMaterials[] = {
+    {" grass lawn meadow field ",
+     "fill #4e7a2a\nnoise #3b5f1e waves=6 share=0.5\nblades #6f9f3a #2f4a16 count=9000 length=0.05"},
+    {" sand desert beach dune ", "fill #d8b67c\nnoise #c39a5c waves=7 share=0.5 soft=0.3\ngrain 0.12 waves=96"},
+    {" rock stone gravel pebbles cobble ",
+     "fill #6f6a64\nnoise #57524c waves=8 share=0.5\npebbles #a39a8c #5f574c across=11 share=0.9\ngrain 0.15 waves=64"},
+    {" mud dirt earth soil ",
+     "fill #5a4028\nnoise #42301e waves=7 share=0.5\ncracks #2a1c12 across=7 width=0.012\ngrain 0.2 waves=64"},
+    {" lava magma volcano ",
+     "fill #ff6a14\nnoise #ffc21c waves=6 share=0.4\npebbles #2a2422 #14100f across=7 share=1\ngrain 0.2 waves=64"},
+    {" wood planks boards plank wooden ",
+     "fill #8a5a30\nnoise #6e4422 waves=5 share=0.5 soft=0.3\nplanks 6 #3a2412\ngrain 0.15 waves=64"},
+    {" metal steel plate iron tread ", "fill #8b929a\nnoise #767d85 waves=6 share=0.5\nstuds 10 0.25\ngrain 0.08 waves=96"},
+    {" brick bricks wall ", "fill #a04a30\nnoise #7f3823 waves=7 share=0.5 soft=0.3\nbricks 5 #b8afa2\ngrain 0.15 waves=64"},
+    {" tile tiles marble floor ",
+     "fill #dedad2\nnoise #b9b4ab waves=5 share=0.4 soft=0.4\nbricks 4 #8d8880 rows=4 shift=0 width=0.02\ngrain 0.04 "
+     "waves=64"},
+    {" asphalt tarmac road concrete cement ",
+     "fill #4b4c4e\nnoise #3c3d40 waves=5 share=0.5 soft=0.4\ngrain 0.3 waves=128\ncracks #26272a across=3 width=0.003"},
+    {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
+};
+
+// The first that the prompt names, in the colour that it gives: "blue tiles". Empty: it names none.
+std::string MaterialFrom(const std::string& prompt, const std::vector<Colour>& colours) {
+    std::string said = " ";
+    for (const char c : prompt) said += std::isalpha(static_cast<unsigned char>(c)) ? char(std::tolower(c)) : ' ';
+    said += ' ';
+    const auto found = std::ranges::find_if(kMaterials, [&](const Material& material) {
+        for (std::size_t at = 0, end; (end = material.words.find(' ', at + 1)) != material.words.npos; at = end)
+            if (said.contains(material.words.substr(at, end - at + 1))) return true;
+        return false;
+    });
+    if (found == std::end(kMaterials)) return {};
+
+    std::string lines(found->lines);
+    const bool isRedBrick = lines.contains("bricks 5") && colours == ReadPrompt("red", "design").ground;  // as all are
+    if (colours.empty() || isRedBrick) return lines;
+    const Colour own = colours[0];
+    lines.replace(lines.find('#'), 7, Hex(own));
+    lines.replace(lines.find('#', lines.find("noise")), 7, Hex({own.r * 0.75f, own.g * 0.75f, own.b * 0.75f}));
+    return lines;
+}
+
+// "Pink with white dots". Empty: there is no such pattern among what is wished.
+std::string MotifFrom(const Wish& wish) {
+    static constexpr std::string_view kMotifs[] = {"stripes", "dots", "checks", "spots"};
+    const auto motif = std::ranges::find_if(
+        wish.patterns, [](const Wanted& one) { return std::ranges::find(kMotifs, one.what) != std::end(kMotifs); });
+    if (motif == wish.patterns.end()) return {};
+    const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];
+    const bool isLight = ground.r + ground.g + ground.b > 1.2f;
+    const Colour on = motif->colours.empty() ? ColourFrom(isLight ? 0x17120d : 0xf4f5f6) : motif->colours[0];
+    return fmt::format("fill {}\nmotif {} {}\ngrain 0.06 waves=64", Hex(ground), motif->what, Hex(on));
+}
+
+// For all other words: clouds in the colours of whatever they name.
+std::string CloudsFrom(const Wish& wish) {
+    std::vector<Colour> colours = wish.ground;
+    for (const auto* list : {&wish.patterns, &wish.emblems})
+        for (const Wanted& one : *list) colours.insert(colours.end(), one.colours.begin(), one.colours.end());
+    const Colour ground = colours.empty() ? ColourFrom(wish.theme->main) : colours[0];
+    const Colour other = colours.size() > 1 ? colours[1] : ColourFrom(wish.theme->accent);
+    return fmt::format("fill {}\nnoise {} waves=5 share=0.45 layers=4\nnoise {} waves=9 share=0.25\ngrain 0.1 waves=64",
+                       Hex(ground), Hex(other), Hex(ColourFrom(wish.theme->light)));
+}
+
 }  // namespace
 
 Image PaintFlag(const Job& job) {
@@ -233,65 +304,11 @@ Image PaintTyres(const Job& job) {
 }
 
 Image PaintTexture(const Job& job) {
-    static constexpr std::pair<std::string_view, std::string_view> kGrounds[] = {
-        {" grass lawn meadow field ",
-         "fill #4e7a2a\nnoise #3b5f1e waves=6 share=0.5\nblades #6f9f3a #2f4a16 count=9000 length=0.05"},
-        {" sand desert beach dune ", "fill #d8b67c\nnoise #c39a5c waves=7 share=0.5 soft=0.3\ngrain 0.12 waves=96"},
-        {" rock stone gravel pebbles cobble ",
-         "fill #6f6a64\nnoise #57524c waves=8 share=0.5\npebbles #a39a8c #5f574c across=11 share=0.9\ngrain 0.15 waves=64"},
-        {" mud dirt earth soil ",
-         "fill #5a4028\nnoise #42301e waves=7 share=0.5\ncracks #2a1c12 across=7 width=0.012\ngrain 0.2 waves=64"},
-        {" lava magma volcano ",
-         "fill #ff6a14\nnoise #ffc21c waves=6 share=0.4\npebbles #2a2422 #14100f across=7 share=1\ngrain 0.2 waves=64"},
-        {" wood planks boards plank wooden ",
-         "fill #8a5a30\nnoise #6e4422 waves=5 share=0.5 soft=0.3\nplanks 6 #3a2412\ngrain 0.15 waves=64"},
-        {" metal steel plate iron tread ",
-         "fill #8b929a\nnoise #767d85 waves=6 share=0.5\nstuds 10 0.25\ngrain 0.08 waves=96"},
-        {" brick bricks wall ",
-         "fill #a04a30\nnoise #7f3823 waves=7 share=0.5 soft=0.3\nbricks 5 #b8afa2\ngrain 0.15 waves=64"},
-        {" tile tiles marble floor ",
-         "fill #dedad2\nnoise #b9b4ab waves=5 share=0.4 soft=0.4\nbricks 4 #8d8880 rows=4 shift=0 width=0.02\ngrain 0.04 "
-         "waves=64"},
-        {" asphalt tarmac road concrete cement ",
-         "fill #4b4c4e\nnoise #3c3d40 waves=5 share=0.5 soft=0.4\ngrain 0.3 waves=128\ncracks #26272a across=3 width=0.003"},
-        {" ice snow frozen ", "fill #dcefff\nnoise #a9d4f2 waves=5 share=0.5 soft=0.4\ncracks #7fb6dc across=5 width=0.008"},
-    };
     Wish wish = ReadPrompt(job.prompt, "design");
     const unsigned seed = Loosen(wish, job.creativity, unsigned(job.seed));
-    std::string words = " ";
-    for (const char c : job.prompt) words += std::isalpha(static_cast<unsigned char>(c)) ? char(std::tolower(c)) : ' ';
-    words += ' ';
-    std::string lines;
-    for (const auto& [names, recipe] : kGrounds)
-        for (std::size_t at = 1, end; lines.empty() && (end = names.find(' ', at)) != names.npos; at = end + 1)
-            if (words.find(" " + std::string(names.substr(at, end - at)) + " ") != words.npos) lines = recipe;
-    const auto hex = [](Colour colour) {
-        const engine::Colour32 c(colour);
-        return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
-    };
-    const bool isRedBrick = lines.contains("bricks 5") && wish.ground == std::vector{ColourFrom(0xd0141c)};  // as all are
-    if (!lines.empty() && !wish.ground.empty() && !isRedBrick) {  // "blue tiles": the fill and the noise on it
-        const Colour own = wish.ground[0];
-        lines.replace(lines.find('#'), 7, hex(own));
-        lines.replace(lines.find('#', lines.find("noise")), 7, hex({own.r * 0.75f, own.g * 0.75f, own.b * 0.75f}));
-    }
-    static constexpr std::string_view kMotifs = " stripes dots checks spots ";
-    const auto motif = std::ranges::find_if(
-        wish.patterns, [](const Wanted& one) { return kMotifs.find(" " + one.what + " ") != kMotifs.npos; });
-    if (lines.empty() && motif != wish.patterns.end()) {
-        const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];
-        const bool isLight = ground.r + ground.g + ground.b > 1.2f;
-        const Colour on = motif->colours.empty() ? ColourFrom(isLight ? 0x17120d : 0xf4f5f6) : motif->colours[0];
-        lines = fmt::format("fill {}\nmotif {} {}\ngrain 0.06 waves=64", hex(ground), motif->what, hex(on));
-    }
-    if (lines.empty()) {
-        for (const auto* list : {&wish.patterns, &wish.emblems})
-            for (const Wanted& one : *list) wish.ground.insert(wish.ground.end(), one.colours.begin(), one.colours.end());
-        const Colour ground = wish.ground.empty() ? ColourFrom(wish.theme->main) : wish.ground[0];
-        const Colour other = wish.ground.size() > 1 ? wish.ground[1] : ColourFrom(wish.theme->accent);
-        lines = fmt::format("fill {}\nnoise {} waves=5 share=0.45 layers=4\nnoise {} waves=9 share=0.25\ngrain 0.1 waves=64",
-                            hex(ground), hex(other), hex(ColourFrom(wish.theme->light)));
-    }
+    std::string lines = MaterialFrom(job.prompt, wish.ground);
+    if (lines.empty()) lines = MotifFrom(wish);
+    if (lines.empty()) lines = CloudsFrom(wish);
     Canvas canvas(job.width, job.height);
     for (engine::Node& line : engine::ParseNodes(lines, "the design")) {
         line.fields.push_back({"seed", std::to_string(line.line + 31 * int(seed))});

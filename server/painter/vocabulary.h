@@ -156,16 +156,14 @@ inline constexpr std::string_view kCoat = " spots stripes patches print pattern 
 // "A brown bull" is a brown truck, but "a white skull" lies on a black one.
 inline constexpr std::string_view kBeasts =
     " wolf dragon seadragon wyvern shark tiger lion bull chargingbull snake cobra spider scorpion gorilla bear horse "
-    "unicorn "
-    "raven bat owl crocodile rhino ram goat elephant mammoth boar cat dog octopus fish ant frog turtle dinosaur rooster pig "
-    "monkey fox rabbit buffalo stag badger flamingo parrot crab rat squirrel camel donkey kangaroo koala duck ";
+    "unicorn raven bat owl crocodile rhino ram goat elephant mammoth boar cat dog octopus fish ant frog turtle dinosaur "
+    "rooster pig monkey fox rabbit buffalo stag badger flamingo parrot crab rat squirrel camel donkey kangaroo koala duck ";
 inline constexpr std::string_view kHalves = " half halves tone duotone ";
 inline constexpr std::string_view kPlain = " plain solid simple just only all whole entire completely everywhere ";
 inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
     " number a an any the and or of in at to by for its his her my your some very big small huge little left right upper "
-    "lower "
-    "shiny glossy matt matte metallic polished coloured colored painted , ";
+    "lower shiny glossy matt matte metallic polished coloured colored painted , ";
 
 // Between a thing and a colour of its own that stands behind it: "the roof should be in white"
 inline constexpr std::string_view kBehind =
