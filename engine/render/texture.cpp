@@ -61,8 +61,7 @@ int Wrapped(int i, int count, Wrap wrap) {
     return wrap == Wrap::Mirror && rounds & 1 ? count - 1 - rest : rest;
 }
 
-// Clouds of all sizes, which tile.
-// Bumps from 32 pixels down to 2. Those of one size follow a grid of slopes, which continues at the opposite edge: so it tiles.
+// Clouds from 32 pixels down to 2. Those of one size follow a grid of slopes that goes on at the opposite edge, so they tile.
 Texture& MakeNoise() {
     constexpr int kSide = 256;
     std::vector<float> heights(kSide * kSide, 0.5f);

@@ -11,7 +11,8 @@ class InputiPhone;
 class UIDrag;
 
 // Judges the foot on the throttle around the green light. Who presses before it has to wait, and who presses just after it gets
-// a boost. Hardly anybody does that by hand, so only who is far slower reads "BAD TIMING!". Times are seconds of whatever clock its race goes by.
+// a boost. Hardly anybody manages that by hand, so "BAD TIMING!" is only for those who are far slower. Times are seconds of
+// whatever clock the race goes by.
 class DragStart {
 public:
     enum class News { None, TooEarly, Reaction, Boost, Slow };

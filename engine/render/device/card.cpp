@@ -68,7 +68,7 @@ struct Context {
     }
 
     void OpenHeadless() {
-        // For each function of OpenGL, epoxy first looks whether GLX is loaded, all over the disk. Once it is, it looks no more.
+        // Until GLX is loaded, epoxy searches the whole library path for it before each function of OpenGL.
         dlopen("libGL.so.1", RTLD_LAZY);
         display = eglGetPlatformDisplayEXT(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
         if (!display || !eglInitialize(display, nullptr, nullptr))

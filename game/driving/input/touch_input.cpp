@@ -247,8 +247,8 @@ void InputiPhone::ReadActions() {
     if (const float pulled = PlayerActions::upController.Value(); pulled > 0) throttle = pulled;
     if (PlayerActions::down.IsPressed()) braking = 1;
     if (PlayerActions::up.IsPressed()) throttle = 1;
-    // A key's value sinks slowly when it is let go. That gives a short tap its effect, but after a long press it would steer on:
-    // the truck takes time enough to straighten its wheels.
+    // A key's value sinks slowly after it is let go. A short tap needs that to have any effect, but after a long press the truck
+    // would steer on, and its wheels take long enough to straighten.
     constexpr float kTap = 0.3f;
     float turned = PlayerActions::leftRight.Value();
     if (!PlayerActions::leftRight.IsPressed()) turned = std::clamp(turned, -kTap, kTap);

@@ -12,7 +12,7 @@ namespace game {
 namespace {
 
 Task<> JumpToGate(Ref<RacingLine> line) {
-    if (!line || line->currentCheckpoint < 0) throw Error("The player has no gate before him");
+    if (!line || line->currentCheckpoint < 0) throw Error("The player has no gate ahead");
     const TrackNode& gate = line->nodes[std::size_t(line->currentCheckpoint)];
     PlayerTruck().MoveToGround(gate.position + gate.Forward() * 2, gate.Rotation());
     co_await GameSeconds(0.1f);

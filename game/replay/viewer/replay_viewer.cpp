@@ -185,7 +185,7 @@ void ReplayViewer::ToggleSaved() const {
     if (ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) button->Class("is-saved", wanted);
 }
 
-// While one only watches, the film fills the screen.
+// For players who only watch, the film fills the screen.
 std::span<const PadHint> ReplayViewer::PadHints() const {
     return parts_ && parts_->desk.Editing() ? UXMLDialog::PadHints() : std::span<const PadHint>();
 }

@@ -181,14 +181,14 @@ void Heat::OnRun(Run& run) {
     run.Truck().ManualSlowUpdate();
     UIDragSplits& panel = *display_->dragSplits;
     const float own = run.Driver()->trackPercentage, other = run.Opponents()[0]->inputController->trackPercentage;
-    // Who finishes second is not the first, however far they drive beyond the line.
+    // A player who finishes second does not take the lead by driving on beyond the line.
     RacingLine& line = *setting_.competitor.line;
     panel.Positions(line.finished ? std::min(own, std::nextafter(other, 0.f)) : own, other, line.Path().Length());
     panel.UpdateLead();
     TellMissedGate(run.Truck());
 }
 
-// Who drives under the finish without a gate before it would think that the race is over.
+// A player who drives under the finish after missing a gate would think that the race is over.
 void Heat::TellMissedGate(const TruckRoot& truck) {
     const std::vector<TrackNode>& nodes = setting_.player.line->nodes;
     const int next = setting_.player.line->currentCheckpoint;
@@ -238,7 +238,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
-    run_.Truck().AddController(std::make_shared<InputPullUp>());  // who sees no more of it must not drive it into the other
+    run_.Truck().AddController(std::make_shared<InputPullUp>());  // out of view, players would drive it into the other
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
 }
 

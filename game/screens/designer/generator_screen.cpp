@@ -337,7 +337,7 @@ void Screen::UpdateUIStates() {
     SetButtonLabel("close-label", halfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
 }
 
-// It stands beside the truck for who looks from the front.
+// Seen from the front, it stands beside the truck. From elsewhere it may stand before it.
 bool Screen::BoardHidesTruck() const {
     if (!stage_.Camera() || !stage_.Camera()->selectedCamera || !stage_.Truck()) return false;
     const Vec3 truck = stage_.Truck()->GetTransform().Position();

@@ -19,8 +19,8 @@ public:
         std::function<void()> reveal = {};  // brings it into view
     };
 
-    // The document has "tour" with "ring", "bubble", "bubble-text", "skip-btn" and "next-btn". The call comes once, after the last step
-    // or a skip; this may be destroyed within it.
+    // The document has "tour" with "ring", "bubble", "bubble-text", "skip-btn" and "next-btn". The call comes once, after the last
+    // step or a skip; this may be destroyed within it.
     LiveryDesignerTutorial(engine::ui::doc::Element& root, std::vector<Step>, std::function<void()> closed);
     LiveryDesignerTutorial(const LiveryDesignerTutorial&) = delete;
     ~LiveryDesignerTutorial();

@@ -9,10 +9,11 @@ namespace game {
 // What social points have opened, and how more are earned. For everybody who is signed in.
 class SocialTab final : public ProfileMenuTab {
 public:
+    // After a run the panel lies beside buttons that the player is about to press: there the points wait for their own button.
+    bool asksToClaim = true;
+
     void OnWired() override;
     void OnShown() override { Refresh(); }
-    // After a run the panel lies beside buttons that the player is about to press: there the points wait for their button.
-    bool asksToClaim = true;
     void OnUpdate() override;
     static void Describe(engine::Type<SocialTab>&);
 

@@ -229,8 +229,8 @@ void ScrapePaintMask::ClearMask() {
 
 // ---- Drawing
 
-// While nobody watches a tour, the newest marks wait for the next picture, and the others are forgotten: without a graphics card
-// each costs a millisecond.
+// While nobody watches, the newest marks wait for the next picture, and the others are forgotten: without a graphics card each
+// costs a millisecond.
 void ScrapePaintMask::OnLateUpdate() {
     if (queue_.empty()) return;
     if (!Unwatched::SkipsScreen()) return DrawQueue();

@@ -95,8 +95,8 @@ void Menu::ShowInfoPopup() {
     PopupDialog::Show(
         {.title = {"livery_select_title", "YOUR OWN DESIGN"},
          .message = {"livery_select_info",
-                     "Choose a body under NEW TRUCK, and say what it shall look like. It is painted for you, and joins your "
-                     "trucks.\n\nUnder MY TRUCKS you go on with one that you have designed before."},
+                     "Choose a body under NEW TRUCK, and say what it should look like. It is painted for you, and joins your "
+                     "trucks.\n\nUnder MY TRUCKS you can go on with one that you have designed before."},
          .buttons = {{.label = CommonKeys::Ok, .primary = true, .name = "info-ok"}},
          .backButton = 0});
     Preferences::Set(kInfoSeen, 1);

@@ -23,7 +23,7 @@ struct Panel {
 
     bool LiesFlat() const { return normal.y > std::max(std::fabs(normal.x), std::fabs(normal.z)); }
 
-    // To the right and up for who stands before it. The top is read from before the truck.
+    // To the right and up, as seen by somebody who faces it. What lies flat is read from in front of the truck.
     Vec2 Seen(Vec3 p) const {
         if (LiesFlat()) return {-p.x, -p.z};
         if (std::fabs(normal.x) > std::fabs(normal.z)) return {normal.x > 0 ? p.z : -p.z, p.y};
@@ -126,7 +126,7 @@ private:
         }
     }
 
-    // Slits between two texels of one panel
+    // Fills the slits between two texels of one panel.
     void Close(std::size_t from, std::size_t step) {
         int last = -kSlit - 1;
         for (int i = 0; i < kSize; i++) {
