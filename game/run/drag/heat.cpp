@@ -238,8 +238,17 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());
-    run_.Truck().AddController(std::make_shared<InputPullUp>());  // out of view, players would drive it into the other
+    PullUp();
     resultAt_ = Time::Now() + (setting_.competitor.line->finished ? kRollOut : kWaitForOpponent);
+}
+
+// Players no longer see their truck, and would drive it into the other. The replay and the ghost's board still ask its driver
+// how far it has come.
+void Heat::PullUp() {
+    const auto driver = std::make_shared<InputPullUp>();
+    driver->dragRacingLine = setting_.player.line;
+    driver->trackPercentage = run_.Driver()->trackPercentage;
+    run_.Truck().AddController(driver);
 }
 
 void Heat::CheckpointReachedCompetitor(const TrackNode& node) {

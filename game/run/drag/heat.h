@@ -79,6 +79,7 @@ private:
     void TellTimeLeft(const Run&);
     void TellMissedGate(const TruckRoot&);
     void CheckpointReachedPlayer(const TrackNode&);
+    void PullUp();
     void CheckpointReachedCompetitor(const TrackNode&);
 
     const Setting setting_;

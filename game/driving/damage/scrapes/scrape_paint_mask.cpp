@@ -229,11 +229,11 @@ void ScrapePaintMask::ClearMask() {
 
 // ---- Drawing
 
-// While nobody watches, the newest marks wait for the next picture, and the others are forgotten: without a graphics card each
-// costs a millisecond.
+// While nobody watches a tour, the newest marks wait for the next picture, and the others are forgotten: without a graphics
+// card each costs a millisecond. Players who minimise the window find all of them when they come back.
 void ScrapePaintMask::OnLateUpdate() {
     if (queue_.empty()) return;
-    if (!Unwatched::SkipsScreen()) return DrawQueue();
+    if (!Unwatched::on || !Unwatched::SkipsScreen()) return DrawQueue();
     if (queue_.size() > 2 * kForgotten) queue_.erase(queue_.begin(), queue_.end() - std::ptrdiff_t(kForgotten));
 }
 
