@@ -94,9 +94,10 @@ void Menu::OnUnwire() {
 void Menu::ShowInfoPopup() {
     PopupDialog::Show(
         {.title = {"livery_select_title", "YOUR OWN DESIGN"},
-         .message = {"livery_select_info",
-                     "Choose a body under NEW TRUCK, and say what it should look like. It is painted for you, and joins your "
-                     "trucks.\n\nUnder MY TRUCKS you can go on with one that you have designed before."},
+         .message =
+             {"livery_select_info",
+              "Choose a body under NEW TRUCK, and say what it should look like. It is painted for you, and joins your "
+              "trucks.\n\nUnder MY TRUCKS you can go on with one that you have designed before."},
          .buttons = {{.label = CommonKeys::Ok, .primary = true, .name = "info-ok"}},
          .backButton = 0});
     Preferences::Set(kInfoSeen, 1);
