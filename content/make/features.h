@@ -17,9 +17,9 @@ struct BodyFeature {
     bool Has(std::string_view word) const { return !word.empty() && (word == paints[0] || word == paints[1]); }
 };
 inline constexpr std::array<BodyFeature, 6> kBodyFeatures{{
-    {"doors", "LINES OF THE DOORS", {"gap"}},
-    {"lids", "LINES OF THE BONNET", {"lid"}},
-    {"frames", "WINDOW RUBBERS", {"seals"}},
+    {"doors", "DOOR LINES", {"gap"}},
+    {"lids", "BONNET LINES", {"lid"}},
+    {"frames", "WINDOW SEALS", {"seals"}},
     {"bed", "BED LINER", {"liner"}},
     {"eyes", "EYES", {"eye"}},
     {"mouth", "MOUTH", {"teeth", "throat"}},

@@ -35,7 +35,7 @@ struct Caption {
 };
 void Translate(const engine::Component& display, std::initializer_list<Caption>);  // passes over labels that are missing
 
-std::string_view TapToContinue();  // for who holds a controller it names the button
+std::string_view TapToContinue();  // names the button to players who hold a controller
 
 // For what may stand in a sprite menu as well as on a canvas.
 struct EitherLabel {
