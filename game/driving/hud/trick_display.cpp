@@ -28,7 +28,7 @@ namespace game {
 namespace {
 
 constexpr float kEventMusicVolume = 80, kFullVolume = 100;  // percent
-constexpr std::string_view kYellow = "[#FED64C]", kBlue = "[#0099FF]";
+constexpr std::string_view kYellow = "[#FED64C]", kBlue = "[#0099FF]", kRed = "[#FF5040]";
 constexpr int kFastestRoll = 200'000;  // points of the total a frame
 
 int LevelOvertime() { return LevelAsset::current ? LevelAsset::current->overtime : 30; }
@@ -219,9 +219,11 @@ void UITrick::HideAnimatedScore() {
 void UITrick::OnCancel() {
     const ui::TweenOptions half{.seconds = 0.5f};
     const Vec3 size = Vec3::One() * 0.085f;
+    const bool hadPoints = currentScoreCounter_ > 0;
     for (const auto& label : {scoreCurrent, multiplier, multiplierX, trick, stat, statType}) {
         ui::FinishTweens(*label);
-        if (label == scoreCurrent) ui::Shake(label->GetTransform(), size, half, [this] { Cancelled(); });
+        if (label == scoreCurrent)
+            ui::Shake(label->GetTransform(), size, half, [this, hadPoints] { Cancelled(), TellLoss(hadPoints); });
         else ui::Shake(label->GetTransform(), size, half);
     }
     currentScoreCounter_ = 0;
@@ -232,6 +234,17 @@ void UITrick::Cancelled() {
     multiplier->Set("");
     for (const auto& label : {multiplierX, multiplier, stat, statType, trick}) Show(label, false);
     ResetTrickArray();
+}
+
+// Whoever was put back on their wheels would wonder where the points are.
+void UITrick::TellLoss(bool hadPoints) {
+    if (!hadPoints) return;
+    named_ = -1;
+    DisplayTrick(std::string(kRed) + "COMBO LOST!");
+    Call(&UITrick::HideLoss, 2);
+}
+void UITrick::HideLoss() {
+    if (named_ < 0) Show(trick, false);
 }
 
 void UITrick::ResetTrickArray() {

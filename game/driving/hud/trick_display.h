@@ -76,6 +76,8 @@ private:
     void HideAnimatedScore();
     void HideOverTime();
     void Cancelled();
+    void TellLoss(bool hadPoints);
+    void HideLoss();
     void ResetTrickArray();
     void PlaceMultiplier();
     engine::Task<void> HideScoreDelayed(float delay);
