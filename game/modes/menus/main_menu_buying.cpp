@@ -117,7 +117,8 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
                            "Entering your first event! Drive fast, stay steady, and reach the finish line first!");
     const LanguageKey keys("first_event_keys",
                            "{0}\n\nDrive with W, A, S and D, the arrow keys, or the triggers and the left stick.\n\nTight "
-                           "bend? Turn the rear wheels, too: Q and E, or both sticks the same way.");
+                           "bend? Brake first, then turn the rear wheels, too: Q and E, or both sticks the same way.\n\nThe "
+                           "best eight of twelve go on.");
     constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
     const DialogUtil::Spinner spinner =
         DialogUtil::ShowSpinner(keys.With(text), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});

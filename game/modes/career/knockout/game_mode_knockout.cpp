@@ -37,7 +37,7 @@ namespace game {
 static bool IsBeginner() { return Preferences::Int("TOP_3_WINS") == 0; }
 
 static LevelAsset PaceOfOthers(LevelAsset level) {
-    constexpr float kSlower = 1.12f;
+    constexpr float kSlower = 1.3f;
     if (IsBeginner())
         for (float& split : level.minSplit) split *= kSlower;
     return level;
