@@ -17,7 +17,9 @@ namespace doc = engine::ui::doc;
 bool UsesPad() {
     static bool pad = false;  // from screen to screen
     if (PadKeyboard::IsOpen()) return pad = true;
-    for (const Key key : Input::HeldKeys()) pad = key >= Key::PadA && key <= Key::PadRight;
+    for (const Key key : Input::HeldKeys())
+        if (key < Key::MouseLeft || key > Key::Mouse9) pad = key >= Key::PadA && key <= Key::PadRight;
+    if (Input::Released(Key::MouseLeft)) pad = false;  // no sooner: the page moves, and the click would miss its button
     return pad |= Length(Hands::PadStick()) > 0.6f;
 }
 
