@@ -25,7 +25,7 @@ vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
         surface.metal = 0.6 * (shine - 1.0);
 #if SHADING < 2
         float sky = smoothstep(-0.25, 0.3, reflect(normalize(worldPoint - cameraPoint), surface.normal).y);
-        surface.colour *= mix(1.0, 0.2 + 1.9 * sky, surface.metal);  // in place of reflections
+        surface.colour *= mix(1.0, 0.3 + 0.8 * sky, surface.metal);  // in place of reflections
 #endif
     }
     return Lit(surface);

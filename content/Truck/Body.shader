@@ -52,7 +52,7 @@ vec3 Finished(vec3 c, vec3 normal, float finish) {
     if (finish < 0.0) return mix(c, 0.035 + 0.75 * mix(c, vec3(dot(c, vec3(0.3, 0.59, 0.11))), 0.3), -finish);
     vec3 away = normalize(worldPoint - cameraPoint);
     float sky = smoothstep(-0.02, 0.06, reflect(away, normal).y), edge = 1.0 - max(dot(normal, -away), 0.0);
-    vec3 shine = 0.02 + 0.6 * edge * edge * mix(vec3(0.35), c, 0.7);  // mostly of the paint's own colour, or roofs turn white
+    vec3 shine = 0.01 + 0.35 * edge * edge * mix(vec3(0.12), c, 0.85);  // nearly of the paint's own colour, or roofs turn pale
     return c * (1.0 - 0.3 * finish * (1.0 - sky)) + finish * sky * shine;
 }
 
