@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
+#include "engine/ui/event_system.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_static.h"
@@ -142,8 +143,8 @@ void LiveryStage::Update(float panelLeft) {
     const Vec2 stick = PlayerActions::LeftStick() * Time::Delta();
     camera_->x -= stick.x * kTurn;
     camera_->y += stick.y * kTilt;
-    camera_->distance =
-        std::clamp(camera_->distance - Input::Scroll().y * kZoom, camera_->distanceMin, camera_->distanceMax);
+    if (const float turned = Input::Scroll().y; turned != 0 && !ui::EventSystem::IsOverAny(Input::MousePosition()))
+        camera_->distance = std::clamp(camera_->distance - turned * kZoom, camera_->distanceMin, camera_->distanceMax);
 
     // The middle of what is free moves to the middle of the picture.
     const float wanted = std::clamp(0.5f - panelLeft * 0.5f, 0.f, 0.45f);

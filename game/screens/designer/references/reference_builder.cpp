@@ -5,6 +5,8 @@
 
 #include <fmt/format.h>
 
+#include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
@@ -67,6 +69,7 @@ bool Builder::WireUI(doc::Element& root) {
     WireCallback<doc::PointerDown>(stage_, [this](doc::PointerDown& e) { Press(e); });
     WireCallback<doc::PointerMove>(stage_, [this](doc::PointerMove& e) { Move(e); });
     WireCallback<doc::PointerUp>(stage_, [this](doc::PointerUp& e) { Lift(e); });
+    WireCallback<doc::Wheel>(stage_, [this](doc::Wheel& e) { Turn(e); });
     Refresh();
     return true;
 }
@@ -110,7 +113,7 @@ void Builder::AddLayerForActivePanel(Image picture) {
     layer.FitInto(compositor_->RoomUv(layer));
     active_ = int(layers_.size());
     layers_.push_back(std::move(layer));
-    Say({});
+    Say({"livery_builder_wheel", "The mouse wheel makes it larger or smaller, and turns it with Shift."});
     Refresh();
 }
 
@@ -200,7 +203,7 @@ void Builder::ShowNow() {
     WriteText(*Root(), "panel-label", name);
 
     const Ref<Texture> former = shown_;
-    shown_ = &TextureOf("reference layers", compositor_->PartOfPlan(layers_, bounds_));
+    shown_ = &TextureOf("reference layers", compositor_->PartOfPlan(layers_, bounds_, activePanel_));
     stage_->Inline().BackgroundImage(doc::Picture(shown_.Get()));
     Destroy(former.Get());
     for (int i = 0; i < 4; i++) {
@@ -271,6 +274,20 @@ void Builder::Lift(const doc::PointerUp& e) {
     stage_->Release(e.pointer);
     drag_ = pointers_.empty() ? DragMode::None : DragMode::Body;
     if (pointers_.empty() && !moved_) undo_.pop_back();
+    Refresh();
+}
+
+// What two fingers do, for a mouse. Notches that follow each other are undone at once.
+void Builder::Turn(doc::Wheel& e) {
+    constexpr float kLarger = 1.08f, kTurned = 5 * kRadians;  // a notch
+    constexpr double kPause = 0.7;
+    if (active_ < 0) return;
+    e.Stop();
+    if (Time::Unscaled() - std::exchange(wheelTurned_, Time::Unscaled()) > kPause) PushUndo();
+    const bool turns = Input::Held(Key::LeftShift) || Input::Held(Key::RightShift);
+    const float notches = e.turn.y + e.turn.x;  // some systems send Shift and the wheel as sideways
+    layers_[std::size_t(active_)].ScaleRotateAboutCenter(turns ? 1 : std::pow(kLarger, -notches),
+                                                         turns ? -notches * kTurned : 0);
     Refresh();
 }
 

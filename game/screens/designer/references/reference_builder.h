@@ -64,6 +64,7 @@ private:
     void Press(doc::PointerDown&);
     void Move(const doc::PointerMove&);
     void Lift(const doc::PointerUp&);
+    void Turn(doc::Wheel&);
     void Finish();
 
     std::optional<ReferenceCompositor> compositor_;
@@ -81,6 +82,7 @@ private:
     int corner_ = 0;
     std::vector<std::pair<int, Vec2>> pointers_;  // on the stage, as they came down
     bool moved_ = false;
+    double wheelTurned_ = 0;  // Time::Unscaled()
 };
 
 }  // namespace game

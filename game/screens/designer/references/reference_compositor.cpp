@@ -131,15 +131,20 @@ Image ReferenceCompositor::Composite(std::span<const ReferenceLayer> fromBelow, 
     return made;
 }
 
-Image ReferenceCompositor::PartOfPlan(std::span<const ReferenceLayer> fromBelow, Rect uv) const {
+Image ReferenceCompositor::PartOfPlan(std::span<const ReferenceLayer> fromBelow, Rect uv, int panel) const {
     constexpr float kLongest = 512;
     const Vec2 size = Vec2{uv.width, uv.height} * (kLongest / std::max(uv.width, uv.height));
     const int width = std::max(1, int(size.x)), height = std::max(1, int(size.y));
     Image made{width, height, Format::Colour, Bytes(std::size_t(width) * std::size_t(height) * 4)};
-    Lay(fromBelow, made, [&](int x, int y) {
+    const auto place = [&](int x, int y) {
         return Vec2{uv.x + (float(x) + 0.5f) / float(width) * uv.width,
                     uv.y + (float(y) + 0.5f) / float(height) * uv.height};
-    });
+    };
+    constexpr Colour32 kPanel{62, 62, 66, 255};
+    for (int i = 0; i < width * height; i++)
+        if (PanelMap::IsOn(plan_.panels.At(place(i % width, i / width)), panel))
+            std::memcpy(&made.bytes[std::size_t(i) * 4], &kPanel, 4);
+    Lay(fromBelow, made, place);
     return made;
 }
 

@@ -35,7 +35,8 @@ public:
     engine::Rect PanelBoundsUv(int panel) const;       // all of the texture for one that does not exist
     engine::Rect RoomUv(const ReferenceLayer&) const;  // where a new one begins on its panel
     engine::Image Composite(std::span<const ReferenceLayer> fromBelow, const engine::Image* base = nullptr) const;
-    engine::Image PartOfPlan(std::span<const ReferenceLayer> fromBelow, engine::Rect uv) const;  // for the stage
+    // For the stage, which shows this part: the panel itself is grey.
+    engine::Image PartOfPlan(std::span<const ReferenceLayer> fromBelow, engine::Rect uv, int panel) const;
 
 private:
     template <class Place> void Lay(std::span<const ReferenceLayer>, engine::Image& on, Place) const;

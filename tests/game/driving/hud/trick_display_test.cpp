@@ -55,8 +55,10 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     machine_.onCancel.Raise();
     Run(0.6);
     EXPECT_EQ(display_.scoreCurrent->Text(), "0");
-    EXPECT_TRUE(display_.trick->Hidden());
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
+    EXPECT_EQ(display_.trick->Text(), "[#FF5040]COMBO LOST!");
+    Run(2.1);
+    EXPECT_TRUE(display_.trick->Hidden());
 }
 
 TEST_F(TrickDisplayTest, AFigureBelongsToTheNameAboveItAndHasOneUnit) {
