@@ -289,16 +289,22 @@ private:
         return letters.substr(0, 24);
     }
 
+    // Seen well on a part that has a colour of its own, too.
+    Colour OfLetters(std::string_view part) const {
+        const auto own = std::ranges::find(wish_.parts, part, &ColouredPart::part);
+        return own == wish_.parts.end() ? Against(ground_, 1) : Against(own->colour);
+    }
+
     void Name(float along, float height, float size, std::string_view where = "") {
         const std::string letters = Letters();
         if (letters.empty()) return;
-        const Colour colour = Against(ground_, 1);
+        const Colour colour = OfLetters(where.empty() ? "sides" : "tail");
         Line("name {},{} {} \"{}\" {} {} edge={} shadow={} rise=0 rim=0.08{}", along, height, size, letters,
              Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), EdgeOf(colour), Hex(Pick({}, 1)), where);
     }
     void Title(const std::string& letters, Face face, Vec2 middle, float size) {
         if (letters.empty()) return;
-        const Colour colour = Against(ground_, 1);
+        const Colour colour = OfLetters(face == Face::Top ? middle.x > 1 ? "bonnet" : "roof" : "");
         Line("title {},{} {} \"{}\" {} {} edge={} rim=0.08 on={}", middle.x, middle.y, size, letters,
              Hex(Shade(colour, 1.15f)), Hex(Shade(colour, 0.72f)), EdgeOf(colour), Named(face));
     }
