@@ -177,7 +177,8 @@ private:
 
     void Patterns() {
         std::vector<Wanted> patterns = wish_.patterns;
-        if (patterns.empty() && wish_.plain) return;
+        const bool isToldByPart = !wish_.ground.empty() && !wish_.parts.empty();  // "teal, the roof orange"
+        if (patterns.empty() && !wish_.theme->isLook && (wish_.plain || isToldByPart)) return;
         if (patterns.empty()) {
             static constexpr std::string_view kAny[] = {"blades", "stripes", "slashes"};
             const std::string_view theme = wish_.theme->pattern;
@@ -245,6 +246,11 @@ private:
         else if (what == "pelt")
             Line("pelt 0.34 {} seed={}", wanted.colours.empty() && Light(ground_) > 0.3f ? "#14100c" : a, seed);
         else if (what == "dots") Line("dots 0.34 {}", a);
+        else if (what == "slice") {  // of a melon: seeds above its rind
+            Line("dots 0.3 #1b1210");
+            Line("below 0.42 {}", b);
+            Line("below 0.34 {}", a);
+        } else if (what == "ball") Line("comb 0.36 {} from=4 to=5", a);
         else if (what == "comb") Line("comb 0.17 {} from=-2.8 to=1.8", a);
         else if (what == "rays") Line("rays {},-0.35 {} count=18", 0.1f + 0.4f * Dice(4), a);
         else if (what == "nebula") Line("nebula {} {} #3fd0e8 seed={}", a, b, seed);

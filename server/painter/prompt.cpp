@@ -62,7 +62,7 @@ std::string TakeQuoted(std::string& text) {
 // which they stand alone ("the bonnet in copper").
 class Reader {
 public:
-    Reader(Wish& wish, const std::vector<std::string>& words) : wish_(wish), words_(words) {}
+    Reader(Wish& wish, std::vector<std::string>& words) : wish_(wish), words_(words) {}
 
     void Read() {
         const auto any = [&](std::string_view of) {
@@ -172,7 +172,7 @@ private:
         wish_.nameless |= Has(kLettering, word);
         wish_.plain |= !PatternOf(word).empty() || Has(kCoat, word);
         if (Has(kLettering, word) || Has(kCoat, word) || !PatternOf(word).empty() || !Emblem::Meant(word).empty())
-            at_ = next;
+            words_[at_ = next].clear();
     }
 
     // Something to be painted on the truck: a pattern, a silhouette or both, as "tiger" is a head and stripes
@@ -304,7 +304,7 @@ private:
     }
 
     Wish& wish_;
-    const std::vector<std::string>& words_;
+    std::vector<std::string>& words_;  // without those that were only named to be left out, once read
     std::size_t at_ = 0;
     Colours pending_;         // named, but not yet what for
     Wanted* last_ = nullptr;  // named last, unless that was something else
@@ -337,7 +337,7 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     for (const char c : text) wish.seed = wish.seed * 31 + static_cast<unsigned char>(c);
     wish.lettering = TakeQuoted(text);
     if (type == "text" && wish.lettering.empty()) wish.lettering = std::exchange(text, {});
-    const std::vector<std::string> words = Joined(WordsOf(text));
+    std::vector<std::string> words = Joined(WordsOf(text));
     Reader(wish, words).Read();
 
     const std::string beast = wish.emblems.empty() ? "" : wish.emblems[0].what;

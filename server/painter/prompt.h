@@ -16,6 +16,7 @@ struct Theme {
     std::string_view words;  // with blanks around each
     uint32_t ground, main, accent, light;
     std::string_view pattern;  // that comes to mind with it; empty: any
+    bool isLook = false;       // without the pattern nobody would know it
 };
 
 // Something that the player wants to see, with the colours that they named for it.

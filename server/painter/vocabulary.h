@@ -85,6 +85,15 @@ inline constexpr Pattern kPatterns[] = {
 };
 
 inline constexpr Theme kThemes[] = {
+    // Things whose look everybody knows. Their patterns belong to them.
+    {" watermelon watermelons melon ", 0xe8334a, 0x1f7a34, 0xe6f2c4, 0xffffff, "slice", true},
+    {" strawberry strawberries ", 0xd4182a, 0xffe08a, 0x2f9a3a, 0xffffff, "dots", true},
+    {" pizza pizzas pepperoni ", 0xf7bd3c, 0xb8201a, 0x17351a, 0xfff4d0, "dots", true},
+    {" cheese cheddar emmental ", 0xffcb3a, 0xc07a0c, 0x3a1a0a, 0xfff4c0, "dots", true},
+    {" pumpkin pumpkins ", 0xf07a14, 0xa8440a, 0x2f6a2a, 0xffe9b0, "rays", true},
+    {" ladybird ladybirds ladybug ladybugs ", 0xd0141c, 0x101114, 0xf4f5f6, 0xffffff, "dots", true},
+    {" football footballs soccer ", 0xf2f3f4, 0x101114, 0x1f9a3a, 0xffffff, "ball", true},
+    {" lemon lemons citrus grapefruit oranges slice ", 0xffd21c, 0xfff8d8, 0x2f9a3a, 0xffffff, "rays", true},
     {" fire flame flames inferno hot burning hell lava volcano hotrod ", 0x140a0a, 0xe5321a, 0xff9a1f, 0xffe27a, "flames"},
     {" ice icy frozen frost snow snowy winter arctic cold glacier polar ", 0x0c3765, 0xbfe6ff, 0x55b4f2, 0xf4fbff, "blades"},
     {" ocean sea water surf beach wave waves shark underwater ", 0x0a2f5a, 0x1585c9, 0x3fd0dc, 0xf0f8ff, "swell"},
@@ -103,14 +112,15 @@ inline constexpr Theme kThemes[] = {
     {" blood bloody horror gore vampire devil demon evil satan ", 0x120507, 0xb00d18, 0x5a0710, 0xf2e6d8, "drips"},
     {" usa usflag america american patriot patriotic freedom liberty independence ", 0x16306e, 0xc41e2c, 0xf4f4f2, 0xffffff,
      "stars"},
-    {" halloween pumpkin spooky witch ", 0x16101e, 0xf47a12, 0x6a2aa0, 0xffe9b0, "web"},
+    {" halloween spooky witch ", 0x16101e, 0xf47a12, 0x6a2aa0, 0xffe9b0, "web"},
     {" christmas santa xmas ", 0x9a1018, 0x0f6b34, 0xf4f4f2, 0xffe9b0, "stars"},
     {" racing race racer speed fast nascar rally motorsport ", 0x123f9a, 0xf4f5f6, 0xe3201c, 0xffd21c, "stripes"},
     {" electric thunder lightning storm voltage energy ", 0x0d1230, 0x2a5af0, 0xffe21c, 0xf4fbff, "bolts"},
     {" mud muddy dirt dirty swampy hillbilly redneck farm tractor ", 0x5a3d22, 0x2f5a2a, 0xd9b27a, 0xf6ecd4, "splats"},
     {" rust rusty old worn wasteland apocalypse junk scrap barn ", 0x6f7f78, 0x8a3b1a, 0xd8c7a0, 0xf0e6d2, "stripes"},
     {" dragon drake wyvern ", 0x14100f, 0xc4161c, 0xff9a1f, 0xffe9b0, "flames"},
-    {" wolf moon night howling ", 0x101a33, 0x4a6fb5, 0xc3c9d0, 0xf4f6fa, "blades"},
+    {" wolf howling ", 0x101a33, 0x4a6fb5, 0xc3c9d0, 0xf4f6fa, "blades"},
+    {" moon night moonlight ", 0x101a33, 0x4a6fb5, 0xc3c9d0, 0xf4f6fa, "fade"},
     {" pirate pirates sailor ", 0x101418, 0x7a1018, 0xd9a62b, 0xf2ecdc, "bones"},
     {" bee wasp hornet construction hazard taxi caution ", 0xffc21c, 0x14130f, 0xf4f0e0, 0xfff4c0, "hazard"},
     {" tiger lion savanna ", 0xf08a1a, 0x140d08, 0xf6ecd4, 0xfff0cf, "pelt"},

@@ -41,7 +41,7 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
              {"two tigers", "design", 0, "pelt", "tiger", "", ""},
              {"pink bubblegum with white polka dots", "design", 1, "dots", "", "", ""},
              {"ice blue snow leopard spots, golden bumper, no name", "design", 1, "spots", "", "", ""},
-             {"a white wolf without any flames", "design", 0, "", "wolf", "", ""},
+             {"a white wolf without any flames", "design", 1, "", "wolf", "", ""},
              {"a red truck with silver spider webs", "design", 1, "web", "", "", ""},
              {"a black beast with pink warts", "design", 1, "", "", "", ""},
              {"dark green toad skin with yellow warts and orange flames on the bonnet", "design", 1, "flames", "frog", "",
@@ -68,6 +68,17 @@ TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
     EXPECT_GT(wish.patterns[0].colours[0].r, wish.patterns[0].colours[0].g);
     ASSERT_EQ(wish.emblems.back().what, "skull");
     EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
+}
+
+TEST_F(PainterTest, ThingsThatEverybodyKnowsKeepTheirLook) {
+    for (const auto& [prompt, word] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"it should look like a slice of watermelon, no flames please", " watermelon "},
+             {"a pizza without fire", " pizza "},
+             {"make it look like a slice of orange", " citrus "}}) {
+        const Theme& theme = *ReadPrompt(prompt, "design").theme;
+        EXPECT_NE(theme.words.find(word), theme.words.npos) << prompt << ":" << theme.words;
+        EXPECT_TRUE(theme.isLook) << prompt;
+    }
 }
 
 // Colours stand before a part or behind it, and may be meant for several.
