@@ -31,8 +31,10 @@ look(async game => {
         await does({action: 'waitfor', text: 'RESUME RUN'})
         await pause(500)
         await page.screenshot({path: `${game.pictures}/browser_paused.png`})
-        await page.mouse.click(427, 170)
-        await does({action: 'waitfornot', text: 'RESUME RUN'})
+        await until('a click that arrives', async () => {  // the page gives one up when the game is too busy to answer
+            await page.mouse.click(427, 170)
+            return (await game.fetchIt('/action', {action: 'waitfornot', text: 'RESUME RUN', timeout: 5})).ok
+        })
         // Smaller and slower, without another line; then through the tester's own camera.
         await game.ask('/webrtc-quality', {width: 320, height: 180, fps: 10})
         await until('a smaller film', async () => (await seen()).width < 330)
