@@ -41,8 +41,9 @@ bool Desk::LeaveTeaser() {
 }
 
 Range Desk::PlaceAtPlayhead(float length) {
-    const float start = std::clamp(Playhead(), 0.f, std::max(0.f, Duration() - length));
-    return {start, std::min(start + length, Duration())};
+    const Range film = Playback();  // behind its end, nobody would see the item
+    const float start = std::max(film.start, std::min(Playhead(), film.end - length));
+    return {start, std::min(start + length, film.end)};
 }
 
 float Desk::SoundStart() { return std::max(Playback().start, std::min(Playhead(), Playback().end - MinRegion)); }
