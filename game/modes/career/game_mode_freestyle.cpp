@@ -130,7 +130,8 @@ void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
     if (action != PauseMenuAction::EndRun || !run.Running() || points == 0) return GameModeArena::OnMenu(run, action);
     UIPause::PauseWithoutMenu();
     DialogUtil::ShowLossDialog(
-        LanguageKey("freestyle_end_run", "End the run now? You lose its {0} points. They count when the time is up.")
+        LanguageKey("freestyle_end_run",
+                    "End the run now? You lose its {0} points and its replay. Both are kept when the time is up.")
             .With(FormatNumber(points, "N0")),
         [self = weak_from_this()] {
             UIPause::SetPaused(false);

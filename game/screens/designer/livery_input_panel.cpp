@@ -279,6 +279,8 @@ void Panel::ApplyReference() const {
         }
     for (const char* name : {"camera-btn", "edit-camera-btn"}) Hide(name, referenced_);
     Mark("overlay-panel-btn", "has-panel-refs", panelReferences_);
+    Hide("picture-caption", panelReferences_);
+    Hide("panels-caption", !panelReferences_);
     for (const char* name : {"upload-thumb", "edit-upload-thumb"})
         if (const auto thumb = Named(name)) {
             thumb->Class("hidden", !thumbnail_);
