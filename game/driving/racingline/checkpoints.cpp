@@ -44,6 +44,12 @@ public:
         if (node_.isFinishLine && past <= depth_ && std::abs(Dot(way, right_)) <= 1.5f * width_) return true;
         return IsClose() || TouchesFrame();
     }
+    bool IsBehind() const {
+        constexpr float kNear = 60;  // metres. Further off, a winding lane can lie behind a gate that it has yet to reach
+        const Vec3 way = box_.centre - origin_;
+        const bool canStillEnter = !node_.isTightGate && std::abs(Dot(way, right_)) < width_;  // from its side
+        return Dot(way, forward_) > Length(box_.half) + (canStillEnter ? depth_ : 1) && Length(way) < kNear && !IsReached();
+    }
     bool IsClose() const {  // not only in the room that the gate has on all sides
         return node_.isTightGate || Distance(box_.centre, origin_) <= depth_ + (node_.IsTimed() ? 1.5f : 3) ||
                TouchesMiddle();
@@ -80,6 +86,13 @@ int GateAfter(const RacingLine& line, int node) {
 }  // namespace
 
 bool IsInGate(const TrackNode& node, const Collider& truck) { return Checkpoint(node, truck).IsReached(); }
+
+bool HasMissedGate(RacingLine& line, int node, const Collider& truck) {
+    const Paths::Path& path = line.Path();
+    const float gate = path.GetDistanceToInterpolatedNode(path.GetInterpolatedPointIndex(node));
+    return path.GetPointOnSpline(truck.WorldBounds().centre).distanceAlong > gate &&
+           Checkpoint(line.nodes[std::size_t(node)], truck).IsBehind();
+}
 
 CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::function<void(int)> onCheckpointReached,
                                  float startTime)

@@ -10,6 +10,8 @@ class TruckRoot;
 
 // Whether a truck, known by one of its colliders, is in the gate of a node. A timed gate counts only from its line on.
 bool IsInGate(const TrackNode&, const engine::Collider& truck);
+// Whether it has driven by beside that gate, which can no longer count before the truck comes back.
+bool HasMissedGate(RacingLine&, int node, const engine::Collider& truck);
 
 // The referee of one truck on one line. Gates count strictly in their order; it writes their times into the line's nodes.
 class CheckpointBehaviour final : public engine::Behaviour {

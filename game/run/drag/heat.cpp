@@ -188,14 +188,16 @@ void Heat::OnRun(Run& run) {
     TellMissedGate(run.Truck());
 }
 
-// A player who drives under the finish after missing a gate would think that the race is over.
+// At once, and again under the finish: there a player would think that the race is over.
 void Heat::TellMissedGate(const TruckRoot& truck) {
-    const std::vector<TrackNode>& nodes = setting_.player.line->nodes;
-    const int next = setting_.player.line->currentCheckpoint;
-    const auto finish = std::ranges::find_if(nodes, &TrackNode::isFinishLine);
+    RacingLine& line = *setting_.player.line;
+    const int next = line.currentCheckpoint;
+    const auto finish = std::ranges::find_if(line.nodes, &TrackNode::isFinishLine);
     const auto* const body = truck.chassis->Get<Collider>(Where::Below);
-    if (next < 0 || finish == nodes.end() || finish - nodes.begin() == next || !body || !IsInGate(*finish, *body)) return;
-    display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
+    if (next < 0 || finish == line.nodes.end() || finish - line.nodes.begin() == next || !body) return;
+    const bool missed = HasMissedGate(line, next, *body), wasMissed = std::exchange(missedGate_, missed);
+    if ((missed && !wasMissed) || IsInGate(*finish, *body))
+        display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
 }
 
 void Heat::TellTimeLeft(const Run& run) {

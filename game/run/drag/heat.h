@@ -88,7 +88,8 @@ private:
     engine::Ref<UIDrag> display_;
     std::optional<DragStart> start_;
     double green_ = 0, nextLead_ = 0;
-    int secondsLeft_ = 0;             // as last told
+    int secondsLeft_ = 0;  // as last told
+    bool missedGate_ = false;
     std::optional<double> resultAt_;  // the player has finished
     std::vector<const engine::Body*> propsHit_;
     float playerReaction_ = 0, competitorReaction_;

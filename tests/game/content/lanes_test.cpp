@@ -86,6 +86,8 @@ protected:
             along = nearest;
             furthestAside = std::max(furthestAside, away(along));
             if (std::exchange(placed, truck.respawnTime) != placed) lost++;
+            const auto& body = *truck.chassis->Get<Collider>(Where::Below);
+            if (line.currentCheckpoint >= 0 && HasMissedGate(line, line.currentCheckpoint, body)) missed++;
         }
         float Seconds(std::size_t gate) const {
             return line.finished ? line.nodes[std::size_t(line.splits[gate])].checkpointReachTime - green : kInfinity;
@@ -98,7 +100,7 @@ protected:
         float green = 0;
         double placed = 0;
         float along = make::Lane::kStart, furthestAside = 0;  // metres
-        int lost = 0;
+        int lost = 0, missed = 0;                             // missed: looks at which a gate lay behind
     };
 
     void Race(std::deque<Racer>& racers, const std::function<void()>& look = [] {}) const {
@@ -119,6 +121,7 @@ protected:
         for (const Racer& racer : racers) {
             EXPECT_TRUE(racer.line.finished);
             EXPECT_EQ(racer.lost, 0) << "he had to be put back";
+            EXPECT_EQ(racer.missed, 0) << "he would be told of a missed gate";
             EXPECT_LT(racer.furthestAside, make::Lane::kWidth / 2 + kHalfTruck) << "he left the lane";
         }
     }

@@ -143,6 +143,21 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
     EXPECT_NEAR(line.nodes[15].checkpointSplitSpan, 1.1, 0.05);
 }
 
+TEST_F(RacingLineTest, AGateIsMissedAsSoonAsItLiesBehind) {
+    RacingLine& line = Straight(0, 200);
+    Gate(line.nodes[5], &TrackNode::isSplit);
+    TruckRoot& truck = NewTruck();
+    const auto misses = [&](float x, float z) {
+        truck.MoveToGround({x, 1, z}, {});
+        Run(0.1);
+        return HasMissedGate(line, 5, *truck.chassis->Get<Collider>(Where::Below));
+    };
+    EXPECT_FALSE(misses(20, 45)) << "not yet";
+    EXPECT_FALSE(misses(0, 53)) << "it is in the gate";
+    EXPECT_TRUE(misses(20, 70));
+    EXPECT_FALSE(misses(20, 45)) << "it has come back";
+}
+
 // The gates lie as at the end of the first arena's lane.
 TEST_F(RacingLineTest, WhoCutsTheCornerBeforeTheFinishHasNotFinished) {
     constexpr Vec2 kPoints[] = {{56, -29}, {67, -14}, {71.4f, 3.6f}, {69, 14}, {62.2f, 23.1f}, {50, 31}};
