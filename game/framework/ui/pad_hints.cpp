@@ -1,6 +1,7 @@
 #include "game/framework/ui/pad_hints.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/input/input.h"
 #include "engine/ui/doc/basics.h"
@@ -15,12 +16,12 @@ namespace game {
 namespace doc = engine::ui::doc;
 
 bool UsesPad() {
-    static bool pad = false;  // from screen to screen
-    if (PadKeyboard::IsOpen()) return pad = true;
+    static std::optional<bool> pad;  // from screen to screen. None: nobody has pressed anything yet
     for (const Key key : Input::HeldKeys())
         if (key < Key::MouseLeft || key > Key::Mouse9) pad = key >= Key::PadA && key <= Key::PadRight;
     if (Input::Released(Key::MouseLeft)) pad = false;  // no sooner: the page moves, and the click would miss its button
-    return pad |= Length(Hands::PadStick()) > 0.6f;
+    if (PadKeyboard::IsOpen() || Length(Hands::PadStick()) > 0.6f) pad = true;
+    return pad.value_or(!Input::PadNames().empty());
 }
 
 static void AddLabel(doc::Element& line, std::string_view text, std::string_view look) {
