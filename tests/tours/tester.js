@@ -48,7 +48,7 @@ async function look(visit) {
     const game = await open(home, pictures)
     let failure = ''
     try { await visit(game) } catch (error) { failure = error.stack; console.error(failure) }
-    await Promise.all(opened.map(each => each.fetchIt('/leave', failure)))
+    await Promise.all(opened.map(each => each.fetchIt('/leave', failure).catch(() => {})))  // the game may end before it has answered
     process.exit(failure ? 1 : 0)
 }
 
