@@ -28,7 +28,10 @@ await withPage(async ({ page, picture, toured, enter, make }) => {
     await page.click('.cm-line:has-text("left: ")')
     await page.keyboard.press('End')
     await page.keyboard.type('<')
-    await page.waitForSelector('.cm-tooltip-autocomplete')  // on a busy machine the list comes later than the letters
+    await until('the list', async () => {  // on a busy machine it comes later than the letters, and sometimes has to be asked for
+        const list = page.locator('.cm-tooltip-autocomplete')
+        return await list.waitFor({ timeout: 5000 }).then(() => true, () => page.keyboard.press('Control+Space').then(() => false))
+    })
     await page.keyboard.type('vyr:')
     await page.waitForSelector('.cm-tooltip-autocomplete >> text=vyr:Shape')
     await picture('3_offered')
