@@ -126,6 +126,8 @@ Task<RemoteReply> Resolve(RemoteRequest request) {
     Json snippet;
     if (request.body.find_first_not_of(" \t\r\n") != std::string::npos) snippet = co_await PlaySnippet(request.body);
     run->Resolve(directive->second, line);
+    if (directive->second == TestRun::Directive::Abort)
+        while (run->State() == "running") co_await NextFrame();  // or whoever starts another right away finds it busy
     Json::Map status = run->Status();
     if (!snippet.IsNull()) status.Set("snippet", snippet);
     co_return status;
