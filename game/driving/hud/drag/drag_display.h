@@ -51,7 +51,7 @@ public:
 
     static UIDrag* Instance();  // nullptr: there is none
 
-    // It stays for a moment, before the running time comes back. The name is English: "REACT".
+    // It stays for a moment, before the running time comes back. The name is English: "REACTION".
     void DisplaySplit(std::string_view text, std::string_view name);
     void DisplaySplit(const TrackNode&, std::string_view text);  // of a gate that is timed
     void DisplayRunningTime(std::string_view text);
