@@ -4,15 +4,18 @@
 
 #include <algorithm>
 
+#include "game/scripting/host/author_errors.h"
+
 namespace game {
 namespace {
 
 using Errors = std::vector<std::string>;
 
+constexpr std::string_view kHead = "class Script{";
+
 std::expected<ModScriptLoader::Loaded, Errors> Load(const ModScriptLoader& loader, const std::string& source,
                                                     const std::string& path, bool readProperties) {
-    // The brace has its own line, or a comment on the last would swallow it.
-    ScriptPropertyReader::Result read{{}, "class Script{" + loader.preamble + source + "\n}"};
+    ScriptPropertyReader::Result read{{}, loader.Wrapped(source)};
     if (readProperties) {
         auto result = ScriptPropertyReader::TryRead(read.compilable, path, loader.propertyTypes);
         if (!result) return std::unexpected(Errors{result.error()});
@@ -24,15 +27,22 @@ std::expected<ModScriptLoader::Loaded, Errors> Load(const ModScriptLoader& loade
             return ModScriptLoader::Loaded{*behaviour, std::move(read.properties)};
         return std::unexpected(Errors{path + ": the script could not be started"});
     }
-    const int lastLine = 1 + int(std::ranges::count(source, '\n'));
     Errors errors;
-    for (const ScriptDiagnostic& each : script.Diagnostics())
+    for (const ScriptDiagnostic& each : loader.DiagnosticsOf(script, source))
         if (each.severity == DiagnosticSeverity::Error)
-            errors.push_back(fmt::format("{}({}): {}", path, std::min(each.location.line, lastLine), each.message));
+            errors.push_back(fmt::format("{}({}): {}", path, each.location.line, each.message));
     return std::unexpected(errors);
 }
 
 }  // namespace
+
+// The brace has its own line, or a comment on the last would swallow it.
+std::string ModScriptLoader::Wrapped(std::string_view source) const {
+    return fmt::format("{}{}{}\n}}", kHead, preamble, source);
+}
+std::vector<ScriptDiagnostic> ModScriptLoader::DiagnosticsOf(const CompiledScript& script, std::string_view source) const {
+    return ForAuthor(script.Diagnostics(), source, kHead.size() + preamble.size());
+}
 
 std::expected<ModScriptLoader::Loaded, std::string> ModScriptLoader::TryLoad(const std::string& source,
                                                                              const std::string& path) const {

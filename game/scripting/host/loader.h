@@ -15,6 +15,9 @@ struct ModScriptLoader {
                                                const std::string& path) const;  // or the first error
     std::vector<std::string> Errors(const std::string& source, const std::string& path, bool readProperties) const;
 
+    std::string Wrapped(std::string_view source) const;                                                 // as it is compiled
+    std::vector<ScriptDiagnostic> DiagnosticsOf(const CompiledScript&, std::string_view source) const;  // see ForAuthor
+
     ScriptCompileOptions compileOptions;
     ScriptPropertyTypeMap propertyTypes;
     std::string preamble{};  // stands first in every class. One line, so that errors name the lines of the source

@@ -69,10 +69,7 @@ Json::List LanguageService::DiagnosticsOf(std::string_view path, std::string_vie
     if (EndsWith(path, ".md") || EndsWith(path, ".json")) return {};
     Json::List all;
     try {
-        // As the loader does it: the first line has the class before it, and the last a brace behind it.
-        const std::string before = "class Script{" + loader_.preamble;
-        const int lines = 1 + int(std::ranges::count(text, '\n')), shift = int(before.size());
-        const auto read = ScriptPropertyReader::TryRead(before + std::string(text) + "\n}", "", loader_.propertyTypes);
+        const auto read = ScriptPropertyReader::TryRead(loader_.Wrapped(text), "", loader_.propertyTypes);
         if (!read) {  // "(12): public field ..."
             int line = 1;
             const std::string& error = read.error();
@@ -84,16 +81,9 @@ Json::List LanguageService::DiagnosticsOf(std::string_view path, std::string_vie
         }
         const CompiledScript script = ScriptCompiler::TryCompile(read->compilable, loader_.compileOptions);
         constexpr const char* kSeverities[]{"hint", "info", "warning", "error"};
-        for (const ScriptDiagnostic& each : script.Diagnostics()) {
-            int line = each.location.line, column = each.location.column;
-            if (line == 1) column = std::max(1, column - shift);
-            if (line > lines) line = lines, column = 1;  // a brace that is missing shows at the end
-            if (!all.empty() && all.back().AsMap()->GetInt("line") == line &&
-                all.back().AsMap()->GetString("message") == each.message)
-                continue;  // the same again, a word further on
-            all.push_back(
-                Diagnostic(kSeverities[int(each.severity)], line, column, each.location.length, each.message, each.code));
-        }
+        for (const ScriptDiagnostic& each : loader_.DiagnosticsOf(script, text))
+            all.push_back(Diagnostic(kSeverities[int(each.severity)], each.location.line, each.location.column,
+                                     each.location.length, each.message, each.code));
         const ScriptLock hold;
         SourceAnalysis source(ToUtf16(text), loader_.compileOptions, loader_.preamble);
         for (const Slip& slip : FindSlips(source, events_))

@@ -70,8 +70,8 @@ async function complete(context) {
     const before = context.state.sliceDoc(Math.max(0, word.from - 1), word.from)
     if (word.from === word.to && before !== '.' && !context.explicit) return null
     const line = context.state.doc.lineAt(context.pos)
-    const typed = line.text.slice(0, context.pos - line.from)
-    if (/\/\//.test(typed) || (typed.match(/(?<!\\)"/g)?.length ?? 0) % 2) return null  // in a comment or a text
+    const typed = line.text.slice(0, context.pos - line.from).replace(/"(\\.|[^"\\])*"/g, '')
+    if (/\/\/|"/.test(typed)) return null  // in a comment or a text
     const stop = new AbortController()
     context.addEventListener('abort', () => stop.abort())
     try {
@@ -135,19 +135,9 @@ const helpWhileCalling = EditorView.updateListener.of(update => {
 
 // ---- Problems
 
-// A semicolon is missed at the next word, which may stand some lines below. It belongs behind what stands before.
-function whereItBelongs(doc, found) {
-    if (!found.message.startsWith('Expected \';\'')) return found
-    const codeOf = (line, end) => doc.line(line).text.slice(0, end).replace(/\/\/.*/, '').trimEnd().length
-    let line = Math.min(found.line, doc.lines), column = codeOf(line, found.column - 1)
-    while (!column && line > 1) column = codeOf(--line)
-    return column ? { ...found, line, column, endColumn: column + 1 } : found
-}
-
 const check = (path, onProblems) => linter(async view => {
     const { doc } = view.state
-    const answer = await post('/api/diagnostics', { path, text: doc.toString() })
-    const diagnostics = answer.diagnostics.map(found => whereItBelongs(doc, found))
+    const { diagnostics } = await post('/api/diagnostics', { path, text: doc.toString() })
     onProblems(diagnostics)
     return diagnostics.map(found => {
         const line = view.state.doc.line(Math.min(Math.max(found.line, 1), view.state.doc.lines))

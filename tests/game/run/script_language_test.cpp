@@ -94,7 +94,7 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.transform.Rotat(Vec3.up); }", 2, "Rotat"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.GetComponent<Body>().mass = 2; }", 0, ""},
         {"Level/Modes/A.cs", "void B() { Trucks.All.Contains(); }", 1, "Available overloads:"},
-        {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 3, ""},  // the brace is missing
+        {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 2, "has no '}'"},
         {"Level/Modes/A.cs", "\npublic Vec3 Place;", 2, "must be"},
         {"Level/Modes/A.cs", "public Colour Paint = new Colour(1, 0, 0);\nvoid OnTick() { }", 0, ""},
         {"Level/Modes/A/hud.uxml", "<ui:UXML>", 1, ""},
@@ -152,6 +152,53 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
     EXPECT_GT(profile.apiReferenceDescriptions.size(), 100u);
     for (const auto& [name, text] : profile.apiReferenceDescriptions) EXPECT_TRUE(known.contains(name)) << name;
     EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
+}
+
+// The first thing that an author reads must say what to do, and stand where that is.
+TEST_F(ScriptDocs, TheUsualMistakesAreToldWhereTheyAre) {
+    const ScriptingProfile profile = KrbScriptingProfile::Create();
+    const LanguageService service(profile.loader, profile.eventCatalog);
+    const auto method = [](std::string body) { return "void OnSecond() {\n" + body + "\n}\n\nvoid OnModeEnd() {\n}\n"; };
+    struct Case {
+        std::string source;
+        int line;
+        const char* message;
+    } const cases[]{
+        {method("Hud.Banner(\"http://a\") // b\n\n    Hud.Banner(\"c\");"), 2, "Expected ';'"},
+        {"int laps = 3\nint score;", 1, "Expected ';'"},
+        {method("    if (Match.RoundCount > 1) {\n        Hud.Banner(\"a\");"), 2, "The '{' in this line has no '}'"},
+        {"void OnSecond() {\n    Hud.Banner(\"a\");\n\nvoid OnModeEnd() {\n}\n", 1, "The '{' in this line has no '}'"},
+        {method("    if (true) {\n    }\n    }\n    Hud.Banner(\"a\");"), 4, "The '}' in this line has no '{'"},
+        {method("Hud.Banner(\"a\");\n}"), 4, "The '}' in this line has no '{'"},
+        {"void OnSecond()\n    Hud.Banner(\"a\");\n}", 1, "Expected method body"},
+        {method("Hud.Banner(\"a);"), 2, "Unterminated string literal: the '\"' at its end is missing"},
+        {method("Hud.Banner('abc');"), 2, "a text stands in double quotes"},
+        {method("Hud.Banner(\"a\";"), 2, "Expected ')'"},
+        {method("Hud.Banner(\"a\"\n    int n = 1;"), 2, "Expected ')'"},
+        {method("Hud.Baner(\"a\");"), 2, "Banner"},
+        {method("hud.Banner(\"a\");"), 2, "did you mean 'Hud'"},
+        {method("Scor(1);\n}\nvoid Score(int n) {"), 2, "did you mean 'Score'"},
+        {method("int laps = \"three\";"), 2, "must be a number"},
+        {method("int laps = 1;\n    if (laps = 2) Hud.Banner(\"a\");"), 3, "to compare, write '=='"},
+        {method("int sum;\n    sum += 2;"), 2, "'sum' has no value"},
+        {method("if (Match.RoundCount > 1);\n    Hud.Banner(\"a\");"), 2, "This ';' ends the 'if'"},
+        {"int Twice(int n) {\n    n = n * 2;\n}", 1, "its 'return' is missing"},
+        {method("return 5;"), 2, "can't return a value"},
+        {"var score = 0;", 1, "begin with their type"},
+        {"Hud.Banner(\"a\");", 1, "Outside of methods"},
+        {"viod OnSecond() { }", 1, "did you mean 'void'"},
+        {method("Hud.Banner();"), 2, "Banner("},
+        {method("else Hud.Banner(\"a\");"), 2, "Unexpected 'else'"},
+        {method("for (int i = 0, i < 3, i++) Hud.Banner(\"a\");"), 2, "Expected ';'"},
+        {method("int n = ;"), 2, "Unexpected ';'"},
+        {method("int n =\n"), 2, "Unexpected '}'"},
+    };
+    for (const Case& each : cases) {
+        const Json::List found = service.DiagnosticsOf("Level/Modes/A.cs", each.source);
+        ASSERT_FALSE(found.empty()) << each.source;
+        EXPECT_EQ(found[0].AsMap()->GetInt("line"), each.line) << each.source << Json(found).Serialize();
+        EXPECT_TRUE(found[0].AsMap()->GetString("message").contains(each.message)) << each.source << Json(found).Serialize();
+    }
 }
 
 // One after the other, as somebody might who wants them all.

@@ -24,13 +24,29 @@ template <class Names> std::string Closest(const std::string& name, const Names&
 
 class SlipFinder {
 public:
-    SlipFinder(SourceAnalysis& source, const std::vector<IdeEventDescriptor>& events) : source_(source), events_(events) {}
+    SlipFinder(SourceAnalysis& source, const std::vector<IdeEventDescriptor>& events) : source_(source), events_(events) {
+        std::vector<std::size_t> open;
+        for (std::size_t i = 0; !Is(i, EndOfFile); i++) {
+            partners_.push_back(i);
+            if (IsOneOf(i, {OpenParen, OpenBracket, OpenBrace})) open.push_back(i);
+            if (open.empty() || !IsOneOf(i, {CloseParen, CloseBracket, CloseBrace})) continue;
+            partners_[i] = open.back();
+            partners_[open.back()] = i;
+            open.pop_back();
+        }
+        for (const std::size_t unclosed : open) partners_[unclosed] = partners_.size();
+    }
 
     std::vector<Slip> Run() {
-        for (std::size_t i = 0; Is(i, EndOfFile) == false; i++) {
+        int depth = 0;  // 0: where fields and methods stand
+        for (std::size_t i = 0; !Is(i, EndOfFile); i++) {
             CheckType(i);
             CheckMethod(i);
             CheckFirstValue(i);
+            CheckCondition(i);
+            depth == 0 ? CheckReturns(i) : CheckUnset(i);
+            if (IsOneOf(i, {OpenBrace, CloseBrace}) && !IsTypeBody(std::min(i, partners_[i])))
+                depth += Is(i, OpenBrace) ? 1 : -1;
         }
         return std::move(slips_);
     }
@@ -122,6 +138,61 @@ private:
             slips_.push_back({source_.At(at + 1), fmt::format("'{}' must be {}, and this is of type {}", NameAt(at + 1),
                                                               wanted, type.shortName)});
     }
+
+    // "int laps; laps++;"
+    void CheckUnset(std::size_t at) {
+        constexpr std::size_t kNear = 1000;
+        if (!IsOneOf(at, {IntKeyword, LongKeyword, FloatKeyword, DoubleKeyword, BoolKeyword}) || !Is(at + 1, Identifier) ||
+            !Is(at + 2, Semicolon))
+            return;
+        const std::u16string_view name = source_.TextOf(source_.At(at + 1));
+        std::size_t next = at + 3;
+        while (next < at + kNear && !Is(next, EndOfFile) && source_.TextOf(source_.At(next)) != name) next++;
+        if (Is(next, Identifier) && next < at + kNear && !Is(next + 1, Equals) && !IsOneOf(next - 1, {OutKeyword, Dot}))
+            slips_.push_back(
+                {source_.At(at + 1), fmt::format("'{}' has no value when it is first used: set one here", ToUtf8(name))});
+    }
+
+    // "if (laps = 3)", and "if (laps == 3);"
+    void CheckCondition(std::size_t at) {
+        if (!IsOneOf(at, {IfKeyword, WhileKeyword}) || !Is(at + 1, OpenParen)) return;
+        const std::size_t close = partners_[at + 1];
+        for (std::size_t i = at + 2; i < close; i++)
+            if (Is(i, Equals)) slips_.push_back({source_.At(i), "'=' sets a value: to compare, write '=='"});
+            else i = std::max(i, partners_[i]);
+        if (Is(at, IfKeyword) && Is(close + 1, Semicolon))
+            slips_.push_back({source_.At(close + 1), "This ';' ends the 'if': what follows is always done"});
+    }
+
+    void CheckReturns(std::size_t at) {
+        if (at == 0 || !Is(at, Identifier) || !Is(at + 1, OpenParen)) return;
+        const TokenKind before = source_.At(at - 1).kind;  // a modifier stands before a constructor
+        const bool isTyped = (before >= VoidKeyword && before <= ObjectKeyword) ||
+                             IsOneOf(at - 1, {Identifier, CloseBracket, GreaterThan, QuestionMark});
+        const std::size_t body = partners_[at + 1] + 1;
+        if (!isTyped || !Is(body, OpenBrace)) return;
+        const bool isVoid = Is(at - 1, VoidKeyword);
+        bool mayEnd = isVoid || NameAt(at - 1) == "Task";
+        for (std::size_t i = body + 1; i < partners_[body]; i++) {
+            if (Is(i, OpenBrace) && IsFunctionBody(i)) i = partners_[i];
+            mayEnd |= IsOneOf(i, {ReturnKeyword, ThrowKeyword, YieldKeyword, WhileKeyword, ForKeyword});
+            if (isVoid && Is(i, ReturnKeyword) && !Is(i + 1, Semicolon))
+                slips_.push_back({source_.At(i), fmt::format("{} is 'void', so it can't return a value", NameAt(at))});
+        }
+        if (!mayEnd)
+            slips_.push_back({source_.At(at), fmt::format("{} must return a value: its 'return' is missing", NameAt(at))});
+    }
+    bool IsTypeBody(std::size_t brace) const {
+        while (brace-- > 0 && !IsOneOf(brace, {Semicolon, OpenBrace, CloseBrace, CloseParen}))
+            if (IsOneOf(brace, {ClassKeyword, StructKeyword, InterfaceKeyword, EnumKeyword})) return true;
+        return false;
+    }
+    // Of a lambda, or of a method within a method.
+    bool IsFunctionBody(std::size_t brace) const {
+        const std::size_t open = Is(brace - 1, CloseParen) ? partners_[brace - 1] : 0;
+        return Is(brace - 1, Arrow) || (open > 0 && Is(open - 1, Identifier));
+    }
+
     bool IsOneOf(std::size_t token, std::initializer_list<TokenKind> kinds) const {
         return std::ranges::count(kinds, source_.At(token).kind) > 0;
     }
@@ -135,6 +206,7 @@ private:
 
     SourceAnalysis& source_;
     const std::vector<IdeEventDescriptor>& events_;
+    std::vector<std::size_t> partners_;  // of each bracket, the one that belongs to it, or the end of the script
     std::vector<Slip> slips_;
 };
 

@@ -1,0 +1,107 @@
+#include "game/scripting/host/author_errors.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+#include <utility>
+
+#include "game/scripting/lexing/lexer.h"
+
+namespace game {
+namespace {
+
+using namespace scripting;
+using enum TokenKind;
+
+constexpr std::pair<std::string_view, std::string_view> kAdvice[] = {
+    {"Unterminated string literal", ": the '\"' at its end is missing"},
+    {"Unterminated interpolated string", ": the '\"' at its end is missing"},
+    {"Unterminated character literal", ": a text stands in double quotes"},
+    {"Expected member declaration",
+     ". Outside of methods stand only fields, which begin with their type, such as int, and methods"},
+};
+
+class AuthorsView {
+public:
+    explicit AuthorsView(std::string_view source) : text_(ToUtf16(source)), tokens_(Lexer(text_).Lex()) {}
+
+    SourceLocation Place(const ScriptDiagnostic&, std::size_t before) const;
+    std::optional<ScriptDiagnostic> StrayBrace() const;
+
+private:
+    bool BeginsLine(const Token& token) const { return Indent(token) == token.column - 1; }
+    int Indent(const Token&) const;  // of its line
+
+    const std::u16string text_;
+    const std::vector<Token> tokens_;
+};
+
+// What is missing is missed at the next word, which may stand some lines below. It belongs behind what stands before.
+SourceLocation AuthorsView::Place(const ScriptDiagnostic& error, std::size_t before) const {
+    SourceLocation at = error.location;
+    if (at.line == 1) at.column = std::max(1, at.column - int(before));
+    at.offset = std::max(0, at.offset - int(before));
+
+    const auto next = std::ranges::lower_bound(tokens_.begin(), tokens_.end() - 1, at.offset, {}, &Token::start);
+    if (next == tokens_.begin()) return at;
+    const Token& last = *std::prev(next);
+    const bool isBeyond = at.offset >= int(text_.size());
+    const bool isOpen = last.line < at.line && last.kind != Semicolon && last.kind != OpenBrace && last.kind != CloseBrace;
+    const bool isMissing =
+        error.message.starts_with("Expected ';'") || (isOpen && (error.code == "VYR0103" || error.code == "VYR0100"));
+    if (!isBeyond && !isMissing) return at;
+    return {at.sourceName, last.line, last.column + last.length - 1, last.End() - 1, 1};
+}
+
+int AuthorsView::Indent(const Token& token) const {
+    const std::u16string_view line = std::u16string_view(text_).substr(std::size_t(token.start - token.column + 1));
+    return int(std::min(line.find_first_not_of(u" \t"), line.size()));
+}
+
+// The compiler misses a brace only at the end, or stumbles over all that follows one too many. Authors indent what they mean, so
+// the first brace that stands further in or out than its partner is the one.
+std::optional<ScriptDiagnostic> AuthorsView::StrayBrace() const {
+    const auto tell = [](const Token& brace, const char* message) {
+        return ScriptDiagnostic{DiagnosticSeverity::Error, "VYR0103", message, brace.GetLocation({})};
+    };
+    std::vector<const Token*> open;
+    const Token *unclosed = nullptr, *unopened = nullptr;
+    for (const Token& token : tokens_) {
+        if (token.kind == BadToken) return {};  // it may hold a brace
+        if (token.kind == OpenBrace) open.push_back(&token);
+        if (token.kind != CloseBrace) continue;
+        if (open.empty()) return tell(unopened ? *unopened : token, "The '}' in this line has no '{'");
+        if (BeginsLine(token)) {
+            const int further = Indent(token) - Indent(*open.back());
+            if (further < 0 && !unclosed) unclosed = open.back();
+            if (further > 0 && !unopened) unopened = &token;
+        }
+        open.pop_back();
+    }
+    if (open.empty()) return {};
+    return tell(unclosed ? *unclosed : *open.back(), "The '{' in this line has no '}'");
+}
+
+}  // namespace
+
+std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std::string_view source, std::size_t before) {
+    if (found.empty()) return found;
+    const AuthorsView view(source);
+    for (ScriptDiagnostic& each : found) {
+        each.location = view.Place(each, before);
+        for (const auto& [message, advice] : kAdvice)
+            if (each.message == message) each.message += advice;
+    }
+    if (const auto stray = view.StrayBrace()) {
+        std::erase_if(found, [&](const ScriptDiagnostic& each) { return each.location.line >= stray->location.line; });
+        found.push_back(*stray);
+    }
+    std::ranges::sort(found, {}, [](const ScriptDiagnostic& each) {
+        return std::tuple(each.location.line, -std::to_underlying(each.severity), each.location.column, each.code);
+    });
+    const auto others = std::ranges::unique(found, {}, [](const ScriptDiagnostic& each) { return each.location.line; });
+    found.erase(others.begin(), others.end());
+    return found;
+}
+
+}  // namespace game
