@@ -4,8 +4,6 @@
 #include <optional>
 #include <string>
 
-#include <fmt/format.h>
-
 #include "engine/core/log.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
@@ -116,11 +114,13 @@ void UIPause::OnUpdateLanguage() {
                                leaves && fromEditor && fromEditor() ? "BACK TO EDITOR" : choice.text);
     }
     static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, {"START", "RESUME RUN"}};
-    std::string hints;
-    for (const auto& [button, does] : kHints)
-        hints += fmt::format("{}[#FFC53D]{}[#F6EAD6] {}", hints.empty() ? "" : "     ", button,
-                             Language::GetTranslation(LanguageKey(does, does)));
-    padHints_->Set(hints);
+    LanguageKey hints;  // one text, or it would read backwards in Arabic
+    for (const auto& [button, does] : kHints) {
+        const LanguageKey hint =
+            LanguageKey::Format("<color=#FFC53D>{0}<color=#F6EAD6> {1}", std::string(button), LanguageKey(does, does));
+        hints = hints.HasKey() ? LanguageKey::Format("{0}     {1}", hints, hint) : hint;
+    }
+    padHints_->Set(Language::GetTranslation(hints));
 }
 
 void UIPause::Choose(const Choice& choice) {

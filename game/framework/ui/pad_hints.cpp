@@ -5,7 +5,7 @@
 
 #include "engine/input/input.h"
 #include "engine/ui/doc/basics.h"
-#include "game/framework/localization/language.h"
+#include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/screens/pad_keyboard.h"
 
@@ -49,8 +49,9 @@ void ShowPadHints(doc::Element& root, std::span<const PadHint> hints) {
     line.data = wanted;
     for (const auto& [button, does] : hints) {
         AddLabel(line, button, "pad-hints__button");
-        AddLabel(line, Language::GetTranslation(LanguageKey(does, does)), "pad-hints__does");
+        AddLabel(line, does, "pad-hints__does loc");
     }
+    LocalizeTree(line);
 }
 
 }  // namespace game

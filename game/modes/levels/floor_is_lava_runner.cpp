@@ -44,10 +44,14 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     stars_ = 0;
 
     display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
-    const auto goals = Goals();
-    for (std::size_t i = 0;
-         const auto& text : {display_->objective1Text, display_->objective2Text, display_->objective3Text})
-        text->Set(Language::GetTranslation(goals[i++]));
+    const auto showGoals = [this](LanguageId) {
+        const auto goals = Goals();
+        for (std::size_t i = 0;
+             const auto& text : {display_->objective1Text, display_->objective2Text, display_->objective3Text})
+            text->Set(Language::GetTranslation(goals[i++]));
+    };
+    showGoals(Language::CurrentLanguage());
+    triggers_.push_back(Language::OnLanguageChanged.Add(showGoals));
     run.ShowClock(*display_->timer);
 }
 

@@ -6,7 +6,6 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
-#include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/online/backend/account.h"
@@ -33,9 +32,6 @@ bool MainMenu::WireUI(doc::Element& root) {
     root.Find<doc::Label>("signed-in")->SetMarkup(false);
     stepsAside_ =
         DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool aside) { OnWantsDisableLegacyUIChanged(aside); });
-    languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) {
-        if (IsWired()) RelocalizeTree(*Root());
-    });
     root.Class("aside", DisableLegacyUI::WantsDisableLegacyUI());
     SoundManager::StopCashTick();
     return true;

@@ -60,7 +60,7 @@ private:
     int shownCash_ = -1;
     std::string shownUnread_, shownUser_;
     const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
-    engine::Subscription stepsAside_, languageChanged_;
+    engine::Subscription stepsAside_;
 };
 
 }  // namespace game

@@ -4,7 +4,6 @@
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
-#include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/disable_legacy_ui.h"
@@ -135,10 +134,7 @@ void UIOptionMenu::OnUpdate() {
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this) return;
-    if (shownLanguage_ != Language::CurrentLanguage()) {
-        RelocalizeTree(root);
-        FillList();
-    }
+    if (shownLanguage_ != Language::CurrentLanguage()) FillList();
     if (TakeBackKey()) return;
     if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn);
     else if (step.right) list_->Step(step.right);

@@ -8,6 +8,8 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/localization/document_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "tests/engine_test.h"
 
@@ -358,6 +360,28 @@ TEST_F(DialogsTest, InputIsBackWhenTheLastLifetimeEnds) {
     second.TryCancel();
     Run(0.05);
     EXPECT_TRUE(system.Enabled());
+}
+
+TEST_F(DialogsTest, TextsFollowTheLanguage) {
+    auto& settings = UIPanelSettingsFactory::Create(0);
+    auto& document = SceneObject::Create("Page").Add<doc::Document>();
+    document.settings = &settings;
+    Run(0.05);
+    doc::Element& root = *document.Root();
+    const auto back = root.AddNew<doc::Label>("BACK"), owner = root.AddNew<doc::Label>("OPTIONS");
+    for (const auto& each : {back, owner}) each->Class("loc");
+    LocalizeTree(root);
+    owner->Set("Anna");
+
+    Language::SetLanguage(LanguageId::Arabic);
+    EXPECT_TRUE(root.Has("from-right"));
+    EXPECT_EQ(back->Get(), Language::GetTranslation({"BACK"}));
+    EXPECT_NE(back->Get(), "BACK");
+    EXPECT_EQ(owner->Get(), "Anna") << "written over the text of the document";
+    Language::SetLanguage(LanguageId::English);
+    EXPECT_FALSE(root.Has("from-right"));
+    EXPECT_EQ(back->Get(), "BACK");
+    DestroyNow(&settings);
 }
 
 // Without content nothing can be shown.
