@@ -1,6 +1,5 @@
 #include "game/run/drag/heat.h"
 
-#include <fmt/format.h>
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -26,6 +25,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/localization/clock_texts.h"
+#include "game/framework/localization/language.h"
 #include "game/levels/objects/drag_strip.h"
 #include "game/replay/ghost/replay_ghost.h"
 #include "game/replay/session/replay_session.h"
@@ -67,6 +67,12 @@ static RunPlace PlaceOf(const Heat::Setting& setting, const TruckAsset& competit
     return place;
 }
 
+// Who has crossed the line in the last seconds still waits for the opponent, so the heat watches the time itself.
+static RunRules WithoutLimit(RunRules rules) {
+    rules.seconds = 0;
+    return rules;
+}
+
 // ---- Before the start
 
 Heat::Heat(Setting given, Fixture::Pair pair)
@@ -74,7 +80,7 @@ Heat::Heat(Setting given, Fixture::Pair pair)
       competitorTwo(*Database::Truck(pair.two.truck)),
       setting_(std::move(given)),
       pair_(pair),
-      run_(*this, setting_.rules, PlaceOf(setting_, competitorTwo), setting_.truck),
+      run_(*this, WithoutLimit(setting_.rules), PlaceOf(setting_, competitorTwo), setting_.truck),
       competitorReaction_(Random::Shared().Range(0.05f, 0.25f)) {}
 
 Heat::~Heat() {
@@ -110,8 +116,9 @@ void Heat::WatchForProps() {
         if (!run_.Running() || resultAt_ || std::ranges::count(propsHit_, &prop)) return;
         propsHit_.push_back(&prop);
         display_->dragSplits->timePenalty += setting_.penalty;
-        display_->DisplayPenalty(setting_.penalty == 1 ? "HIT! +1 SECOND"
-                                                       : fmt::format("HIT! +{} SECONDS", setting_.penalty));
+        display_->DisplayPenalty(Language::GetTranslation(
+            setting_.penalty == 1 ? LanguageKey("drag_hit", "HIT! +1 SECOND")
+                                  : LanguageKey("drag_hit_seconds", "HIT! +{0} SECONDS").With(setting_.penalty)));
     };
     for (Body* body : run_.Truck().GetAll<Body>(Where::Below)) body->GetObject().Add<PropHitReporter>().report = hit;
 }
@@ -158,7 +165,7 @@ void Heat::OnGo(Run& run) {
     if (NeedsAdvice()) {
         UIButtonDrive::Instance()->SetArrowAlwaysOn();
         display_->Advise(
-            LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! {0} SECONDS TO THE FINISH").With(run.Rules().seconds), 4);
+            LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! {0} SECONDS TO THE FINISH").With(setting_.rules.seconds), 4);
     }
     ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
     ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });
@@ -174,8 +181,8 @@ void Heat::ManualFixedUpdate() {
 // ---- The race
 
 void Heat::OnRun(Run& run) {
-    if (resultAt_ && Time::Reached(*resultAt_)) return run.Finish();
-    if (!resultAt_) TellTimeLeft(run);
+    if (resultAt_ ? Time::Reached(*resultAt_) : SecondsLeft() <= 0) return run.Finish();
+    if (!resultAt_) TellTimeLeft();
     if (resultAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
     run.Truck().ManualSlowUpdate();
@@ -200,10 +207,10 @@ void Heat::TellMissedGate(const TruckRoot& truck) {
         display_->Advise({"drag_gate_missed", "YOU MISSED A GATE! FOLLOW THE ARROW"}, 3);
 }
 
-void Heat::TellTimeLeft(const Run& run) {
+void Heat::TellTimeLeft() {
     constexpr int kWarns = 15;
-    const int left = int(std::ceil(run.Rules().seconds - run.Seconds()));
-    if (run.Rules().seconds == 0 || left > kWarns || std::exchange(secondsLeft_, left) == left) return;
+    const int left = int(std::ceil(SecondsLeft()));
+    if (left > kWarns || std::exchange(secondsLeft_, left) == left) return;
     display_->Advise(LanguageKey("drag_seconds_left", "{0} SECONDS LEFT").With(left), 1.2f);
 }
 
@@ -236,7 +243,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     PointToNextGate();
     if (!node.isFinishLine) SetSplitSign(node.position, true);
     if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
-    display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
+    display_->DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());

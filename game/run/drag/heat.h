@@ -76,7 +76,8 @@ private:
     void WatchForProps();
     HeatFacts::Lane PlayersLane() const;
     void PointToNextGate();
-    void TellTimeLeft(const Run&);
+    double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }
+    void TellTimeLeft();
     void TellMissedGate(const TruckRoot&);
     void CheckpointReachedPlayer(const TrackNode&);
     void PullUp();
