@@ -143,7 +143,8 @@ Task<> UIEndScreen::WatchAdvert() {
 
 void UIEndScreen::OnRewardAdClosed(bool success) {
     if (!success) {
-        DialogUtil::ShowInfoDialog(LanguageKey::Raw("Failed to Double Earnings. Either Ad was skipped or failed to show."));
+        DialogUtil::ShowInfoDialog(
+            {"double_earnings_failed", "Failed to Double Earnings. Either Ad was skipped or failed to show."});
         OfferDouble();
         if (!adRewardButton->GetObject().ActiveSelf()) ShowContinue();
         return;

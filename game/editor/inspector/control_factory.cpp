@@ -254,6 +254,13 @@ SceneObject* StringLabelProperty(IInspectable& obj, Name text, Name member, Sect
     return row ? &row->GetObject() : nullptr;
 }
 
+SceneObject* StringLabelProperty(IInspectable& obj, const LanguageKey& text, Name member, Section& parent, Colour colour,
+                                 const RowOptions& options) {
+    SceneObject* const row = StringLabelProperty(obj, text.English(), member, parent, colour, options);
+    if (row) InspectorControl::Localize(row->Get<LabelControl>()->nameText.Get(), text);
+    return row;
+}
+
 void DisplayButtonProperty(IInspectable& obj, Name label, Name member, Name method, Name buttonName, Section& parent,
                            const DisplayOptions& options) {
     auto* const row = Request(obj, label, member, parent, options)

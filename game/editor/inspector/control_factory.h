@@ -73,8 +73,10 @@ void StyleProperty(IInspectable&, Name label, Name member, GameObjectPropertyOpt
 void DisplayButtonProperty(IInspectable&, Name label, Name member, Name method, Name buttonName, Section&,
                            const DisplayOptions& = {});
 
-// Shows only the text, untranslated; the member gives it its condition. Gives the row, or nullptr.
-engine::SceneObject* StringLabelProperty(IInspectable&, Name text, Name member, Section&,
+// Shows only the text; the member gives it its condition. Gives the row, or nullptr.
+engine::SceneObject* StringLabelProperty(IInspectable&, const LanguageKey& text, Name member, Section&,
+                                         engine::Colour = engine::Colour::White(), const RowOptions& = {});
+engine::SceneObject* StringLabelProperty(IInspectable&, Name untranslated, Name member, Section&,
                                          engine::Colour = engine::Colour::White(), const RowOptions& = {});
 
 // As many buttons as an int member or method says; each calls the method with its index.

@@ -10,7 +10,6 @@
 #include "game/editor/inspector/global_properties.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/undo/modification_commands.h"
-#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
@@ -65,9 +64,8 @@ void GameModeData::CreateControlsUI(SceneObject& parent) {
     if (allowDisabling)
         ToggleProperty(*this, "Enabled", "GameModeEnabled", parent, {.onValueChange = [this] { OnUndoRedo(); }});
     else
-        StringLabelProperty(
-            *this, Language::GetTranslation({"This Game Mode is always enabled!", "This Game Mode is always enabled!"}),
-            "GameModeEnabled", parent);
+        StringLabelProperty(*this, LanguageKey("This Game Mode is always enabled!", "This Game Mode is always enabled!"),
+                            "GameModeEnabled", parent);
     subContentGroup_ = &SubContent(&parent);
     CreateGameModeControlsUI(subContentGroup_->GetObject());
     CreateControlsUI_Cameras(subContentGroup_->GetObject());

@@ -77,7 +77,7 @@ void PointToPointData::ShowWarnings(bool) {
 
 void PointToPointData::CreateControlsUI_PointToPoint(SceneObject& parent) {
     const auto warning = [&](std::string_view text, std::string_view member) {
-        return StringLabelProperty(*this, text, member, parent, {1, 0, 0, 1});
+        return StringLabelProperty(*this, LanguageKey(text, text), member, parent, {1, 0, 0, 1});
     };
     startRestartOverlapWarning_ =
         warning("Spawn is overlapping or directly above a restart point", "startRestartOverlapChecker");

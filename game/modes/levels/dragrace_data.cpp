@@ -138,15 +138,15 @@ void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
     NumberedButtons("Drag Spawns", "PlayerCount", parent, "OnPlayerButtonClick", "Drag Spawn {0}",
                     "RuntimeEditor/Modes/spawn_button");
     ToggleProperty(*this, "Object Collision Penalty", "CollisionPenaltyToggle", parent);
-    StringLabelProperty(*this, "Raceline 1", "m_labelRaceLineFirst", parent);
+    StringLabelProperty(*this, LanguageKey("Raceline 1", "Raceline 1"), "m_labelRaceLineFirst", parent);
     length("first_track_length", "trackLength1", "ShowFirstRacingLine", firstDragLineCreated_);
     button("GenerateFirstRacingLine", generate.With(1), kDark);
     button("DisplayLine1Popup", recreate.With(1), kOrange);
-    StringLabelProperty(*this, "Raceline 2", "m_labelRaceLineSecond", parent);
+    StringLabelProperty(*this, LanguageKey("Raceline 2", "Raceline 2"), "m_labelRaceLineSecond", parent);
     length("second_track_length", "trackLength2", "ShowSecondRacingLine", secondDragLineCreated_);
     button("DisplayLine2Popup", generate.With(2), kDark);
     button("DisplaySecondEditUI", recreate.With(2), kBlue);
-    StringLabelProperty(*this, "Cameras", "m_labelCameras", parent);
+    StringLabelProperty(*this, LanguageKey("Cameras", "Cameras"), "m_labelCameras", parent);
 }
 
 void DragraceData::Describe(Type<DragraceData>& t) {

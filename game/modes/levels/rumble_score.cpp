@@ -7,6 +7,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/label.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/labels.h"
 #include "game/levels/gamemodes/rumble_data.h"
 #include "game/shell/generator.h"
@@ -15,6 +16,8 @@
 using namespace engine;
 
 namespace game {
+
+static std::string Translated(std::string_view text) { return Language::GetTranslation({text, text}); }
 
 static void Write(const UIRumbleScore::Labels& column, std::size_t row, std::string_view text,
                   Colour colour = Colour::White()) {
@@ -49,8 +52,8 @@ void UIRumbleScore::Initialise(std::span<TruckRoot* const> trucks, RumbleZoneDat
         std::rotate(allTrucks_.begin(), own, own + 1);
     allTrucks_.resize(std::min(allTrucks_.size(), playerNames.size()));
     for (std::size_t row = 0; row < allTrucks_.size(); row++) {
-        if (allTrucks_[row] == playerTruck_) Write(playerNames, row, "YOU", kPlayerColour);
-        else Write(playerNames, row, "AI " + std::to_string(row));
+        if (allTrucks_[row] == playerTruck_) Write(playerNames, row, Translated("YOU"), kPlayerColour);
+        else Write(playerNames, row, Language::GetTranslation(LanguageKey("rumble_ai", "AI {0}").With(int(row))));
         Write(playerScores, row, "0");
         ShowZoneStatus(row, false);
     }
@@ -58,7 +61,8 @@ void UIRumbleScore::Initialise(std::span<TruckRoot* const> trucks, RumbleZoneDat
 }
 
 void UIRumbleScore::ShowZoneStatus(std::size_t row, bool inZone) const {
-    Write(playerZoneStatus, row, inZone ? "IN ZONE" : "OUT", inZone ? inZoneColor : outZoneColor);
+    Write(playerZoneStatus, row, inZone ? Translated("IN ZONE") : Language::GetTranslation({"rumble_out", "OUT"}),
+          inZone ? inZoneColor : outZoneColor);
 }
 
 void UIRumbleScore::UpdateScores(const std::map<const TruckRoot*, float>& scores) {
@@ -76,7 +80,7 @@ void UIRumbleScore::UpdateZoneIndicator() {
     zoneIndicator->SetActive(true);
     if (!zoneStatusText) return;
     const bool inZone = rumbleZone_->IsTruckInZone(*playerTruck_);
-    zoneStatusText->Set(inZone ? "IN ZONE - EARNING POINTS!" : "GET TO THE ZONE!");
+    zoneStatusText->Set(Translated(inZone ? "IN ZONE - EARNING POINTS!" : "GET TO THE ZONE!"));
     zoneStatusText->SetColour(inZone ? inZoneColor : outZoneColor);
 }
 
@@ -85,8 +89,8 @@ void UIRumbleScore::ShowFinalResults() {
     HideRows();
     if (zoneIndicator) zoneIndicator->SetActive(false);
     finalResultsPanel->SetActive(true);
-    if (winnerText) winnerText->Set("RUMBLE COMPLETE!");
-    if (finalScoreText) finalScoreText->Set("Check results...");
+    if (winnerText) winnerText->Set(Translated("RUMBLE COMPLETE!"));
+    if (finalScoreText) finalScoreText->Set(Translated("Check results..."));
 }
 
 void UIRumbleScore::Describe(Type<UIRumbleScore>& t) {

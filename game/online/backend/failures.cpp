@@ -122,7 +122,7 @@ Promise<bool> PromptLoginForInvalidSession() {
         OpenLoginMenuAfterSceneLoad({}, prompt).Forget();
         return prompt;
     }
-    DialogUtil::ShowInfoDialog(LanguageKey::Raw("Your VYR Games session has expired, please login again"), [prompt] {
+    DialogUtil::ShowInfoDialog({"session_expired", "Your VYR Games session has expired, please login again"}, [prompt] {
         std::string email = ParseAccountAPI::UserEmail();
         ParseAccountAPI::ForceInvalidateCurrentUser();
         if (!email.contains('@')) email.clear();

@@ -1,6 +1,7 @@
 #include "game/screens/menus/confirm_dialog.h"
 
 #include <fmt/format.h>
+#include <array>
 
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
@@ -8,6 +9,7 @@
 #include "engine/render/render_texture.h"
 #include "engine/types/type.h"
 #include "game/data/store/levels.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/screens/levels/level_render_texture.h"
@@ -119,7 +121,8 @@ Task<> UIConfirm::Announce(int number, std::function<void()> then) {
     if (IsDestroyed()) co_return Destroy(picture.Get());
     levelUnlockedRendering_ = false;
 
-    const std::string title = fmt::format("Level {} {}!", number, Language::GetRawTranslation("Unlocked"));
+    const std::array arguments{Value(number)};
+    const std::string title = CompositeFormat(Language::GetRawTranslation("level_unlocked"), arguments);
     Generator::UI::Confirm(std::move(then), title, picture.Get(), {1, float(Screen::Height()) / float(Screen::Width())},
                            "OK");
 }

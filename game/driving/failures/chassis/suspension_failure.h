@@ -22,7 +22,7 @@ public:
 
 private:
     struct SpringBackup {
-        float suspensionRate, bumpRate, reboundRate, bumpStop, bounceScale;
+        float suspensionRate, bumpRate, reboundRate, bounceScale;
     };
     struct Corner {
         float stress = 0;

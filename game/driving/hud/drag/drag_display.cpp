@@ -1,7 +1,5 @@
 #include "game/driving/hud/drag/drag_display.h"
 
-#include <string>
-
 #include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -65,7 +63,7 @@ void UIDrag::Reset() {
     dragSplits->SetVisibility(true);
     dragLights->Reset();
     dragSplits->Reset();
-    DisplayRunningTime("");
+    split->SetText("");
     RemoveTooEarly();
     if (advice) advice->Hide(true);
 }
@@ -73,20 +71,9 @@ void UIDrag::Reset() {
 void UIDrag::ShowTimers() { dragSplits->SetRenderersEnabled(true); }
 void UIDrag::HideTimers() { dragSplits->SetRenderersEnabled(false); }
 
-void UIDrag::DisplayRunningTime(std::string_view text) {
-    split->SetText(text);
-    splitName->Set("");
-}
-
-void UIDrag::DisplaySplit(const TrackNode& node, std::string_view text) {
-    const int number = ++dragSplits->currentSplit;
-    DisplaySplit(text, node.isSplit ? "SPLIT " + std::to_string(number) : "Finish");
-}
-
-void UIDrag::DisplaySplit(std::string_view text, std::string_view name) {
+void UIDrag::DisplaySplit(std::string_view text) {
     split->Hide(false);
     split->SetText(text);
-    Translate(*splitName, name);
     PopUp(*split, 0.5f);
     dragSplits->allowSplitUpdate = false;
     GetObject().SetActive(true);
@@ -143,7 +130,6 @@ void UIDrag::Describe(Type<UIDrag>& t) {
     t.Field("dragLights", &UIDrag::dragLights);
     t.Field("dragSplits", &UIDrag::dragSplits);
     t.Field("split", &UIDrag::split);
-    t.Field("splitName", &UIDrag::splitName);
     t.Field("splitMenu", &UIDrag::splitMenu);
     t.Field("gadgetMenu", &UIDrag::gadgetMenu);
     t.Field("DragAi", &UIDrag::dragAi);

@@ -17,7 +17,6 @@ class UIDragSplits;
 class UIDragSplitsAI;
 class UILights;
 class UVTimerText;
-struct TrackNode;
 
 // Who races whom, before the start.
 class UIVS final : public Menu {
@@ -42,8 +41,7 @@ public:
     Ref<UIVS> versus;
     Ref<UILights> dragLights;
     Ref<UIDragSplits> dragSplits;
-    Ref<UVTimerText> split;                    // the large time
-    Ref<engine::ui::sprite::Label> splitName;  // says what that is while it stands
+    Ref<UVTimerText> split;  // the large time
     Ref<Menu> splitMenu, gadgetMenu;
     Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
     std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
@@ -51,10 +49,7 @@ public:
 
     static UIDrag* Instance();  // nullptr: there is none
 
-    // It stays for a moment, before the running time comes back. The name is English: "REACTION".
-    void DisplaySplit(std::string_view text, std::string_view name);
-    void DisplaySplit(const TrackNode&, std::string_view text);  // of a gate that is timed
-    void DisplayRunningTime(std::string_view text);
+    void DisplaySplit(std::string_view text);  // stays for a moment, before the running time comes back
     void DisplayPenalty(std::string_view penaltyText);
     void TooEarly();
     void Advise(const LanguageKey&, float seconds = 0);  // what to do now. 0: until the next one

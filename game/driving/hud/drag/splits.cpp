@@ -69,7 +69,7 @@ void UIDragSplits::ManualFixedUpdate() {
     totalTime->SetText(timeString);
     UIDrag* const hud = UIDrag::Instance();
     if (!hud) return;
-    if (allowSplitUpdate) hud->DisplayRunningTime(timeString);
+    if (allowSplitUpdate) hud->split->SetText(timeString);
     hud->UpdateAISplits(currentTimeSpan_, timeString);
 }
 
@@ -80,7 +80,8 @@ void UIDragSplits::CheckpointReached(const TrackNode& node) {
         allowUpdate_ = false;
         totalTime->SetText(time);  // the last refresh may be a step old
     }
-    if (UIDrag* hud = UIDrag::Instance()) hud->DisplaySplit(node, time);
+    if (UIDrag* hud = UIDrag::Instance()) hud->DisplaySplit(time);
+    currentSplit++;
 }
 
 void UIDragSplits::Reset() {

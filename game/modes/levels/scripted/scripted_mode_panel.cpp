@@ -76,8 +76,8 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
 // Changes whenever other rows are needed. Rows follow their values by themselves.
 std::string ScriptedModeData::PanelSignature() const {
     const ScriptEntryPtr mode = ShownEntry();
-    std::string signature = fmt::format("{}/{}/{}/{}/{}/{}", IsDamaged(), mode ? mode->id : "", modId_, modMore_,
-                                        editingMod_, selectedProperty_);
+    std::string signature = fmt::format("{}/{}/{}/{}/{}/{}/{}", Language::ISOCode(), IsDamaged(), mode ? mode->id : "",
+                                        modId_, modMore_, editingMod_, selectedProperty_);
     for (const ScriptEntryPtr& entry : All())
         signature += fmt::format("/{}:{}:{}", entry->id, entry->name, UpdateAvailable(*entry));
     for (const ScriptEntryPtr& mod : Mods()) signature += "/" + ModStatus(*mod);
@@ -136,10 +136,10 @@ std::string ScriptedModeData::ModStatus(const ScriptEntry& mod) const {
 
 bool ScriptedModeData::CreateNotice(SceneObject& parent) {
     if (!ModSystem::Unlocked())
-        return StringLabelProperty(*this, GetTranslation({"gamemode_scripts_locked", "Scripts are switched off for now."}),
+        return StringLabelProperty(*this, LanguageKey("gamemode_scripts_locked", "Scripts are switched off for now."),
                                    "ModeHint", parent, kFaint);
     if (!IsDamaged()) return false;
-    StringLabelProperty(*this, GetTranslation({"gamemode_scripts_damaged", "This level's scripts are damaged."}), "ModeHint",
+    StringLabelProperty(*this, LanguageKey("gamemode_scripts_damaged", "This level's scripts are damaged."), "ModeHint",
                         parent, kTrouble);
     Button(*this, "DiscardDamaged", {"gamemode_scripts_discard", "Discard them"}, parent);
     return true;
@@ -150,9 +150,9 @@ void ScriptedModeData::CreateSettingsUI(SceneObject& parent) {
     if (!CreateNotice(parent)) {
         if (const ScriptEntryPtr mode = ShownEntry()) CreateEntryEditor(mode, parent);
         else
-            StringLabelProperty(
-                *this, GetTranslation({"gamemode_picker_hint", "Tap Game Mode above to pick or create a Custom mode."}),
-                "ModeHint", parent, kFaint);
+            StringLabelProperty(*this,
+                                LanguageKey("gamemode_picker_hint", "Tap Game Mode above to pick or create a Custom mode."),
+                                "ModeHint", parent, kFaint);
         CreateControlsUI_Cameras(parent);
         CreateAdvanced(parent);
     }
@@ -196,10 +196,10 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
     if (!CreateNotice(*modsRoot_)) {
         if (Mods().empty())
             StringLabelProperty(*this,
-                                GetTranslation({"gamemode_mods_empty", "No mods yet. Mods add extra rules to this level."}),
+                                LanguageKey("gamemode_mods_empty", "No mods yet. Mods add extra rules to this level."),
                                 "ModsHint", *modsRoot_, kFaint);
         if (Mods().size() > 1)
-            StringLabelProperty(*this, GetTranslation({"gamemode_mods_run_order", "Runs top → bottom"}), "RunOrderHint",
+            StringLabelProperty(*this, LanguageKey("gamemode_mods_run_order", "Runs top → bottom"), "RunOrderHint",
                                 *modsRoot_, kFaint);
         for (const ScriptEntryPtr& mod : Mods()) {
             LargeButton(*this, "SelectMod", LanguageKey::Raw(mod->name), *modsRoot_, {.args = {Value(mod->id)}});
