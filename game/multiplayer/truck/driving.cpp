@@ -48,7 +48,6 @@ void NetworkTruck::PlayAction(Sender sender, bool on) {
 // ---- Input
 
 void NetworkTruck::SyncCarControllerVariables() {
-    if (!(IsMine() ? updateNetworkCarController : syncToNetworkedCarController || IsDrivenByLocalPlayer())) return;
     if (!IsDrivenByLocalPlayer()) return ApplyNetworkedInputToController();
     const Pedals& given = carController->pedals;
     const DriverInput input{given.throttle,     given.steering, given.handbrake,

@@ -42,8 +42,8 @@ void NetworkTruck::PublishMotion() {
     teleportTick = Moves();
     toldRespawn_ = carController->respawnTime;
     lastSeenTeleportTick_ = teleportTick;  // or it would jump when the authority moves on
-    if (updateNetworkTransform) SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
-    if (!updateNetworkRigidbody || !rigidBody_ || rigidBody_->Kinematic()) return;
+    SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
+    if (!rigidBody_ || rigidBody_->Kinematic()) return;
     networkVelocity = rigidBody_->Velocity();
     networkAngularVelocity = rigidBody_->Spin();
 }
@@ -66,12 +66,11 @@ void NetworkTruck::FollowMotion() {
     const Follower::Step step{Time::Unscaled(), Time::Delta(), RoundTrip(), driverPlayerRef.Get() == LocalPlayer(),
                               float(Network()->Session().TickSeconds())};
     Follower::Motion own{root.Position(), root.Rotation(), rigidBody_->Velocity(), rigidBody_->Spin()};
-    if (syncToNetworkedRigidbody && !rigidBody_->Kinematic()) {
+    if (!rigidBody_->Kinematic()) {
         follower_.FollowVelocity(own, told, step);
         rigidBody_->SetVelocity(own.velocity);
         rigidBody_->SetSpin(own.angularVelocity);
     }
-    if (!syncToNetworkedTransform) return;
     follower_.FollowPose(own, told, step);
     root.SetPose(own.position, own.rotation);  // the axles come along, with their springs as they are
 }

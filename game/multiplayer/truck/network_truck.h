@@ -75,9 +75,6 @@ public:
     Ref<game::TruckRoot> carController;  // from the spawn on
     int truckOID = 0;
     std::string truckName;
-    bool updateNetworkCarController = true, updateNetworkRigidbody = true,
-         updateNetworkTransform = true;  // as the authority
-    bool syncToNetworkedCarController = true, syncToNetworkedRigidbody = true, syncToNetworkedTransform = true;  // else
 
     bool IsNetworkStateReady() const { return spawned_ && Network(); }
     bool IsTruckBuilt() const { return carControllerInit_; }
@@ -97,23 +94,18 @@ public:
 
     // ---- Placing. Any peer may ask, and the authority does it ----
     void MoveViaController(Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
-    void SetTransformDirect(Vec3, Quat, bool kinematicAfterMove);
     void SeedNetworkPose(Vec3, Quat);
 
     // ---- On this peer alone ----
-    void SyncToNetworkedVariables(bool sync);  // whether it follows the authority
-    void SyncTruck(bool sync);                 // the same, and it is frozen while it does not
     void SetKinematic(bool);
     void ClearForces();
     void Respawn();
 
     // ---- Damage. It happens on the authority, and the others repeat it ----
-    int repairCost = 0;
     bool canRepair = false;
-    void SetUpRepair();  // works out these two
+    void SetUpRepair();  // works that out
     Remote<> rpcRepairTruck{this, From::Authority, To::All, &Self::RepairAll};
     void Repair(bool failuresOnly);  // on this peer
-    void DeleteDestroyedWheels();
     std::vector<TruckHit> CurrentDamageHits() const;
 
     // ---- Tricks ----
@@ -129,13 +121,9 @@ public:
     void ToggleSetTrickStats(bool on);  // the driver's peer then tells them twice a second
     void SetNetworkedTrickStats();
     void SetTrickStats(const TrickStats&);
-    void ClearNetworkedMultiplier();
     void OnRespawn();  // the running combo is lost
 
     void RPC_RequestTruckSwitch();  // its owner gets the truck that they have chosen since, in its place
-
-    Remote<bool> rpcSetKinematic{this, From::Anyone, To::All, &Self::TakeKinematic};
-    Remote<bool> rpcSyncToNetworkedVariables{this, From::Anyone, To::Others, &Self::TakeSync};
 
     void OnSpawned() override;
     void OnPhysics() override;
@@ -161,7 +149,6 @@ private:
     Remote<> rpcRequestTruckSwitchInternal_{this, From::Anyone, To::Authority, &Self::GiveWay};
     Remote<TrickStats> rpcSubmitTrickStats_{this, From::Anyone, To::Authority, &Self::TakeTrickStats};
     Remote<Vec3, Quat, bool, bool> rpcMoveViaController_{this, From::Anyone, To::Authority, &Self::PerformMoveViaController};
-    Remote<Vec3, Quat, bool> rpcSetTransformDirect_{this, From::Anyone, To::Authority, &Self::PerformSetTransformDirect};
 
     Remote<> rpcDropTarp_{this, From::Authority, To::Others, &Self::DropTarp};
     Remote<uint8_t> rpcRemoveWheel_{this, From::Authority, To::All, &Self::RemoveWheel};
@@ -201,11 +188,7 @@ private:
 
     // placing.cpp
     bool Obeys(Sender) const;
-    void TakeKinematic(Sender, bool);
-    void TakeSync(Sender, bool);
     void PerformMoveViaController(Sender, Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
-    void PerformSetTransformDirect(Sender, Vec3, Quat, bool kinematicAfterMove);
-    void PerformTransformOperation(bool kinematicAfterMove, const auto& place);
 
     // damage.cpp
     engine::List<DamageTarget*> DamageTargets() const;
@@ -241,7 +224,6 @@ private:
 
     std::vector<engine::Subscription> damageHooks_;            // on the authority
     std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // until there is a rig to break
-    std::vector<int> wheelsToDestroy_;                         // corners
     uint32_t liveHitsConsumed_ = 0, liveBreaksConsumed_ = 0, liveEpochSeen_ = 0;
 
     Follower follower_;

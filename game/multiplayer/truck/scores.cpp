@@ -41,10 +41,6 @@ void NetworkTruck::TakeTrickStats(Sender sender, TrickStats stats) {
     if (IsMine() && sender.player == driverPlayerRef.Get()) SetTrickStats(stats);
 }
 
-void NetworkTruck::ClearNetworkedMultiplier() {
-    if (IsMine()) currentMultiplier = uint8_t(0);
-}
-
 void NetworkTruck::OnRespawn() {
     if (carController->trickController) changedTotalScore = carController->trickController->total;
 }
