@@ -11,6 +11,7 @@
 #include "engine/ui/canvas/graphic.h"
 #include "game/framework/core/version.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/qa/snagwire.h"
 #include "game/framework/util/engine_id.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -53,7 +54,11 @@ void TermsConfirmationMenuUI::OnStart() {
     buttons_.push_back(accept->clicked.Add([this] { OnClick(); }));
     buttons_.push_back(privacyPolicyButton->clicked.Add(&Privacy::OpenPrivacyPolicyUrl));
     buttons_.push_back(termsOfServiceButton->clicked.Add(&Privacy::OpenTermsOfServiceUrl));
+    buttons_.push_back(helpButton->clicked.Add([] { Snagwire::RequestHelp(); }));
 }
+
+// Who would answer is known only after this screen has started.
+void TermsConfirmationMenuUI::OnUpdate() { helpButton->GetObject().SetActive(bool(Snagwire::RequestHelp)); }
 
 void TermsConfirmationMenuUI::OnClick() {
     Preferences::Set(kAccepted, 1);
@@ -76,6 +81,7 @@ void TermsConfirmationMenuUI::Describe(Type<TermsConfirmationMenuUI>& t) {
     t.Field("accept", &T::accept);
     t.Field("privacyPolicyButton", &T::privacyPolicyButton);
     t.Field("termsOfServiceButton", &T::termsOfServiceButton);
+    t.Field("helpButton", &T::helpButton);
     t.Field("bubble", &T::bubble);
     t.Field("loading", &T::loading);
     t.Field("m_onClick", &T::onClick);

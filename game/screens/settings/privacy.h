@@ -28,13 +28,14 @@ void OpenTermsOfServiceUrl();
 class TermsConfirmationMenuUI final : public UI {
 public:
     engine::Ref<canvas::Label> debugId;
-    engine::Ref<canvas::Button> accept, privacyPolicyButton, termsOfServiceButton;
+    engine::Ref<canvas::Button> accept, privacyPolicyButton, termsOfServiceButton, helpButton;
     engine::Ref<engine::SceneObject> bubble, loading;  // the question; what follows it
     engine::WiredEvent<> onClick;                      // the game may go on
 
     void OnClick();
 
     void OnStart() override;
+    void OnUpdate() override;
     static void Describe(engine::Type<TermsConfirmationMenuUI>&);
 
 private:
