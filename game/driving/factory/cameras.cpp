@@ -12,6 +12,7 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
+#include "game/driving/cameras/settings.h"
 #include "game/driving/effects/volumetric_dust.h"
 #include "game/framework/scene/layers.h"
 #include "game/shell/quality.h"
@@ -103,6 +104,15 @@ CameraFollow& Cameras::CreateFollow(std::string displayName, Object& owner, Body
     auto& camera = Create<CameraFollow>("CameraFollow" + target.Name());
     camera.target = &target.GetTransform();
     camera.parentRigidbody = &target;
+    const SettingsCamera& tuning = Settings::Instance().cameras;
+    camera.lerpToTarget = tuning.lerpToTarget;
+    camera.lerpTargetDamping = tuning.lerpTargetDamping;
+    camera.distance = tuning.distance;
+    camera.height = tuning.height;
+    camera.heightDamping = tuning.heightDamping;
+    camera.lookAtHeight = tuning.lookAtHeight;
+    camera.freeRotation = tuning.freeRotation;
+    camera.velocityThresholdRotate = tuning.velocityRotationThreshold;
     AddCamera(std::move(displayName), owner, camera, playerCanUse);
     return camera;
 }

@@ -1,4 +1,4 @@
-#include "game/screens/settings/settings.h"
+#include "game/driving/cameras/settings.h"
 
 #include "engine/assets/assets.h"
 #include "engine/assets/preferences.h"
@@ -48,8 +48,22 @@ std::vector<std::string> Settings::GetTextList(std::string_view path) {
     return lines;
 }
 
+void SettingsCamera::Describe(Type<SettingsCamera>& t) {
+    using T = SettingsCamera;
+    t.Name("SettingsCamera");
+    t.Field("lerpToTarget", &T::lerpToTarget);
+    t.Field("lerpTargetDamping", &T::lerpTargetDamping);
+    t.Field("distance", &T::distance);
+    t.Field("height", &T::height);
+    t.Field("heightDamping", &T::heightDamping);
+    t.Field("lookAtHeight", &T::lookAtHeight);
+    t.Field("freeRotation", &T::freeRotation);
+    t.Field("velocityRotationThreshold", &T::velocityRotationThreshold);
+}
+
 void Settings::Describe(Type<Settings>& t) {
     t.Name("Settings").Base<Behaviour>();
+    t.Field("Cameras", &Settings::cameras);
     t.Field("useKeyboard", &Settings::useKeyboard);
 }
 

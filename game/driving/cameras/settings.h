@@ -16,7 +16,8 @@ class Body;
 
 namespace game {
 
-// How the camera follows a truck. Metres, degrees and seconds.
+// What cameras that follow a truck begin with. SettingsGame gives each of its own another distance and height. Metres,
+// degrees and seconds.
 struct SettingsCamera {
     bool lerpToTarget = false;
     float lerpTargetDamping = 1;
@@ -26,7 +27,9 @@ struct SettingsCamera {
     float rotationSnapTime = 0.3f;
     float distanceSnapTimeIn = 0.1f, distanceSnapTimeOut = 0.5f, distanceMultiplier = 0.05f;
     float fieldOfViewSnapTimeIn = 0.3f, fieldOfViewSnapTimeOut = 0.3f, fieldOfViewStart = 30, fieldOfViewEnd = 36;
-    float velocityRotationThreshold = 0;  // m/s backwards, before it swings round
+    float velocityRotationThreshold = 15;  // m/s backwards, before it swings round
+
+    static void Describe(engine::Type<SettingsCamera>&);
 };
 
 // Where the sprite menus of the main menu stand, for each class of screens.
