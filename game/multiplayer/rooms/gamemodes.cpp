@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "game/shell/services/game_config.h"
+
 namespace game {
 
 int MultiplayerGamemodeData::MaxPlayersFor(int levelPlayers) const {
@@ -9,12 +11,14 @@ int MultiplayerGamemodeData::MaxPlayersFor(int levelPlayers) const {
     return levelCapsPlayers ? std::min(maxPlayers, std::max(levelPlayers, LegacyLevelPlayers)) : maxPlayers;
 }
 
+bool MultiplayerGamemodeData::IsUnlocked() const { return !*featureKey || GameConfig::IsFeatureEnabled(featureKey, true); }
+
 namespace FusionGamemodes {
 
 static constexpr MultiplayerGamemodeData kAll[] = {
     {"freestyle", "FREESTYLE", "Multiplayer/FreestyleRunner", 8, "FREESTYLE", true, true},
-    {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8, "DRAGRACE"},
-    {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, "SCRIPTED", false},
+    {"dragrace", "DRAG RACE", "Multiplayer/DragRaceRunner", 8, "DRAGRACE", true, false, "dragRaceMatches"},
+    {"scripted", "CUSTOM MODE", "Multiplayer/ScriptedRunner", 8, "SCRIPTED", false, false, "communityGameModes"},
 };
 
 std::span<const MultiplayerGamemodeData> All() { return kAll; }

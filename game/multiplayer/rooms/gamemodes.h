@@ -13,7 +13,9 @@ struct MultiplayerGamemodeData {
     std::string_view onLevels = {};  // players' levels carry it by this tag
     bool inArenas = true;            // of the career, too
     bool levelCapsPlayers = false;   // players' levels say how many can start there
+    const char* featureKey = "";     // by which the backend can switch it off; empty: never
 
+    bool IsUnlocked() const;
     int MaxPlayersFor(int levelPlayers) const;  // by what a player's level says of the mode. Arenas take all
 };
 

@@ -64,8 +64,11 @@ std::size_t Chosen(doc::Element& root, const char* name) {
     return std::size_t(std::max(root.Find<doc::Dropdown>(name)->Index(), 0));
 }
 
+using Modes = std::vector<const MultiplayerGamemodeData*>;  // in the order of the field "gamemode", which holds them
+
 const MultiplayerGamemodeData& ChosenMode(doc::Element& root) {
-    return FusionGamemodes::All()[std::min(Chosen(root, "gamemode"), FusionGamemodes::All().size() - 1)];
+    const auto& offered = std::any_cast<const Modes&>(root.Find("gamemode")->data);
+    return *offered[std::min(Chosen(root, "gamemode"), offered.size() - 1)];
 }
 
 void OfferPlaces(doc::Element& root, const std::string& id, const std::string& name) {
@@ -124,11 +127,16 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
     const auto mode = std::ranges::find(kRunModes, now.runMode, &RunModeChoice::key);
     runMode->Choose(mode == std::end(kRunModes) ? 0 : int(mode - std::begin(kRunModes)));
 
+    Modes modes;
     std::vector<std::string> gamemodes;
-    for (const MultiplayerGamemodeData& each : FusionGamemodes::All()) gamemodes.push_back(Translated(each.name));
+    const MultiplayerGamemodeData* const played = &FusionGamemodes::Get(now.gamemode);
+    for (const MultiplayerGamemodeData& each : FusionGamemodes::All())
+        if (each.IsUnlocked() || &each == played) modes.push_back(&each), gamemodes.push_back(Translated(each.name));
+    const int chosen = int(std::ranges::find(modes, played) - modes.begin());
+    gamemode->data = std::move(modes);
     const bool isNew = gamemode->Choices().empty();
     gamemode->SetChoices(std::move(gamemodes));
-    gamemode->Choose(int(&FusionGamemodes::Get(now.gamemode) - FusionGamemodes::All().data()));
+    gamemode->Choose(chosen);
     const auto level = root.Find<doc::Dropdown>("level");
     if (isNew) {
         gamemode->On<doc::Changed<std::string>>([&root](doc::Changed<std::string>&) { OfferPlaces(root, "", ""); });

@@ -32,6 +32,7 @@ const {define, anybody, perMinute} = require('./rights');
 define('GetGameConfig_v2', anybody, perMinute(300), async () => ({
   success: true,
   config: {...relays.config(), ...await courses.config()},
-  features: {replays: true, freeroam_v2: true, communityGameModes: true},
+  // Each can be switched off for everybody, without a new build. The last are modes of matches.
+  features: {replays: true, freeroam_v2: true, communityGameModes: true, dragRaceMatches: true},
   merchItems: [],
 }));
