@@ -7,6 +7,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/disable_legacy_ui.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/info_menu.h"
 #include "game/screens/settings/option_tabs.h"
@@ -43,7 +44,9 @@ const UIOptionMenu::Tab UIOptionMenu::kTabs[] = {
 // ---- Opening and closing
 
 static const auto opensFromPause = UIPause::openOptions = [](std::function<void()> onHide) {
-    UIOptionMenu::Show(std::move(onHide), UIOptionMenu::Singleplayer);
+    constexpr auto kTogether =
+        UIOptionMenu::ActiveOptions(UIOptionMenu::Multiplayer | UIOptionMenu::Debug);  // to report faults
+    UIOptionMenu::Show(std::move(onHide), FusionSessionInfo::Current() ? kTogether : UIOptionMenu::Singleplayer);
 };
 
 void UIOptionMenu::Show(std::function<void()> onHide, ActiveOptions active) {
