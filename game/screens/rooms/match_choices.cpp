@@ -79,6 +79,7 @@ void OfferPlaces(doc::Element& root, const std::string& id, const std::string& n
     level->SetChoices(std::move(labels));
     auto chosen = std::ranges::find_if(places, [&](const Place& one) { return one.id == id && one.name == name; });
     if (chosen == places.end()) chosen = std::ranges::find(places, kArena, &Place::id);
+    if (places.empty()) level->SetQuietly("");
     level->Choose(chosen == places.end() ? 0 : int(chosen - places.begin()));
     ShowElement(root, "runMode", ChosenMode(root).key == "freestyle");
 }
