@@ -1,5 +1,6 @@
 #include "game/screens/customisation/flags.h"
 
+#include "engine/physics/cloth.h"
 #include "engine/render/skinned.h"
 #include "engine/render/texture.h"
 #include "engine/scene/scene_object.h"
@@ -107,13 +108,29 @@ void Reward_Flag::LookAtFlag(FlagPosition position) {
     if (!pole || !pole->cloth) return;
     const float side = position == FlagPosition::Right ? -140 : -40;
     ChangeCameraMode(pole->GetTransform(), {side, 5, 3.2f, 0.1f, false, Vec3::Up() * 0.6f});
+    pole->cloth->Get<Cloth>()->SetEnabled(false);
+}
+
+void Reward_Flag::LookAtTruck() {
+    ShowTruck({0, 10, 5.5f, 0.1f});
+    LetFlutter();
+}
+
+void Reward_Flag::OnDefaultCameraMode() {
+    TruckReward::OnDefaultCameraMode();
+    LetFlutter();
+}
+
+void Reward_Flag::LetFlutter() const {
+    for (const FlagPosition position : kPositions)
+        if (const FlagPole* pole = SlotObject(position); pole && pole->cloth) pole->cloth->Get<Cloth>()->SetEnabled(true);
 }
 
 void Reward_Flag::CreateRows(RowParent rows) {
     if (flagTextures_) flagTextures_->SetLabel("Built-in");
     for (const FlagPosition position : kPositions) {
         const std::string name = SlotAt(position).name;
-        const auto watch = [this, position](bool shown) { shown ? LookAtFlag(position) : ShowTruck({0, 10, 5.5f, 0.1f}); };
+        const auto watch = [this, position](bool shown) { shown ? LookAtFlag(position) : LookAtTruck(); };
         ToggleProperty(*this, name + " Flag", "m_flagEnabled" + name, rows,
                        {.onValueChange = [this, position] { LookAtFlag(position); }});
         const auto choose = [this, position, watch](bool shown) {

@@ -56,6 +56,7 @@ public:
     bool IsUnlocked() const override;  // on painted trucks always
     void ApplyPropertyChanges() override;
     void FocusCamera() override { LookAtFlag(FlagPosition::Center); }
+    void OnDefaultCameraMode() override;
     engine::List<engine::Transform*> LooseObjects() override;
 
     FlagPole* SlotObject(FlagPosition position) const { return SlotAt(position).pole; }
@@ -123,7 +124,9 @@ private:
     Slot SlotAt(FlagPosition) const;
     void Show(const Slot&);
     void CreateRows(RowParent) override;
-    void LookAtFlag(FlagPosition);
+    void LookAtFlag(FlagPosition);  // which hangs still meanwhile
+    void LookAtTruck();
+    void LetFlutter() const;
 
     engine::Ref<FlagPole> flagCenter_, flagRight_, flagLeft_;
     engine::Ref<RewardFlagPresetOption> flagTextures_, flagMasks_;

@@ -2,6 +2,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/physics/body.h"
+#include "engine/physics/cloth.h"
 #include "engine/physics/joint.h"
 #include "engine/render/skinned.h"
 #include "engine/types/codec.h"
@@ -242,6 +243,15 @@ TEST_F(CustomisationTest, APaintedFlagFliesOnWithoutAConnection) {
     EXPECT_TRUE(wait());
     EXPECT_EQ(KeptFlags::SidesOf("lion").front, Vec4(0, 0.5f, 1, 0.4f));
     FileCache::Release(kept.key), FileCache::Release(CacheKeys::AiFlagMeta("lion"));
+}
+
+TEST_F(CustomisationTest, AFlagHangsStillOnlyWhileItIsEdited) {
+    Edit<Reward_Flag>([](auto& part) { part.flagEnabledCenter = true; });
+    const Cloth& cloth = *Part<Reward_Flag>().SlotObject(FlagPosition::Center)->cloth->Get<Cloth>();
+    Part<Reward_Flag>().FocusCamera();
+    EXPECT_FALSE(cloth.Enabled());
+    Part<Reward_Flag>().OnDefaultCameraMode();
+    EXPECT_TRUE(cloth.Enabled());
 }
 
 TEST_F(CustomisationTest, AFlagFallsWithTheMetalAndComesBackWithTheRepair) {
