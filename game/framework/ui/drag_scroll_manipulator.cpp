@@ -22,9 +22,9 @@ bool IsOnSlider(const Element* pressed, const Element& view) {
 }
 
 // How far the content gives way to a pull beyond its end, in the view's units: less and less.
-float Stretched(float pull) {
-    constexpr float kGives = 0.4f, kMost = 120;
-    return std::copysign(kMost * (1 - std::exp(-kGives * std::fabs(pull) / kMost)), pull);
+float Stretched(float pull, float gives) {
+    constexpr float kMost = 120;
+    return std::copysign(kMost * (1 - std::exp(-gives * std::fabs(pull) / kMost)), pull);
 }
 
 struct Grip {
@@ -52,9 +52,23 @@ struct Grip {
     }
 };
 
+// So that the last row can be dragged away from the edge.
+void LeaveRoomBelow(ScrollView& view, float padding) {
+    const auto measure = [&view, padding](GeometryChanged&) {
+        float bottom = 0;
+        for (const Ptr<Element>& child : view.Content().Children()) bottom = std::max(bottom, child->Layout().Max().y);
+        const bool isLong = view.GetMode() != ScrollMode::Across && bottom > view.Viewport().ContentRect().height;
+        if (isLong) view.Content().Inline().PaddingBottom(padding);
+        else view.Content().Inline().PaddingBottom(Unset);
+    };
+    view.Content().On<GeometryChanged>(measure);
+    view.Viewport().On<GeometryChanged>(measure);
+}
+
 }  // namespace
 
 void DragScrollManipulator::AddTo(ScrollView& view) const {
+    if (elasticResistance > 0 && bottomPadding > 0) LeaveRoomBelow(view, bottomPadding);
     const auto grip = std::make_shared<Grip>();
     Element& window = view.Viewport();
     window.On<PointerDown>(
@@ -67,7 +81,7 @@ void DragScrollManipulator::AddTo(ScrollView& view) const {
         },
         Phase::Down);
     window.On<PointerMove>(
-        [grip, &view, &window, threshold = this->threshold](PointerMove& e) {
+        [grip, &view, &window, threshold = threshold, gives = elasticResistance](PointerMove& e) {
             if (e.pointer != grip->pointer || !(e.held & 1)) return;
             Vec2 way = grip->at - e.at;
             if (view.GetMode() == ScrollMode::Down) way.x = 0;
@@ -76,8 +90,8 @@ void DragScrollManipulator::AddTo(ScrollView& view) const {
             if (!window.Holds(e.pointer)) return;
             const Rect all = view.Content().World(), seen = window.World();
             const Vec2 wanted = grip->offset + way;
-            const auto beyond = [](float at, float room) {
-                return Stretched(at - std::clamp(at, 0.f, std::max(room, 0.f)));
+            const auto beyond = [gives](float at, float room) {
+                return Stretched(at - std::clamp(at, 0.f, std::max(room, 0.f)), gives);
             };
             view.ScrollTo(wanted);
             grip->Show(view, {beyond(wanted.x, all.width - seen.width), beyond(wanted.y, all.height - seen.height)});

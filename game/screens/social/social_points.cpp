@@ -6,6 +6,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/date_time.h"
 #include "engine/core/log.h"
+#include "game/framework/qa/debug_tool.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
@@ -15,6 +16,10 @@ using namespace engine;
 namespace game::SocialPoints {
 namespace {
 
+constexpr const char* SocialDebugMode = "FRIEND_LIST_DEBUG_MODE";
+void SetDebugMode(bool on) { Preferences::Set(SocialDebugMode, int(on)); }
+const DebugTool free{"Career", "Social points for nothing", &IsDebugMode, &SetDebugMode};
+
 const LanguageKey kClaiming("claiming_reward", "Claiming reward..."),
     kFailed("claim_reward_failed", "Failed to receive social points, please try again."),
     kOffline("claim_reward_no_internet", "YOU NEED TO BE CONNECTED TO THE INTERNET TO CLAIM SOCIAL POINTS!"),
@@ -22,7 +27,7 @@ const LanguageKey kClaiming("claiming_reward", "Claiming reward..."),
 
 // Gives the new total, which the account on this machine then has too.
 Task<bool> Claim(std::string function, Parse::Map parameters, int points) {
-    if (!Machine::Online()) {
+    if (!IsDebugMode() && !Machine::Online()) {
         DialogUtil::ShowInfoDialog(kOffline);
         co_return false;
     }
@@ -41,6 +46,19 @@ Task<bool> Claim(std::string function, Parse::Map parameters, int points) {
 }
 
 }  // namespace
+
+// ---- For testers
+
+bool IsDebugMode() { return Preferences::Int(SocialDebugMode) == 1; }
+
+bool DebugClaimGate(std::function<void()> claim) {
+    if (!IsDebugMode()) return false;
+    DialogUtil::ShowConfirmationDialog({"reward_social_points", "Reward Social Points"}, std::move(claim),
+                                       {"Claim", "Claim"}, {"No", "No"}, [] { DialogUtil::ShowInfoDialog(kFailed); });
+    return true;
+}
+
+// ---- For players
 
 int Claimed() {
     const auto user = ParseAccountAPI::User();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/core/task.h"
@@ -16,6 +17,10 @@ double CooldownLeft(const std::string& key, int cooldown);
 // For what the player has just done. They are told. False: it was too soon, or it failed.
 engine::Task<bool> ReceiveReward(std::string key, int points, int cooldown);
 engine::Task<bool> ReceiveUnclaimed();
+
+// Testers get points without doing anything for them, and sooner again.
+bool IsDebugMode();
+bool DebugClaimGate(std::function<void()> claim);  // true: a tester plays, and is asked instead
 
 engine::Task<> ThankFriend(std::string username);  // who invited the player gets points for it, once. The player is told
 

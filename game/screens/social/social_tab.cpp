@@ -35,21 +35,25 @@ constexpr RewardPreview kRewards[] = {
 constexpr float kProgressionMax = 100;
 
 constexpr const char *kPhotoKey = "SHARE_PHOTO", *kFreePhotos = "IGNORE_CD";
-constexpr int kFreeInARow = 3, kPhotoPoints = 1, kPhotoCooldown = 43'200;
-
-int FreePhotos() {
-    const bool isRested = SocialPoints::CooldownLeft(kPhotoKey, kPhotoCooldown) <= 0;
-    return isRested ? kFreeInARow : Preferences::Int(kFreePhotos, kFreeInARow);
-}
-int PhotoCooldown() { return FreePhotos() > 0 ? 0 : kPhotoCooldown; }
+constexpr int kFreeInARow = 3, kPhotoPoints = 1;
 
 constexpr const char* kInviteKey = "FRIEND_INVITE";
-constexpr int kInvitePoints = 2, kInviteCooldown = 86'400;
+constexpr int kInvitePoints = 2;
+
+int CooldownFor(int players) { return SocialPoints::IsDebugMode() ? 90 : players; }  // all in seconds
+int PhotoRest() { return CooldownFor(43'200); }
+int InviteRest() { return CooldownFor(86'400); }
+
+int FreePhotos() {
+    const bool isRested = SocialPoints::CooldownLeft(kPhotoKey, PhotoRest()) <= 0;
+    return isRested ? kFreeInARow : Preferences::Int(kFreePhotos, kFreeInARow);
+}
+int PhotoCooldown() { return FreePhotos() > 0 ? 0 : PhotoRest(); }
 
 void AnnounceNextReward() {
     if (auto* notifications = GameNotificationsManager::Instance())
         notifications->SendNotification("Your photo sharing reward is now available!", "Share a photo to earn your reward.",
-                                        DateTime::Now().Local().After(kPhotoCooldown), {},
+                                        DateTime::Now().Local().After(PhotoRest()), {},
                                         true);  // the game may have ended meanwhile
 }
 
@@ -133,6 +137,10 @@ Task<> SocialTab::ClaimUnclaimed() {
 Task<> SocialTab::InviteFriends() {
     const auto user = ParseAccountAPI::User();
     if (!user) co_return;
+    const auto claim = [self = Ref(this)] {
+        if (self) self->ClaimInvitation().Forget();
+    };
+    if (SocialPoints::DebugClaimGate(claim)) co_return;
     const std::string server = HomeServer::Address();
     Screen::SetClipboard(Language::GetTranslation(
         server.empty() ? LanguageKey("invitation", "Play Gravelmaw. Come join me! My name there is {0}.").With(user->Name())
@@ -142,15 +150,20 @@ Task<> SocialTab::InviteFriends() {
     StandaloneNotificationUI::ShowNotification(
         Language::GetTranslation({"invitation_copied", "Invitation copied"}),
         Language::GetTranslation({"invitation_copied_where", "Paste it where your friends are."}));
-    if (SocialPoints::CooldownLeft(kInviteKey, kInviteCooldown) > 0) co_return;
-    co_await SocialPoints::ReceiveReward(kInviteKey, kInvitePoints, kInviteCooldown);
-    if (!IsDestroyed()) UpdateProgression();
+    claim();
+}
+
+Task<> SocialTab::ClaimInvitation() {
+    if (co_await SocialPoints::ReceiveReward(kInviteKey, kInvitePoints, InviteRest()) && !IsDestroyed()) UpdateProgression();
 }
 
 // ---- Photos. The first three count at once; then one in twelve hours does.
 
 Task<> SocialTab::SharePhoto() {
-    if (std::exchange(sharing_, true)) co_return;
+    const auto claim = [self = Ref(this)] {
+        if (self) self->ClaimPhoto().Forget();
+    };
+    if (SocialPoints::DebugClaimGate(claim) || std::exchange(sharing_, true)) co_return;
     TokenBucket::Token truckAlone = DisableLegacyUI::DisableUI();
     Menu().Hide();
     bool isOnline = false;
@@ -162,14 +175,17 @@ Task<> SocialTab::SharePhoto() {
     }
     truckAlone.Dispose();
     if (!IsDestroyed() && !Menu().IsClosing()) Menu().Show();
+    if (isOnline) co_await ClaimPhoto();
+    if (!IsDestroyed()) sharing_ = false;
+}
+
+Task<> SocialTab::ClaimPhoto() {
     const int free = FreePhotos();
-    if (isOnline && co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
+    if (co_await SocialPoints::ReceiveReward(kPhotoKey, kPhotoPoints, PhotoCooldown())) {
         Preferences::Set(kFreePhotos, std::max(free - 1, 0));
         if (PhotoCooldown() > 0) AnnounceNextReward();
     }
-    if (IsDestroyed()) co_return;
-    sharing_ = false;
-    UpdateProgression();
+    if (!IsDestroyed()) UpdateProgression();
 }
 
 Task<> SocialTab::SavePhoto() {

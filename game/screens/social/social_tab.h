@@ -25,8 +25,10 @@ private:
     void AlertUnclaimedSocialPoints();
     engine::Task<> ClaimUnclaimed();
     engine::Task<> SharePhoto();
+    engine::Task<> ClaimPhoto();
     engine::Task<> SavePhoto();
     engine::Task<> InviteFriends();
+    engine::Task<> ClaimInvitation();
     void ShowPhotoBadge();
 
     engine::Task<> refreshing_;
