@@ -17,6 +17,7 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/showroom.h"
 #include "game/online/backend/connection.h"
+#include "game/online/generation/generation_config.h"
 #include "game/online/levels/game_settings.h"
 #include "game/screens/collection/truck_collection.h"
 #include "game/screens/collection/truck_info.h"
@@ -135,6 +136,7 @@ Task<> GameModeMainMenu::CatchUpWithBackend(Cancel left) {
     if (!ParseUtil::IsInitialized()) co_return;
     GameSettings::Initialize().Forget();
     SendUnsentRuns(std::move(left)).Forget();
+    AIGenericClient::PrefetchGenerationConfig().Forget();  // the designer opens at once then
     co_await GameConfig::Initialize();
     co_await Database::ReconcileLiveryTrucksOnStartupAsync();
     co_await PosterAssignment::ReconcileAndRehydrate(false);

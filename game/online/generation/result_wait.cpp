@@ -41,7 +41,8 @@ Task<MadePicture> WaitForPicture(std::string url, Cancel cancel) {
         const CancelSource either({cancel, GpuForegroundGate::ForegroundResumed()}, kOneRequest);
         WebReply reply = co_await Web::Send({.url = url}, either.Token());
         if (cancel.Requested()) break;
-        if (std::exchange(resumed, GpuForegroundGate::ResumeCount()) != resumed) begin = Time::Real(), failures = 0;
+        const int resumedBefore = std::exchange(resumed, GpuForegroundGate::ResumeCount());
+        if (resumedBefore != resumed) begin = Time::Real(), failures = 0;
 
         if (reply.status == 422) co_return {.end = Refused, .reason = std::string(AsText(reply.body)), .attempts = attempt};
         if (reply.end == WebEnd::Ok && Ktx2Texture::IsLikelyKtx2(reply.body))

@@ -159,7 +159,9 @@ void UITruckInfo::HandOver(const Handler& handler) {
 
 Task<> UITruckInfo::RenderTruckTexture() {
     if (truckInfo_->chassis.empty()) {  // nobody here can build it, but its owner may have sent a picture
-        if (const Ref<Texture> picture = co_await ZOZizizaClient::LoadHdIcon(preview_->liveryId)) {
+        Ref<Texture> picture = co_await ZOZizizaClient::LoadHdIcon(preview_->liveryId);
+        if (!picture) picture = co_await ZOZizizaClient::LoadIcon(preview_->liveryId);
+        if (picture) {
             truckRawImage_->Set(doc::Picture(picture));
             TrackUnwire([picture] { Destroy(picture.Get()); });
         }

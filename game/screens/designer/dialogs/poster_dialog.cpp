@@ -48,6 +48,14 @@ void Dialog::ResultShown(bool shown) {
     ShowPart("assign-btn", shown && config_.onAssign);
     ShowStyle();
     if (!shown) ShowLive();
+    FadeIn();
+}
+
+void Dialog::FadeIn() const {
+    constexpr int kUntilUnseen = 20;  // milliseconds
+    const auto viewer = Part("viewer");
+    viewer->Class("fade-out");
+    viewer->After(kUntilUnseen, [&viewer = *viewer] { viewer.Class("fade-out", false); });
 }
 
 void Dialog::WireViewerCameraGestures(doc::Element& viewer) {

@@ -24,6 +24,7 @@ private:
     void WireViewerCameraGestures(doc::Element& viewer);
     void Pose() const;
     void ShowLive() const;
+    void FadeIn() const;  // what the viewer shows now
     void ShowStyle() const;
 
     engine::Ref<TruckLivePreviewRenderer> live_;
