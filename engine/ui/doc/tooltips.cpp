@@ -1,5 +1,7 @@
 #include "engine/ui/doc/tooltips.h"
 
+#include <algorithm>
+
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/element_state.h"
 
@@ -8,6 +10,7 @@ namespace {
 
 constexpr int kRest = 500, kCheck = 50;  // ms
 constexpr Vec2 kBeside{12, 20};          // below the arrow of the mouse
+constexpr float kAbove = 4;
 
 }  // namespace
 
@@ -49,7 +52,7 @@ void Tooltips::Show() {
     if (at_.x < all.width * 0.6f) style.Left(at_.x + kBeside.x);
     else style.Right(all.width - at_.x);
     if (at_.y < all.height * 0.8f) style.Top(at_.y + kBeside.y);
-    else style.Bottom(all.height - at_.y);
+    else style.Bottom(all.height - std::max(on->World().y - kAbove, at_.y - kBeside.y * 3));  // a button stays readable
     label->Every(kCheck, [this, isOver] {
         if (const Ptr<Element> still = on_.lock(); !still || !isOver(*still)) Hide();
     });

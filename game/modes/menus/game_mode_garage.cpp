@@ -150,7 +150,9 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     GarageScreenController::Open({.leave = [this] { ExitGarage(); },
                                   .openPaintDesigner = [this] { OpenPaintDesigner(); },
                                   .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); },
-                                  .leadsToEvent = bool(exitAction_)});
+                                  .backLeadsTo = exitAction_                    ? "Next Event"
+                                                 : returnToLiveryDesignerTruck_ ? "Back to paint"
+                                                                                : ""});
 }
 
 // Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much

@@ -331,6 +331,12 @@ void Screen::UpdateUIStates() {
     ShowButton("liveries-btn", !tyreMode_, stage_.Livery() && ready && !paintModeActive_);
     ShowButton("posters-btn", !tyreMode_, ready);
     SetButtonLabel("customize-button", tyreMode_ ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("CUSTOMIZE", "CUSTOMIZE"));
+    Root()->Find("customize-button")->Class("to-garage", !tyreMode_);
+    const auto explain = [&](const char* button, const char* text) {
+        Root()->Find(button)->tooltip = tyreMode_ ? "" : text;
+    };
+    explain("customize-button", "To the garage, for parts and details");
+    explain("edit-button", "Changes this paint where you mark it");
     SetButtonLabel("tyres-label", tyreMode_ ? LanguageKey("COLLECTION", "COLLECTION") : LanguageKey("TYRES", "TYRES"));
     const bool halfway = drawingInProgress_ || waitingForDescription_;
     ShowButton("creativity", (generates || halfway) && !tyreMode_, !isGenerating_);

@@ -19,12 +19,13 @@ enum class Vision { None, Offered, NoBody, NoBodyNoChassis };  // what is seen t
 struct Area {
     std::string_view className, icon;
     Vision vision = Vision::None;
+    std::string_view tooltip = {};
 };
 constexpr Area RewardIcons[] = {
     {"Reward_Flag", "flag"},
     {"Reward_Chassis", "chassis", Vision::NoBody},
     {"Reward_Axle", "axle", Vision::NoBody},
-    {"Reward_BodyPaint", "bodypaint", Vision::Offered},
+    {"Reward_BodyPaint", "bodypaint", Vision::Offered, "How glossy the paint is"},  // its design is PAINT's
     {"Reward_PartUpgradeColors", "partcolors", Vision::NoBodyNoChassis},
     {"Reward_CustomSuspension", "suspension", Vision::NoBody},
     {"Reward_NeonLights", "neon"},
@@ -62,13 +63,14 @@ void GarageScreenController::BuildRewardTabs() {
         AddTile(GarageText("PAINT"), "paint", [this] {
             SoundManager::Play("TAP");
             garage_.openPaintDesigner();
-        });
+        }).tooltip = "Describe new paint, or change what it has";
     for (std::size_t i = 0; i < rewards_.size(); i++) {
         const TruckReward& reward = *rewards_[i];
         doc::Element& tile = AddTile(GarageText(reward.DisplayName()), AreaOf(reward).icon, [this, i] {
             SoundManager::Play("TAP");
             SelectReward(i);
         });
+        tile.tooltip = AreaOf(reward).tooltip;
         if (!reward.IsUnlocked()) tile.Class("is-locked"), AddElement(tile, "icontile__lock");
         if (i == rewardIndex_) tile.Focus();
     }

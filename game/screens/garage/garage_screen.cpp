@@ -43,7 +43,8 @@ bool GarageScreenController::WireUI(doc::Element& root) {
     leftPanel_ = root.Find("left-panel");
     bottomBar_ = root.Find("bottom-bar");
     LocalizeTree(root);
-    if (const auto list = root.Find<doc::ScrollView>("parts-list")) DragScrollManipulator().AddTo(*list);
+    if (const auto list = root.Find<doc::ScrollView>("parts-list"))
+        DragScrollManipulator{.elasticResistance = 0}.AddTo(*list);
 
     WireClick(root.Find<doc::Button>("back-button"), [this] { Back(); });
     WireClick(root.Find<doc::Button>("action-button"), [this] { BuySelected(); });
@@ -70,7 +71,8 @@ void GarageScreenController::OnWired() {
     InspectorControlFactory::ClearEditHistory();
     historyChanged_ = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
     RefreshHistoryButtons();
-    Root()->Find("back-leads-to")->Class("hidden", !garage_.leadsToEvent);
+    if (!garage_.backLeadsTo.empty()) SetText("back-leads-to", GarageText(garage_.backLeadsTo));
+    Named("back-leads-to").Class("hidden", garage_.backLeadsTo.empty());
     view_.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }

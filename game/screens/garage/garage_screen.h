@@ -27,7 +27,7 @@ public:
     struct Garage {
         std::function<void()> leave, openPaintDesigner;
         std::function<void(TruckRoot&)> seatTruck;  // on its mark, after its wheels or axles have changed
-        bool leadsToEvent = false;                  // whoever leaves it drives
+        std::string_view backLeadsTo = {};          // in English; empty: to the main menu, as ever
     };
     static GarageScreenController& Open(Garage);                      // once truck and camera are there
     static TruckRoot* Truck();                                        // nullptr: the player has none
