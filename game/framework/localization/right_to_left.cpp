@@ -27,14 +27,8 @@ static bool HasJoinedForms(std::string_view text) {
     return false;
 }
 
-// To turn a line round twice gives its reading order again; its letters stay joined.
-std::string InReadingOrder(std::string_view text) {
-    if (!HasJoinedForms(text)) return std::string(text);
-    std::string lines;
-    for (const auto line : std::views::split(text, '\n')) lines += FixRightToLeft(std::string_view(line)) + '\n';
-    lines.pop_back();
-    return lines;
-}
+// To turn a text round twice gives its reading order again; its letters stay joined.
+std::string InReadingOrder(std::string_view text) { return HasJoinedForms(text) ? FixRightToLeft(text) : std::string(text); }
 
 std::string Reversed(std::string_view text) {
     std::string reversed;
@@ -48,9 +42,7 @@ std::string Reversed(std::string_view text) {
     return reversed;
 }
 
-std::string FixRightToLeft(std::string_view text) {
-    if (!HasRightToLeft(text)) return std::string(text);
-
+static std::string FixLine(std::string_view text) {
     // One letter without a direction of its own stands for each tag.
     constexpr FriBidiChar kObject = 0xFFFC;
     std::vector<FriBidiChar> letters;
@@ -91,6 +83,15 @@ std::string FixRightToLeft(std::string_view text) {
         if (tag.empty()) Append(fixed, letters[i]);
         else fixed += "\u200B" + Reversed(tag) + "\u200B";  // the text of the engine knows turned tags by these spaces
     }
+    return fixed;
+}
+
+// The engine turns the whole text round again, so its last line comes first.
+std::string FixRightToLeft(std::string_view text) {
+    if (!HasRightToLeft(text)) return std::string(text);
+    std::string fixed;
+    for (const auto line : std::views::split(text, '\n')) fixed = FixLine(std::string_view(line)) + '\n' + fixed;
+    fixed.pop_back();
     return fixed;
 }
 

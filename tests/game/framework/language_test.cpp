@@ -90,6 +90,8 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     const auto translated = LanguageKey::Format("{0} {1}", GetTranslation(LanguageId::Arabic, {"quit"}), 25);
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, translated), GetTranslation(LanguageId::Arabic, inside));
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, {"unknown", "Not <b>yet</b> translated."}), "Not <b>yet</b> translated.");
+    EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\n!ab\n.בא") << "each line has its own full stop";
+    EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
 }
 
 TEST_F(LanguageTest, FormatsForTheLanguageOfThePlayer) {
