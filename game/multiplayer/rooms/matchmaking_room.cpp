@@ -1,11 +1,11 @@
 // The room of a random match: votes, the minute after which it starts by itself, and the search while nobody comes.
 #include <algorithm>
 #include <cmath>
-#include <random>
 
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/types/type.h"
+#include "game/framework/util/chance.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/session/fusion_launcher.h"
@@ -75,7 +75,7 @@ void Room::OnCountdown() {
     netAutoStartDeadlineTick_ = 0;
     netStartVotes_.Clear();
     isDrawn_ = true;
-    std::random_device chance;
+    std::mt19937 chance = NewChance();
     Network()->Session().SetProperties(
         {{"LevelName", std::to_string(std::uniform_int_distribution(1, kArenas)(chance))}, {"LevelID", "LEGACY"}});
 }

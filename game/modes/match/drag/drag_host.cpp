@@ -1,12 +1,12 @@
 // What the host of a drag race decides, from networked state alone: whoever takes over goes on from there.
 #include <algorithm>
 #include <bit>
-#include <random>
 
 #include "engine/core/random.h"
 #include "engine/net/session/session.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/util/chance.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/match/drag/drag_runner.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -105,7 +105,7 @@ bool Runner::HasNewcomer() const {
 
 void Runner::SeedEvent() {
     std::vector<PlayerRef> players = PlayersHere();
-    std::ranges::shuffle(players, std::random_device());
+    std::ranges::shuffle(players, NewChance());
     int count = 0;
     for (const PlayerRef player : players) {
         const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
