@@ -69,10 +69,11 @@ Task<> TakePicture(Words words) {
     Files::Replace(file, file.extension() == ".jpg" ? WriteJpeg(image, 82) : WritePng(image));
 }
 
-// Loads take a while, so there is some time for it.
+// Loads take a while, so there is some time for it. More, where somebody else's game decides: expect scene level_01 60
 Task<> ExpectScene(Words words) {
-    if (words.size() != 1) throw ArgumentError("Say the name of one scene");
-    for (const double latest = Time::Real() + 10; !Scenes::Find(words[0]).IsLoaded(); co_await NextFrame())
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say the name of one scene, and perhaps how long to wait");
+    const double patience = words.size() == 2 ? std::stod(words[1]) : 10;
+    for (const double latest = Time::Real() + patience; !Scenes::Find(words[0]).IsLoaded(); co_await NextFrame())
         if (Time::Real() > latest) throw Error("This scene is not loaded");
 }
 

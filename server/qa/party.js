@@ -31,7 +31,7 @@ async function connect(games, shared) {
     if (!party) return;
     const acked = Object.keys(party.share), values = Object.fromEntries(party.wait.filter(name => name in shared).map(name => [name, shared[name]]));
     if (acked.length || passed.length || Object.keys(values).length)
-      await run(seat, `/run-test/resolve?id=${runId}&directive=party`, JSON.stringify({acked, values, barriers: passed}));
+      await ask(seat, `/run-test/resolve?id=${runId}&directive=party`, JSON.stringify({acked, values, barriers: passed}));  // refused if it has ended meanwhile
   }));
 }
 

@@ -40,6 +40,9 @@ export async function withPage(play, { alone, ...look } = {}) {
     page.setDefaultTimeout(120_000)
     const errors = []
     page.on('pageerror', error => errors.push(error.message))
+    // On a busy machine the list of words comes later than the letters, and sometimes has to be asked for.
+    const offered = word => until(`the word ${word}`, () => page.locator(`.cm-tooltip-autocomplete >> text=${word}`).first().waitFor({ timeout: 5000 })
+        .then(() => true, () => page.keyboard.press('Control+Space').then(() => false)))
     const picture = name => page.screenshot({ path: `${process.argv[2]}/page_${name}.png` })
     const enter = async () => {
         await page.goto(`${address}/?code=${game.code}`)
@@ -54,7 +57,7 @@ export async function withPage(play, { alone, ...look } = {}) {
         await page.waitForSelector('.cm-content')
     }
     try {
-        await play({ page, context, game, address, picture, toured, enter, make })
+        await play({ page, context, game, address, picture, toured, enter, make, offered })
         if (errors.length) throw new Error(errors.join('\n'))
     } catch (error) {
         await picture('failed')

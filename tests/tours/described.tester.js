@@ -1,4 +1,4 @@
-const {look, expect} = require('./tester')
+const {look, until, expect} = require('./tester')
 
 look(async game => {
     const act = async action => (await game.fetchIt('/action', action)).json()
@@ -36,7 +36,10 @@ look(async game => {
     await does({action: 'exists', text: 'Sell', seconds: 0.1}, {action: 'waitfornot', text: 'Sell'}, {action: 'waitfps', minFps: 1}, {action: 'waitframerate', fps: 1, sampleDuration: 0.2})
 
     // Canvases take the same words, and so do the objects behind them.
-    await Promise.all([does({action: 'scenechange'}), does({action: 'step', line: 'load scene scenes/gallery/canvas'})])
+    await until('another scene', async () => {  // it may be there before the game hears that somebody waits for it
+        const [{ok}] = await Promise.all([act({action: 'scenechange'}), does({action: 'step', line: 'load scene scenes/gallery/canvas'})])
+        return ok
+    })
     await does({action: 'dropdown', name: 'track', option: 'Beach'}, {action: 'waitfor', text: 'Beach', near: 'GRAVELMAW'}, {action: 'dropdown', name: 'track', option: 0},
         {action: 'slider', adjacent: 'Damage', direction: 'below', value: 0.1}, {action: 'click', text: 'High'}, {action: 'type', name: 'name', value: 'Rival'},
         {action: 'drag', from: {text: 'ROCKSTAR'}, to: {text: 'GREAT WHITE'}, duration: 0.3}, {action: 'scrolltoandclick', name: 'list', target: {text: 'COYOTE'}},

@@ -1,4 +1,4 @@
-const {spawn} = require('node:child_process')
+const {execFileSync, spawn} = require('node:child_process')
 const {once} = require('node:events')
 const {dirname} = require('node:path')
 const {look, until, expect} = require('./tester')
@@ -6,15 +6,19 @@ const {chromium} = require('../../server/editor/node_modules/playwright-core')
 
 look(async game => {
     if ((await game.fetchIt('/webrtc-quality')).status === 501) return console.log('This machine has no GStreamer')
-    const {name} = await game.ask('/')
-    const watch = spawn('server/qa/watch', [dirname(process.env.GRAVELMAW_QA_REPORTS), name], {stdio: ['ignore', 'pipe', 'inherit']})
+    const {name} = await game.ask('/'), service = dirname(process.env.GRAVELMAW_QA_REPORTS)
+    await until('the game at its service', () => execFileSync('server/qa/ask', [service], {encoding: 'utf8'}).includes(name))
+    const watch = spawn('server/qa/watch', [service, name], {stdio: ['ignore', 'pipe', 'inherit']})
     const browser = await chromium.launch({executablePath: '/usr/bin/chromium', args: ['--no-sandbox']})
     try {
         const url = String((await once(watch.stdout, 'data'))[0]).trim()
         expect((await fetch(new URL('/', url))).status === 404, 'nobody gets in without the whole address')
         const page = await browser.newPage({viewport: {width: 854, height: 504}})
         const opened = page.goto(url, {timeout: 120_000})
-        await until('the question to the player', async () => (await game.fetchIt('/action', {action: 'click', name: 'confirm'})).status === 200)
+        await until('the player to let him in', async () => {
+            await game.fetchIt('/action', {action: 'click', name: 'confirm'})  // a question takes none while it comes
+            return (await game.fetchIt('/action', {action: 'exists', name: 'chip', seconds: 3, required: true})).ok
+        })
         await opened
         await until('a film', () => page.evaluate(() => document.querySelector('video')?.videoWidth > 0).catch(() => false))
         await page.screenshot({path: `${game.pictures}/browser.png`})

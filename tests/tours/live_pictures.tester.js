@@ -27,14 +27,14 @@ look(async game => {
         // Keys and clicks reach the game.
         const does = async action => expect((await game.ask('/action', action)).ok, JSON.stringify(action))
         await page.locator('video').focus()
-        await page.keyboard.press('Escape')
-        await does({action: 'waitfor', text: 'RESUME RUN'})
+        const arrives = (what, send, then) => until(what, async () => {  // the page gives up what a busy game doesn't answer soon
+            await send()
+            return (await game.fetchIt('/action', {action: then, text: 'RESUME RUN', seconds: 3})).ok
+        })
+        await arrives('a key', () => page.keyboard.press('Escape'), 'waitfor')
         await pause(500)
         await page.screenshot({path: `${game.pictures}/browser_paused.png`})
-        await until('a click that arrives', async () => {  // the page gives one up when the game is too busy to answer
-            await page.mouse.click(427, 170)
-            return (await game.fetchIt('/action', {action: 'waitfornot', text: 'RESUME RUN', timeout: 5})).ok
-        })
+        await arrives('a click', () => page.mouse.click(427, 170), 'waitfornot')
         // Smaller and slower, without another line; then through the tester's own camera.
         await game.ask('/webrtc-quality', {width: 320, height: 180, fps: 10})
         await until('a smaller film', async () => (await seen()).width < 330)

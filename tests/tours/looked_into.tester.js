@@ -18,7 +18,10 @@ look(async game => {
     await change(5000)
     await until('a truck that sinks on its axles', async () => (await travel()).some(metres => metres > 0.35))
     await change(1_000_000)
-    await until('one that hardly moves on them', async () => { const all = await travel(); return all.length > 10 && all.every(metres => Math.abs(metres) < 0.2) })
+    await until('one that hardly moves on them', async () => {
+        const last = (await travel()).slice(-20)  // a slow visitor gets minutes at once, with all their bumps
+        return last.length > 10 && last.every(metres => Math.abs(metres) < 0.2)
+    })
     await change()
 
     // What the player sees, drawn in other ways.

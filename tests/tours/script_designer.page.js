@@ -1,7 +1,7 @@
 // Arranges the compass of a template: on the page, with the values that its script has meanwhile, and then in the game.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, picture, toured, enter, make }) => {
+await withPage(async ({ page, picture, toured, enter, make, offered }) => {
     await enter()
     await make('Flag Hunt', 'Flags')
     await page.click('.file:has-text("compass.uxml")')
@@ -27,13 +27,8 @@ await withPage(async ({ page, picture, toured, enter, make }) => {
     await picture('3_code')
     await page.click('.cm-line:has-text("left: ")')
     await page.keyboard.press('End')
-    await page.keyboard.type('<')
-    await until('the list', async () => {  // on a busy machine it comes later than the letters, and sometimes has to be asked for
-        const list = page.locator('.cm-tooltip-autocomplete')
-        return await list.waitFor({ timeout: 5000 }).then(() => true, () => page.keyboard.press('Control+Space').then(() => false))
-    })
-    await page.keyboard.type('vyr:')
-    await page.waitForSelector('.cm-tooltip-autocomplete >> text=vyr:Shape')
+    await page.keyboard.type('<vyr:')
+    await offered('vyr:Shape')
     await picture('3_offered')
     for (let letter = 0; letter < 5; letter++) await page.keyboard.press('Backspace')
     await page.click('.sides >> text=Design')

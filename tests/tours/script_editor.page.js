@@ -1,7 +1,7 @@
 // Writes a first mode as a player would: from a template, with completion, with a mistake, and with a line that breaks.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, context, game, address, picture, toured, make }) => {
+await withPage(async ({ page, context, game, address, picture, toured, make, offered }) => {
     // A list that has just opened takes no key yet, so that nobody chooses by mistake.
     const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
@@ -30,10 +30,10 @@ await withPage(async ({ page, context, game, address, picture, toured, make }) =
     await page.click('.cm-content')
     await page.keyboard.press('Control+End')
     await page.keyboard.type('\nOnSec', { delay: 30 })
-    await page.waitForSelector('.cm-tooltip-autocomplete >> text=OnSecond')
+    await offered('OnSecond')
     await take()
     await page.keyboard.type('Hud.Ban', { delay: 30 })
-    await page.waitForSelector('.cm-tooltip-autocomplete >> text=Banner')
+    await offered('Banner')
     await picture('3_completion')
     await take()
     await page.keyboard.type('(', { delay: 30 })

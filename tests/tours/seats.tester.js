@@ -26,8 +26,8 @@ look(async host => {
     }
     expect(ask('guest', '/controlled-session').seat === 'guest', 'nobody is asked whether the program may look in')
 
-    play('host', 'tap "HOST A MATCH"', 'wait 0.3', 'tap HOST', 'expect scene MultiplayerLobby')
-    play('guest', 'tap "FIND A MATCH"', 'expect text "Anna   1/8   Level 1"', 'tap "Anna   1/8   Level 1"')
+    play('host', 'tap "HOST A MATCH"', 'wait 0.3', 'tap HOST', 'expect scene MultiplayerLobby 50')
+    play('guest', 'tap "FIND A MATCH"', 'expect text "Anna   1/8   Level 1" 50', 'tap "Anna   1/8   Level 1"')
     await until('both', async () => ['host', 'guest'].every(seat => call(seat, 'players').sort().join() === 'Anna,Ben'))
     play('host', 'wait 3', 'tap "START MATCH"')
     await until('the arena', async () => ['host', 'guest'].every(seat => call(seat, 'place').scene === 'level_01'))

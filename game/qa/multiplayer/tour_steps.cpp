@@ -35,7 +35,8 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-// Headless frames follow each other at once, but a real relay keeps the time of the wall. "keep time" for tours that meet one.
+// Headless frames follow each other at once, but a real relay keeps the time of the wall, and so does a browser. "keep time"
+// is for tours that meet one.
 void KeepToTheClock() {
     using Clock = std::chrono::steady_clock;
     Loop::Add(Stage::End, 1000, [due = Clock::now()]() mutable {

@@ -1,9 +1,11 @@
 // For tours that somebody looks into meanwhile:
-//     receive testers 300                   the tour goes on when one of them has left, within so many seconds
+//     receive testers 300                   the tour goes on when one of them has left, within so many seconds of theirs: a
+//                                           game without a window plays hours meanwhile
 //     GET  /leave                           whether the tour has come that far
 //     POST /leave                           with a text: why the tour has failed
+#include <chrono>
+
 #include "engine/core/task.h"
-#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/qa/remote/remote_route.h"
 
@@ -16,11 +18,12 @@ bool receives = false;
 std::optional<std::string> farewell;
 
 Task<> Receive(std::vector<std::string> words) {
+    using Clock = std::chrono::steady_clock;
     farewell.reset();
     receives = true;
-    const double latest = Time::Real() + (words.empty() ? 300 : std::stod(words[0]));
+    const auto latest = Clock::now() + std::chrono::seconds(words.empty() ? 300 : std::stoi(words[0]));
     for (; !farewell; co_await NextFrame())
-        if (Time::Real() > latest) throw Error("Nobody came, or somebody forgot to leave");
+        if (Clock::now() > latest) throw Error("Nobody came, or somebody forgot to leave");
     receives = false;
     if (!farewell->empty()) throw Error(*farewell);
 }

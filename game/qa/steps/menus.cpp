@@ -8,10 +8,11 @@
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
 //     enter mode GameModeLevelEditor   with the first template, or that of a number
-//     expect cash 15000 20000          the player has at least the first amount, and at most the second
+//     expect cash 15000 20000          the player soon has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
 
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/championships.h"
@@ -104,8 +105,11 @@ Task<> EnterMode(Words words) {
 Task<> ExpectCash(Words words) {
     if (words.size() != 2) throw ArgumentError("Say the least and the most");
     co_await Started();
-    const int cash = Database::profile->cash();
-    if (cash < std::stoi(words[0]) || cash > std::stoi(words[1])) throw Error("The player has " + std::to_string(cash));
+    constexpr double kPatience = 10;  // seconds: a server may have to say first what was won
+    const int least = std::stoi(words[0]), most = std::stoi(words[1]);
+    const auto cash = [] { return Database::profile->cash(); };
+    for (const double latest = Time::Real() + kPatience; cash() < least || cash() > most; co_await NextFrame())
+        if (Time::Real() > latest) throw Error("The player has " + std::to_string(cash()));
 }
 
 bool IsMenuFree() {

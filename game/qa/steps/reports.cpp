@@ -10,6 +10,7 @@
 //     expect report "It broke" logs.log     it arrives with that file and tells no secrets
 //     expect sent Replays.zip "a.replay"   what support asked the player for has arrived, with this in it, and tells no secrets
 //     maker answers bug started "Which one?" to the one talk of this kind: see server/qa/answer
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <optional>
@@ -151,8 +152,9 @@ Task<> MakerAnswers(Words words) {
 }
 
 Task<> ExpectLine(Words) {
-    for (const double latest = Time::Real() + 60; !IdeTunnel::IsConnected(); co_await NextFrame())
-        if (Time::Real() > latest) throw Error("There is no line to the service");
+    using Clock = std::chrono::steady_clock;  // the line's thread keeps it, which a tour's frames outrun
+    for (const auto latest = Clock::now() + std::chrono::seconds(60); !IdeTunnel::IsConnected(); co_await NextFrame())
+        if (Clock::now() > latest) throw Error("There is no line to the service");
 }
 
 std::optional<Promise<std::string>> question;

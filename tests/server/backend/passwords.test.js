@@ -31,6 +31,11 @@ class Post {
     await new Promise(resolve => this.server.listen(0, '127.0.0.1', resolve));
     return `smtp://127.0.0.1:${this.server.address().port} game@example.org`;
   }
+
+  // Answers don't wait for their mails.
+  async holds(count) {
+    for (let i = 0; i < 600 && this.mails.length < count; i++) await new Promise(resolve => setTimeout(resolve, 50));
+  }
 }
 
 const post = new Post();
@@ -48,7 +53,7 @@ test('the code comes by mail, and nowhere else', async () => {
   await backend.join('Anna');
   const answers = [await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Nobody'}), await backend.call('RequestPasswordResetCode', {emailOrUsername: 'anna'})];
   assert.deepEqual(answers[0], answers[1]);
-  for (let i = 0; i < 100 && !post.mails.length; i++) await new Promise(resolve => setTimeout(resolve, 50));
+  await post.holds(1);
   assert.equal(post.mails.length, 1);
   assert.match(post.mails[0], /^To: Anna@example.org$/im);
   const [, code] = post.mails[0].match(/code is (\d{6})/);
@@ -66,7 +71,7 @@ test('a stranger who asks again and again neither fills the mailbox nor takes th
     await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Bert'});
     await backend.setClock(backend.now() + 61_000);
   }
-  for (let i = 0; i < 20 && post.mails.length < before + 5; i++) await new Promise(resolve => setTimeout(resolve, 50));
+  await post.holds(before + 5);
   const codes = post.mails.slice(before).map(mail => mail.match(/code is (\d{6})/)[1]);
   assert.deepEqual([codes.length, new Set(codes).size], [5, 1]);
   assert.equal((await setPassword('Bert', codes[0], 'hunter4')).result, true);

@@ -69,7 +69,7 @@ test('files that no record names go after an hour', options, async () => {
   const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS);
   for (const name of fs.readdirSync(folder)) if (name !== fresh.name) fs.utimesSync(path.join(folder, name), hoursAgo, hoursAgo);
   await backend.restart();
-  await new Promise(resolve => setTimeout(resolve, 2500));
-  const left = fs.readdirSync(folder);
+  let left = fs.readdirSync(folder);
+  for (let i = 0; i < 600 && left.includes(unused.name); i++, left = fs.readdirSync(folder)) await new Promise(resolve => setTimeout(resolve, 100));
   assert.ok(!left.includes(unused.name) && left.includes(fresh.name) && left.includes(encodeURIComponent(used.name)), left.join());
 });
