@@ -14,6 +14,7 @@
 #include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/failures/wreckage.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/levels/objects/moving/rotate_object.h"
 
 using namespace engine;
 
@@ -74,6 +75,7 @@ void ReplayStage::TakeTrack(ReplayTrack& track) {
     if (track.truck >= 0) return;
     SwitchOff(track.live->Get<Animator>());
     SwitchOff(track.live->Get<Animation>());
+    SwitchOff(track.live->Get<RotateObject>());
 }
 
 void ReplayStage::TakeTarget(int ref) {

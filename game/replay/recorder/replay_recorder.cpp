@@ -14,6 +14,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/levels/objects/moving/rotate_object.h"
 #include "game/replay/playback/truck_poser.h"
 #include "game/replay/recorder/trimming.h"
 #include "game/replay/recording/highlights.h"
@@ -97,6 +98,7 @@ void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
                     AddTrack(mover->GetTransform(), ScenePath(mover->GetTransform()), -1, -1);
         };
         track(root->GetAll<Body>(Where::Below, Inactive::Include));
+        track(root->GetAll<RotateObject>(Where::Below, Inactive::Include));
         if (IsLevelScene(root->InScene())) {  // menus are animated too
             track(root->GetAll<Animator>(Where::Below, Inactive::Include));
             track(root->GetAll<Animation>(Where::Below, Inactive::Include));

@@ -15,16 +15,6 @@ namespace game {
 
 // ---- By themselves
 
-void RotateObject::OnStart() { initialRotation_ = GetTransform().Rotation(); }
-void RotateObject::OnUpdate() { Turn(Time::Delta()); }
-void RotateObject::PreviewUpdate() { Turn(Time::UnscaledDelta()); }
-void RotateObject::PreviewReset() { GetTransform().SetRotation(initialRotation_); }
-
-void RotateObject::Turn(float seconds) const {
-    const Quat step = Quat::Euler(direction * (speed * seconds)), now = GetTransform().Rotation();
-    GetTransform().SetRotation(inWorld ? step * now : now * step);
-}
-
 void RotateUserProfile::OnUpdate() {
     GetTransform().SetLocalRotation(GetTransform().LocalRotation() *
                                     Quat::Euler({0, rotationsPerMinute * 6 * Time::Delta(), 0}));
@@ -69,13 +59,6 @@ void ItemSwiper::OnEndDrag(ui::canvas::PointerEvent&) {
         std::ranges::min_element(items, {}, [now](const auto& item) { return std::abs(now + item->LocalPosition().x); });
     if (nearest != items.end()) panelLocation_.x = -(*nearest)->LocalPosition().x;
     ui::MoveTo(GetTransform(), panelLocation_, {.seconds = 0.3f});
-}
-
-void RotateObject::Describe(Type<RotateObject>& t) {
-    t.Name("RotateObject").Base<Behaviour>();
-    t.Field("direction", &RotateObject::direction);
-    t.Field("speed", &RotateObject::speed);
-    t.Field("inWorld", &RotateObject::inWorld);
 }
 
 void RotateUserProfile::Describe(Type<RotateUserProfile>& t) {

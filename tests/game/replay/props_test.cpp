@@ -1,6 +1,7 @@
 #include "engine/render/renderer.h"
 #include "game/levels/objects/breaking/glass.h"
 #include "game/levels/objects/moving/flipper.h"
+#include "game/levels/objects/moving/rotate_object.h"
 #include "game/replay/playback/replay_player.h"
 #include "game/replay/recorder/replay_recorder.h"
 #include "tests/game/levels/objects/props_fixture.h"
@@ -12,12 +13,15 @@ namespace {
 
 class ReplayPropsTest : public PropsTest {};
 
-TEST_F(ReplayPropsTest, PanesBreakAndFlippersSwingWhenTheyDid) {
+TEST_F(ReplayPropsTest, PanesBreakFlippersSwingAndLampsTurnWhenTheyDid) {
     auto& glass = Put<GlassFractureOnCollision>("Crushables/glass_pane", {0, 0, 20});
     auto& flipper = SceneObject::Create("Flipper").Add<ObstacleFlipperController>();
     flipper.flipperObject = &flipper.GetTransform();
+    auto& lamp = SceneObject::Create("Lamp").Add<RotateObject>();
+    lamp.direction = {0, 40, 0}, lamp.speed = 1;
     Run(0.7);
     const float clockAtStart = flipper.Clock();
+    const Quat lampAtStart = lamp.GetTransform().Rotation();
     ReplayRecorder recorder({}, nullptr, {}, false);
     for (int frame = 0; frame < 120; frame++) {
         if (frame == 60) glass.Shatter({0, 1, 20});
@@ -33,10 +37,11 @@ TEST_F(ReplayPropsTest, PanesBreakAndFlippersSwingWhenTheyDid) {
         Frame();
         EXPECT_EQ(glass.Get<Renderer>()->Enabled(), time < 1) << time;
         EXPECT_NEAR(flipper.Clock(), clockAtStart + time, 0.05f);
+        EXPECT_LT(Angle(lamp.GetTransform().Rotation(), lampAtStart * Quat::Euler({0, 40 * time, 0})), 2);
     }
     player.End();
     EXPECT_FALSE(glass.Get<Renderer>()->Enabled());
-    EXPECT_TRUE(flipper.Enabled());
+    EXPECT_TRUE(flipper.Enabled() && lamp.Enabled());
 }
 
 }  // namespace
