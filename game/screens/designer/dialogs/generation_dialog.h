@@ -74,6 +74,7 @@ protected:
     virtual bool ValidateGeneratePrompt(const std::string&) { return true; }
     virtual void BeforeDispatch(engine::Parse::Map& pills, engine::Parse::Map& context) {}
     virtual void ResultShown(bool shown) {}  // false: the viewer is free again
+    virtual engine::Task<bool> ApplyResult(EventRef, engine::Cancel);
 
     template <class T = doc::Element> doc::Ptr<T> Part(std::string_view name) const { return Root()->Find<T>(name); }
     void ShowPart(std::string_view name, bool shown) const;
@@ -105,7 +106,6 @@ private:
     engine::Task<> Pipeline(Order);
     engine::Task<EventRef> Request(Order, engine::Cancel);
     engine::Task<> Countdown(std::string label, int seconds);
-    engine::Task<bool> ApplyResult(EventRef, engine::Cancel);
     void OpenHistoryBrowser();
     void ShowEarlier(EventRef);
     engine::Task<> LoadEarlier(EventRef);

@@ -35,6 +35,7 @@ void Dialog::BuildExtras(doc::Element& root) {
 }
 
 void Dialog::OnUnwire() {
+    fadingBack_.Stop();
     if (live_) Destroy(&live_->GetObject());
     AIGenerationDialog::OnUnwire();
 }
@@ -48,14 +49,6 @@ void Dialog::ResultShown(bool shown) {
     ShowPart("assign-btn", shown && config_.onAssign);
     ShowStyle();
     if (!shown) ShowLive();
-    FadeIn();
-}
-
-void Dialog::FadeIn() const {
-    constexpr int kUntilUnseen = 20;  // milliseconds
-    const auto viewer = Part("viewer");
-    viewer->Class("fade-out");
-    viewer->After(kUntilUnseen, [&viewer = *viewer] { viewer.Class("fade-out", false); });
 }
 
 void Dialog::WireViewerCameraGestures(doc::Element& viewer) {
@@ -75,6 +68,35 @@ void Dialog::WireViewerCameraGestures(doc::Element& viewer) {
         pose->SetDistanceMul(pose->Current().distanceMul + e.turn.y * DistancePerWheelNotch);
         e.Stop();
     });
+}
+
+// ---- Truck and poster fade into each other
+
+namespace {
+
+constexpr double kFade = 0.25;  // seconds, as the style sheet has it
+
+struct FadedOut {
+    const doc::Ptr<doc::Element> viewer;
+
+    explicit FadedOut(doc::Ptr<doc::Element> faded) : viewer(std::move(faded)) { viewer->Class("fade-out"); }
+    FadedOut(const FadedOut&) = delete;
+    ~FadedOut() { viewer->Class("fade-out", false); }
+};
+
+}  // namespace
+
+Task<bool> Dialog::ApplyResult(EventRef event, Cancel cancel) {
+    const FadedOut faded(Part("viewer"));
+    co_await RealSeconds(kFade);
+    co_return co_await AIGenerationDialog::ApplyResult(std::move(event), std::move(cancel));
+}
+
+Task<> Dialog::FadeBackToLivePreview() {
+    const FadedOut faded(Part("viewer"));
+    ShowPart("assign-btn", false);
+    co_await RealSeconds(kFade);
+    DropResult();
 }
 
 // ---- Options pose it
@@ -106,7 +128,7 @@ void Dialog::PillPicked(const std::string& group, const OptionPills::Option& opt
     else if (TruckPosePreview* const pose = TruckPosePreview::Instance(); pose && option.Fov) pose->SetFov(*option.Fov, 1);
     if (Upper(group) == "STYLE") ShowStyle();
     if (Upper(group) == "TRUCK_NAME_POSITION" && live_) live_->pivotBias = TitleBiasForOption(option.Key);
-    DropResult();
+    if (HasResult() && !fadingBack_.Running()) fadingBack_ = StartRoutine(FadeBackToLivePreview());
 }
 
 // Behind the truck lies a sample of the style, and a note says that it is no more.

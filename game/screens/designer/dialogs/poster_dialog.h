@@ -20,14 +20,16 @@ private:
     void PillPicked(const std::string& group, const OptionPills::Option&) override;
     bool AllowsCustom(const OptionPills::Group&) const override;
     void ResultShown(bool shown) override;
+    engine::Task<bool> ApplyResult(EventRef, engine::Cancel) override;
 
     void WireViewerCameraGestures(doc::Element& viewer);
     void Pose() const;
     void ShowLive() const;
-    void FadeIn() const;  // what the viewer shows now
+    engine::Task<> FadeBackToLivePreview();
     void ShowStyle() const;
 
     engine::Ref<TruckLivePreviewRenderer> live_;
+    engine::Routine fadingBack_;
 };
 
 }  // namespace game
