@@ -5,6 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/replay/director/automatic_edit.h"
 #include "game/replay/director/filming/borrowed_camera.h"
 #include "game/replay/director/filming/camera_moves.h"
 #include "game/replay/director/filming/framing_checks.h"
@@ -20,10 +21,6 @@ using namespace directing;
 
 constexpr float kOrbitMinDistance = 4, kOrbitMaxDistance = 40, kOrbitLowestPitch = -10, kFreeMoveSpeed = 0.05f;
 constexpr float kTransitionEpsilon = 0.001f;
-
-constexpr float RatioOf(ReplayAspect aspect) {
-    return aspect == ReplayAspect::Portrait ? 9 / 16.f : aspect == ReplayAspect::Square ? 1 : 16 / 9.f;
-}
 
 }  // namespace
 
@@ -59,12 +56,10 @@ ReplayCompositor* ReplayCamera::Compositor() const { return compositor_.Get(); }
 
 void ReplayCamera::Direct(ReplayEdit& edit, float start, float end) {
     MeasureLens();
-    set_->lens.aspect = RatioOf(edit.aspect);  // whatever window it is directed in
     set_->focusTruck = focusTruck;
-    voices_.recent = recentVoices;
     repeatAngles_.Clear();
     main_.Cut();
-    directing::Direct(*set_, voices_, edit, start, end);
+    MakeEdit(*set_, edit, start, end);
 }
 
 void ReplayCamera::MeasureLens() {

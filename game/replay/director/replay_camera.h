@@ -2,11 +2,9 @@
 
 #include <memory>
 #include <optional>
-#include <set>
-#include <string>
+#include <string_view>
 
 #include "engine/scene/behaviour.h"
-#include "game/replay/director/director.h"
 #include "game/replay/director/filming/operator_state.h"
 #include "game/replay/director/filming/placement.h"
 
@@ -42,10 +40,7 @@ public:
     int OnCameraTruck() const { return onCameraTruck_; }
     const directing::FilmSet& Set() const { return *set_; }
 
-    // ---- The automatic edit: see director.h
-    void Direct(ReplayEdit&, float start, float end);
-    std::set<std::string> recentVoices;  // to be avoided
-    const std::set<std::string>& HeardVoices() const { return voices_.heard; }
+    void Direct(ReplayEdit&, float start, float end);  // see automatic_edit.h
 
     // ---- By hand. Amounts are pixels of a drag
     void Look(float dx, float dy);
@@ -87,7 +82,6 @@ private:
     std::unique_ptr<BorrowedCamera> borrowed_;
     engine::Ref<ReplayCompositor> compositor_;
     std::optional<directing::FilmSet> set_;
-    directing::VoiceMemory voices_;
     directing::RepeatAngles repeatAngles_;
 
     directing::OperatorState main_, outgoing_;

@@ -33,6 +33,13 @@ bool ReplayBranding::Equals(const ReplayBranding& other) const {
     return texts(*this) == texts(other) && Near(logoScale, other.logoScale);
 }
 
+bool ReplayEdit::IsBlank() const {
+    const auto none = [](const auto&... lists) { return (... && lists.empty()); };
+    return none(speeds, cameraRegions, cameraKeys, transitions, effects, overlays, audio, sounds, repeats, crowd,
+                crowdSounds, look.preset) &&
+           trimStart <= 0 && trimEnd < 0;
+}
+
 float ReplayEdit::SpeedAt(float time) const {
     for (const ReplaySpeedRegion& region : speeds)
         if (region.start <= time && time < region.end) return region.SpeedAt(time);

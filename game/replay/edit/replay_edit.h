@@ -39,6 +39,8 @@ struct ReplayEdit {
     // The instant replay that plays now; the player sets it. Neither stored nor compared.
     std::optional<ReplayRepeat> replaying;
 
+    bool IsBlank() const;  // nobody has edited it yet, nor the director
+
     // ---- From time to playback. Spans give seconds of playback
     float SpeedAt(float time) const;              // of overlapping regions the first counts here,
     float SpeedTime(float from, float to) const;  // and all count here

@@ -2,6 +2,7 @@
 
 #include "engine/core/log.h"
 #include "game/online/levels/store_calls.h"
+#include "game/replay/director/commentary/commentary.h"
 #include "game/replay/library/cloud.h"
 #include "game/replay/session/replay_session.h"
 
@@ -12,8 +13,10 @@ namespace game::Rivals {
 Task<> SendReplay(ReplayRecording::Shared recording, Course course, int score, std::vector<std::string> boards) {
     if (boards.empty() || !recording || recording->meta.publishedLevelId != course.level || !ReplaySession::Enabled())
         co_return;
+    if (recording == ReplaySession::LastRecording()) co_await ReplayCommentary::LoadVoices();  // the director casts them
     co_await Until([] { return !ReplaySession::IsWatching(); });
-    const auto file = co_await ReplayLibrary::UploadFile(recording->ToBytes(), ".krbr", "application/octet-stream");
+    const auto file =
+        co_await ReplayLibrary::UploadFile(ReplaySession::DirectedBytes(*recording), ".krbr", "application/octet-stream");
     if (!file.Success()) co_return;
 
     Parse::Map parameters{

@@ -146,6 +146,7 @@ void ReplaySession::Discard() {
     ReplaySession& session = *instance_;
     session.StopPlayback();
     session.recorder_.reset();
+    session.level_.reset();
     session.last_.reset();
     session.lastThumbnail_.clear();
     session.lastRoots_.clear();
@@ -167,6 +168,7 @@ void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& l
     std::vector<TruckRoot*> trucks;
     for (const Ref<TruckRoot>& truck : Generator::Trucks::Spawned()) trucks.push_back(truck.Get());
     session.player_ = player;
+    session.level_ = level;
     session.recorder_ =
         std::make_unique<ReplayRecorder>(trucks, player, Meta(std::move(gameMode), level.get(), LevelAsset::current), timed);
     if (const Ref<UITimerCountDown> timer = UITimerCountDown::Instance(); timer && !timer->Stopped())
@@ -294,6 +296,8 @@ void ReplaySession::Finish() {
     const std::unique_ptr<ReplayRecorder> recorder = std::move(session.recorder_);
     if (!recorder) return;
     session.last_ = recorder->Finish();
+    const LevelPtr level = std::move(session.level_);
+    if (std::string& author = session.last_->meta.levelAuthor; level && author.empty()) author = AuthorOf(*level);
     session.lastRoots_ = std::move(recorder->rootsAtStart);
     session.lastThumbnail_ = CaptureThumbnail(Generator::Cameras::CurrentRenderCamera());
 }

@@ -89,7 +89,8 @@ public:
     static bool Open(Shared bound);                  // becomes the last one, and plays in the viewer
     static void StopWatching();
     static bool IsWatching() { return Playback(); }
-    static ReplayPlayer* Playback();  // nullptr: nothing is watched
+    static engine::Bytes DirectedBytes(ReplayRecording&);  // the file, with the director's edit while its level is there
+    static ReplayPlayer* Playback();                       // nullptr: nothing is watched
     static ReplayCamera* Camera();
 
     // Makes a film of what is watched, in pictures of the target's size. Layered: into a folder, with graphics, sounds and
@@ -123,6 +124,7 @@ private:
     static inline engine::Ref<ReplaySession> instance_;
     std::unique_ptr<ReplayRecorder> recorder_;
     engine::Ref<TruckRoot> player_;
+    std::shared_ptr<PublishedLevel> level_;  // that is recorded, if it is a player's
     Shared last_;
     engine::Bytes lastThumbnail_;
     RootSet lastRoots_;

@@ -6,6 +6,7 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/replay/director/automatic_edit.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/library/replay_library.h"
@@ -42,6 +43,23 @@ bool ReplaySession::CanWatch() {
     const Shared last = LastRecording();
     return last && !IsRecording() && !IsWatching() &&
            std::ranges::any_of(last->trucks, [](const ReplayTruck& truck) { return truck.isPlayer && truck.live; });
+}
+
+// The player's own edit stays in the recording.
+Bytes ReplaySession::DirectedBytes(ReplayRecording& recording) {
+    if (&recording != LastRecording().get() || !CanWatch()) return recording.ToBytes();
+    ReplayEdit& edit = recording.meta.edit;
+    const struct KeepEdit {
+        ReplayEdit& edit;
+        const ReplayEdit own = edit;
+
+        ~KeepEdit() { edit = own; }
+    } keep{edit};
+    ReplayCommentary::Seat(edit);
+    const float duration = recording.Duration(), start = std::clamp(edit.trimStart, 0.f, duration);
+    directing::FilmSet set(recording, {});
+    directing::MakeEdit(set, edit, start, edit.trimEnd < 0 ? duration : std::clamp(edit.trimEnd, start, duration));
+    return recording.ToBytes();
 }
 
 bool ReplaySession::Open(Shared recording) {

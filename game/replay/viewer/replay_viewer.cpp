@@ -8,8 +8,8 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/menu_keys.h"
-#include "game/online/backend/account.h"
 #include "game/replay/assets/replay_assets.h"
+#include "game/replay/director/commentary/commentary.h"
 #include "game/replay/library/sharing.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/film_panel.h"
@@ -166,9 +166,11 @@ void ReplayViewer::BeginWatching() {
     Show();
     FindElement("play-btn")->Focus();
     if (std::exchange(autoExport_, false)) return parts_->film->PostVideo([this] { StopWatching(); });
-    if (!IsBlank(Desk::Edit())) return;
-    const bool guest = DialogRoot()->Has("is-guest") && !ParseAccountAPI::UserHasAdminPrivileges();
-    parts_->toolbar.OfferAutoEdit(guest || Desk::Player().Recording().rounds.size() > 1);
+    const bool guest = DialogRoot()->Has("is-guest");
+    if (guest && ReplayCommentary::Muted()) Desk::Edit().commentaryOn = false;  // whatever its author likes
+    if (Desk::Edit().IsBlank())
+        parts_->toolbar.OfferAutoEdit((guest && !DialogRoot()->Has("is-admin")) ||
+                                      Desk::Player().Recording().rounds.size() > 1);
 }
 
 void ReplayViewer::StopWatching() {
@@ -182,7 +184,9 @@ void ReplayViewer::StopWatching() {
 void ReplayViewer::ToggleSaved() const {
     const auto button = FindElement("save-btn");
     const bool wanted = !button->Has("is-saved");
-    if (ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) button->Class("is-saved", wanted);
+    if (!ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) return;
+    button->Class("is-saved", wanted);
+    parts_->desk.root.Class("is-guest", false);  // the library has it, and keeps changes
 }
 
 // For players who only watch, the film fills the screen.

@@ -3,7 +3,6 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/director/replay_camera.h"
-#include "game/replay/music/music_catalog.h"
 #include "game/replay/viewer/sheets/sheet.h"
 
 using namespace engine;
@@ -59,7 +58,7 @@ Toolbar::Toolbar(Desk& desk, Sheet& sheet, Cancel life)
                 &Toolbar::ResetEdit);
     });
     tool({"auto-btn"}, [this] {
-        if (IsBlank(Desk::Edit())) AutoEdit();
+        if (Desk::Edit().IsBlank()) AutoEdit();
         else Confirm({"replay_auto_edit_confirm", "Replace your edit with an automatic one?"}, &Toolbar::AutoEdit);
     });
 }
@@ -216,14 +215,14 @@ void Toolbar::ResetEdit() {
 }
 
 void Toolbar::AutoEdit() {
-    Replace([](ReplayEdit&) { Direct(Desk::Player(), Desk::Camera()); });
+    Replace([](ReplayEdit&) { Direct(); });
     Desk::Camera().mode = Cinematic;
     desk_.scrubTarget = Desk::Playback().start;
 }
 
 void Toolbar::OfferAutoEdit(bool guest) {
     if (guest) {
-        Direct(Desk::Player(), Desk::Camera());
+        Direct();
         desk_.scrubTarget = Desk::Playback().start;
         return;
     }
@@ -239,19 +238,10 @@ void Toolbar::AnswerAutoPrompt(bool automatic) {
     Desk::Player().playing = true;
 }
 
-void Toolbar::Direct(ReplayPlayer& player, ReplayCamera& camera) {
-    ReplayEdit& edit = player.Edit();
-    const std::string& id = player.Recording().meta.id;
-    if (IsBlank(edit)) edit.commentaryOn = !ReplayCommentary::Muted();
-    if (const auto songs = ReplayMusicCatalog::Songs(); edit.audio.empty() && !songs.empty())
-        edit.audio.push_back({.start = player.StartTime(),
-                              .end = player.EndTime(),
-                              .song = songs[ReplayLevelManifest::Hash(id) % songs.size()].address,
-                              .automatic = true});
+void Toolbar::Direct() {
+    ReplayPlayer& player = Desk::Player();
     if (player.Repeat()) player.SetTime(player.Timeline());
-    camera.recentVoices = ReplayCommentary::RecentVoices(id);
-    camera.Direct(edit, player.StartTime(), player.EndTime());
-    if (edit.commentaryOn) ReplayCommentary::RememberVoices(id, camera.HeardVoices());
+    Desk::Camera().Direct(player.Edit(), player.StartTime(), player.EndTime());
 }
 
 }  // namespace game::ReplayEditing

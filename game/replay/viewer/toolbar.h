@@ -21,8 +21,6 @@ public:
     bool Prompting() const { return desk_.root.Has("is-prompting"); }
     void AnswerAutoPrompt(bool automatic);
 
-    static void Direct(ReplayPlayer&, ReplayCamera&);  // with a song, which is always the same for one recording
-
 private:
     void Trim(float ReplayEdit::* end, float left);
     std::optional<Range> Mark(std::optional<float>&);
@@ -40,6 +38,7 @@ private:
     void Confirm(LanguageKey question, void (Toolbar::*then)());
     void ResetEdit();
     void AutoEdit();
+    static void Direct();
 
     Desk& desk_;
     Sheet& sheet_;

@@ -21,6 +21,10 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItIsNow) {
     Run(2);
     const Vec3 reached = Truck().GetTransform().Position();
     ASSERT_TRUE(ReplaySession::FinishRun());
+    ReplayRecording& driven = *ReplaySession::LastRecording();
+    const auto forOthers = ReplayRecording::FromBytes(ReplaySession::DirectedBytes(driven)).Value();
+    EXPECT_FALSE(forOthers->meta.edit.cameraRegions.empty()) << "they see it as the director shows it";
+    EXPECT_TRUE(driven.meta.edit.IsBlank());
     const auto watch = [] {
         Enter<GameModeMainMenu>();
         Enter<GameModeReplay>(ReplayLibrary::Load(ReplayLibrary::List().at(0)).Value());

@@ -151,6 +151,8 @@ void Seat(ReplayEdit& edit) {
 
 void MakeVoicesSoon() { Assets::MakeSoon("Replay/Voice/en"); }
 
+Task<> LoadVoices() { co_await Assets::LoadLater<TextAsset>("Replay/Voice/en/manifest"); }
+
 const Take* FindTake(const std::string& exchangeId) {
     const auto& takes = CurrentVoices().takes;
     const auto found = takes.find(exchangeId);

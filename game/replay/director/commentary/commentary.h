@@ -87,6 +87,7 @@ const Persona* FindPersona(const std::string& id);  // nullptr: there is none
 void Seat(ReplayEdit&);                             // the default booth, in place of any other
 
 void MakeVoicesSoon();                                // beside the game: their first making takes a quarter of a minute
+engine::Task<> LoadVoices();                          // waits for that, so that FindTake won't hold a frame up
 const Take* FindTake(const std::string& exchangeId);  // in the player's language, else in English; nullptr: in neither
 std::string_view VoiceKey(std::string_view sound);    // empty: it is no take
 engine::Task<Response<engine::Ref<engine::AudioClip>>> ResolveVoice(std::string sound,

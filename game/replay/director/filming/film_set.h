@@ -18,6 +18,10 @@ struct View {
     float fov = 60;
 };
 
+constexpr float RatioOf(ReplayAspect aspect) {
+    return aspect == ReplayAspect::Portrait ? 9 / 16.f : aspect == ReplayAspect::Square ? 1 : 16 / 9.f;
+}
+
 // The camera that films.
 struct Lens {
     float originalFov = 60, aspect = 16 / 9.f, near = 0.3f;

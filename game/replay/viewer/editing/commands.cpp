@@ -82,11 +82,6 @@ float DragKey(std::vector<ReplayCameraKey>& keys, int index, float time, float d
 
 }  // namespace
 
-bool IsBlank(const ReplayEdit& edit) {
-    return std::apply([&](auto... lists) { return (... && (edit.*lists).empty()); }, kLists) && edit.crowd.empty() &&
-           edit.crowdSounds.empty() && edit.look.preset.empty() && edit.trimStart <= 0 && edit.trimEnd < 0;
-}
-
 void Reset(ReplayEdit& edit) {
     const ReplayEdit old = std::exchange(edit, {});
     edit.teaser = old.teaser, edit.aspect = old.aspect, edit.commentary = old.commentary;

@@ -12,7 +12,6 @@ namespace game::ReplayEditing {
 // Seconds.
 inline constexpr float MinTrim = 0.5f, MinRegion = 0.1f, KeyGap = 0.05f, KeyTolerance = 0.25f, CutSnap = 0.05f;
 
-bool IsBlank(const ReplayEdit&);
 void Reset(ReplayEdit&);  // but for teaser, aspect, booth and what is exported
 
 // ---- These take the place of what they overlap
