@@ -4,6 +4,7 @@
 
 #include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
+#include "game/online/backend/account.h"
 #include "game/replay/director/director.h"
 #include "game/replay/director/replay_camera.h"
 #include "game/replay/library/replay_library.h"
@@ -90,6 +91,7 @@ void Transport::ShowHeader() const {
 
     const bool guest = recording.downloaded && !ReplayLibrary::Contains(recording.meta.id);
     desk_.root.Class("is-guest", guest);
+    desk_.root.Class("is-admin", guest && ParseAccountAPI::UserHasAdminPrivileges());
     desk_.root.Class("has-owner", guest && !recording.meta.playerName.empty());
     desk_.root.Class("single-truck", recording.trucks.size() < 2);
     show("owner", LanguageKey("replay_by_owner", "BY {0}").With(EscapeRichText(recording.meta.playerName)));

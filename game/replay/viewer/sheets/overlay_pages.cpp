@@ -40,9 +40,10 @@ void WireAddPage(Desk& desk, Sheet& sheet) {
                      [add] { add({.kind = Kind::Text, .templateName = "title", .text = Loc("replay_text_default")}); });
     desk.OnClick("add-stat-btn", [add] { add({.kind = Kind::Stat, .templateName = "stat_badge", .stat = "Score"}); });
     desk.OnClick("add-logo-btn", [add] { add({.kind = Kind::Logo}); });
-    desk.OnClick("add-image-btn", [&sheet, add] {
-        ImportPicture(sheet, [add](const std::string& media) { add({.kind = Kind::Image, .media = media}); });
-    });
+    for (const char* button : {"add-image-btn", "tool-image"})
+        desk.OnClick(button, [&sheet, add] {
+            ImportPicture(sheet, [add](const std::string& media) { add({.kind = Kind::Image, .media = media}); });
+        });
 
     const auto grid = [&](const char* name, Kind kind, Sheet::Ids ids, std::string ReplayOverlay::* field) {
         const auto made = [=](int i) {

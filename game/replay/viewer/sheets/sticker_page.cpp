@@ -68,7 +68,7 @@ private:
         if (tab == Tab::Catalog) ShowCatalog();
         else if (tab == Tab::Ai) Sync(), ShowMade(grid_, Kind::Sticker);
         else if (query_.empty()) ShowThemes();
-        else offset_ = 0, Append();
+        else offset_ = 0, Sheet::Activate(themeTabs_, -1), Append();
     }
 
     void Clear() {
@@ -140,11 +140,22 @@ private:
     void ShowThemes() {
         Ask<std::vector<ReplayGiphy::Theme>>(ReplayGiphy::Themes(), [this](const auto& themes) {
             if (themes.Value().empty()) return SetStatus("replay_giphy_error");
-            for (const ReplayGiphy::Theme& theme : themes.Value()) {
-                grid_.AddNew<doc::Label>(Loc("replay_giphy_theme_" + theme.key))->Class("replay-section");
-                AddFound(theme.stickers);
-            }
+            if (themeTabs_.empty()) BuildThemeTabs(themes.Value());
+            Sheet::Activate(themeTabs_, theme_);
+            AddFound(themes.Value()[theme_].stickers);
         });
+    }
+
+    void BuildThemeTabs(const std::vector<ReplayGiphy::Theme>& themes) {
+        themeTabs_ =
+            sheet_.BuildChips(desk_.Get("giphy-themes"),
+                              {int(themes.size()), 3, [&](int i) { return Loc("replay_giphy_theme_" + themes[i].key); },
+                               [this](int i) {
+                                   theme_ = i;
+                                   query_.clear();
+                                   desk_.Get<doc::TextField>("giphy-search").SetQuietly("");
+                                   Show(Tab::Giphy);
+                               }});
     }
 
     void Submit() {
@@ -246,6 +257,8 @@ private:
     doc::Element& grid_;
     Tab tab_ = Tab::Catalog;
     int asked_ = 0, offset_ = 0;
+    int theme_ = 0;
+    Sheet::Buttons themeTabs_;
     std::string query_;
     Kind kind_ = Kind::Sticker;
     bool generating_ = false, synced_ = false;
