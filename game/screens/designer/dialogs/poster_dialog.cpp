@@ -134,7 +134,7 @@ void Dialog::PillPicked(const std::string& group, const OptionPills::Option& opt
 // Behind the truck lies a sample of the style, and a note says that it is no more.
 void Dialog::ShowStyle() const {
     const OptionPills::Option* const style = pills_.SelectedOption("STYLE");
-    ShowPart("style-backdrop", !HasResult());
+    ShowPart("style-backdrop", true);  // a poster covers it, and fades over it
     ShowPart("style-note", style && !HasResult());
     const std::string folder = "PosterThumbs/";
     Texture* sample = style ? Assets::Load<Texture>(folder + style->Key) : nullptr;
