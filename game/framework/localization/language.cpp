@@ -101,7 +101,8 @@ void Tell(const LanguageInfo& language, const LanguageKey& key, std::string& sho
 
 std::string TranslateForScreen(const LanguageInfo& language, const LanguageKey& key) {
     std::string text = Translate(language, key);
-    if (language.isRightToLeft) text = FixRightToLeft(text);
+    const bool isTranslated = key.Key() == LanguageKey::kRawFormat && key.ArgumentCount() == 1 && HasJoinedForms(text);
+    if (language.isRightToLeft && !isTranslated) text = FixRightToLeft(text);
     Tell(language, key, text);
     return text;
 }

@@ -19,7 +19,7 @@ bool HasRightToLeft(std::string_view text) {
     return false;
 }
 
-static bool HasJoinedForms(std::string_view text) {
+bool HasJoinedForms(std::string_view text) {
     for (; !text.empty(); text.remove_prefix(std::size_t(FirstLetter(text).bytes))) {
         const char32_t code = FirstLetter(text).code;
         if ((code >= 0xFB50 && code <= 0xFDFF) || (code >= 0xFE70 && code <= 0xFEFC)) return true;

@@ -89,6 +89,10 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, inside), "25 " + GetTranslation(LanguageId::Arabic, {"quit"}));
     const auto translated = LanguageKey::Format("{0} {1}", GetTranslation(LanguageId::Arabic, {"quit"}), 25);
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, translated), GetTranslation(LanguageId::Arabic, inside));
+    for (const LanguageKey& key : {LanguageKey("quit"), LanguageKey("won").With("Ann")}) {
+        const std::string once = GetTranslation(LanguageId::Arabic, key);
+        EXPECT_EQ(GetTranslation(LanguageId::Arabic, LanguageKey::Raw(once)), once);
+    }
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, {"unknown", "Not <b>yet</b> translated."}), "Not <b>yet</b> translated.");
     EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\n!ab\n.בא") << "each line has its own full stop";
     EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
