@@ -61,7 +61,8 @@ void UIRumbleScore::Initialise(std::span<TruckRoot* const> trucks, RumbleZoneDat
 }
 
 void UIRumbleScore::ShowZoneStatus(std::size_t row, bool inZone) const {
-    Write(playerZoneStatus, row, inZone ? Translated("IN ZONE") : Language::GetTranslation({"rumble_out", "OUT"}),
+    Write(playerZoneStatus, row,
+          Language::GetTranslation(inZone ? LanguageKey("rumble_in", "IN ZONE") : LanguageKey("rumble_out", "OUT")),
           inZone ? inZoneColor : outZoneColor);
 }
 

@@ -235,7 +235,9 @@ EventLabel::EventLabel(SceneObject& object, float size)
 }
 
 void EventLabel::SetText(std::string_view text) {
-    if (text_.Text() != text) text_.Set(text);
+    if (text_.Text() == text) return;
+    text_.Set(text);
+    text_.GetTransform().SetLocalScale(Vec3::One() * std::min(1.f, widest_ / std::max(text_.Size().x, 0.01f)));
 }
 
 void EventLabel::SetRole(EventRole role) {

@@ -124,6 +124,7 @@ public:
     EventLabel(engine::SceneObject&, float size);
     void SetText(std::string_view);
     void StayPut(float scale) { staysPut_ = scale; }  // wherever displays are, and of this scale
+    void FitInto(float metres) { widest_ = metres; }  // a longer text is smaller, from the next one on
     void StaySteady() { steady_ = true; }             // of much the same size on the screen, wherever it is
     void SetRole(EventRole) override;
 
@@ -134,6 +135,7 @@ private:
     EventRole role_ = EventRole(-1);  // none yet
     bool steady_ = false;
     float staysPut_ = 0;  // its scale
+    float widest_ = engine::kInfinity;
 };
 
 // Makes and owns them. What it gives stays until Destroy is called, or until the kit goes.

@@ -282,6 +282,7 @@ public:
                                  {block, {0, kBoard, 0.15f}, {13, 4.4f, 0.2f}, kFrame, {}, 0.7f},
                                  {block, {0, kBoard, 0}, {12.4f, 3.8f, 0.2f}, kDark}});
         sign_ = &Kit().Label({}, "", EventRole::You, 16);
+        sign_->FitInto(11.4f);
     }
 
     void Tick(float seconds) override {
