@@ -18,6 +18,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/events/tagged_events.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/labels.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/timers.h"
@@ -28,7 +29,7 @@ namespace game {
 namespace {
 
 constexpr float kEventMusicVolume = 80, kFullVolume = 100;  // percent
-constexpr std::string_view kYellow = "[#FED64C]", kBlue = "[#0099FF]", kRed = "[#FF5040]";
+constexpr std::string_view kYellow = "#FED64C", kBlue = "#0099FF", kRed = "#FF5040";
 constexpr int kFastestRoll = 200'000;  // points of the total a frame
 
 int LevelOvertime() { return LevelAsset::current ? LevelAsset::current->overtime : 30; }
@@ -65,6 +66,7 @@ void UITrick::OnStart() {
     if (!gadget) return Destroy(&GetObject());
     for (auto* placement : GetAll<ui::sprite::Placement>(Where::Below, Inactive::Include)) placement->Apply();
 }
+void UITrick::OnUpdateLanguage() { Translate(*this, {{"of", "TOTAL"}, {"overtime", "OVERTIME"}}); }
 void UITrick::OnDestroy() {
     Menu::OnDestroy();
     UnbindTrickMachine();
@@ -155,7 +157,7 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
         ShowFigure(now);
     }
     if (to != TrickPhase::Activated) return;
-    DisplayTrick(std::string(kYellow) + now.name);
+    DisplayTrick(kYellow, LanguageKey::Raw(now.name));
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
@@ -171,9 +173,9 @@ void UITrick::ShowFigure(const Trick& now) {
     statType->Set(now.Unit());
 }
 
-void UITrick::DisplayTrick(std::string_view name) {
+void UITrick::DisplayTrick(std::string_view colour, const LanguageKey& name) {
     Show(trick);
-    trick->Set(name);
+    trick->Set(Language::GetTranslation(LanguageKey::Format("<color={0}>{1}", colour, name)));
     Transform& score = scoreCurrent->GetTransform();
     ui::FinishTweens(score);
     score.SetLocalPosition(scoreCurrentOriginalPosition_);
@@ -240,7 +242,7 @@ void UITrick::Cancelled() {
 void UITrick::TellLoss(bool hadPoints) {
     if (!hadPoints) return;
     named_ = -1;
-    DisplayTrick(std::string(kRed) + "COMBO LOST!");
+    DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
     Call(&UITrick::HideLoss, 2);
 }
 void UITrick::HideLoss() {
@@ -275,7 +277,7 @@ void UITrick::Overtime() {
     if (!flame) return;
     MoveFlame();
     SetMaterial(*flame, blueflameMaterial.Get());
-    DisplayTrick(std::string(kBlue) + "OVERTIME!");
+    DisplayTrick(kBlue, {"trick_overtime", "OVERTIME!"});
     Jukebox::Play("OVERTIME");
     musicRamp_.Stop();
     musicRamp_ = StartRoutine(RampMusicVolume(float(LevelOvertime())));

@@ -17,6 +17,7 @@ class Picture;
 
 namespace game {
 
+class LanguageKey;
 class TruckRoot;
 class TrickMachine;
 class UITimerCountDown;
@@ -54,6 +55,7 @@ public:
     void OnAwake() override;
     void OnStart() override;
     void OnUpdate() override;
+    void OnUpdateLanguage() override;
     void OnDestroy() override;
     static void Describe(engine::Type<UITrick>&);
 
@@ -69,7 +71,7 @@ private:
     void EndOvertime();
 
     void FitScreen();
-    void DisplayTrick(std::string_view name);
+    void DisplayTrick(std::string_view colour, const LanguageKey& name);
     void ShowFigure(const Trick&);
     void RollTotal();
     void MoveFlame();
