@@ -50,13 +50,13 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     machine_.onChangedPhase.Raise(truck_, *machine_.tricks[0], TrickPhase::None, TrickPhase::Activated, true);
     Frame();
     EXPECT_EQ(display_.scoreCurrent->Text(), "800");
-    EXPECT_EQ(display_.trick->Text(), "[#FED64C]" + machine_.tricks[0]->name);
+    EXPECT_EQ(display_.trick->Text(), "<color=#FED64C>" + machine_.tricks[0]->name);
     machine_.score = machine_.multiplier = 0;
     machine_.onCancel.Raise();
     Run(0.6);
     EXPECT_EQ(display_.scoreCurrent->Text(), "0");
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
-    EXPECT_EQ(display_.trick->Text(), "[#FF5040]COMBO LOST!");
+    EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>COMBO LOST!");
     Run(2.1);
     EXPECT_TRUE(display_.trick->Hidden());
 }
