@@ -69,6 +69,10 @@ doc::Given<Colour> OwnColour(const ReplayOverlay& o, float hue, float saturation
     return o.color;
 }
 
+Vec2 CellOf(const StickerFrames& sheet) {
+    return {float(sheet.texture->Width() / sheet.cols), float(sheet.texture->Height() / sheet.rows)};
+}
+
 }  // namespace
 
 Entry::Entry(Element& parent, const ReplayEdit& edit, int index)
@@ -112,13 +116,22 @@ void Entry::Split(std::string_view text) {
     }
 }
 
-void Entry::ShowPicture(Texture& picture) {
+// As large as what is seen: so are the frame around it and what a press finds.
+void Entry::ShowImage(Vec2 size) {
+    constexpr float kLongerSide = 400;
+    const Vec2 fitted = size * (kLongerSide / std::max({size.x, size.y, 1.f}));
     image_ = &Part(root, "image");
+    image_->Inline().Width(fitted.x).Height(fitted.y);
+}
+
+void Entry::ShowPicture(Texture& picture) {
+    ShowImage({float(picture.Width()), float(picture.Height())});
     image_->Inline().BackgroundImage(doc::Picture(&picture));
 }
 
 void Entry::ShowSticker(const StickerFrames& sheet) {
-    sticker_ = sheet, image_ = &Part(root, "image");
+    sticker_ = sheet;
+    ShowImage(sheet.texture ? CellOf(sheet) - Vec2::One() * float(2 * sheet.border) : Vec2::One());
     image_->Paint([this](ui::Painter& painter) { PaintSticker(painter); });
 }
 
@@ -211,7 +224,7 @@ void Entry::AdvanceSticker(const ReplayOverlay& o, float age) {
 void Entry::PaintSticker(ui::Painter& painter) const {
     const Texture* sheet = sticker_.texture.Get();
     if (!sheet || frame_ < 0) return;
-    const Vec2 cell{float(sheet->Width() / sticker_.cols), float(sheet->Height() / sticker_.rows)};
+    const Vec2 cell = CellOf(sticker_);
     const Vec2 inner = cell - Vec2::One() * float(2 * sticker_.border);
     const Rect room = image_->ContentRect();
     if (inner.x < 1 || inner.y < 1 || !(room.width > 0 && room.height > 0)) return;

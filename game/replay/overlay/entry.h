@@ -37,6 +37,7 @@ public:
 
 private:
     void Split(std::string_view text);
+    void ShowImage(engine::Vec2 size);
     engine::Vec2 Place(const ReplayOverlay&, float scale, float frameWidth) const;
     void Tick(float elapsed);
     void Tint(const ReplayOverlay&, const Phases&);
