@@ -64,6 +64,8 @@ void HostServices::ShowProblem(const ModProblem& problem) {
     std::string text = Translated(problem);
     if (problem.kind == "script-limit-stopped")
         text += ". " + Language::GetTranslation({"script_limit_advice", "Look for a loop that never ends."});
+    if (problem.kind.empty() && (text.contains("Null reference") || text.ends_with(" on null")))
+        text += ". " + Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."});
     if (Match::host) Match::host->HudHere().ShowError(text);
 }
 
