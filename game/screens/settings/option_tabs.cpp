@@ -287,11 +287,17 @@ void UIOptionLanguage::ChangeLanguage(std::string_view isoCode) {
         .Is(std::string(Language::ISOCode()), std::string(isoCode), "It speaks another one");
 }
 
+// Whoever is lost in a foreign language finds their own by its own name.
+static std::string OwnNameOf(LanguageId id) {
+    const std::string name(NameOf(id));
+    return id == Language::CurrentLanguage() ? name : Language::GetTranslation(id, {name, name});
+}
+
 void UIOptionLanguage::Fill(OptionList& list) {
     for (const LanguageId id : Config::Get<LanguageConfig>().supportedLanguages)
         if (const LanguageInfo* const language = Language::FindSupportedLanguage(id))
             list.AddButton(
-                NameOf(id), [language] { ChangeLanguage(language->isoCode); },
+                OwnNameOf(id), [language] { ChangeLanguage(language->isoCode); },
                 [id] { return id == Language::CurrentLanguage() ? OptionList::Localize("SELECTED") : ""; });
 }
 
