@@ -121,7 +121,8 @@ void BodyEmitter::EmitIncrement(const UnaryExpression& step, bool keepsValue) {
         EmitAssignment(*make.Make<AssignmentExpression>(op, step.operand, make.Integer(1)), keepsValue);
         if (givesOld) Op(PushI64, int64_t(1)), Op(up ? Sub : Add);
     } else {
-        FailValue(step.location, "Increment/decrement supports local variables, member access, and indexers");
+        FailValue(step.location, name ? UndefinedNameMessage(name->name)
+                                      : "Increment/decrement supports local variables, member access, and indexers");
     }
 }
 

@@ -149,6 +149,7 @@ std::string BodyEmitter::ClosestName(const std::string& name) {
         for (const auto& [other, overloads] : type->methods) offer(other);
     }
     for (const std::string& other : resolver_.GetCandidateTypeNames()) offer(other);
+    for (const char* const other : {"true", "false", "null"}) offer(other);
     return best;
 }
 

@@ -17,6 +17,10 @@ constexpr std::pair<std::string_view, std::string_view> kAdvice[] = {
     {"Unterminated string literal", ": the '\"' at its end is missing"},
     {"Unterminated interpolated string", ": the '\"' at its end is missing"},
     {"Unterminated character literal", ": a text stands in double quotes"},
+    {"Unexpected character '“'", ": a text stands in plain quotes, \"\""},
+    {"Unexpected character '”'", ": a text stands in plain quotes, \"\""},
+    {"Unexpected 'const' in expression", ": a constant stands outside of methods"},
+    {"Expected identifier, got 'in'", ": write foreach (var name in ...)"},
     {"Expected member declaration",
      ". Outside of methods stand only fields, which begin with their type, such as int, and methods"},
 };
@@ -27,6 +31,7 @@ public:
 
     SourceLocation Place(const ScriptDiagnostic&, std::size_t before) const;
     std::optional<ScriptDiagnostic> StrayBrace() const;
+    std::optional<ScriptDiagnostic> OpenComment() const;
 
 private:
     bool BeginsLine(const Token& token) const { return Indent(token) == token.column - 1; }
@@ -58,6 +63,17 @@ int AuthorsView::Indent(const Token& token) const {
     return int(std::min(line.find_first_not_of(u" \t"), line.size()));
 }
 
+// Swallows the rest of the script, with all braces.
+std::optional<ScriptDiagnostic> AuthorsView::OpenComment() const {
+    const std::size_t at = text_.rfind(u"/*"), codeEnd = tokens_.size() > 1 ? std::size_t(tokens_.end()[-2].End()) : 0;
+    if (at == text_.npos || at < codeEnd || text_.find(u"*/", at + 2) != text_.npos) return {};
+    const int line = tokens_.back().line - int(std::count(text_.begin() + long(at), text_.end(), u'\n'));
+    return ScriptDiagnostic{DiagnosticSeverity::Error,
+                            "VYR0103",
+                            "The comment that begins in this line has no */",
+                            {{}, line, int(at - (text_.rfind(u'\n', at) + 1)) + 1, int(at), 2}};
+}
+
 // The compiler misses a brace only at the end, or stumbles over all that follows one too many. Authors indent what they mean, so
 // the first brace that stands further in or out than its partner is the one.
 std::optional<ScriptDiagnostic> AuthorsView::StrayBrace() const {
@@ -87,6 +103,9 @@ std::optional<ScriptDiagnostic> AuthorsView::StrayBrace() const {
 std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std::string_view source, std::size_t before) {
     if (found.empty()) return found;
     const AuthorsView view(source);
+    const auto endsTooSoon = [](const ScriptDiagnostic& each) { return each.message.ends_with("got end of input"); };
+    if (std::ranges::any_of(found, endsTooSoon))
+        if (const auto comment = view.OpenComment()) return {*comment};
     for (ScriptDiagnostic& each : found) {
         each.location = view.Place(each, before);
         for (const auto& [message, advice] : kAdvice)
@@ -97,7 +116,8 @@ std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std
         found.push_back(*stray);
     }
     std::ranges::sort(found, {}, [](const ScriptDiagnostic& each) {
-        return std::tuple(each.location.line, -std::to_underlying(each.severity), each.location.column, each.code);
+        const int stage = each.code.starts_with("VYR00") ? 0 : each.code.starts_with("VYR01") ? 1 : 2;
+        return std::tuple(each.location.line, -std::to_underlying(each.severity), stage, each.location.column, each.code);
     });
     const auto others = std::ranges::unique(found, {}, [](const ScriptDiagnostic& each) { return each.location.line; });
     found.erase(others.begin(), others.end());

@@ -80,8 +80,11 @@ private:
     }
 
     void CheckMethod(std::size_t at) {
-        if (at == 0 || !Is(at, Identifier) || !Is(at - 1, VoidKeyword) || !Is(at + 1, OpenParen)) return;
+        if (at == 0 || !Is(at, Identifier) || !Is(at - 1, VoidKeyword)) return;
         const std::string name = NameAt(at);
+        if (Is(at + 1, OpenBrace))
+            slips_.push_back({source_.At(at), fmt::format("This is no method yet: write {}()", name)});
+        if (!Is(at + 1, OpenParen)) return;
         const auto known = std::ranges::find(events_, name, &IdeEventDescriptor::name);
         if (known != events_.end()) {
             const std::size_t wanted =
@@ -90,7 +93,7 @@ private:
             if (CountParameters(at + 1) != wanted && !mayTakeTime)
                 slips_.push_back({source_.At(at), fmt::format("{} is never called like this: it must be {}({})", name, name,
                                                               known->parameters)});
-        } else if (name.starts_with("On") && !IsNamedElsewhere(at)) {
+        } else if ((name.starts_with("On") || name.starts_with("on")) && !IsNamedElsewhere(at)) {
             std::vector<std::string> names;
             for (const IdeEventDescriptor& event : events_) names.push_back(event.name);
             if (const std::string closest = Closest(name, names); !closest.empty())
