@@ -302,7 +302,8 @@ void Runner::ShowClocks() {
     const NetworkSession& session = Network()->Session();
     const TruckRoot* const watched = spectator_ ? spectator_->Watched() : nullptr;
     const NetworkTruck* const truck = watched ? watched->Get<NetworkTruck>() : nullptr;
-    const auto* const data = truck ? NetworkFreestylePlayerData::TryGetData(truck->driverPlayerRef) : nullptr;
+    const bool isThere = truck && truck->Network();  // it may have left the match in this frame
+    const auto* const data = isThere ? NetworkFreestylePlayerData::TryGetData(truck->driverPlayerRef) : nullptr;
     const bool drives = run_ && run_->Running(),
                counts = data && data->RunEndTick() && !data->RunFinished() && netState_ == FreestyleState::RUN;
     double left = -1;
