@@ -127,7 +127,7 @@ TEST_F(AssistantTest, TheRulesNameOnlyWhatIsThere) {
 TEST_F(AssistantTest, OnlyThePageGetsWhatIsNotFinished) {
     const AiSettings two{.maxRounds = {{"create", 2}}};
     model->Propose(kPath, kBad);
-    model->Propose(kPath, "void A() { Nope(); Nope2(); }");  // a worse one does not replace it
+    model->Propose(kPath, "void A() {\n  Nope();\n  Nope2();\n}");  // a worse one does not replace it
     const Json::Map reply = Ask(R"({"op":"create","kind":"mode","prompt":"A race"})", two);
     EXPECT_TRUE(reply.GetBool("ok"));
     const Json::Map edit = *reply["edits"].AsList()->at(0).AsMap();
