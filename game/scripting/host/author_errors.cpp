@@ -115,11 +115,15 @@ std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std
         std::erase_if(found, [&](const ScriptDiagnostic& each) { return each.location.line >= stray->location.line; });
         found.push_back(*stray);
     }
-    std::ranges::sort(found, {}, [](const ScriptDiagnostic& each) {
-        const int stage = each.code.starts_with("VYR00") ? 0 : each.code.starts_with("VYR01") ? 1 : 2;
-        return std::tuple(each.location.line, -std::to_underlying(each.severity), stage, each.location.column, each.code);
+    const auto stage = [](const ScriptDiagnostic& each) {  // letters, grammar, meaning
+        return each.code.starts_with("VYR00") ? 0 : each.code.starts_with("VYR01") ? 1 : 2;
+    };
+    std::ranges::sort(found, {}, [&](const ScriptDiagnostic& each) {
+        return std::tuple(each.location.line, -std::to_underlying(each.severity), stage(each), each.location.column);
     });
-    const auto others = std::ranges::unique(found, {}, [](const ScriptDiagnostic& each) { return each.location.line; });
+    const auto others = std::ranges::unique(found, [&](const ScriptDiagnostic& first, const ScriptDiagnostic& other) {
+        return first.location.line == other.location.line && (stage(first) < 2 || first.message == other.message);
+    });
     found.erase(others.begin(), others.end());
     return found;
 }
