@@ -12,6 +12,7 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/upgrades/truck_upgrades.h"
+#include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
@@ -53,6 +54,7 @@ void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras plac
     truck.Initialise(true, level);
     truck.MoveToGround(start, heading);
     truck.SettleOnSprings();
+    truck.drivetrain->EngageFirst();  // after an earlier race it has braked, which leaves it in reverse
     ThrowShadow(truck);
     if (const auto* const arena = std::get_if<const Transform*>(&places)) SettingsGame::CreateCameras(truck, **arena, false);
     else SettingsGame::CreateCameras(truck, std::get<0>(places), false);

@@ -89,6 +89,7 @@ public:
     void Shift(int gear);
     void ShiftUp();
     void ShiftDown();
+    void EngageFirst();  // at once, for a truck that starts anew
     void StartEngine();
     void DisengageClutch();
     bool AllowClutch() const { return allowClutch_; }

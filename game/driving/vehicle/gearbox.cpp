@@ -23,6 +23,13 @@ void Drivetrain::ShiftDown() {
     if (MayShift(gear - 1)) BeginShift(gear - 1, gear == neutral);
 }
 
+void Drivetrain::EngageFirst() {
+    DisengageClutch();
+    changingGear = false;
+    gear = nextGear = first;
+    if (carcontroller_) carcontroller_->reverse = false;  // null before Initialise
+}
+
 void Drivetrain::BeginShift(int target, bool atOnce) {
     if (autoClutch) DisengageClutch();
     nextGear = target;

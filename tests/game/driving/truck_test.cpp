@@ -77,6 +77,18 @@ TEST_F(TruckTest, ComesBackOnItsWheelsFromItsRoof) {
     EXPECT_NEAR(truck.GetTransform().EulerAngles().y, 40, 20);
 }
 
+TEST_F(TruckTest, PullsAwayAtOnceAfterARespawnThoughItWasReversing) {
+    TruckRoot& truck = NewTruck();
+    truck.inputController->braking = 1;
+    Run(2);
+    truck.inputController->braking = 0;
+    truck.Respawn();
+    Run(1);
+    truck.inputController->throttle = 1;
+    Run(0.6);
+    EXPECT_GT(truck.veloKmh, 5);
+}
+
 // In an engine of its own each time: the same inputs give the same run, bit for bit.
 class OneRun : public TruckTest {
 public:
