@@ -42,7 +42,7 @@ DragStart::News DragStart::Step(double now, UIDrag& display) {
         case News::None: break;
         case News::TooEarly: display.TooEarly(); break;
         case News::Reaction:
-            display.DisplaySplit(TimeHelperS::SmmmDot(reaction_));
+            display.DisplaySplit(TimeHelperS::SmmmDot(reaction_), "REACTION");
             display.dragSplits->reaction->SetText(TimeHelperS::SmmmDot(reaction_));
             break;
         case News::Boost:

@@ -47,6 +47,7 @@ void UIButtonDrive::OnAwake() {
     steppingAside_ = DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool) { ApplyHudVisibility(); });
     const UIControls saved = UIControls::Retrieve();
     SetControls(saved.steeringMode, saved.throttleMode);
+    NameButtons(UsesPad());
     ApplyHudVisibility();
 }
 void UIButtonDrive::OnDestroy() {
@@ -120,10 +121,17 @@ void UIButtonDrive::FadePads() {
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;
     else if (drives) padsFaded_ = true;
-    if (drives) padDrives_ = pulls || Length(Hands::PadStick()) > kStickMoved;
+    if (drives) NameButtons(pulls || Length(Hands::PadStick()) > kStickMoved);
     if (std::exchange(padsShownFaded_, padsFaded_) == padsFaded_) return;
     for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle})
         hud_->EnableClass(pad, "pad--faded", padsFaded_);
+}
+
+// As the keyboard has them, or the controller that the player drives with.
+void UIButtonDrive::NameButtons(bool ofPad) {
+    if (std::exchange(padDrives_, ofPad) == ofPad) return;
+    for (const DriveControl button : {DriveControl::Pause, DriveControl::Camera, DriveControl::Respawn})
+        hud_->EnableClass(button, "pad-drives", ofPad);
 }
 
 // ---- A truck on its roof wants the respawn button
@@ -140,7 +148,6 @@ void UIButtonDrive::WarnOfRoof() {
     const bool upsideDown = truck->zAngle >= 90 && truck->zAngle <= 270;
     if (std::exchange(respawnHelper_, upsideDown) == upsideDown) return;
     hud_->EnableClass(DriveControl::Respawn, "respawn-alert", upsideDown);
-    hud_->EnableClass(DriveControl::Respawn, "pad-drives", padDrives_);  // it names the key
 }
 
 // ---- The arrow

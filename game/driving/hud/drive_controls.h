@@ -56,6 +56,7 @@ private:
     void ApplyHudVisibility();
     void ToggleRearSteer();
     void FadePads();
+    void NameButtons(bool ofPad);
     void WarnOfRoof();
     void ShowArrow(bool);
     void UpdateArrow();
@@ -67,7 +68,7 @@ private:
     void RepairPlayerTruck();
 
     static inline engine::Ref<UIButtonDrive> instance_;
-    static inline bool padsFaded_ = true, padDrives_ = false;  // from run to run
+    static inline bool padsFaded_ = true;  // from run to run
 
     engine::Ref<UIButtonDriveHud> hud_;
     engine::Subscription rearSteer_, screenshot_, repair_, steppingAside_;
@@ -78,7 +79,7 @@ private:
     engine::Vec3 flatPointPosition_;
     double rightDirection_ = 0, wrongDirection_ = 0;  // when the view last looked there; when the arrow came
     bool pointArrow_ = false, arrowShown_ = false, arrowAlwaysOn_ = false;
-    bool padsShownFaded_ = true;
+    bool padsShownFaded_ = true, padDrives_ = false;
     bool respawnHelper_ = false;  // the respawn button calls for attention
     bool repairOfferOpen_ = false, repairPauseHeld_ = false;
     double nextRepairGate_ = 0;

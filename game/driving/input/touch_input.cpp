@@ -13,6 +13,7 @@
 #include "game/data/store/settings.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/driving/racingline/checkpoints.h"
 #include "game/driving/racingline/track_progress_tracker.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/drivetrain.h"
@@ -174,9 +175,9 @@ void InputiPhone::OnResetThrottleAndSteer() {
 // ---- Driving
 
 void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
-    if (!tracker_) return;
+    if (!tracker_ || !dragRacingLine) return;
     tracker_->Update(car.GetTransform().Position());
-    SetProgress(tracker_->currentProgress);
+    SetProgress(CountedWay(*dragRacingLine, tracker_->currentProgress));
 }
 
 // Held keys can throw a truck from ramp to ramp for a whole run, and win it. So tricks count only while somebody drives: the

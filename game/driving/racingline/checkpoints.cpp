@@ -87,11 +87,19 @@ int GateAfter(const RacingLine& line, int node) {
 
 bool IsInGate(const TrackNode& node, const Collider& truck) { return Checkpoint(node, truck).IsReached(); }
 
+static float WayTo(int node, const Paths::Path& path) {
+    return path.GetDistanceToInterpolatedNode(path.GetInterpolatedPointIndex(node));
+}
+
 bool HasMissedGate(RacingLine& line, int node, const Collider& truck) {
     const Paths::Path& path = line.Path();
-    const float gate = path.GetDistanceToInterpolatedNode(path.GetInterpolatedPointIndex(node));
-    return path.GetPointOnSpline(truck.WorldBounds().centre).distanceAlong > gate &&
+    return path.GetPointOnSpline(truck.WorldBounds().centre).distanceAlong > WayTo(node, path) &&
            Checkpoint(line.nodes[std::size_t(node)], truck).IsBehind();
+}
+
+float CountedWay(RacingLine& line, float metres) {
+    if (line.finished || line.currentCheckpoint < 0) return metres;
+    return std::min(metres, WayTo(line.currentCheckpoint, line.Path()));
 }
 
 CheckpointSetup::CheckpointSetup(game::RacingLine& line, TruckRoot& truck, std::function<void(int)> onCheckpointReached,

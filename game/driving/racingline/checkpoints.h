@@ -12,6 +12,8 @@ class TruckRoot;
 bool IsInGate(const TrackNode&, const engine::Collider& truck);
 // Whether it has driven by beside that gate, which can no longer count before the truck comes back.
 bool HasMissedGate(RacingLine&, int node, const engine::Collider& truck);
+// How much counts of the metres that a truck has come along its line: none beyond a gate that it has yet to pass.
+float CountedWay(RacingLine&, float metres);
 
 // The referee of one truck on one line. Gates count strictly in their order; it writes their times into the line's nodes.
 class CheckpointBehaviour final : public engine::Behaviour {

@@ -317,6 +317,7 @@ void Wheel::Describe(Type<Wheel>& t) {
     t.Field("suspensionRate", &Wheel::suspensionRate).Passing();
     t.Field("bumpRate", &Wheel::bumpRate).Passing();
     t.Field("reboundRate", &Wheel::reboundRate).Passing();
+    t.Field("bumpStopLenght", &Wheel::bumpStopLenght).Passing();
     t.Field("gripFactor", &Wheel::gripFactor).Passing();
 }
 

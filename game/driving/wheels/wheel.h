@@ -74,6 +74,7 @@ public:
     float rollingFrictionCoefficient = 0.018f;
     // No force reads these: the springs and dampers that count are in tire_rates.cpp.
     float suspensionRate = 20000, originalSuspensionRate = 20000, bumpRate = 4000, reboundRate = 4000;
+    float bumpStopLenght = 0;  // metres
     float brakeFrictionTorque = 1500;
 
     // ---- Written in each step by the car controller and the drivetrain ----

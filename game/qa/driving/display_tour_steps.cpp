@@ -63,7 +63,7 @@ Task<> RunRace(UIDrag& hud) {
     clock.Begin(Time::Now());
     other.allowToUpdate = true;
     clock.reaction->SetText("0.214");
-    hud.DisplaySplit("0.214");
+    hud.DisplaySplit("0.214", "REACTION");
     hud.dragLights->React(true);
     hud.dragLights->Flash(1.5f);
     hud.dragLights->Hide(3);

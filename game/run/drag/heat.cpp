@@ -243,7 +243,7 @@ void Heat::CheckpointReachedPlayer(const TrackNode& node) {
     PointToNextGate();
     if (!node.isFinishLine) SetSplitSign(node.position, true);
     if (!run_.Running() || resultAt_ || !node.IsTimed()) return;
-    display_->DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
+    display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
     if (!node.isFinishLine) return;
     UIButtonDrive::Instance()->DeinitialiseArrow();
     WatchFinishOf(*run_.Opponents()[0], run_.Truck());

@@ -136,9 +136,11 @@ TEST_F(RacingLineTest, GatesCountInTheirOrder) {
     };
     for (const float z : {48.f, 103.f, 153.f}) visit(z);
     EXPECT_TRUE(reached.empty()) << "short of the first, and past the others";
+    EXPECT_NEAR(CountedWay(line, 153), 50, 0.5) << "who missed a gate does not lead by driving on";
     for (const float z : {53.f, 103.f, 153.f}) visit(z);
     EXPECT_EQ(reached, (std::vector{5, 10, 15}));
     EXPECT_TRUE(line.finished);
+    EXPECT_EQ(CountedWay(line, 180), 180);
     EXPECT_NEAR(line.nodes[5].checkpointSplitSpan, 4.3, 0.1);
     EXPECT_NEAR(line.nodes[15].checkpointSplitSpan, 1.1, 0.05);
 }

@@ -112,11 +112,14 @@ void SuspensionFailure::SoftenSpring(int corner, int stage) {
     Wheel* const wheel = WheelAt(corner);
     if (!wheel) return;
     auto& sound = corners_[corner].spring;
-    if (!sound) sound = {wheel->suspensionRate, wheel->bumpRate, wheel->reboundRate, wheel->damageSuspensionBounceScale};
+    if (!sound)
+        sound = {wheel->suspensionRate, wheel->bumpRate, wheel->reboundRate, wheel->bumpStopLenght,
+                 wheel->damageSuspensionBounceScale};
     const float damping = stage ? 2.8f : 1.8f;
     wheel->suspensionRate = sound->suspensionRate * (stage ? 0.02f : 0.2f);
     wheel->bumpRate = sound->bumpRate * damping;
     wheel->reboundRate = sound->reboundRate * damping;
+    wheel->bumpStopLenght = sound->bumpStop + (stage ? 0.18f : 0.12f);
     wheel->damageSuspensionBounceScale = sound->bounceScale * (stage ? 0 : 0.75f);
 }
 
@@ -140,6 +143,7 @@ void SuspensionFailure::Mend() {
         wheel->suspensionRate = sound->suspensionRate;
         wheel->bumpRate = sound->bumpRate;
         wheel->reboundRate = sound->reboundRate;
+        wheel->bumpStopLenght = sound->bumpStop;
         wheel->damageSuspensionBounceScale = sound->bounceScale;
     }
     corners_ = {};

@@ -22,7 +22,7 @@ public:
 
 private:
     struct SpringBackup {
-        float suspensionRate, bumpRate, reboundRate, bounceScale;
+        float suspensionRate, bumpRate, reboundRate, bumpStop, bounceScale;
     };
     struct Corner {
         float stress = 0;

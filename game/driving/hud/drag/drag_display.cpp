@@ -1,5 +1,7 @@
 #include "game/driving/hud/drag/drag_display.h"
 
+#include <string>
+
 #include "engine/input/screen.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -63,7 +65,7 @@ void UIDrag::Reset() {
     dragSplits->SetVisibility(true);
     dragLights->Reset();
     dragSplits->Reset();
-    split->SetText("");
+    DisplayRunningTime("");
     RemoveTooEarly();
     if (advice) advice->Hide(true);
 }
@@ -71,9 +73,20 @@ void UIDrag::Reset() {
 void UIDrag::ShowTimers() { dragSplits->SetRenderersEnabled(true); }
 void UIDrag::HideTimers() { dragSplits->SetRenderersEnabled(false); }
 
-void UIDrag::DisplaySplit(std::string_view text) {
+void UIDrag::DisplayRunningTime(std::string_view text) {
+    split->SetText(text);
+    splitName->Set("");
+}
+
+void UIDrag::DisplaySplit(const TrackNode& node, std::string_view text) {
+    const int number = ++dragSplits->currentSplit;
+    DisplaySplit(text, node.isSplit ? "SPLIT " + std::to_string(number) : "Finish");
+}
+
+void UIDrag::DisplaySplit(std::string_view text, std::string_view name) {
     split->Hide(false);
     split->SetText(text);
+    Translate(*splitName, name);
     PopUp(*split, 0.5f);
     dragSplits->allowSplitUpdate = false;
     GetObject().SetActive(true);
@@ -130,6 +143,7 @@ void UIDrag::Describe(Type<UIDrag>& t) {
     t.Field("dragLights", &UIDrag::dragLights);
     t.Field("dragSplits", &UIDrag::dragSplits);
     t.Field("split", &UIDrag::split);
+    t.Field("splitName", &UIDrag::splitName);
     t.Field("splitMenu", &UIDrag::splitMenu);
     t.Field("gadgetMenu", &UIDrag::gadgetMenu);
     t.Field("DragAi", &UIDrag::dragAi);

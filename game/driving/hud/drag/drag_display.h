@@ -17,6 +17,7 @@ class UIDragSplits;
 class UIDragSplitsAI;
 class UILights;
 class UVTimerText;
+struct TrackNode;
 
 // Who races whom, before the start.
 class UIVS final : public Menu {
@@ -41,7 +42,8 @@ public:
     Ref<UIVS> versus;
     Ref<UILights> dragLights;
     Ref<UIDragSplits> dragSplits;
-    Ref<UVTimerText> split;  // the large time
+    Ref<UVTimerText> split;                    // the large time
+    Ref<engine::ui::sprite::Label> splitName;  // says what that is while it stands
     Ref<Menu> splitMenu, gadgetMenu;
     Ref<engine::SceneObject> dragAi;                // holds the next ones; for races in which the computer drives
     std::vector<Ref<UIDragSplitsAI>> dragAISplits;  // a lane each
@@ -49,7 +51,10 @@ public:
 
     static UIDrag* Instance();  // nullptr: there is none
 
-    void DisplaySplit(std::string_view text);  // stays for a moment, before the running time comes back
+    // It stays for a moment, before the running time comes back. The name is English: "REACTION".
+    void DisplaySplit(std::string_view text, std::string_view name);
+    void DisplaySplit(const TrackNode&, std::string_view text);  // of a gate that is timed
+    void DisplayRunningTime(std::string_view text);
     void DisplayPenalty(std::string_view penaltyText);
     void TooEarly();
     void Advise(const LanguageKey&, float seconds = 0);  // what to do now. 0: until the next one

@@ -69,7 +69,7 @@ void UIDragSplits::ManualFixedUpdate() {
     totalTime->SetText(timeString);
     UIDrag* const hud = UIDrag::Instance();
     if (!hud) return;
-    if (allowSplitUpdate) hud->split->SetText(timeString);
+    if (allowSplitUpdate) hud->DisplayRunningTime(timeString);
     hud->UpdateAISplits(currentTimeSpan_, timeString);
 }
 
@@ -80,8 +80,7 @@ void UIDragSplits::CheckpointReached(const TrackNode& node) {
         allowUpdate_ = false;
         totalTime->SetText(time);  // the last refresh may be a step old
     }
-    if (UIDrag* hud = UIDrag::Instance()) hud->DisplaySplit(time);
-    currentSplit++;
+    if (UIDrag* hud = UIDrag::Instance()) hud->DisplaySplit(node, time);
 }
 
 void UIDragSplits::Reset() {

@@ -94,7 +94,9 @@ Fixture GameModeKnockout::DrawEntrants() {
         competitors_ = Database::FindChampionshipTrucks(entry_.championshipResults->oid, &profileTruck_);
     } else {
         competitors_ = Database::Trucks(kEntrants - 1, false, &profileTruck_);
-        Database::SetDifficultiesDrag(competitors_);
+        // Else they are so close together that whoever hits the wall once is last.
+        if (IsBeginner()) Database::SetDifficulties(competitors_);
+        else Database::SetDifficultiesDrag(competitors_);
     }
     Fixture fixture(Fixture::CreateEntrants(competitors_, profileTruck_), levelAsset_.oid, ChampionshipInfo::CurrentOID(),
                     true);

@@ -223,7 +223,8 @@ void Runner::OnGo(Run& run) {
         line, run.Truck(),
         [this, &line](int index) {
             const TrackNode& node = line.nodes[std::size_t(index)];
-            if (node.IsTimed()) display_->DisplaySplit(TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
+            if (node.IsTimed())
+                display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
             if (node.isFinishLine) Finished();
         },
         float(green_));
@@ -252,7 +253,9 @@ void Runner::OnRun(Run& run) {
     if (IsDecided() && !haltAt_) return run.Finish();
     if (haltAt_ || !Time::Reached(nextLead_)) return;
     nextLead_ = Time::Now() + kLeadInterval;
-    display_->dragSplits->Positions(Progress(lane_), Progress(1 - lane_), Line(lane_).TrackLength());
+    RacingLine& line = *Line(lane_).racingLine;
+    const float length = line.Path().Length(), own = length > 0 ? CountedWay(line, Progress(lane_) * length) / length : 0;
+    display_->dragSplits->Positions(own, Progress(1 - lane_), Line(lane_).TrackLength());
     display_->dragSplits->UpdateLead();
 }
 

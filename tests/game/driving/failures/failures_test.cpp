@@ -61,11 +61,11 @@ protected:
     std::string Describe() const {
         std::string text;
         for (const Ref<Wheel>& w : damage_.wheels)
-            text +=
-                fmt::format("{} {} {} {} {} {} {} {} {} {} {} {} {} {}\n", w->radius, w->gripMaterial, w->maxSteeringAngle,
-                            w->rollingFrictionCoefficient, w->suspensionRate, w->damageSuspensionBounceScale,
-                            w->damageBrakeTorqueScale, w->damageDifferentialTorqueScale, w->driveTorqueScale,
-                            w->damageSteeringOffset, w->damageHandbrake, w->damageRaycastOffset, w->rimRide, w->broken);
+            text += fmt::format("{} {} {} {} {} {} {} {} {} {} {} {} {} {} {}\n", w->radius, w->gripMaterial,
+                                w->maxSteeringAngle, w->rollingFrictionCoefficient, w->suspensionRate, w->bumpStopLenght,
+                                w->damageSuspensionBounceScale, w->damageBrakeTorqueScale, w->damageDifferentialTorqueScale,
+                                w->driveTorqueScale, w->damageSteeringOffset, w->damageHandbrake, w->damageRaycastOffset,
+                                w->rimRide, w->broken);
         std::vector<std::string> lines;
         for (const Transform* place : truck_.GetAll<Transform>(Where::Below, Inactive::Include)) {
             const SceneObject& object = place->GetObject();

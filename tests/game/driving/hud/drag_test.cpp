@@ -75,8 +75,10 @@ TEST_F(DragDisplayTest, ASplitStandsAWhileAndTheFinishStays) {
     clock_.timePenalty = 1;
     Race(1.4);
     EXPECT_NEAR(Shown(), 3, 0.02);
+    EXPECT_EQ(hud_.splitName->Text(), "SPLIT 1") << "or the clock seems to have stopped";
     Race(0.6);
     EXPECT_NEAR(Shown(), 6, 0.06);
+    EXPECT_EQ(hud_.splitName->Text(), "");
     clock_.CheckpointReached({.isFinishLine = true});
     Race(3);
     EXPECT_NEAR(Shown(), 6, 0.02);
