@@ -54,7 +54,7 @@ void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras plac
     truck.Initialise(true, level);
     truck.MoveToGround(start, heading);
     truck.SettleOnSprings();
-    truck.drivetrain->EngageFirst();  // after an earlier race it has braked, which leaves it in reverse
+    truck.drivetrain->LeaveReverse();  // after an earlier race it has braked, which leaves it in reverse
     ThrowShadow(truck);
     if (const auto* const arena = std::get_if<const Transform*>(&places)) SettingsGame::CreateCameras(truck, **arena, false);
     else SettingsGame::CreateCameras(truck, std::get<0>(places), false);

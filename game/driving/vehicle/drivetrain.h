@@ -89,7 +89,7 @@ public:
     void Shift(int gear);
     void ShiftUp();
     void ShiftDown();
-    void EngageFirst();  // at once, for a truck that starts anew
+    void LeaveReverse();  // at once, for a truck that starts anew
     void StartEngine();
     void DisengageClutch();
     bool AllowClutch() const { return allowClutch_; }

@@ -1,4 +1,5 @@
 // Shifting, by hand and by itself.
+#include <algorithm>
 #include <cmath>
 
 #include "engine/core/time.h"
@@ -23,11 +24,12 @@ void Drivetrain::ShiftDown() {
     if (MayShift(gear - 1)) BeginShift(gear - 1, gear == neutral);
 }
 
-void Drivetrain::EngageFirst() {
+void Drivetrain::LeaveReverse() {
+    if (carcontroller_) carcontroller_->reverse = false;  // null before Initialise
+    if (std::min(gear, nextGear) >= neutral) return;
     DisengageClutch();
     changingGear = false;
-    gear = nextGear = first;
-    if (carcontroller_) carcontroller_->reverse = false;  // null before Initialise
+    gear = nextGear = neutral;
 }
 
 void Drivetrain::BeginShift(int target, bool atOnce) {

@@ -131,7 +131,7 @@ void TruckPlacement::Respawn(bool moveBackward) {
 
     if (truck_.trickController) truck_.trickController->CancelTrick();
     truck_.drivetrain->frictionTorque = truck_.drivetrain->torque = truck_.drivetrain->throttle = 0;
-    truck_.drivetrain->EngageFirst();
+    truck_.drivetrain->LeaveReverse();
     for (const Ref<Wheel>& wheel : truck_.allWheels)
         if (wheel) wheel->Reset();
     truck_.respawnTime = Time::Now();
