@@ -52,4 +52,5 @@ await withPage(async ({ page, picture, toured, enter }) => {
     await toured('2_changed')
     await page.unroute('**/api/ai*')
     await page.click('.controls >> text=Stop')
+    await toured('3_back')  // or the browser would be gone before it has told the game
 }, { locale: 'es-419' })

@@ -31,4 +31,5 @@ await withPage(async ({ page, picture, toured, address, make }) => {
     await toured('driven')
     await picture('1')
     await page.click('.controls >> text=Stop')
+    await toured('back')  // or the browser would be gone before it has told the game
 }, { alone: true })
