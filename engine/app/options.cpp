@@ -49,7 +49,7 @@ Options Options::Of(std::span<const std::string> arguments) {
         else if (word == "--tour") options.tour = next();
         else if (word == "--pictures") options.tourPictures = next();
         else if (word == "--seat") options.seat = std::atoi(next().c_str());
-        else if (OwnWords().contains(word)) i++;
+        else if (OwnWords().contains(word)) next();
         else throw ArgumentError("There is no such option. ./play --help lists them", word);
     }
     return options;

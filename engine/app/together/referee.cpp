@@ -50,18 +50,14 @@ int Referee::PlayersOf(const Path& tour) {
 Referee::Referee(AppInfo info, Path tour, Path pictures)
     : info_(Completed(std::move(info))), tour_(std::move(tour)), pictures_(std::move(pictures)) {}
 
-Referee::~Referee() {
-    for (Player& player : players_) {
-        if (player.post) player.post->Send({{Note::Kind::End}});
-        player.post.reset();
-    }
-    for (const Player& player : players_)
-        if (player.process) waitpid(player.process, nullptr, 0);
-}
-
 // ---- The text
 
 bool Referee::Play() {
+    const bool isPlayed = PlayLines();
+    return EndGames() && isPlayed;
+}
+
+bool Referee::PlayLines() {
     std::ifstream text(tour_);
     std::vector<std::string> lines;
     for (std::string line; std::getline(text, line);) lines.push_back(line);
@@ -130,6 +126,7 @@ bool Referee::Do(Player& player, const std::string& step) {
         player.wakes = frame_ + int(seconds * kFramesASecond);
     } else if (step.starts_with("crash")) {
         kill(player.process, SIGKILL);
+        player.isKilled = true;
         player.post.reset();
     } else if (step.starts_with("close window")) {  // the program says goodbye, and ends by itself
         kill(player.process, SIGTERM);
@@ -172,6 +169,22 @@ void Referee::StartGame(Player& player) {
     posix_spawn_file_actions_destroy(&actions);
     close(ends[1]);
     if (error) throw Error("A player's game does not start");
+}
+
+bool Referee::EndGames() {
+    for (Player& player : players_) {
+        if (player.post) player.post->Send({{Note::Kind::End}});
+        player.post.reset();
+    }
+    bool isWell = true;
+    for (const Player& player : players_) {
+        int status = 0;
+        if (player.process) waitpid(player.process, &status, 0);
+        if (!WIFSIGNALED(status) || player.isKilled) continue;
+        Log::Error(fmt::format("The game of player {} crashed as it ended, see his log", player.number));
+        isWell = false;
+    }
+    return isWell;
 }
 
 // ---- Frames

@@ -22,7 +22,6 @@ public:
 
     // Each player has a folder in `pictures`, named by number, for their log and home too. The home is new each time.
     Referee(AppInfo, Path tour, Path pictures);
-    ~Referee();
 
     bool Play();
 
@@ -40,14 +39,17 @@ private:
         std::map<int, End> lines = {};
         std::string step = {};  // to begin with the next frame
         bool busy = false;
-        bool closing = false;  // the window: the player's game may end now
-        int seen = 0;          // the last frame
-        int wakes = 0;         // until then the player gets none
+        bool closing = false;   // the window: the player's game may end now
+        bool isKilled = false;  // by the tour
+        int seen = 0;           // the last frame
+        int wakes = 0;          // until then the player gets none
         Bytes truth = {};
         std::size_t up = 0, down = 0;  // bytes of the player's packets since `countedFrom_`
         double busySeconds = 0;        // of a core, until then
     };
 
+    bool PlayLines();
+    bool EndGames();  // false: one of them crashed
     void Read(const std::string& line);
     void TellTraffic();
     bool Do(Player&, const std::string& step);  // what only the referee can do. False: it is the player's
