@@ -1,0 +1,19 @@
+// SQL of our own, beside the queries that the protocol's server writes, on the same connections.
+//
+//   const [{plays}] = await sql('SELECT count(*)::int AS plays FROM "Replay" WHERE "user" = $1', [user.id]);
+//   await transaction(async sql => { ... });    // what it throws undoes all of it
+//
+// Values are bound, never part of the text: an array for = ANY($1), an object for json. Large numbers (bigint, numeric, count(*)
+// without ::int) come as texts. A pointer is stored as the id of its record, a file as its name.
+const Config = require('parse-server/lib/Config');
+
+const database = () => Config.get(Parse.applicationId).database.adapter._client;  // it is offered nowhere else
+const on = connection => (text, values = []) => connection.any({text, values});
+
+const sql = (text, values) => on(database())(text, values);
+
+// `work` gets an sql() of its own. It holds one of ten connections, so it should wait for nothing but the database, and not for
+// records either: they are read on another connection.
+const transaction = work => database().tx(connection => work(on(connection)));
+
+module.exports = {sql, transaction};
