@@ -1,9 +1,11 @@
-// Who may call a function of the game, and how often. Both stand beside its name, and are asked for here before it runs:
-//   define('GetLevel_v3', anybody, perMinute(300), async request => …);
-//   define('DeleteCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), async (request, pack) => …);
+// Who may call a function of the game, how often, and with what. All three stand beside its name, and are asked for here before it
+// runs. What the last means is in forms.js:
+//   define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async ({params: {level}}) => …);
+//   define('DeleteCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), {objectId: Id}, async (request, pack) => …);
 // A right is a function of the request: it throws, or gives what it has found, which the function gets as well. Rights in
 // worlds are in worlds.js.
 const {signedIn, text, isAdmin, refuse} = require('./checks');
+const {fill} = require('./forms');
 const {owned} = require('./records');
 const {Tries, addressOf} = require('./tries');
 
@@ -22,12 +24,14 @@ const perHour = most => new Tries(most, 3600 * 1000);
 const defineFunction = Parse.Cloud.define;
 Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, and how often: see cloud/rights.js`); };
 
-function define(name, right, rate, work) {
+function define(name, right, rate, form, work) {
+  if (typeof form === 'function') [form, work] = [undefined, form];  // those that have no form yet
   if (typeof right !== 'function' || !(rate instanceof Tries) || typeof work !== 'function') Parse.Cloud.define(name);
   defineFunction(name, async request => {
     const caller = request.user?.id ?? addressOf(request);
     if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
     rate.add(caller);
+    if (form) request.params = fill(form, request.params);
     return work(request, await right(request));
   });
 }

@@ -1,0 +1,89 @@
+// What a function takes stands beside its name, as a form: the name of each value, its kind and its size.
+//   {level: Id, name: Text(100), description: Words(2000), limit: Count(1, 50), isPublished: Flag, thumbnail: Maybe(Bytes(1 << 20))}
+// A function gets these values and no others, so it has nothing left to check. Values of another kind are refused.
+//
+// Id, Text, Bytes, Upload, Moment and OneOf must be there, unless they are inside Maybe: then the function gets undefined. Of all
+// others it gets an empty one. Null is nothing, and so is an empty text where words are needed.
+const {wrong} = require('./checks');
+
+const LONGEST_KEY = 200;
+
+const isPlain = value => typeof value === 'object' && value !== null && value.__type === undefined && Object.getPrototypeOf(value) === Object.prototype;
+
+// A kind reads what came for `name`, which is never null.
+const isNothing = value => value === undefined || value === '' || (value.__type === 'Bytes' && value.base64 === '');
+const needed = read => Object.assign((value, name) => isNothing(value) ? wrong(`${name} is missing.`) : read(value, name), {isNeeded: true});
+const otherwise = (empty, read) => (value, name) => value === undefined ? empty() : read(value, name);
+
+function textIn(value, name, most) {
+  if (typeof value !== 'string') wrong(`${name} is no text.`);
+  return value.length > most ? wrong(`${name} is too long.`) : value;
+}
+
+// ---- Texts
+
+const Text = most => needed((value, name) => textIn(value, name, most));
+const Id = Text(40);
+// What somebody wrote: too long ones are cut.
+const Words = most => otherwise(() => '', (value, name) => textIn(value, name, Infinity).slice(0, most));
+// Of an array of texts.
+const OneOf = choices => needed((value, name) => choices.includes(value) ? value : wrong(`${name} cannot be that.`));
+
+// ---- Numbers and switches
+
+const Decimal = otherwise(() => 0, (value, name) => Number.isFinite(value) ? value : wrong(`${name} is no number.`));
+// Others are held between the two, and rounded. Count(50) begins at 0.
+const Count = (least, most) => most === undefined ? Count(0, least)
+  : (value, name) => Math.min(Math.max(Math.round(Decimal(value, name)), least), most);
+const Whole = Count(2 ** 31 - 1);
+const Flag = otherwise(() => false, (value, name) => typeof value === 'boolean' ? value : wrong(`${name} is neither true nor false.`));
+
+// ---- The protocol's own objects
+
+const Moment = needed((value, name) => value instanceof Date && !Number.isNaN(value.getTime()) ? new Date(value.getTime()) : wrong(`${name} is no time.`));
+// A file that the game has uploaded before: see `given` in files.js.
+const Upload = needed((value, name) => value instanceof Parse.File ? value : wrong(`${name} is no file.`));
+// As the protocol has them, or as base64. The function gets a buffer.
+const Bytes = most => needed((value, name) => {
+  const base64 = value.__type === 'Bytes' ? value.base64 : value;
+  return Buffer.from(textIn(base64, name, most * 4 / 3 + 4), 'base64');
+});
+
+// ---- Several values. Inside of them, a form stands for an object
+
+const Maybe = kind => (value, name) => (kind.isNeeded ? isNothing(value) : value === undefined) ? undefined : kindOf(kind)(value, name);
+
+const List = (most, kind) => otherwise(() => [], (value, name) => {
+  if (!Array.isArray(value)) wrong(`${name} is no list.`);
+  return value.length > most ? wrong(`${name} is too long.`) : value.map(one => kindOf(kind)(one ?? undefined, name));
+});
+// An object whose keys the game chooses.
+const Table = (most, kind) => otherwise(() => ({}), (value, name) => {
+  if (!isPlain(value)) wrong(`${name} is no table.`);
+  const entries = Object.entries(value);
+  if (entries.length > most || entries.some(([key]) => key.length > LONGEST_KEY)) wrong(`${name} is too long.`);
+  return Object.fromEntries(entries.map(([key, one]) => [key, kindOf(kind)(one ?? undefined, `${name}.${key}`)]));
+});
+
+// Texts, numbers, lists and objects of any names, but nothing that the protocol gives a meaning to.
+const Anything = (value, name) => {
+  if (Array.isArray(value)) return value.map(one => Anything(one, name));
+  if (typeof value !== 'object' || value === null) return value;
+  if (!isPlain(value)) wrong(`${name} holds what it cannot.`);
+  return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, Anything(one, name)]));
+};
+
+const kindOf = kind => typeof kind === 'function' ? kind
+  : (value, name) => isPlain(value) ? fill(kind, value, `${name}.`) : wrong(value === undefined ? `${name} is missing.` : `${name} is no object.`);
+
+// The values that a form names.
+function fill(form, values, where = '') {
+  const filled = {};
+  for (const [name, kind] of Object.entries(form)) {
+    const value = kindOf(kind)((Object.hasOwn(values, name) ? values[name] : undefined) ?? undefined, where + name);
+    if (value !== undefined) filled[name] = value;
+  }
+  return filled;
+}
+
+module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Anything};
