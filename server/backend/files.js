@@ -13,11 +13,23 @@ async function room() {
   return disk.bavail * disk.bsize;
 }
 
+// A record may replace an older file with this one, so it has to outlive a power failure before anybody hears of it. That takes its
+// bytes and its name, which lies in the folder.
+async function flushFolder() {
+  const folder = await fs.open(FOLDER);
+  try {
+    await folder.sync();
+  } finally {
+    await folder.close();
+  }
+}
+
 async function write(name, bytes) {
   if (await room() < RESERVE + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
   await fs.mkdir(FOLDER, {recursive: true});
   try {
-    await fs.writeFile(placeOf(name), bytes);
+    await fs.writeFile(placeOf(name), bytes, {flush: true});
+    await flushFolder();
   } catch (error) {
     await fs.rm(placeOf(name), {force: true});
     throw error;
