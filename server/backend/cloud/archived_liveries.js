@@ -1,16 +1,13 @@
-// Paint that its maker has archived is deleted after a week, as the game says. What a truck still wears stays, and so does what
-// somebody changes on from.
+// Paint that its maker has archived is deleted after a week, as the game says, unless somebody still names it.
 const {MASTER} = require('./checks');
-const {findOne} = require('./records');
+const {isPaintNamed} = require('./kept');
 
 const HOUR = 3600 * 1000, KEEPS = 7 * 24 * HOUR;
-
-const isNeeded = async ({id}) => Boolean(await findOne('UserLiveryTruck', {eventObjectId: id}) ?? await findOne('ZOZizizaEvent', {parentEvent: id}));
 
 async function sweep() {
   const old = new Parse.Query('ZOZizizaEvent').lessThan('archivedAt', new Date(Date.now() - KEEPS));
   await old.eachBatch(async events => {
-    for (const event of events) if (!await isNeeded(event)) await event.destroy(MASTER);  // its files go with those that nothing names
+    for (const event of events) if (!await isPaintNamed(event)) await event.destroy(MASTER);  // its files go with those that nothing names
   }, MASTER);
 }
 

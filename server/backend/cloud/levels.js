@@ -3,8 +3,9 @@ const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwne
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
+const {isDeleted, letGoOfLevel} = require('./kept');
 
-const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept, and one published revision
+const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
 const MOST_PLAYS_TO_DELETE = 99;
 const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
 const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
@@ -72,10 +73,11 @@ async function takePictures(level, request) {
   }
 }
 
+// What was published stays for good, under its own number: replays were driven on it.
 async function addRevision(level, request, files) {
   const now = Date.now();
   const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished: request.params.isPublished === true};
-  const replaced = await findAll('Revision', slot);
+  const replaced = slot.isPublished ? [] : await findAll('Revision', slot);
   const revision = await new Parse.Object('Revision').save({
     ...slot, ...files, level, author: request.user, binaryExists: true,
     revisionNumber: level.get('Version'),
@@ -119,7 +121,7 @@ define('GetLevel_v3', anybody, perMinute(300), async request => present(request,
 
 define('GetLevelFromName_v3', anybody, perMinute(300), async request => {
   const named = await findAll('PublishedLevel', {Name: text(request, 'name')}, 'Owner');
-  const [level] = sortedBy(named.filter(one => maySee(request, one)), one => one.get('HighestPlayCount'));
+  const [level] = sortedBy(named.filter(one => maySee(request, one) && !isDeleted(one)), one => one.get('HighestPlayCount'));
   return level ? present(request, level) : null;
 });
 
@@ -141,8 +143,7 @@ const ownerOfLevel = ownerOf('PublishedLevel', 'level');
 
 define('DeleteLevel_v3', ownerOfLevel, perMinute(60), async (request, level) => {
   if (level.get('IsPublished') && level.get('HighestPlayCount') > MOST_PLAYS_TO_DELETE && !isAdmin(request)) refuse('This level was played too often to be deleted. Hide it instead.');
-  for (const className of ['Revision', 'Rating', 'Leaderboards']) await Parse.Object.destroyAll(await findAll(className, {levelId: level.id}), MASTER);
-  await level.destroy(MASTER);
+  await letGoOfLevel(level);
   return true;
 });
 

@@ -38,7 +38,7 @@ test('every function that saves finds its fields', async () => {
   await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code, newPassword: 'hunter3'});
 });
 
-test('of what is published twice within ten minutes, the later stays', async () => {
+test('what was published stays, even if its maker publishes again at once or deletes the level; of drafts, the latest counts', async () => {
   const SLOT = 10 * 60 * 1000;
   const ben = await backend.join('Ben');
   let level;
@@ -53,8 +53,16 @@ test('of what is published twice within ten minutes, the later stays', async () 
   await save('one');
   await save('two');
   await save('a draft', false);
+  await save('its next draft', false);
   await backend.setClock(backend.now() + SLOT);
   await save('three');
-  assert.deepEqual(await kept(true), ['three', 'two']);
-  assert.deepEqual(await kept(false), ['three', 'a draft', 'two']);
+  assert.deepEqual(await kept(true), ['three', 'two', 'one']);
+  assert.deepEqual(await kept(false), ['three', 'its next draft', 'two', 'one']);
+
+  await backend.call('DeleteLevel_v3', {level}, ben);
+  assert.deepEqual(await kept(true), ['three', 'two', 'one'], 'replays were driven there');
+  assert.equal((await backend.call('GetLevel_v3', {level}, ben)).result.Owner, undefined);
+  const listed = more => backend.call('GetLevels_v7', {returnCount: 50, gameModes: [], search: 'Quarry', ...more}, ben);
+  for (const more of [{}, {filterOwner: true}, {publishedOnly: 1}]) assert.deepEqual((await listed(more)).result.levels, []);
+  assert.equal((await backend.call('GetLevelFromName_v3', {name: 'Quarry'}, ben)).result, null);
 });

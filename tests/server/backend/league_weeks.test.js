@@ -80,7 +80,7 @@ class Week {
     return call(this.as.Anna, 'SaveLevel_v6', {name: 'Pit', ...content, ...more});
   }
   isThere(event) {
-    return !this.deleted.has(event.level) && !(event.mode === 'DRAGRACE' && this.withoutRaces.has(event.level));
+    return !(event.mode === 'DRAGRACE' && this.withoutRaces.has(event.level));
   }
   async newEvent(mode) {
     return {level: (await this.publish()).level.objectId, mode};

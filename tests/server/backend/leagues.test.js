@@ -15,8 +15,8 @@ async function call(as, name, parameters) {
 }
 const refused = async (as, name, parameters) => (await backend.call(name, parameters, as)).code;
 
-async function publish(owner, name) {
-  const content = {name, gameModes: [1], gameModeData: {FREESTYLE: 1, DRAGRACE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+async function publish(owner, name, more) {
+  const content = {name, gameModes: [1], gameModeData: {FREESTYLE: 1, DRAGRACE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true, ...more};
   return (await call(owner, 'SaveLevel_v6', content)).level.objectId;
 }
 
@@ -62,14 +62,15 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(claims.map(claim => claim.granted).sort(), [false, false, true]);
 });
 
-test('a league outlives a deleted level, and places stay', async () => {
+test('a league goes on with a level that its maker deletes, and passes over one that was published without the mode', async () => {
   const [fay, gus] = await Promise.all(['Fay', 'Gus'].map(name => backend.join(name)));
   const levels = [await publish(fay, 'One'), await publish(fay, 'Two'), await publish(fay, 'Three')];
   const {levelGroupId} = await call(gus, 'SaveLevelGroup', {levelIds: levels, gameModes: ['FREESTYLE', 'DRAGRACE', 'FREESTYLE'], displayName: 'Gaps', published: true});
   const run = (levelIndex, gamemode, levelScore) => call(gus, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[levelIndex], levelIndex, levelScore, gamemode, limit: 10});
   await run(0, 'Freestyle', 500);
   await run(1, 'Drag', 20_000);
-  await call(fay, 'DeleteLevel_v3', {level: levels[0]});
+  await publish(fay, 'One', {level: levels[0], gameModeData: {DRAGRACE: 1}});
+  await call(fay, 'DeleteLevel_v3', {level: levels[1]});
 
   const league = await call(gus, 'GetLevelGroup_v3', {levelGroupId});
   assert.deepEqual(league.revisions.map((revision, i) => [revision.level.Name, league.gameModes[i], league.levelIndexes[i]]), [['Two', 'DRAGRACE', 1], ['Three', 'FREESTYLE', 2]]);

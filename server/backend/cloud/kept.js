@@ -1,0 +1,37 @@
+// What players have made here, others name: leagues and replays name levels, trucks and boards name paint. So whatever a player lets go
+// of stays as long as others may name it, but without its maker, and in no list. This file decides that, for players who delete
+// something and for those who leave.
+const {MASTER} = require('./checks');
+const {findAll, findOne} = require('./records');
+
+const destroyAll = async (className, equal) => Parse.Object.destroyAll(await findAll(className, equal), MASTER);
+
+function forget(records, field) {
+  for (const record of records) record.unset(field);
+  return Parse.Object.saveAll(records, MASTER);
+}
+
+// ---- Levels
+
+// A deleted level is hidden, and has no Owner. Leagues and replays go on with what was published; drafts, boards and reviews go.
+const isDeleted = level => level.get('IsHidden') && !level.get('Owner');
+
+async function letGoOfLevel(level) {
+  const levelId = level.id;
+  for (const className of ['Rating', 'Leaderboards']) await destroyAll(className, {levelId});
+  await destroyAll('Revision', {levelId, isPublished: false});
+  if (!level.get('IsPublished')) return level.destroy(MASTER);
+  await forget(await findAll('Revision', {levelId}), 'author');
+  level.set({IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0});
+  return forget([level], 'Owner');
+}
+
+// ---- Paint
+
+const NAMES_PAINT = {UserLiveryTruck: 'eventObjectId', ZOZizizaEvent: 'parentEvent', Leaderboards: 'liveryId', LevelGroupLeaderboards: 'liveryId'};
+async function isPaintNamed({id}) {
+  for (const [className, field] of Object.entries(NAMES_PAINT)) if (await findOne(className, {[field]: id})) return true;
+  return false;
+}
+
+module.exports = {destroyAll, forget, isDeleted, letGoOfLevel, isPaintNamed};
