@@ -10,7 +10,7 @@ const classes = {
     deletionMarkedAt: 'Date', deletionExtendedTo: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
-    posterAssignments: 'Object', posterFiles: 'Array', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
+    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',

@@ -2,7 +2,6 @@
 const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {findAll, findByIds, findOne, inTurn, sortedBy, upload} = require('./records');
-const {discard} = require('./unnamed_files');
 const files = require('../files');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
@@ -30,7 +29,6 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => i
   const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());
   const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
   await truck.save({templateOID: whole(request, 'templateOID'), sender, sending, ...(state && {state})}, MASTER);
-  if (state) await discard([before]);
   return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState})};
 }));
 

@@ -2,7 +2,6 @@
 const {MASTER, wrong, whole, texts, entries} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {findAll, needPlace, sortedBy, upload} = require('./records');
-const files = require('../files');
 
 const MOST_POSTERS = 50, MOST_PHOTOS = 1000;
 
@@ -20,8 +19,7 @@ define('SetPosterAssignments', account, perMinute(60), async request => {
   const ours = url => typeof url === 'string' && url.startsWith(Parse.serverURL) ? url.slice(0, 500) : '';  // not a stranger's
   const posterAssignments = Object.fromEntries(slots.map(([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}]));
-  const posterFiles = Object.values(posterAssignments).filter(one => one.url).map(one => files.nameIn(one.url));
-  await request.user.save({posterAssignments, posterFiles}, MASTER);
+  await request.user.save({posterAssignments}, MASTER);
 });
 
 // ---- Messages. The operator writes them: to one player, or to all.

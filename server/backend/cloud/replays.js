@@ -4,7 +4,6 @@ const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./c
 const {define, anybody, account, perMinute} = require('./rights');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
-const {discard} = require('./unnamed_files');
 const {given} = require('../files');
 const assets = require('../assets');
 
@@ -20,7 +19,6 @@ const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bes
 const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
 const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
 const ofPlayer = user => findAll('Replay', {user});
-const filesOf = replay => [replay.get('replayFile'), replay.get('thumbnail')];
 const isFull = (others, {pinned, wantsPublic}) =>
   (pinned && others.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && others.filter(isPublic).length >= MOST_PUBLIC);
 
@@ -61,9 +59,8 @@ define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${req
   if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
   const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
   await Parse.Object.destroyAll(dropped, MASTER);
-  const before = known ? filesOf(known) : [], replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
+  const replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
   await replay.save({...describe(request), pinned, replayFile, ...(thumbnail && {thumbnail})}, MASTER);
-  await discard([...dropped.flatMap(filesOf), ...before]);
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
@@ -71,20 +68,16 @@ define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${req
 define('UpdateReplay_v1', ownReplay, perMinute(60), (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
   const {pinned, replayFile, public: wanted} = request.params;
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
-  const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id), old = replay.get('replayFile');
+  const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id);
   const full = isFull(others, {pinned: pinned === true, wantsPublic: wanted === true});
   if (typeof pinned === 'boolean' && !full) replay.set('pinned', pinned);
   if (replayFile) replay.set('replayFile', await given(replayFile) ?? wrong('The replay must be uploaded first.'));
   if (wanted === false) replay.set('code', '');
   await replay.save(null, MASTER);
-  if (replayFile) await discard([old]);
   return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
 }));
 
-define('DeleteReplay_v1', ownReplay, perMinute(60), async (request, replay) => {
-  await replay.destroy(MASTER);
-  await discard(filesOf(replay));
-});
+define('DeleteReplay_v1', ownReplay, perMinute(60), async (request, replay) => { await replay.destroy(MASTER); });
 define('SetReplayExported_v1', ownReplay, perMinute(60), async (request, replay) => { await replay.save({exported: true}, MASTER); });
 define('RecordTosAcceptance_v1', account, perMinute(60), async request => { await request.user.save({replayTerms: text(request, 'version', 10)}, MASTER); });
 

@@ -63,13 +63,19 @@ test('on a full disk uploads end first, then records, and players still come in 
   assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(9)}, anna)).status, 200);
 });
 
-test('files that no record names go after an hour', options, async () => {
-  const [used, unused, fresh] = await Promise.all(['kept replay.bin', 'b.bin', 'c.bin'].map(name => upload(name, 100)));
-  await backend.call('SaveReplay_v1', {replayFile: {__type: 'File', name: used.name, url: used.url}}, anna);
-  const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS);
+test('files that no record names go after an hour, and all others stay', options, async () => {
+  const names = ['kept replay.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
+  const [replay, poster, logo, nextLogo, unused, fresh] = files, call = (name, parameters) => backend.call(name, parameters, anna);
+  await call('SaveReplay_v1', {replayFile: {__type: 'File', name: replay.name, url: replay.url}});
+  await call('SetPosterAssignments', {assignments: {wall: {eventId: '', url: poster.url, updatedAt: ''}}});
+  const content = {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true};
+  const {result: {level}} = await call('SaveLevel_v6', content), league = {levelIds: [level.objectId], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 7};
+  const {result: {levelGroupId}} = await call('SaveLevelGroup', {...league, logoUrl: logo.url});
+  await call('SaveLevelGroup', {...league, levelGroupId, logoUrl: nextLogo.url});  // it waits for the next season
+
+  const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS), left = () => fs.readdirSync(folder).map(decodeURIComponent);
   for (const name of fs.readdirSync(folder)) if (name !== fresh.name) fs.utimesSync(path.join(folder, name), hoursAgo, hoursAgo);
   await backend.restart();
-  let left = fs.readdirSync(folder);
-  for (let i = 0; i < 600 && left.includes(unused.name); i++, left = fs.readdirSync(folder)) await new Promise(resolve => setTimeout(resolve, 100));
-  assert.ok(!left.includes(unused.name) && left.includes(fresh.name) && left.includes(encodeURIComponent(used.name)), left.join());
+  for (let i = 0; i < 600 && left().includes(unused.name); i++) await new Promise(resolve => setTimeout(resolve, 100));
+  assert.deepEqual(files.filter(one => !left().includes(one.name)), [unused]);
 });
