@@ -23,16 +23,22 @@ async function discard(old) {  // a file that stays behind is no reason to fail
   for (const file of old) await files.adapter.deleteFile(file.name()).catch(() => {});
 }
 
+// Whose place a new one takes: of those with its name, or, where there is no room, of the oldest that the game has saved by itself.
+function toReplace(all, name) {
+  const known = all.find(one => one.get('name') === name);
+  if (known || all.length < MOST_SAVES) return known;
+  const automatic = all.filter(one => one.get('name').startsWith('AUTO_SAVE')).toSorted((a, b) => a.get('savedAt') - b.get('savedAt'));
+  return automatic[0] ?? refuse(`You have ${MOST_SAVES} saved games. Delete one to save another.`);
+}
+
 // The old one is there until the new one is whole.
 define('SaveGame', account, perMinute(30), request => {
   const user = request.user, name = nameOf(request);
   return inTurn(`saves ${user.id}`, async () => {
-    const all = await findAll('SavedGame', {user}), known = all.find(one => one.get('name') === name);
-    if (!known && all.length >= MOST_SAVES) refuse('There are too many saved games. Delete one.');
-    const old = known ? filesOf(known) : [];
+    const replaced = toReplace(await findAll('SavedGame', {user}), name), old = replaced ? filesOf(replaced) : [];
     const data = await upload(request, 'data', 'game.zip') ?? wrong('There is no game.');
     const picture = await upload(request, 'picture', 'game.png');
-    const save = known ?? new Parse.Object('SavedGame');
+    const save = replaced ?? new Parse.Object('SavedGame');
     if (!picture) save.unset('picture');
     await save.save({user, name, data, savedAt: Date.now(), ...(picture && {picture})}, MASTER);
     await discard(old);

@@ -163,6 +163,16 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 2);
   assert.equal((await call(jack, 'ListSavedGames', {})).saves.length, 0);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
+  for (let i = 0; i < 99; i++) {
+    if (i % 20 === 0) await backend.setClock(backend.now() + 60_000);  // only so many a minute
+    assert.equal((await save(iris, `MANUAL_SAVE_${i}`, 'x')).code, undefined, 'the oldest automatic one makes room');
+  }
+  await backend.setClock(backend.now() + 60_000);
+  assert.deepEqual([await load(iris, 'AUTO_SAVE_Monday.pc1'), (await call(iris, 'ListSavedGames', {})).saves.length], ['second', 100]);
+  await save(iris, 'MANUAL_SAVE_99', 'x');
+  assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
+  await call(iris, 'DeleteSavedGame', {name: 'MANUAL_SAVE_0'});
+  await save(iris, 'AUTO_SAVE_Monday.pc1', 'third');
   await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'});
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });
