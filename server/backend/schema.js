@@ -79,7 +79,9 @@ const classes = {
   BuildWorld: {
     Owner: '_User', name: 'String', baseLevelId: 'String', baseLevelName: 'String', maxPlayers: 'Number', listed: 'Boolean',
     passwordSalt: 'String', passwordHash: 'String', revision: 'Number', state: 'File', plotAssignments: 'Object', screenshot: 'File',
-    destroyAt: 'Date', presence: 'Array', trusted: 'Array', admitted: 'Array',
+    presence: 'Array', trusted: 'Array', admitted: 'Array',
+    level: 'PublishedLevel', closed: 'Boolean', restores: 'Number', buildingDisabled: 'Boolean', noBuildDuringEvents: 'Boolean',
+    destroyAt: 'Date',  // of worlds that were closed before `closed` was there
   },
   BuildPlot: {
     worldId: 'String', plotId: 'String', bounds: 'Object', assigned: '_User', maxObjects: 'Number', objectCount: 'Number', revision: 'Number',

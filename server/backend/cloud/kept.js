@@ -13,7 +13,9 @@ function forget(records, field) {
 
 // ---- Levels
 
-// A deleted level is hidden, and has no Owner. Leagues and replays go on with what was published; drafts, boards and reviews go.
+// A deleted level is hidden, and has no Owner. Leagues and replays go on with what was published; drafts, boards and reviews go. The levels
+// on which worlds stand are like that from the start: see levels.js.
+const UNLISTED = {IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0};
 const isDeleted = level => level.get('IsHidden') && !level.get('Owner');
 
 async function letGoOfLevel(level) {
@@ -22,8 +24,19 @@ async function letGoOfLevel(level) {
   await destroyAll('Revision', {levelId, isPublished: false});
   if (!level.get('IsPublished')) return level.destroy(MASTER);
   await forget(await findAll('Revision', {levelId}), 'author');
-  level.set({IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0});
+  level.set(UNLISTED);
   return forget([level], 'Owner');
+}
+
+// ---- Worlds
+
+async function letGoOfWorld(world) {
+  const worldId = world.id, level = world.get('level');
+  for (const plot of await findAll('BuildPlot', {worldId})) await destroyAll('BuildPlotState', {plot});
+  for (const className of ['BuildPlot', 'BuildCheckpoint', 'BuildReport']) await destroyAll(className, {worldId});
+  await destroyAll('Ban', {scope: `world ${worldId}`});
+  await world.destroy(MASTER);
+  if (level) await destroyAll('Revision', {levelId: level.id}), await level.destroy(MASTER);
 }
 
 // ---- Paint
@@ -34,4 +47,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {destroyAll, forget, isDeleted, letGoOfLevel, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, letGoOfWorld, isPaintNamed};

@@ -3,7 +3,7 @@ const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwne
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
-const {isDeleted, letGoOfLevel} = require('./kept');
+const {UNLISTED, isDeleted, letGoOfLevel} = require('./kept');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
 const MOST_PLAYS_TO_DELETE = 99;
@@ -115,6 +115,16 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
 });
 define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), saveLevel);
 
+// For a world, which nothing may change that a maker does to their own level. Undefined: it was never published.
+async function copyOf(level) {
+  const [latest] = sortedBy(await findAll('Revision', {levelId: level.id, isPublished: true}), one => one.get('revisionNumber'));
+  if (!latest) return undefined;
+  const without = (record, ...keys) => Object.fromEntries(Object.entries(record.attributes).filter(([key]) => !['createdAt', 'updatedAt', 'ACL', ...keys].includes(key)));
+  const copy = await new Parse.Object('PublishedLevel', {...without(level, 'Owner', 'ownId'), ...UNLISTED, HighestPlayCount: 0}).save(null, MASTER);
+  await new Parse.Object('Revision', {...without(latest, 'author'), level: copy, levelId: copy.id}).save(null, MASTER);
+  return copy;
+}
+
 // ---- Reading
 
 define('GetLevel_v3', anybody, perMinute(300), async request => present(request, await visibleLevel(request)));
@@ -158,4 +168,4 @@ defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', params => params.isH
 defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', params => params.isFeatured === true);
 defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {saveLevel, manages, present, visibleLevel};
+module.exports = {saveLevel, copyOf, manages, present, visibleLevel};

@@ -1,8 +1,8 @@
 // Which session of a world runs, and who is in it. In memory: all of it is told again within a minute.
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
-const {findAll, page, sortedBy} = require('./records');
-const {anyWorld, guestOf, roleIn, manages, writes, lives, describe, settings} = require('./worlds');
+const {findByIds, page} = require('./records');
+const {anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Players who find the session gone say so earlier
@@ -85,7 +85,7 @@ define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), async (reque
   roster.set(user.id, {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, heard: Date.now(), hour: last?.hour});
   rosters.set(world.id, roster);
   if (writes(request, world)) roster.get(user.id).hour = await countPresence(world, last);
-  return {role};
+  return {role, restores: world.get('restores') ?? 0};
 });
 
 define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), (request, world) =>
@@ -93,13 +93,15 @@ define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), (request, wor
 define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), (request, world) => { inside(world).delete(request.user.id); });
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), (request, world) => ({presence: world.get('presence')}));
 
+// Those with players come first.
 define('buildworld_list_v2', anybody, perMinute(120), async request => {
-  const worlds = (await findAll('BuildWorld', {listed: true}, 'Owner')).filter(lives), players = new Map(worlds.map(world => [world, inside(world).size]));
-  const sorted = sortedBy(worlds, world => world.updatedAt).sort((a, b) => players.get(b) - players.get(a));  // those with players first
-  return page(request, sorted, 'worlds', world => ({
-    ...describe(world), hasPassword: settings(world).hasPassword, ownerName: world.get('Owner')?.get('username') ?? '',
-    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world),
-  }));
+  const players = new Map((await worldsFor(request.user)).map(id => [id, inside({id}).size]));
+  const {worlds: ids, ...answer} = page(request, [...players.keys()].sort((a, b) => players.get(b) - players.get(a)), 'worlds', id => id);
+  const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
+  return {...answer, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
+    ...describe(world), hasPassword: needsPassword(request, world), ownerName: world.get('Owner')?.get('username') ?? '',
+    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world.id), listed: world.get('listed'), closed: isClosed(world),
+  }))};
 });
 
 const playersInWorlds = () => [...rosters.keys()].reduce((sum, id) => sum + inside({id}).size, 0);

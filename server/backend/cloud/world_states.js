@@ -3,7 +3,7 @@
 const {MASTER, wrong, text, entries, whole, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
-const {guestOf, builderOf, managerOf, writes} = require('./worlds');
+const {guestOf, builderOf, managerOf, writes, orders} = require('./worlds');
 const files = require('../files');
 
 const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // of the frame, and of each plot
@@ -18,7 +18,7 @@ const change = (record, work) => inTurn(`world ${record.get('worldId') ?? record
 // ---- The frame
 
 define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), (request, world) => ({
-  revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '',
+  revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '', restores: world.get('restores') ?? 0, ...orders(world),
   ...(world.get('plotAssignments') && {plotAssignments: world.get('plotAssignments')}),
 }));
 
@@ -44,14 +44,15 @@ define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), (request
 
 define('buildworld_history', managerOf('worldId'), perMinute(60), async (request, world) =>
   sortedBy(await findAll('BuildCheckpoint', {worldId: world.id}), one => one.createdAt).map(one => ({
-    checkpointId: one.id, label: one.get('label'), kind: one.get('kind'), frameRevision: one.get('frameRevision'), plotCount: one.get('plotCount'),
+    checkpointId: one.id, label: one.get('label'), kind: one.get('kind'), frameRevision: one.get('frameRevision'), plotCount: one.get('plotCount'), savedAt: one.createdAt.toISOString(),
   })));
 
-// With `frameOnly`, as the game asks for it, the plots keep what stands on them.
+// With `frameOnly`, as the game asks for it, the plots keep what stands on them. Sessions that began before would bring back what they
+// know: `restores` tells them to end.
 define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), (request, asked) => change(asked, async world => {
   const checkpoint = await findOne('BuildCheckpoint', {objectId: text(request, 'checkpointId', 40), worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
-  await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1}, MASTER);
+  await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
   if (request.params.frameOnly !== true) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
 }));
 

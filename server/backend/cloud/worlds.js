@@ -1,17 +1,20 @@
 // Worlds that last: who founded them, how one gets in, and their settings. What stands in them is in world_states.js, who is
-// there now in world_sessions.js.
+// there now in world_sessions.js. A world is its owner's for good: it stands on a level of its own, and waits for them when it is closed.
 const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, perMinute, perHour} = require('./rights');
 const {findAll, findOne, byId, inTurn, sortedBy} = require('./records');
+const {copyOf} = require('./levels');
 const {ban, isBanned} = require('./bans');
 const {Guesses} = require('./tries');
+const {letGoOfWorld} = require('./kept');
 const {save} = require('../files');
+const {sql} = require('../sql');
 
-const DAY = 24 * 3600 * 1000, GRACE = 7 * DAY;  // from closing a world to its end
-const MOST_WORLDS = 50, MOST_LISTED = 3;  // of one player; older ones leave the list
+const MOST_WORLDS = 50, MOST_SHOWN = 3;  // of one player; to all others, those that were used last
 const LEAST_PLAYERS = 2, MOST_PLAYERS = 16, LONGEST_NAME = 60;
+const EMPTY = 'EMPTY';  // instead of a level
 
 // ---- Roles
 
@@ -26,11 +29,10 @@ function roleIn(request, world) {
 const manages = (request, world) => MANAGERS.includes(roleIn(request, world));
 const writes = (request, world) => WRITERS.includes(roleIn(request, world));
 
-async function worldOf(request, key) {
+const isClosed = world => Boolean(world.get('closed') ?? world.get('destroyAt'));
+function worldOf(request, key) {
   signedIn(request);
-  const world = await byId('BuildWorld', text(request, key, 40));
-  if (world.get('destroyAt') <= Date.now()) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'This world is gone.');
-  return world;
+  return byId('BuildWorld', text(request, key, 40));
 }
 
 // ---- Passwords
@@ -42,10 +44,12 @@ async function passwordFields(password) {
 }
 
 // Whoever has given it is remembered, since not every call sends it again.
+const needsPassword = (request, world) => Boolean(world.get('passwordHash')) && !writes(request, world) && !world.get('admitted')?.includes(request.user?.id);
+
 const guesses = new Guesses(300);
 async function checkPassword(request, world) {
+  if (!needsPassword(request, world)) return;
   const hash = world.get('passwordHash'), {id} = request.user, password = optionalText(request, 'password', 100);
-  if (!hash || world.get('admitted')?.includes(id)) return;
   if (!password) refuse('This world has a password.');
   if (guesses.isOver(world.id, id)) refuse('Too many wrong passwords. Try again later.');
   const isRight = async () => timingSafeEqual(await hashOf(password, Buffer.from(world.get('passwordSalt'), 'hex')), Buffer.from(hash, 'hex'));
@@ -61,8 +65,9 @@ const anyWorld = key => request => worldOf(request, key);
 const guestOf = key => async request => {
   const world = await worldOf(request, key);
   if (manages(request, world)) return world;
+  if (isClosed(world)) refuse('This world is closed.');
   if (await isBanned(`world ${world.id}`, request.user)) refuse('You are banned from this world.');
-  if (!writes(request, world)) await checkPassword(request, world);
+  await checkPassword(request, world);
   return world;
 };
 
@@ -75,19 +80,29 @@ const builderOf = guestWho(writes), managerOf = guestWho(manages);
 // ---- What the game sees
 
 const describe = world => ({
-  objectId: world.id, sessionKey: `world_${world.id}`, name: world.get('name'), baseLevelId: world.get('baseLevelId'), baseLevelName: world.get('baseLevelName'),
+  objectId: world.id, sessionKey: `world_${world.id}`, name: world.get('name'), baseLevelId: world.get('level')?.id ?? '', baseLevelName: world.get('baseLevelName'),
   maxPlayers: world.get('maxPlayers'), revision: world.get('revision'), ownerObjectId: world.get('Owner')?.id ?? '', lockedNetworkVersion: '',
-  ...(world.get('destroyAt') && {destroyAt: world.get('destroyAt').toISOString()}),
 });
 const settings = world => ({
   listed: world.get('listed'), name: world.get('name'), maxPlayers: world.get('maxPlayers'), hasPassword: Boolean(world.get('passwordHash')),
 });
+const orders = world => ({buildingDisabled: world.get('buildingDisabled') === true, noBuildDuringEvents: world.get('noBuildDuringEvents') === true});
 
-const lives = world => !(world.get('destroyAt') <= Date.now());
-const ownWorlds = async user => sortedBy((await findAll('BuildWorld', {Owner: user}, 'Owner')).filter(lives), world => world.updatedAt);
+const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: user}, 'Owner'), world => world.updatedAt);
+
+// Ids, the latest used first. Players see all of their own, whatever they have done with them, and before all others.
+async function worldsFor(user) {
+  const rows = await sql(`
+    SELECT "objectId" AS id FROM (
+      SELECT *, row_number() OVER (PARTITION BY "Owner", isOpen ORDER BY "updatedAt" DESC) AS place
+      FROM "BuildWorld", LATERAL (SELECT "listed" AND NOT coalesce("closed", "destroyAt" IS NOT NULL) AS isOpen) AS state) AS world
+    WHERE (isOpen AND place <= $2) OR "Owner" = $1
+    ORDER BY "Owner" = $1 DESC, "updatedAt" DESC`, [user?.id ?? '', MOST_SHOWN]);
+  return rows.map(row => row.id);
+}
 
 define('buildworld_mine_v2', account, perMinute(60), async request => ({
-  worlds: (await ownWorlds(request.user)).map(describe).map(({objectId, name, baseLevelName, destroyAt}) => ({objectId, name, baseLevelName, ...(destroyAt && {destroyAt})})),
+  worlds: (await ownWorlds(request.user)).map(describe).map(({objectId, name, baseLevelName}) => ({objectId, name, baseLevelName})),
 }));
 
 // ---- Founding, joining, closing
@@ -97,31 +112,49 @@ function nameIn(request) {
   return name || wrong('A world needs a name.');
 }
 
-// One's own world of that name opens again.
-define('buildworld_create_v3', account, perMinute(30), request => inTurn(`world ${request.user.id}`, async () => {
+// Worlds of before stood on their maker's level. Where that is gone, what was built stands on empty ground.
+async function giveLevel(world) {
+  const baseLevelId = world.get('baseLevelId'), isFrom = baseLevelId && baseLevelId !== EMPTY && !world.get('level');
+  const base = isFrom && await findOne('PublishedLevel', {objectId: baseLevelId}), level = base && await copyOf(base);
+  if (level) world.set({level, baseLevelName: base.get('Name')});
+  return Boolean(level) || !isFrom;
+}
+
+const open = (request, world) => inTurn(`world ${world.id}`, async () => {
+  await giveLevel(await world.fetchWithInclude('Owner', MASTER));
+  if (isOwner(request, world)) world.set('closed', false);
+  return world.dirty() ? world.save(null, MASTER) : world;
+});
+
+// A world in which nobody has built anything yet.
+const isUntouched = async world => !world.get('revision') && !await findOne('BuildPlot', {worldId: world.id});
+
+async function makeRoom(own) {
+  if (own.length < MOST_WORLDS) return;
+  for (const world of own.toReversed()) if (await isUntouched(world)) return letGoOfWorld(world);
+  wrong(`You have ${MOST_WORLDS} worlds. Go on building in one of them.`);
+}
+
+// One's own world of that name opens again, with the password and the players that it had.
+define('buildworld_create_v3', account, perMinute(30), request => inTurn(`worlds ${request.user.id}`, async () => {
   const name = nameIn(request), baseLevelId = optionalText(request, 'baseLevelId', 40), own = await ownWorlds(request.user);
-  const level = baseLevelId ? await findOne('PublishedLevel', {objectId: baseLevelId}) : undefined;
   const known = own.find(world => world.get('name') === name && world.get('baseLevelId') === baseLevelId);
-  if (!known && own.length >= MOST_WORLDS) wrong('You have too many worlds. Close some.');
-  const world = known ?? new Parse.Object('BuildWorld', {
-    Owner: request.user, name, baseLevelId, baseLevelName: level?.get('Name') ?? '', revision: 0, presence: [], trusted: [],
+  if (known) return {...describe(await open(request, known)), reopened: true, recycledNames: []};
+  const world = new Parse.Object('BuildWorld', {
+    Owner: request.user, name, baseLevelId, baseLevelName: '', revision: 0, presence: [], trusted: [], listed: true, closed: false,
+    maxPlayers: whole(request, 'maxPlayers', LEAST_PLAYERS, MOST_PLAYERS), ...await passwordFields(optionalText(request, 'password', 100)),
   });
-  world.unset('destroyAt');
-  await world.save({maxPlayers: whole(request, 'maxPlayers', LEAST_PLAYERS, MOST_PLAYERS), listed: true, ...await passwordFields(optionalText(request, 'password', 100))}, MASTER);
-  const recycled = own.filter(one => one.id !== world.id && one.get('listed')).slice(MOST_LISTED - 1);
-  for (const one of recycled) await one.save({listed: false}, MASTER);
-  return {...describe(world), reopened: Boolean(known), recycledNames: recycled.map(one => one.get('name'))};
+  await makeRoom(own);
+  if (!await giveLevel(world)) wrong('A level has to be published first.');
+  const before = await worldsFor();
+  await world.save(null, MASTER);
+  const after = await worldsFor(), left = own.filter(({id}) => before.includes(id) && !after.includes(id));
+  return {...describe(world), reopened: false, recycledNames: left.map(one => one.get('name'))};
 }));
 
-define('buildworld_join_v3', guestOf('objectId'), perMinute(60), (request, world) => describe(world));
+define('buildworld_join_v3', guestOf('objectId'), perMinute(60), async (request, world) => describe(await open(request, world)));
 
-define('buildworld_close', managerOf('objectId'), perMinute(60), async (request, world) => {
-  await world.save({destroyAt: new Date(Date.now() + GRACE), listed: false}, MASTER);
-});
-define('buildworld_cancelDestroy', managerOf('objectId'), perMinute(60), async (request, world) => {
-  world.unset('destroyAt');
-  await world.save(null, MASTER);
-});
+define('buildworld_close', managerOf('objectId'), perMinute(60), async (request, world) => { await world.save({closed: true}, MASTER); });
 
 // ---- Settings
 
@@ -135,6 +168,7 @@ define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), asy
   if (typeof name === 'string' && name) world.set('name', nameIn(request));
   if (typeof password === 'string') world.set(await passwordFields(optionalText(request, 'password', 100)));
   if (Number.isFinite(maxPlayers)) world.set('maxPlayers', whole(request, 'maxPlayers', LEAST_PLAYERS, MOST_PLAYERS));
+  for (const order of ['buildingDisabled', 'noBuildDuringEvents']) if (typeof request.params[order] === 'boolean') world.set(order, request.params[order]);
   return settings(await world.save(null, MASTER));
 });
 
@@ -171,4 +205,4 @@ async function managerOfReport(request) {
 }
 define('buildreport_resolve', managerOfReport, perMinute(60), async (request, report) => { await report.save({resolved: true}, MASTER); });
 
-module.exports = {roleIn, manages, writes, anyWorld, guestOf, builderOf, managerOf, lives, describe, settings};
+module.exports = {roleIn, manages, writes, anyWorld, guestOf, builderOf, managerOf, needsPassword, isClosed, worldsFor, describe, orders};

@@ -1,6 +1,6 @@
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
-const {Backend} = require('./backend');
+const {Backend, bytes} = require('./backend');
 
 let backend;
 before(async () => backend = await Backend.start());
@@ -63,9 +63,43 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1', password: 'mud'}), /banned from this world/);
   await call(cleo, 'buildreport_create', {worldId, reportedUserObjectId: await idOf(ben), reason: 'Rams', context: ''});
   assert.equal((await call(anna, 'buildreport_list', {worldId, includeResolved: false})).length, 1);
-  await call(anna, 'buildworld_close', {objectId});
-  assert.ok((await call(anna, 'buildworld_mine_v2', {})).worlds[0].destroyAt);
-  assert.equal((await call(anna, 'buildworld_create_v3', {name: 'Mudtown', baseLevelId: '', maxPlayers: 8})).reopened, true);
+  await call(anna, 'mp_unban', {ownerObjectId: await idOf(anna), userObjectId: await idOf(ben)});
+  await call(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1'});
+});
+
+test('a world is its owner\'s, whatever becomes of its level, its list or its doors', async () => {
+  const [olaf, pia] = await Promise.all(['Olaf', 'Pia'].map(name => backend.join(name)));
+  const content = {name: 'Dust Bowl', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)};
+  const save = async more => (await call(olaf, 'SaveLevel_v6', {...content, ...more})).level.objectId;
+  const found = (name, more) => call(olaf, 'buildworld_create_v3', {name, baseLevelId: '', maxPlayers: 8, ...more});
+  const listed = async as => (await call(as, 'buildworld_list_v2', {returnCount: 50})).worlds.filter(one => one.ownerName === 'Olaf').map(one => one.name);
+
+  assert.match(await refusal(olaf, 'buildworld_create_v3', {name: 'Draft', baseLevelId: await save({name: 'Draft'}), maxPlayers: 8}), /published first/);
+  const level = await save({isPublished: true}), {objectId, baseLevelId} = await found('Dust Bowl', {baseLevelId: level, password: 'dust'});
+  assert.deepEqual(await listed(pia), ['Dust Bowl']);
+  await call(olaf, 'DeleteLevel_v3', {level});
+  assert.equal((await call(pia, 'GetLastPublishedLevelRevision', {level: baseLevelId, levelEditorVersion: 99})).revisionNumber, 1);
+
+  await call(olaf, 'buildworld_setListed_v2', {objectId, listed: false});
+  assert.deepEqual([await listed(olaf), await listed(pia)], [['Dust Bowl'], []]);
+  const again = await found('Dust Bowl', {baseLevelId: level});
+  assert.deepEqual([again.objectId, again.baseLevelId, again.reopened], [objectId, baseLevelId, true]);
+  assert.match(await refusal(pia, 'buildworld_join_v3', {objectId}), /password/);
+  assert.deepEqual(await listed(pia), [], 'it is as private as before');
+
+  await call(olaf, 'buildworld_setListed_v2', {objectId, listed: true});
+  await call(olaf, 'buildworld_close', {objectId});
+  await backend.setClock(backend.now() + 30 * 24 * 3600 * 1000);
+  assert.match(await refusal(pia, 'buildworld_join_v3', {objectId, password: 'dust'}), /closed/);
+  assert.deepEqual([await listed(olaf), await listed(pia)], [['Dust Bowl'], []]);
+  await call(olaf, 'buildworld_join_v3', {objectId});
+  await call(pia, 'buildworld_join_v3', {objectId, password: 'dust'});
+  assert.deepEqual(await listed(pia), ['Dust Bowl']);
+
+  const left = [];
+  for (const name of ['Second', 'Third', 'Fourth']) left.push((await found(name)).recycledNames);
+  assert.deepEqual([left, (await listed(pia)).sort()], [[[], [], ['Dust Bowl']], ['Fourth', 'Second', 'Third']]);
+  assert.deepEqual(await listed(olaf), ['Fourth', 'Third', 'Second', 'Dust Bowl']);
 });
 
 test('a session that the server has forgotten is found again, and nobody can name a stranger\'s', async () => {
