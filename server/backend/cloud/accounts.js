@@ -4,8 +4,6 @@ const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
 const {Tries, Guesses, addressOf} = require('./tries');
 
-const DAY = 24 * 3600 * 1000;
-const GRACE = 7 * DAY;  // from the mark to the deletion
 const passwords = new Guesses(200), registrations = new Tries(30, 3600 * 1000);  // of an address
 const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
@@ -70,8 +68,11 @@ define('ValidateAndUpdateUserVersion', account, perMinute(60), async request => 
   const user = signedIn(request);
   user.set('currentVersion', Number(request.params.currentVersion) || 0);
   user.set('utcOffsetMinutes', Number(request.params.utcOffsetMinutes) || 0);
-  if (user.get('deletionMarkedAt')) user.set('deletionExtendedTo', new Date(Date.now() + GRACE));
-  return user.save(null, MASTER);
+  // Whoever comes back stays, and is told so this once. Others go after a week: see leaving.js.
+  const deletionMarkedAt = user.get('deletionMarkedAt');
+  user.unset('deletionMarkedAt');
+  await user.save(null, MASTER);
+  return {__type: 'Object', className: '_User', ...user.toJSON(), ...(deletionMarkedAt && {deletionMarkedAt})};
 });
 
 define('ChangeUsername', account, perHour(30), async request => {

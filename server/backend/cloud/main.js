@@ -5,6 +5,7 @@ require('./new_passwords');
 require('./archived_liveries');
 require('./assistant');
 require('./community');
+require('./leaving');
 require('./levels');
 require('./level_lists');
 require('./reviews');

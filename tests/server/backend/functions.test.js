@@ -32,7 +32,8 @@ test('every function that saves finds its fields', async () => {
 
   await call('ChangeUsername', {username: 'Annie'});
   await call('MarkUserForDeletion', {emailOrUsername: 'annie', password: 'hunter2'});
-  assert.ok((await call('ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 60})).deletionExtendedTo);
+  const comesBack = async () => Boolean((await call('ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 60})).deletionMarkedAt);
+  assert.deepEqual([await comesBack(), await comesBack()], [true, false], 'she is told once');
   assert.deepEqual(await call('RequestPasswordResetCode', {emailOrUsername: 'annie'}), {ask: ''});
   const {result: {code}} = await backend.call('MakePasswordResetCode', {emailOrUsername: 'annie'}, 'master');
   await call('ResetPasswordWithCode', {emailOrUsername: 'annie', code, newPassword: 'hunter3'});
@@ -62,7 +63,7 @@ test('what was published stays, even if its maker publishes again at once or del
   await backend.call('DeleteLevel_v3', {level}, ben);
   assert.deepEqual(await kept(true), ['three', 'two', 'one'], 'replays were driven there');
   assert.equal((await backend.call('GetLevel_v3', {level}, ben)).result.Owner, undefined);
-  const listed = more => backend.call('GetLevels_v7', {returnCount: 50, gameModes: [], search: 'Quarry', ...more}, ben);
+  const listed = more => backend.call('GetLevels_v7', {returnCount: 50, gameModes: ['DRAG'], search: 'Quarry', ...more}, ben);
   for (const more of [{}, {filterOwner: true}, {publishedOnly: 1}]) assert.deepEqual((await listed(more)).result.levels, []);
   assert.equal((await backend.call('GetLevelFromName_v3', {name: 'Quarry'}, ben)).result, null);
 });

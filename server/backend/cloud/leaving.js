@@ -1,0 +1,76 @@
+// Players who leave. An account goes a week after its player has asked for that, unless they log in again: see accounts.js. With it goes
+// all that names them. What others use stays, without the name.
+const {MASTER} = require('./checks');
+const {queryOf, findAll} = require('./records');
+const {forget, letGoOfLevel, letGoOfWorld, isPaintNamed} = require('./kept');
+const {classes} = require('../schema');
+
+const HOUR = 3600 * 1000, GRACE = 7 * 24 * HOUR;
+
+const goes = record => record.destroy(MASTER);
+const staysNameless = (record, field) => forget([record], field);
+const staysIf = isUsed => async (record, field) => await isUsed(record) ? staysNameless(record, field) : goes(record);
+
+async function scriptStays(script, field) {
+  for (const list of ['ScriptedModeIds', 'ModIds']) for (const level of await findAll('PublishedLevel', {[list]: script.id}))
+    await level.save({ScriptCredits: level.get('ScriptCredits').map(credit => credit.id === script.id ? {...credit, ownerName: ''} : credit)}, MASTER);
+  return staysNameless(script, field);
+}
+
+async function letGoOfPaint(event, field) {
+  if (!await isPaintNamed(event)) return goes(event);
+  event.set({userPrompt: '', editPrompt: '', truckName: ''});
+  return staysNameless(event, field);
+}
+
+const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
+const isWorldUsed = async world => world.get('listed') || await queryOf('BuildPlot', {worldId: world.id}).exists('assigned').notEqualTo('assigned', world.get('Owner')).first(MASTER);
+
+// Whatever points to a player, and what becomes of it. Trucks go before the paint that they wear.
+const ENDS = {
+  PublishedLevel: {Owner: (level, field) => isLevelListed(level) ? staysNameless(level, field) : letGoOfLevel(level)},
+  Revision: {author: staysIf(revision => revision.get('isPublished'))},
+  Rating: {User: goes},
+  Leaderboards: {user: goes},
+  LevelGroup: {Owner: staysIf(league => league.get('published') || league.get('plays') > 0)},
+  LevelGroupLeaderboards: {user: goes},
+  LevelGroupProgress: {user: goes},
+  LevelGroupPost: {author: goes},
+  CommunityLevelProp: {Owner: goes},
+  CommunityGameMode: {Owner: (script, field) => script.get('IsPublished') ? scriptStays(script, field) : goes(script)},
+  Replay: {user: goes},
+  JoinCode: {user: goes},
+  UserLiveryTruck: {user: goes},
+  ZOZizizaEvent: {user: letGoOfPaint},
+  AIGenericEvent: {user: goes},
+  AITextureEvent: {user: goes},
+  ModerationNotice: {user: goes},
+  EventRecord: {user: goes},
+  EventWin: {user: goes},
+  Ban: {user: goes, by: staysNameless},
+  BuildWorld: {Owner: async (world, field) => await isWorldUsed(world) ? staysNameless(world, field) : letGoOfWorld(world)},
+  BuildPlot: {assigned: staysNameless},
+  BuildReport: {reported: goes, reporter: staysNameless},
+  SavedGame: {user: goes},
+  FacebookScreenshot: {user: goes},
+  Message: {to: goes},
+  ContentReport: {reporter: staysNameless},
+};
+for (const [className, fields] of Object.entries(classes)) for (const [field, type] of Object.entries(fields))
+  if (type === '_User' && !ENDS[className]?.[field]) throw new Error(`Say in cloud/leaving.js what becomes of ${className}.${field} when its player leaves.`);
+
+// The account itself is last, so that what was begun is ended the next time.
+async function leave(user) {
+  for (const [className, fields] of Object.entries(ENDS)) for (const [field, end] of Object.entries(fields))
+    for (const record of await findAll(className, {[field]: user})) await end(record, field);
+  await Parse.Object.destroyAll(await findAll('_Session', {user}), MASTER);
+  await user.destroy(MASTER);
+}
+
+async function sweep() {
+  for (const user of await new Parse.Query(Parse.User).lessThan('deletionMarkedAt', new Date(Date.now() - GRACE)).findAll(MASTER)) await leave(user);
+}
+
+const sweepNow = () => sweep().catch(error => console.error('Accounts stay that were to be deleted:', error.message));
+setInterval(sweepNow, HOUR).unref();
+setTimeout(sweepNow, 1000).unref();  // once the server answers

@@ -1,0 +1,54 @@
+const assert = require('node:assert/strict');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+const DAY = 24 * 3600 * 1000;
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+async function call(as, name, parameters) {
+  const {result, code, error} = await backend.call(name, parameters, as);
+  assert.equal(code, undefined, `${name}: ${error}`);
+  return result;
+}
+const idOf = async as => (await backend.send('GET', 'users/me', undefined, as)).objectId;
+
+test('who asks for it is gone after a week, with all that names them, and what others use stays', async () => {
+  const [vera, otto] = await Promise.all(['Vera', 'Otto'].map(name => backend.join(name))), veraId = await idOf(vera);
+  const content = {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)};
+  const save = async (as, more) => (await call(as, 'SaveLevel_v6', {...content, ...more})).level.objectId;
+  const level = await save(vera, {isPublished: true}), draft = await save(vera, {name: 'Draft'}), ottos = await save(otto, {name: 'Hill', isPublished: true});
+  const league = {levelIds: [level], gameModes: ['FREESTYLE'], displayName: 'Dusty', published: true}, {levelGroupId} = await call(vera, 'SaveLevelGroup', league);
+  for (const [as, levelScore] of [[vera, 900], [otto, 500]]) {
+    for (const on of [level, ottos]) await call(as, 'PostCommunityLevelScore_v8', {level: on, gamemode: 'Freestyle', levelScore});
+    await call(as, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex: 0, levelScore, gamemode: 'Freestyle', limit: 10});
+  }
+  await call(vera, 'ReviewLevel_v3', {level: ottos, rating: 4, review: 'Vera was here'});
+  const {objectId: world} = await call(vera, 'buildworld_create_v3', {name: 'Town', baseLevelId: level, maxPlayers: 8});
+  await call(vera, 'buildplot_define_v2', {worldId: world, plotId: 'a', assignedUserObjectId: await idOf(otto)});
+
+  const wait = async days => {
+    await backend.setClock(backend.now() + days * DAY);
+    await backend.restart();  // it looks for them then, and each hour
+    for (let i = 0; i < 25 && (await backend.send('GET', `users/${veraId}`, undefined, 'master')).username; i++) await new Promise(resolve => setTimeout(resolve, 100));
+  };
+  await call(vera, 'MarkUserForDeletion', {emailOrUsername: 'Vera', password: 'hunter2'});
+  await wait(6);
+  assert.ok(await call(vera, 'ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 0}));
+  await wait(6);
+  await call(vera, 'MarkUserForDeletion', {emailOrUsername: 'Vera', password: 'hunter2'});
+  await wait(8);
+
+  assert.equal((await backend.call('GetMyReplays_v1', {limit: 1}, vera)).code, 209);
+  const {levels} = await call(otto, 'GetLevels_v7', {returnCount: 50, gameModes: ['FREESTYLE']});
+  assert.deepEqual(levels.map(one => [one.Name, one.Owner?.username]).sort(), [['Hill', 'Otto'], ['Pit', undefined]]);
+  assert.equal((await backend.call('GetLevel_v3', {level: draft}, otto)).code, 101);
+  const board = await call(otto, 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode: 'Freestyle', limit: 10});
+  assert.deepEqual(board.map(row => [row.user.username, row.Rank]), [['Otto', 1]]);
+  const {ownerName, revisions} = await call(otto, 'GetLevelGroup_v3', {levelGroupId});
+  assert.deepEqual([ownerName, revisions.length], ['', 1]);
+  assert.equal((await call(otto, 'buildplot_load_v2', {worldId: world})).length, 1);
+  assert.equal((await call(otto, 'CountLevelReviews_v2', {level: ottos})), 0);
+});
