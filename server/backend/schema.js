@@ -17,7 +17,7 @@ const classes = {
     IsPublished: 'Boolean', IsHidden: 'Boolean', IsFeatured: 'Boolean', IsTemplate: 'Boolean', TemplateSetting: 'Number', INTERNAL_USE: 'Array',
     Thumbnail: 'File', Screenshot: 'File', ThumbnailPublished: 'File', ScreenshotPublished: 'File',
     GameModes: 'Array', GameModeData: 'Object', ScriptedModeNames: 'Array', ScriptedModeIds: 'Array', HasCustomMode: 'Boolean',
-    ModNames: 'Array', ModIds: 'Array', HasMods: 'Boolean', ScriptCredits: 'Array', BaseLevel: 'PublishedLevel', BaseLevelCredits: 'String',
+    ModNames: 'Array', ModIds: 'Array', HasMods: 'Boolean', ScriptCredits: 'Array', BaseLevel: 'PublishedLevel', BaseLevelCredits: 'String', Draft: 'Object',
     AverageRating: 'Number', RatingCount: 'Number', HighestPlayCount: 'Number',
     SeasonalLeaderboard: 'Boolean', LeaderboardRollover: 'String', LeaderboardPeriodStart: 'Date',
   },

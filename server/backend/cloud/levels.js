@@ -12,8 +12,9 @@ const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
 
 const manages = (request, level) => isOwner(request, level) || isAdmin(request);
 const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
-// The pictures of a draft are its owner's business.
-const present = (request, level) => wire(level, {without: manages(request, level) ? [] : ['Thumbnail', 'Screenshot']});
+// A draft is its owner's business: until it is published, all others see the name, the words and the pictures of what they can drive.
+const present = (request, level) => manages(request, level) ? wire(level, {without: ['Draft'], ...level.get('Draft')})
+  : wire(level, {without: ['Draft', 'Thumbnail', 'Screenshot']});
 
 async function visibleLevel(request, key = 'level') {
   const level = await byId('PublishedLevel', text(request, key));
@@ -52,7 +53,7 @@ async function describe(level, request) {
   const {isTemplate, baseLevel, isPublished} = request.params;
   const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
   if (isPublished === true || !level.get('IsPublished')) await describeModes(level, request);
-  level.set({
+  const words = {
     Name: text(request, 'name').slice(0, 100),
     Description: optionalText(request, 'description'),
     INTERNAL_USE: isAdmin(request) ? texts(request, 'internalUse') : ['TEST'],  // "TEMPLATE" would make it one of ours
@@ -60,7 +61,8 @@ async function describe(level, request) {
     TemplateSetting: whole(request, 'templateSetting', 0, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),
     MaxLevelEditor: whole(request, 'levelEditorVersion'),
     BaseLevelCredits: optionalText(request, 'baseLevelCredits', 100),
-  });
+  };
+  level.set(isPublished === true || !level.get('IsPublished') ? {...words, Draft: {}} : {Draft: words});
   if (baseLevel) level.set('BaseLevel', Parse.Object.extend('PublishedLevel').createWithoutData(text(request, 'baseLevel')));
 }
 
@@ -111,7 +113,7 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
     await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);
     if (isNew) await grant(request.user, 'publishedLevel');
   }
-  return {level: wire(level), revision: wire(revision)};
+  return {level: present(request, level), revision: wire(revision)};
 });
 define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), saveLevel);
 

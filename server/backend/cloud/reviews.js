@@ -1,5 +1,5 @@
 // One for each player and level.
-const {MASTER, optionalText, whole} = require('./checks');
+const {MASTER, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
 const {visibleLevel} = require('./levels');
@@ -9,12 +9,13 @@ const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User
 
 define('ReviewLevel_v3', account, perMinute(30), async request => {
   const level = await visibleLevel(request);
+  if (isOwner(request, level)) refuse('You have made this level. Others rate it.');
   return inTurn(`review ${level.id}`, async () => {
     const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
     await review.save({Rating: whole(request, 'rating', 0, 5), Review: optionalText(request, 'review')}, MASTER);
     const stars = (await findAll('Rating', {levelId: level.id})).map(one => one.get('Rating')).filter(Boolean);
     await level.save({RatingCount: stars.length, AverageRating: stars.reduce((sum, one) => sum + one / stars.length, 0)}, MASTER);
-    if (level.get('Owner')?.id !== request.user.id) await grant(request.user, 'reviewedLevel');
+    await grant(request.user, 'reviewedLevel');
     return wire(review);
   });
 });

@@ -22,7 +22,9 @@ test('every function that saves finds its fields', async () => {
   const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, scriptedModeIds: [objectId], isPublished: true});
   assert.equal(saved.level.ScriptCredits[0].name, 'Tag');
 
-  await call('ReviewLevel_v3', {level, rating: 4, review: 'Steep'});
+  const review = {level, rating: 4, review: 'Steep'};
+  assert.equal((await backend.call('ReviewLevel_v3', review, await backend.join('Rita'))).result.Rating, 4);
+  assert.match((await backend.call('ReviewLevel_v3', review, anna)).error, /Others rate it/);
   await call('SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'yearly'});
   await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9000, horsepower: 800, truckoid: 7, liveryId: 'flames'});
   await call('SetLevelHidden_v3', {level, isHidden: true});
@@ -43,8 +45,8 @@ test('what was published stays, even if its maker publishes again at once or del
   const SLOT = 10 * 60 * 1000;
   const ben = await backend.join('Ben');
   let level;
-  const save = async (revisionText, isPublished = true) => {
-    const content = {level, name: 'Quarry', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), revisionText, isPublished};
+  const save = async (revisionText, isPublished = true, more = {}) => {
+    const content = {level, name: 'Quarry', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), revisionText, isPublished, ...more};
     ({result: {level: {objectId: level}}} = await backend.call('SaveLevel_v6', content, ben));
   };
   const kept = async publishedOnly =>
@@ -54,7 +56,11 @@ test('what was published stays, even if its maker publishes again at once or del
   await save('one');
   await save('two');
   await save('a draft', false);
+  const nameFor = async as => (await backend.call('GetLevel_v3', {level}, as)).result.Name, name = 'Quarry at night';
+  await save('a draft of another name', false, {name});
+  assert.deepEqual([await nameFor(ben), await nameFor()], [name, 'Quarry']);
   await save('its next draft', false);
+
   await backend.setClock(backend.now() + SLOT);
   await save('three');
   assert.deepEqual(await kept(true), ['three', 'two', 'one']);
