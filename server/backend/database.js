@@ -1,39 +1,124 @@
-// A PostgreSQL of our own in a folder, reached only through a socket there. It ends when this process does, however that ends.
-const {execFileSync, spawn, spawnSync} = require('node:child_process');
+// A PostgreSQL of our own in a folder, reached only through a socket there. It ends when this process does, however that ends, and
+// starts again when it ends by itself.
+const {execFileSync, spawn} = require('node:child_process');
+const {once} = require('node:events');
 const fs = require('node:fs');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
+const Trouble = require('./trouble');
 
-const kVersions = '/usr/lib/postgresql';
-const kLongestStatement = '5s';  // there are ten connections, so ten endless queries would lock everybody out
+const PROGRAMS = '/usr/lib/postgresql';
+const LONGEST_STATEMENT = '5s';  // each process has ten connections, so ten endless queries would lock its players out
+const PAUSE = 1000;
 
-function program(name) {
-  const newest = Math.max(...fs.readdirSync(kVersions).map(Number));
-  return path.join(kVersions, String(newest), 'bin', name);
+const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
+const dataIn = folder => path.join(folder, 'data');
+
+// ---- Which PostgreSQL
+
+// One reads only what the same version has written.
+function program(name, folder) {
+  const installed = fs.existsSync(PROGRAMS) ? fs.readdirSync(PROGRAMS).filter(version => fs.existsSync(path.join(PROGRAMS, version, 'bin/postgres'))) : [];
+  const written = path.join(dataIn(folder), 'PG_VERSION');
+  const version = fs.existsSync(written) ? fs.readFileSync(written, 'utf8').trim() : installed.toSorted((a, b) => b - a)[0];
+  if (!installed.includes(version))
+    throw new Trouble(`This folder needs PostgreSQL ${version ?? ''}, and the machine has ${installed.join(' and ') || 'none'}. Install the package postgresql-${version ?? '*'}.`);
+  return path.join(PROGRAMS, version, 'bin', name);
 }
 
-// Gives the options by which to connect.
-exports.startDatabase = async function (folder) {
-  const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
-  const user = asRoot ? ['--reuid=postgres', '--regid=postgres', '--clear-groups'] : [];
-  const data = path.join(folder, 'data');
-  const run = (name, ...args) => [...user, '--pdeathsig=INT', program(name), ...args];
+const command = (name, folder, ...args) =>
+  [...asRoot ? ['--reuid=postgres', '--regid=postgres', '--clear-groups'] : [], '--pdeathsig=INT', program(name, folder), ...args];
 
-  if (!fs.existsSync(path.join(data, 'PG_VERSION'))) {
-    fs.mkdirSync(folder, {recursive: true, mode: 0o700});
-    if (asRoot) execFileSync('chown', ['postgres:', folder]);
-    execFileSync('setpriv', run('initdb', '-D', data, '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder});
+// ---- What keeps it from starting
+
+const REASONS = [
+  [/No space left on device/, () => 'The disk is full. Make room, and the server starts again.'],
+  [/Permission denied|wrong ownership/, folder => `The database's files belong to somebody else. This gives them back: sudo chown -R ${asRoot ? 'postgres' : process.env.USER ?? process.getuid()}: "${folder}"`],
+  [/socket path .* too long/, folder => `The folder's path is too long for the database: ${folder}. Move it to one of at most 90 characters.`],
+];
+
+function reasonIn(said, folder) {
+  const known = REASONS.find(([sign]) => sign.test(said));
+  return new Trouble(known ? known[1](folder) : `The database doesn't start. It says:\n${said.trim().split('\n').slice(-5).join('\n')}`);
+}
+
+// Two databases in one folder would destroy it, so PostgreSQL refuses. A server that was killed leaves one that is ending.
+async function waitForEarlier(folder) {
+  const read = file => { try { return fs.readFileSync(file, 'utf8'); } catch { return ''; } };
+  for (;;) {
+    const id = parseInt(read(path.join(dataIn(folder), 'postmaster.pid')));
+    if (!(id > 0) || !read(`/proc/${id}/cmdline`).includes(dataIn(folder))) return;
+    const parent = read(`/proc/${id}/stat`).split(') ').at(-1).split(' ')[1];
+    if (read(`/proc/${parent}/cmdline`).includes(require.main.filename)) throw new Trouble(`Another server runs with this folder, as process ${parent}. Stop that one first, or choose another folder.`);
+    await sleep(50);
   }
-  const settings = ['log_min_messages=panic', `statement_timeout=${kLongestStatement}`, 'min_wal_size=32MB', 'max_wal_size=96MB'].flatMap(setting => ['-c', setting]);
-  const server = spawn('setpriv', run('postgres', '-D', data, '-h', '', '-k', folder, ...settings),
-                       {cwd: folder, stdio: ['ignore', 'ignore', 'inherit']});
-  server.on('exit', () => {
-    console.error('The database has stopped');
-    process.exit(1);
-  });
-  while (spawnSync(program('pg_isready'), ['-h', folder, '-U', 'backend', '-d', 'postgres']).status !== 0) await sleep(100);
-  return {host: folder, user: 'backend', database: 'postgres'};
+}
+
+// ---- Running it
+
+function create(folder) {
+  fs.mkdirSync(folder, {recursive: true, mode: 0o700});
+  if (asRoot) execFileSync('chown', ['postgres:', folder]);
+  try {
+    execFileSync('setpriv', command('initdb', folder, '-D', dataIn(folder), '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder, stdio: 'pipe'});
+  } catch (error) {
+    throw reasonIn(String(error.stderr ?? error), folder);
+  }
+}
+
+// PostgreSQL notes there when it takes connections.
+const isReady = (folder, id) => {
+  const notes = fs.existsSync(path.join(dataIn(folder), 'postmaster.pid')) ? fs.readFileSync(path.join(dataIn(folder), 'postmaster.pid'), 'utf8').split('\n') : [];
+  return Number(notes[0]) === id && notes[7]?.trim() === 'ready';
 };
 
-// All that it still holds in memory goes to the disk.
-exports.writeAll = folder => execFileSync(program('psql'), ['-h', folder, '-U', 'backend', '-d', 'postgres', '-qc', 'CHECKPOINT']);
+class Database {
+  constructor(folder, processes) {
+    const connections = Math.max(100, 20 + 11 * processes);
+    const settings = {log_min_messages: 'fatal', statement_timeout: LONGEST_STATEMENT, min_wal_size: '32MB', max_wal_size: '96MB', max_connections: connections};
+    this.folder = folder;
+    this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
+    this.options = {host: folder, user: 'backend', database: 'postgres'};  // by which to connect
+  }
+
+  async start() {
+    if (!fs.existsSync(path.join(dataIn(this.folder), 'PG_VERSION'))) create(this.folder);
+    await waitForEarlier(this.folder);
+    let said = '';
+    const server = spawn('setpriv', command('postgres', this.folder, '-D', dataIn(this.folder), '-h', '', '-k', this.folder, ...this.settings),
+                         {cwd: this.folder, stdio: ['ignore', 'ignore', 'pipe']});
+    server.stderr.on('data', text => { said = (said + text).slice(-4000); });
+    this.ended = once(server, 'close');
+    while (!isReady(this.folder, server.pid)) {
+      if (server.exitCode !== null || server.signalCode !== null) throw reasonIn(said, this.folder);
+      await sleep(20);
+    }
+    this.server = server;
+    server.on('exit', () => this.isEnding || this.restart());
+  }
+
+  async restart() {
+    console.error('The database has ended, and starts again');
+    for (let last; ; await sleep(PAUSE)) {
+      try {
+        return await this.start();
+      } catch (error) {
+        if (error.message !== last) console.error(last = error.message);
+      }
+    }
+  }
+
+  // Everything is on the disk then.
+  async stop() {
+    this.isEnding = true;
+    this.server?.kill('SIGINT');
+    await this.ended;
+  }
+
+  // All that it still holds in memory goes to the disk.
+  writeAll() {
+    execFileSync(program('psql', this.folder), ['-h', this.folder, '-U', 'backend', '-d', 'postgres', '-qc', 'CHECKPOINT']);
+  }
+}
+
+module.exports = Database;

@@ -5,15 +5,18 @@
 //
 // Values are bound, never part of the text: an array for = ANY($1), an object for json. Large numbers (bigint, numeric, count(*)
 // without ::int) come as texts. A pointer is stored as the id of its record, a file as its name.
-const Config = require('parse-server/lib/Config');
-
-const database = () => Config.get(Parse.applicationId).database.adapter._client;  // it is offered nowhere else
+let database;
 const on = connection => (text, values = []) => connection.any({text, values});
 
-const sql = (text, values) => on(database())(text, values);
+const sql = (text, values) => on(database)(text, values);
 
 // `work` gets an sql() of its own. It holds one of ten connections, so it should wait for nothing but the database, and not for
 // records either: they are read on another connection.
-const transaction = work => database().tx(connection => work(on(connection)));
+const transaction = work => database.tx(connection => work(on(connection)));
 
-module.exports = {sql, transaction};
+// One that is this process's alone, as long as it lasts: for locks.
+const connect = onLost => database.connect({direct: true, onLost}).then(on);
+
+const use = adapter => { database = adapter._client; };  // it is offered nowhere else
+
+module.exports = {sql, transaction, connect, use};

@@ -2,6 +2,7 @@
 // serves a few machines.
 const {MASTER, signedIn, wrong, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
 const files = require('../files');
+const {alone} = require('../shared');
 
 const LARGEST_PAGE = 100;
 
@@ -33,10 +34,10 @@ async function owned(request, className, objectId) {
   return record;
 }
 
-// Calls for one key run one after the other, or two at once would both make the record that is missing.
+// Calls for one key run one after the other, in all processes, or two at once would both make the record that is missing.
 const turns = new Map();
 function inTurn(key, work) {
-  const result = (turns.get(key) ?? Promise.resolve()).then(work);
+  const result = (turns.get(key) ?? Promise.resolve()).then(() => alone(key, work));
   const settled = result.catch(() => {}).then(() => turns.get(key) === settled && turns.delete(key));
   turns.set(key, settled);
   return result;

@@ -66,7 +66,7 @@ class Backend {
   }
   async setClock(time) {
     this.ahead = time - Date.now();
-    this.process.send(this.ahead);
+    this.process.send({ahead: this.ahead});
     await once(this.process, 'message');
   }
   async join(username) {

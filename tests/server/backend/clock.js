@@ -1,4 +1,7 @@
-// Loaded into a backend before all else: from then on its clock runs ahead by as many milliseconds as the tests send.
+// Loaded into each process of a backend before all else: from then on its clock runs ahead by as many milliseconds as the tests send.
+const childProcess = require('node:child_process');
+const {once} = require('node:events');
+
 const Real = Date;
 let ahead = 0;
 
@@ -12,7 +15,24 @@ globalThis.Date = class Date extends Real {
   }
 };
 
-process.on('message', milliseconds => {
-  ahead = milliseconds;
-  process.send('set');
+// The tests tell only the first process, which tells those that it has started.
+const started = new Set(), {fork} = childProcess;
+childProcess.fork = (...parts) => {
+  const child = fork(...parts);
+  started.add(child);
+  child.on('exit', () => started.delete(child));
+  if (ahead) child.send({ahead});
+  return child;
+};
+
+async function setIn(child) {
+  child.send({ahead});
+  for (let answer; !answer?.isSet;) [answer] = await once(child, 'message');
+}
+
+process.on('message', async message => {
+  if (message.ahead === undefined) return;
+  ahead = message.ahead;
+  await Promise.all([...started].map(setIn));
+  process.send({isSet: true});
 });

@@ -1,0 +1,78 @@
+// One of the processes that answer players: the protocol's own server, with the functions in cloud/. See workers.js.
+const http = require('node:http');
+const {performance} = require('node:perf_hooks');
+const path = require('node:path');
+
+process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
+require('parse-server/lib/defaults').default.silent = true;  // it has advice on settings for whoever writes programs
+const express = require('express');
+const {ParseServer} = require('parse-server');
+const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
+const assets = require('./assets');
+const files = require('./files');
+const {LARGEST, bodies, needRoom} = require('./limits');
+const pictures = require('./pictures');
+const replayPage = require('./replay_page');
+const schema = require('./schema');
+const shared = require('./shared');
+const sql = require('./sql');
+
+// All that the game asks for. The master key opens the rest.
+const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
+
+const TELLS_EVERY = 2000;  // ms
+
+async function begin({keys, url, database, isFirst}) {
+  const databaseAdapter = new PostgresStorageAdapter({databaseOptions: database});
+  sql.use(databaseAdapter);
+  const server = new ParseServer({
+    ...keys,
+    databaseAdapter,
+    serverURL: url,
+    publicServerURL: url,
+    filesAdapter: files.adapter,
+    cloud: path.join(__dirname, 'cloud', 'main.js'),
+    ...isFirst && {schema: {definitions: schema.definitions()}},
+    allowClientClassCreation: false,
+    routeAllowList: ROUTES,
+    maxUploadSize: LARGEST,
+    requestComplexity: {includeDepth: 2, includeCount: 10, queryDepth: 2, subqueryDepth: 1},
+    silent: true,  // its log would hold passwords and tokens
+  });
+  const app = express();
+  app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
+  app.get('/assets/:file', assets.serve);
+  app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
+  app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
+  // Of several that start at once, each finds what the one before it has made.
+  await shared.alone('start', async () => {
+    await shared.prepare();
+    await server.start();
+    app.use('/parse', needRoom, bodies(), server.app);  // from here on, functions reach records without the network
+    if (isFirst) await require('./cloud/courses').prepare();
+  });
+  app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
+
+  const answering = http.createServer(app);
+  answering.emit('listening');  // others do that for it, and its limits of time begin with this
+  process.on('message', ({isConnection}, connection) => {
+    if (isConnection) process.send({isFree: true});
+    if (!connection) return;  // it was gone before it came here
+    answering.emit('connection', connection);
+    connection.resume();
+  });
+  process.send({isReady: true});
+
+  let last = performance.eventLoopUtilization();
+  setInterval(() => {
+    const now = performance.eventLoopUtilization();
+    process.send({busy: performance.eventLoopUtilization(now, last).utilization});
+    last = now;
+  }, TELLS_EVERY);
+}
+
+process.on('disconnect', () => process.exit());
+process.once('message', settings => begin(settings).catch(error => {
+  console.error(error);
+  process.exit(1);
+}));

@@ -1,0 +1,91 @@
+// The processes that answer players. One is enough for a living room. When those that run are busy, another one starts, up to one
+// for each core, or as many as GRAVELMAW_PROCESSES says. Whichever ends starts again.
+//
+// Connections come in here and wait for a process that is free, so players wait for a moment where they would be refused.
+const {fork} = require('node:child_process');
+const os = require('node:os');
+const path = require('node:path');
+const {setTimeout: sleep} = require('node:timers/promises');
+const Trouble = require('./trouble');
+
+const BUSY = 0.7;  // of its time, on average
+const PAUSE = 1000;
+
+class Workers {
+  constructor() {
+    this.most = Number(process.env.GRAVELMAW_PROCESSES) || 1;
+    this.busy = new Map();  // by worker: the share of its time
+    this.free = [];
+    this.waiting = [];
+    this.given = new Map();  // by worker: a connection that it has not taken over yet
+  }
+
+  // Resolves when the first answers. `settings`, for worker.js, may be a promise: the process reads its programs meanwhile.
+  begin(settings) {
+    this.settings = settings;
+    return this.start(true);
+  }
+
+  // The first one brings the database up to date.
+  async start(isFirst = false) {
+    const worker = fork(path.join(__dirname, 'worker.js'));
+    this.busy.set(worker, 0);
+    const answers = new Promise((resolve, reject) => {
+      worker.on('message', ({isReady, isFree, busy}) => {
+        if (isReady) resolve();
+        if (isReady || isFree) this.freed(worker);
+        if (busy !== undefined) this.busy.set(worker, busy), this.grow();
+      });
+      worker.on('error', reject);
+      worker.on('exit', () => {
+        this.busy.delete(worker);
+        this.free = this.free.filter(one => one !== worker);
+        if (this.given.has(worker)) this.take(this.given.get(worker));
+        this.given.delete(worker);
+        reject(new Trouble('The backend has ended before it was ready.'));
+      });
+    });
+    answers.catch(() => {});  // it may come before the settings
+    worker.send({...await this.settings, isFirst});
+    await answers;
+    worker.on('exit', () => this.replace());
+  }
+
+  async replace() {
+    if (this.isEnding) return;
+    console.error('A process of the backend has ended, and starts again');
+    for (;; await sleep(PAUSE)) if (await this.start().then(() => true, () => this.isEnding)) return;
+  }
+
+  grow() {
+    const shares = [...this.busy.values()], all = shares.reduce((sum, one) => sum + one, 0);
+    if (shares.length < this.most && all > BUSY * shares.length) this.start().catch(() => {});
+  }
+
+  take(connection) {
+    connection.on('error', () => {});  // gone while it waited
+    this.waiting.push(connection);
+    this.handOut();
+  }
+  // When it has taken over its last connection: a busy one gets no more than that.
+  freed(worker) {
+    this.given.get(worker)?.destroy();  // only here; over there it is open
+    this.given.delete(worker);
+    this.free.push(worker);
+    this.handOut();
+  }
+  handOut() {
+    while (this.free.length && this.waiting.length) {
+      const worker = this.free.shift(), connection = this.waiting.shift();
+      this.given.set(worker, connection);
+      worker.send({isConnection: true}, connection, {keepOpen: true});
+    }
+  }
+
+  stop() {
+    this.isEnding = true;
+    for (const worker of this.busy.keys()) worker.kill();
+  }
+}
+
+module.exports = Workers;
