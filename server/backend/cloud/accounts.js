@@ -1,5 +1,6 @@
 const {MASTER, signedIn, wrong, text} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
+const {Text, Count, Whole, Maybe} = require('./forms');
 const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
 const {Tries, Guesses, addressOf} = require('./tries');
@@ -8,6 +9,7 @@ const passwords = new Guesses(200), registrations = new Tries(30, 3600 * 1000); 
 const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
+const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
 Parse.Cloud.beforeSave(Parse.User, async request => {
   const {object, master} = request, changed = object.dirtyKeys();
@@ -58,13 +60,13 @@ async function withPassword(request, enter) {
   });
 }
 
-define('LogInAsyncCaseInsensitive', anybody, perMinute(60), request => withPassword(request, async (user, password) => {
+define('LogInAsyncCaseInsensitive', anybody, perMinute(60), LOGIN, request => withPassword(request, async (user, password) => {
   const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
   await remember(user, request);
   return session.getSessionToken();
 }));
 
-define('ValidateAndUpdateUserVersion', account, perMinute(60), async request => {
+define('ValidateAndUpdateUserVersion', account, perMinute(60), {currentVersion: Whole, utcOffsetMinutes: Count(-900, 900)}, async request => {
   const user = signedIn(request);
   user.set('currentVersion', Number(request.params.currentVersion) || 0);
   user.set('utcOffsetMinutes', Number(request.params.utcOffsetMinutes) || 0);
@@ -75,13 +77,13 @@ define('ValidateAndUpdateUserVersion', account, perMinute(60), async request => 
   return {__type: 'Object', className: '_User', ...user.toJSON(), ...(deletionMarkedAt && {deletionMarkedAt})};
 });
 
-define('ChangeUsername', account, perHour(30), async request => {
+define('ChangeUsername', account, perHour(30), {username: Text(200)}, async request => {
   const username = text(request, 'username');
   await signedIn(request).save({username}, MASTER);
   return {username};
 });
 
-define('MarkUserForDeletion', account, perMinute(30), request => withPassword(request, async (user, password) => {
+define('MarkUserForDeletion', account, perMinute(30), LOGIN, request => withPassword(request, async (user, password) => {
   if (signedIn(request).id !== user.id) throw wrongLogin();
   await Parse.User.verifyPassword(user.get('username'), password);
   await user.save({deletionMarkedAt: new Date()}, MASTER);
@@ -90,14 +92,14 @@ define('MarkUserForDeletion', account, perMinute(30), request => withPassword(re
 
 // ---- Administrators
 
-define('AdminImpersonatePlayer', administrator, perMinute(30), async (request, admin) => {
+define('AdminImpersonatePlayer', administrator, perMinute(30), {email: Maybe(Text(200)), username: Maybe(Text(200)), reason: Text(200)}, async (request, admin) => {
   const player = await findUser(text(request, 'email' in request.params ? 'email' : 'username'));
   if (!player) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
   console.log('impersonation', admin.id, player.id, JSON.stringify(text(request, 'reason')));
   return {sessionToken: (await Parse.User.loginAs(player.id)).getSessionToken()};
 });
 
-define('AdminEndImpersonation', administrator, perMinute(30), async request => {
+define('AdminEndImpersonation', administrator, perMinute(30), {sessionToken: Text(200)}, async request => {
   const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', text(request, 'sessionToken')).first(MASTER);
   await session?.destroy(MASTER);
   return true;

@@ -3,6 +3,7 @@
 const {randomBytes} = require('node:crypto');
 const {wrong, text, optionalText, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
+const {Id, OneOf, Maybe, Anything} = require('./forms');
 const {Tries, addressOf} = require('./tries');
 const model = require('../language_model');
 
@@ -39,7 +40,7 @@ function end(jobId) {
   for (const turnId of job.turns) turns.delete(turnId);
 }
 
-define('ScriptAI_Start', account, perMinute(30), request => {
+define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, request => {
   const player = request.user.id, op = text(request, 'op', 20);
   if (!OPS.includes(op)) wrong('There is no such operation.');
   if (model.isOffline()) refuse('[UNAVAILABLE] This server has no language model.');
@@ -61,7 +62,7 @@ function plain(request) {
 }
 
 // One after the other. The same question, sent again, is the same turn.
-define('ScriptAI_Turn', account, perMinute(60), request => {
+define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: Anything}, request => {
   const player = request.user.id, payer = {player, address: addressOf(request)}, job = jobs.get(text(request, 'jobId', 40));
   if (job?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
   const question = plain(request.params.request), asked = JSON.stringify(question), last = turns.get(job.turns.at(-1));
@@ -82,12 +83,12 @@ define('ScriptAI_Turn', account, perMinute(60), request => {
   return {turnId};
 });
 
-define('ScriptAI_TurnResult', account, perMinute(600), request => {
+define('ScriptAI_TurnResult', account, perMinute(600), {turnId: Id}, request => {
   const player = request.user.id, turn = turns.get(text(request, 'turnId', 40));
   return turn?.player === player ? turn.answer : {done: true, ok: false, error: 'failed'};  // or the game would ask for ever
 });
 
-define('ScriptAI_Finish', account, perMinute(60), request => {
+define('ScriptAI_Finish', account, perMinute(60), {jobId: Maybe(Id)}, request => {
   const player = request.user.id, jobId = optionalText(request, 'jobId', 40);
   if (jobs.get(jobId)?.player === player) end(jobId);
   return {};

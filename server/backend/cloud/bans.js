@@ -1,9 +1,11 @@
 // Who may not enter a player's sessions, or a world.
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
+const {Id, Words, Count} = require('./forms');
 const {findAll, queryOf, sortedBy} = require('./records');
 
 const MINUTE = 60 * 1000, MOST_MINUTES = 366 * 24 * 60;
+const BAN = {userObjectId: Id, reason: Words(500), durationMinutes: Count(MOST_MINUTES)};
 
 // A scope is "sessions USER" or "world WORLD".
 const bansIn = scopes => queryOf('Ban', {}).containedIn('scope', scopes).include('user', 'by').findAll(MASTER);
@@ -33,9 +35,9 @@ async function placesOf(owner) {
   return [`sessions ${owner}`, ...worlds.map(world => `world ${world.id}`)];
 }
 
-define('mp_ban', sessionsOwner, perMinute(60), (request, owner) => ban(`sessions ${owner}`, request));
-define('mp_unban', sessionsOwner, perMinute(60), async (request, owner) => { await lift(await placesOf(owner), text(request, 'userObjectId', 40)); });
-define('mp_listBans', sessionsOwner, perMinute(60), async (request, owner) => {
+define('mp_ban', sessionsOwner, perMinute(60), {ownerObjectId: Id, ...BAN}, (request, owner) => ban(`sessions ${owner}`, request));
+define('mp_unban', sessionsOwner, perMinute(60), {ownerObjectId: Id, userObjectId: Id}, async (request, owner) => { await lift(await placesOf(owner), text(request, 'userObjectId', 40)); });
+define('mp_listBans', sessionsOwner, perMinute(60), {ownerObjectId: Id}, async (request, owner) => {
   const bans = new Map(sortedBy(await living(await placesOf(owner)), one => -(one.get('until') ?? Infinity)).map(one => [one.get('user').id, one]));
   return [...bans.values()].map(one => ({
     userObjectId: one.get('user').id, username: one.get('user').get('username'), reason: one.get('reason'), bannedBy: one.get('by')?.get('username') ?? '',
@@ -43,4 +45,4 @@ define('mp_listBans', sessionsOwner, perMinute(60), async (request, owner) => {
   }));
 });
 
-module.exports = {ban, isBanned};
+module.exports = {BAN, ban, isBanned};

@@ -1,6 +1,7 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
 const {MASTER, wrong, text, optionalText, texts, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Id, Words, OneOf, Decimal, Count, Whole, Upload, Maybe, List, SLICE} = require('./forms');
 const {LARGEST_PAGE, findAll, findOne, owned, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
@@ -32,7 +33,7 @@ function slice(request, rows) {
   return rows.slice(skip, skip + whole(request, 'limit', 1, LARGEST_PAGE));
 }
 
-define('PostCommunityLevelScore_v8', account, perMinute(60), async request => {
+define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole}, async request => {
   const user = request.user, level = await visibleLevel(request), mode = text(request, 'gamemode');
   const score = whole(request, 'levelScore'), season = seasonOf(level);
   if (!BOARDS.includes(mode)) wrong('There is no such board.');  // all players see the names of a level's boards
@@ -55,7 +56,7 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), async request => {
 });
 
 // Sent after the score, for the boards that the answer named.
-define('AttachLeaderboardReplay_v1', account, perMinute(60), async request => {
+define('AttachLeaderboardReplay_v1', account, perMinute(60), {level: Id, gamemode: Text(100), levelScore: Whole, boards: List(30, Words(100)), replayFile: Upload}, async request => {
   const user = request.user, level = await visibleLevel(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
   const row = await findOne('Leaderboards', {levelId: level.id, GameMode: text(request, 'gamemode'), period: periodOf(level), user});
@@ -64,12 +65,12 @@ define('AttachLeaderboardReplay_v1', account, perMinute(60), async request => {
   return {attached: [REPLAY_BOARD]};
 });
 
-define('GetLevelAllLeaderboardsData_v3', anybody, perMinute(300), async request => addLiveries(slice(request, await askedBoard(request))));
-define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), async request => (await addLiveries([ownRow(request, await askedBoard(request))]))[0]);
+define('GetLevelAllLeaderboardsData_v3', anybody, perMinute(300), {levelId: Id, gamemode: Text(100), ...SLICE}, async request => addLiveries(slice(request, await askedBoard(request))));
+define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, gamemode: Text(100)}, async request => (await addLiveries([ownRow(request, await askedBoard(request))]))[0]);
 
 // The name tells how the scores run down the board, which the mode tells as well.
 for (const way of ['Ascending', 'Descending']) {
-  define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), async request => {
+  define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), {levelId: Id, gamemode: Text(100), score: Whole, range: Count(1, LARGEST_PAGE)}, async request => {
     const rows = await askedBoard(request), range = whole(request, 'range', 1, LARGEST_PAGE);
     const better = rows.filter(row => lead(row.GameMode, row.LevelScore, whole(request, 'score')) > 0).length;
     const first = Math.max(Math.min(better - Math.floor(range / 2), rows.length - range), 0);
@@ -84,7 +85,7 @@ async function askedLadder(request) {
   return ((await boardsOf(league, rotationAt(league).start)).get(event) ?? []).map((run, index) => wire(run, {Rank: index + 1, user: wire(run.get('user'))}));
 }
 
-define('GetLevelScoreDistribution_v1', anybody, perMinute(300), async request => {
+define('GetLevelScoreDistribution_v1', anybody, perMinute(300), {levelId: Id, gamemode: Text(100), levelGroupId: Maybe(Id)}, async request => {
   const rows = await askedLadder(request), every = Math.ceil(rows.length / MOST_SAMPLES);
   const samples = rows.filter((row, index) => index % every === 0 || index === rows.length - 1);
   return {points: samples.map(row => ({rank: row.Rank, score: row.LevelScore, name: row.user?.username}))};
@@ -94,7 +95,7 @@ define('GetLevelScoreDistribution_v1', anybody, perMinute(300), async request =>
 
 const ownerOfLevels = request => Promise.all(texts(request, 'levelIds', 100).map(id => owned(request, 'PublishedLevel', id)));
 
-define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), async (request, levels) => {
+define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), {levelIds: List(100, Id), cadence: OneOf(CADENCES)}, async (request, levels) => {
   const cadence = text(request, 'cadence');
   if (!CADENCES.includes(cadence)) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'There is no such cadence.');
   for (const level of levels) {
@@ -116,12 +117,12 @@ async function pastPeriods(level) {
   });
 }
 
-define('GetLevelLeaderboardPeriods', anybody, perMinute(300), async request => {
+define('GetLevelLeaderboardPeriods', anybody, perMinute(300), {levelId: Id, ...SLICE}, async request => {
   const level = await visibleLevel(request, 'levelId');
   return {current: seasonOf(level), periods: slice(request, await pastPeriods(level))};
 });
 
-define('GetLevelPeriodLeaderboardData_v2', anybody, perMinute(300), async request => {
+define('GetLevelPeriodLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, periodStart: Decimal, gamemode: Words(100), ...SLICE}, async request => {
   const level = await visibleLevel(request, 'levelId');
   const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : 0;
   const modes = [...new Set((await findAll('Leaderboards', {levelId: level.id, period})).map(row => row.get('GameMode')))].sort();

@@ -5,14 +5,15 @@ const fs = require('node:fs');
 const path = require('node:path');
 const {MASTER} = require('./checks');
 const {findAll, findOne, byId} = require('./records');
-const {saveLevel} = require('./levels');
-const {saveLeague} = require('./leagues');
+const {fill} = require('./forms');
+const {LEVEL, saveLevel} = require('./levels');
+const {LEAGUE, saveLeague} = require('./leagues');
 
 const FOLDER = path.join(__dirname, '..', 'courses');  // the game writes it: see its README
 const SETTING = 'floorIsLavaGroupId', MODE = 'FLOORISLAVA', SEASON = 30;  // days
 const OWNER = 'Gravelmaw', EDITOR_VERSION = 7;
 
-const bytes = data => ({base64: data.toString('base64')});
+const bytes = data => data.toString('base64');
 
 function courses() {
   const lines = fs.readFileSync(path.join(FOLDER, 'list.txt'), 'utf8').trim().split('\n');
@@ -31,10 +32,10 @@ async function newOwner() {
 }
 
 async function publish(owner, {name, description, data, picture, print}, level) {
-  const saved = await saveLevel({user: owner, params: {
+  const saved = await saveLevel({user: owner, params: fill(LEVEL, {
     name, description, gameModeData: {[MODE]: 1}, levelEditorVersion: EDITOR_VERSION, revisionText: print, isPublished: true,
     levelDataBytes: bytes(data), levelDataBytesBinary: bytes(data), thumbnailBytes: bytes(picture), screenshotBytes: bytes(picture),
-  }}, level);
+  })}, level);
   return saved.level.objectId;
 }
 
@@ -42,10 +43,10 @@ async function found(all) {
   const owner = await newOwner(), levelIds = [];
   for (const course of all) levelIds.push(await publish(owner, course));
   for (const level of await findAll('PublishedLevel', {Owner: owner})) await level.save({IsHidden: true}, MASTER);  // they are found here alone
-  const {levelGroupId} = await saveLeague({user: owner, params: {
+  const {levelGroupId} = await saveLeague({user: owner, params: fill(LEAGUE, {
     levelIds, gameModes: levelIds.map(() => MODE), displayName: 'Floor is Lava', groupName: 'Floor is Lava', published: false,
     resetPeriodDays: SEASON,
-  }});
+  })});
   await new Parse.Object('GameSettings').save({Key: SETTING, Value: levelGroupId}, MASTER);
 }
 

@@ -1,6 +1,7 @@
 // Events of free roam: each player's best in each kind, and who wins most.
 const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
+const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
 const {queryOf, findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 
@@ -20,7 +21,7 @@ async function player(request) {
   return user.get('isBannedFromEvents') ? refuse('You are banned from events.') : user;
 }
 
-define('PostEventRecord_v2', account, perMinute(60), async request => {
+define('PostEventRecord_v2', account, perMinute(60), {eventType: OneOf(KINDS), score: Whole, liveryId: Words(100)}, async request => {
   const user = await player(request), key = {user, EventType: eventType(request)}, score = whole(request, 'score');
   if (score < 1 || score > MOST_SCORE) wrong('No event gives that.');
   await inTurn(`event ${user.id}`, async () => {
@@ -30,7 +31,7 @@ define('PostEventRecord_v2', account, perMinute(60), async request => {
   });
 });
 
-define('PostEventWin_v2', account, perMinute(30), async request => {
+define('PostEventWin_v2', account, perMinute(30), {eventType: OneOf(KINDS), liveryId: Words(100)}, async request => {
   const user = await player(request), EventType = eventType(request);
   await inTurn(`event ${user.id}`, async () => {
     const last = await queryOf('EventWin', {user}).descending('createdAt').first(MASTER);
@@ -41,7 +42,7 @@ define('PostEventWin_v2', account, perMinute(30), async request => {
 
 const isShown = record => record.get('user') && !record.get('user').get('isBannedFromEvents');
 
-define('GetEventLeaderboards', anybody, perMinute(60), async request => {
+define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, async request => {
   const most = whole(request, 'limit', 1, MOST), boards = {};
   for (const record of sortedBy((await findAll('EventRecord', {}, 'user')).filter(isShown), one => one.get('BestScore'))) {
     const board = boards[record.get('EventType')] ??= [];
@@ -52,7 +53,7 @@ define('GetEventLeaderboards', anybody, perMinute(60), async request => {
   return boards;
 });
 
-define('GetEventChampions', anybody, perMinute(60), async request => {
+define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit: Count(1, MOST)}, async request => {
   const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
   for (const win of (await queryOf('EventWin', {}).greaterThan('createdAt', new Date(since)).include('user').findAll(MASTER)).filter(isShown)) {
     const name = win.get('user').get('username');
@@ -62,8 +63,8 @@ define('GetEventChampions', anybody, perMinute(60), async request => {
   return {champions: await addLiveries(champions.map(([Username, {count, liveryId}], index) => ({Username, Wins: count, liveryId, Rank: index + 1})))};
 });
 
-define('AdminDeleteEventScore', administrator, perMinute(60), async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
-define('AdminSetUserBanned', administrator, perMinute(60), async request => {
+define('AdminDeleteEventScore', administrator, perMinute(60), {objectId: Id}, async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
+define('AdminSetUserBanned', administrator, perMinute(60), {userId: Id, banned: Flag, reason: Words(200)}, async request => {
   const user = await new Parse.Query(Parse.User).get(text(request, 'userId'), MASTER);
   await user.save({isBannedFromEvents: request.params.banned === true}, MASTER);
   console.log('event-ban', request.user.id, user.id, request.params.banned === true, JSON.stringify(optionalText(request, 'reason', 200)));

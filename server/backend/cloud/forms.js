@@ -86,4 +86,10 @@ function fill(form, values, where = '') {
   return filled;
 }
 
-module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Anything};
+// ---- Parts of a list, as the functions in records.js give them
+
+const LARGEST_PAGE = 100;
+const SLICE = {skip: Whole, limit: Count(1, LARGEST_PAGE)};
+const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(200)};
+
+module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Anything, LARGEST_PAGE, SLICE, PAGE};

@@ -1,6 +1,7 @@
 // What a league's owner tells the players, by season. A season is a rotation in which something was told.
 const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Id, Words, Whole} = require('./forms');
 const {findAll, byId, inTurn, wire, sortedBy} = require('./records');
 const {askedLeague, manages} = require('./league_records');
 const {rotationAt} = require('./rotations');
@@ -35,7 +36,7 @@ async function newsOf(request, league) {
   };
 }
 
-define('PostLevelGroupAnnouncement', account, perMinute(30), async request => {
+define('PostLevelGroupAnnouncement', account, perMinute(30), {levelGroupId: Id, message: Text(LONGEST)}, async request => {
   const league = await askedLeague(request), message = text(request, 'message', LONGEST).trim(), rotationStart = rotationAt(league).start;
   if (!manages({user: signedIn(request)}, league)) refuse('Only the owner of a league can do that.');
   if (!message) wrong('An announcement needs some words.');
@@ -46,13 +47,13 @@ define('PostLevelGroupAnnouncement', account, perMinute(30), async request => {
   return {...row(request, post), ...(isFirst && {season: shown(seasonsOf(league, [post, ...before])[0])})};
 });
 
-define('GetLevelGroupSeasonAnnouncements', anybody, perMinute(300), async request => {
+define('GetLevelGroupSeasonAnnouncements', anybody, perMinute(300), {levelGroupId: Id, season: Whole}, async request => {
   const league = await askedLeague(request), posts = await postsOf(league);
   const season = seasonsOf(league, posts).find(one => one.number === whole(request, 'season'));
   return {announcements: posts.filter(post => post.get('rotationStart') === season?.rotation).map(post => row(request, post))};
 });
 
-define('SetLevelGroupAnnouncementReaction', account, perMinute(120), request => {
+define('SetLevelGroupAnnouncementReaction', account, perMinute(120), {announcementId: Id, reaction: Words(10)}, request => {
   const user = signedIn(request).id, id = text(request, 'announcementId'), reaction = optionalText(request, 'reaction', 10);
   return inTurn(`post ${id}`, async () => {
     const post = await byId('LevelGroupPost', id), {[user]: dropped, ...others} = post.get('reactions');

@@ -1,6 +1,7 @@
 // Runs in a league, and the prizes for its first three.
 const {MASTER, signedIn, wrong, refuse, text, optionalText, entries, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
 const {findAll, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
@@ -17,7 +18,7 @@ const MOST_SKIPS = 2;  // in a season
 
 // ---- Standings
 
-define('GetLevelGroupStandings', anybody, perMinute(300), async request => {
+define('GetLevelGroupStandings', anybody, perMinute(300), {levelGroupId: Id}, async request => {
   const league = await askedLeague(request), boards = await boardsOf(league, rotationAt(league).start), totals = totalsOf(boards);
   const isOwn = user => Boolean(request.user) && user.id === request.user.id;
   const own = totals.find(entry => isOwn(entry.user)), levels = {};
@@ -36,13 +37,16 @@ define('GetLevelGroupStandings', anybody, perMinute(300), async request => {
   };
 });
 
-define('GetLevelGroupLeader_v1', anybody, perMinute(300), async request => {
+define('GetLevelGroupLeader_v1', anybody, perMinute(300), {levelGroupId: Id, level: Id, gamemode: Text(100)}, async request => {
   const league = await askedLeague(request), event = eventOf(text(request, 'level'), text(request, 'gamemode'));
   const [leader] = (await boardsOf(league, rotationAt(league).start)).get(event) ?? [];
   return {leader: leader ? wire(leader, {Rank: 1, Points: pointsFor(1)}) : null};
 });
 
 // ---- Progress
+
+const PASSED = {levelGroupId: Id, levelId: Id, levelIndex: Whole, gamemode: Words(100)};
+const REACHED = {objectives: Table(50, Flag), bestTime: Whole};
 
 const progressNow = async (user, league) => await progressOf(user, league) ??
   new Parse.Object('LevelGroupProgress', {leagueId: league.id, user, rotationStart: rotationAt(league).start, places: {}, runs: [], claimed: false});
@@ -71,7 +75,7 @@ function reach(progress, request, {event, place, index}) {
 }
 
 // An entry for each event that the player has reached, by "level#index".
-define('GetLevelGroupProgress', account, perMinute(300), async request => {
+define('GetLevelGroupProgress', account, perMinute(300), {levelGroupId: Id}, async request => {
   const league = await askedLeague(request), progress = await progressOf(signedIn(request), league), {start, days} = rotationAt(league);
   const metadata = Object.fromEntries(reachedIn(league, progress).map(([{place, index}, how]) => [place, {...how, levelIndex: index}]));
   return {rotationStart: days ? start : 0, metadata, skips: progress?.get('skips') ?? 0};
@@ -89,14 +93,14 @@ const advance = allow => request => inTurn(`league ${signedIn(request).id}`, asy
 
 // Passes over the event that the player has come to, with nothing to show for it. Who asks again, since no answer came, has
 // spent one skip.
-define('IncrementLevelGroupProgress', account, perMinute(60), advance((request, league, progress, {event}) => {
+define('IncrementLevelGroupProgress', account, perMinute(60), PASSED, advance((request, league, progress, {event}) => {
   Object.assign(request.params, {objectives: {}, bestTime: 0});
   if (reachedIn(league, progress).some(([one]) => one.event === event)) return;
   const skips = progress.get('skips') ?? 0;
   if (!rotationAt(league).days || skips >= MOST_SKIPS) refuse('No skips are left in this season.');
   progress.set('skips', skips + 1);
 }));
-define('PostLevelCompletion_v2', account, perMinute(60), advance((request, league, progress, {index}) => {
+define('PostLevelCompletion_v2', account, perMinute(60), {...PASSED, ...REACHED}, advance((request, league, progress, {index}) => {
   const mode = boardOf(league.get('gameModes')[index]);
   if (isTimed(mode) && !isPossible(mode, whole(request, 'bestTime'))) wrong('No run can reach that.');
 }));
@@ -104,6 +108,10 @@ define('PostLevelCompletion_v2', account, perMinute(60), advance((request, leagu
 // ---- Runs
 
 const MOST_RUNS_KNOWN = 50;  // of a player in a season
+const RUN = {
+  levelGroupId: Id, level: Id, levelIndex: Whole, gamemode: Text(100), runId: Words(32), rotationStart: Maybe(Decimal), forfeited: Flag, levelScore: Whole, ...REACHED,
+  horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole, skip: Whole, limit: Count(1, MOST_PLACES),
+};
 
 // The game sends a run again, with its id, until it has an answer: perhaps days later, when the season is over.
 async function knownRun(request, league, runId) {
@@ -162,9 +170,9 @@ async function submit(request) {
   };
 }
 
-define('SubmitLevelGroupRun_v3', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, () => submit(request)));
+define('SubmitLevelGroupRun_v3', account, perMinute(60), RUN, request => inTurn(`league ${signedIn(request).id}`, () => submit(request)));
 
-define('AttachLevelGroupReplay_v1', account, perMinute(60), async request => {
+define('AttachLevelGroupReplay_v1', account, perMinute(60), {levelGroupId: Id, level: Id, gamemode: Text(100), levelScore: Whole, replayFile: Upload}, async request => {
   const league = await askedLeague(request), level = text(request, 'level'), user = signedIn(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
   const runs = await findAll('LevelGroupLeaderboards', {leagueId: league.id, rotationStart: rotationAt(league).start, user, GameMode: text(request, 'gamemode')});
@@ -175,7 +183,7 @@ define('AttachLevelGroupReplay_v1', account, perMinute(60), async request => {
 
 // ---- Prizes
 
-define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
+define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async request => {
   const rewards = [];
   for (const progress of request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : []) {
     const [league] = await leaguesByIds([progress.get('leagueId')]), rotationStart = progress.get('rotationStart');
@@ -191,7 +199,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), async request => {
 
 // The game pays by the answer, so there is one for each player, league and season. If the answer was lost, asking again with
 // the same claim id gives the same one.
-define('ClaimLevelGroupReward', account, perMinute(60), request => inTurn(`league ${signedIn(request).id}`, async () => {
+define('ClaimLevelGroupReward', account, perMinute(60), {levelGroupId: Id, claimId: Words(32), rotationStart: Maybe(Decimal)}, request => inTurn(`league ${signedIn(request).id}`, async () => {
   const league = await askedLeague(request), asked = request.params.rotationStart, claimId = optionalText(request, 'claimId', 32);
   const seasons = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id});
   const answered = claimId && seasons.find(one => one.get('claimId') === claimId);

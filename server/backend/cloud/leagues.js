@@ -3,6 +3,7 @@ const {randomInt} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
+const {Text, Id, Words, Whole, Flag, Maybe, List, PAGE} = require('./forms');
 const {findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
 const {present} = require('./levels');
 const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, offers, playable, progressOf, reached} = require('./league_records');
@@ -80,9 +81,14 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   await league.save(null, MASTER);
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 });
-define('SaveLevelGroup', account, perMinute(30), saveLeague);
+const LEAGUE = {
+  levelGroupId: Maybe(Id), ownId: Words(40), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(100)),
+  groupName: Maybe(Words(2000)), displayName: Maybe(Words(2000)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(30, Words(100))),
+  published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
+};
+define('SaveLevelGroup', account, perMinute(30), LEAGUE, saveLeague);
 
-define('SetFeaturedLevelGroup', administrator, perMinute(60), async request => {
+define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id, featured: Flag}, async request => {
   if (!isAdmin(request)) refuse('Only an administrator may do that.');
   await (await byId('LevelGroup', text(request, 'levelGroupId'))).save({IsFeatured: request.params.featured === true}, MASTER);
 });
@@ -101,7 +107,7 @@ async function eventsOf(request, league) {
     .map(({id, ...event}) => ({...event, revision: wire(newest.get(id), {level: present(request, levels.get(id))})}));
 }
 
-define('GetLevelGroup_v2', anybody, perMinute(300), async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
+define('GetLevelGroup_v2', anybody, perMinute(300), {levelGroupId: Id}, async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
 
 const guesses = new Guesses(Infinity);
 async function guessed(request, code) {
@@ -109,7 +115,7 @@ async function guessed(request, code) {
   return guesses.isOver('codes', who) ? undefined : guesses.count('codes', who, () => leagueByCode(code));
 }
 
-define('GetLevelGroup_v3', anybody, perMinute(300), async request => {
+define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), inviteCode: Words(40), forEdit: Flag}, async request => {
   const code = optionalText(request, 'inviteCode').toUpperCase();
   const league = code ? await guessed(request, code) : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
@@ -169,7 +175,9 @@ async function fitting(request, leagues) {
 // How fast it is played: what is new has a chance.
 const rising = league => (1 + league.get('plays')) / (Date.now() - league.createdAt + 3600 * 1000);
 
-define('GetLevelGroups', anybody, perMinute(300), async request => {
+const LISTED = {...PAGE, withCardInfo: Flag};
+
+define('GetLevelGroups', anybody, perMinute(300), {...LISTED, published: Maybe(Flag), featured: Flag, ownedByUser: Flag, favoritesOnly: Flag, excludeInProgress: Flag, sort: Words(40)}, async request => {
   let leagues = await fitting(request, await allLeagues());
   if (request.params.excludeInProgress && request.user) {
     const begun = new Set((await findAll('LevelGroupProgress', {user: request.user})).map(one => `${one.get('leagueId')} ${one.get('rotationStart')}`));
@@ -181,7 +189,7 @@ define('GetLevelGroups', anybody, perMinute(300), async request => {
 
 // The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
 // each that is over. Private ones too, because the player was let in.
-define('GetMyLevelGroups', account, perMinute(300), async request => {
+define('GetMyLevelGroups', account, perMinute(300), {...LISTED, bucket: Words(40)}, async request => {
   const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
   const leagues = new Map((await leaguesByIds([...new Set(all.map(one => one.get('leagueId')))])).map(league => [league.id, league]));
   const completed = request.params.bucket === 'completed', latest = new Map();
@@ -200,4 +208,4 @@ define('GetMyLevelGroups', account, perMinute(300), async request => {
   return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
 });
 
-module.exports = {saveLeague, cardsOf, presentLeague};
+module.exports = {LEAGUE, saveLeague, cardsOf, presentLeague};

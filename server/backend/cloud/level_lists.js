@@ -1,5 +1,6 @@
 const {MASTER, optionalText, texts, isOwner} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Words, Decimal, Count, Flag, Moment, Maybe, List, PAGE} = require('./forms');
 const {findAll, page, sortedBy, mentions} = require('./records');
 const {manages, present} = require('./levels');
 
@@ -38,9 +39,14 @@ function fits(request, level) {
     mentions(request, level.get('Name'), level.get('Owner')?.get('username'));
 }
 
+const LIST = {
+  ...PAGE, sortColumnName: Words(40), minTime: Maybe(Moment), minRating: Decimal, filterOwner: Flag, publishedOnly: Maybe(Count(-1, 1)), hiddenOnly: Maybe(Count(-1, 1)),
+  filterTemplate: Count(-1, ANY_TEMPLATE), gameModes: List(30, Text(100)), internalFilters: List(30, Text(100)), communityScriptId: Words(40), scriptFilter: Words(40),
+};
+
 // `arrange` takes the levels that fit the request's filters, and gives those to show in their order.
 function defineList(name, right, arrange, fixedParams = {}) {
-  define(name, right, perMinute(120), async asked => {
+  define(name, right, perMinute(120), LIST, async asked => {
     const request = {user: asked.user, params: {...asked.params, ...fixedParams}};
     const levels = (await findAll('PublishedLevel', {}, 'Owner')).filter(level => fits(request, level));
     return page(request, await arrange(levels, request), 'levels', level => present(request, level));

@@ -1,6 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
+const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 const {UNLISTED, isDeleted, letGoOfLevel} = require('./kept');
@@ -9,6 +10,7 @@ const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft 
 const MOST_PLAYS_TO_DELETE = 99;
 const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
 const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
+const LARGEST_LEVEL = 48 << 20, LARGEST_PICTURE = 8 << 20;
 
 const manages = (request, level) => isOwner(request, level) || isAdmin(request);
 const maySee = (request, level) => level.get('IsPublished') || manages(request, level);
@@ -115,7 +117,14 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   }
   return {level: present(request, level), revision: wire(revision)};
 });
-define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), saveLevel);
+const LEVEL = {
+  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), baseLevel: Maybe(Id), baseLevelCredits: Words(100),
+  gameModes: List(MOST_MODES, Whole), gameModeData: Table(MOST_MODES, Whole),
+  scriptedModeIds: List(30, Id), scriptedModeNames: List(30, Words(100)), modIds: List(30, Id), modNames: List(30, Words(100)),
+  isPublished: Flag, isTemplate: Flag, templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,
+  levelDataBytes: Bytes(LARGEST_LEVEL), levelDataBytesBinary: Bytes(LARGEST_LEVEL), thumbnailBytes: Maybe(Bytes(LARGEST_PICTURE)), screenshotBytes: Maybe(Bytes(LARGEST_PICTURE)),
+};
+define('SaveLevel_v6', ownerOrMaker('PublishedLevel', 'level'), perMinute(30), LEVEL, saveLevel);
 
 // For a world, which nothing may change that a maker does to their own level. Undefined: it was never published.
 async function copyOf(level) {
@@ -129,9 +138,9 @@ async function copyOf(level) {
 
 // ---- Reading
 
-define('GetLevel_v3', anybody, perMinute(300), async request => present(request, await visibleLevel(request)));
+define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async request => present(request, await visibleLevel(request)));
 
-define('GetLevelFromName_v3', anybody, perMinute(300), async request => {
+define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async request => {
   const named = await findAll('PublishedLevel', {Name: text(request, 'name')}, 'Owner');
   const [level] = sortedBy(named.filter(one => maySee(request, one) && !isDeleted(one)), one => one.get('HighestPlayCount'));
   return level ? present(request, level) : null;
@@ -145,29 +154,29 @@ async function revisionsOf(request, publishedOnly) {
   return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
 }
 
-define('GetRevisions', anybody, perMinute(300), async request =>
+define('GetRevisions', anybody, perMinute(300), {level: Id, publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, async request =>
   (await revisionsOf(request, request.params.publishedOnly === true)).slice(0, whole(request, 'limit', 1, LARGEST_PAGE)));
-define('GetLastPublishedLevelRevision', anybody, perMinute(300), async request => (await revisionsOf(request, true))[0] ?? null);
+define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true))[0] ?? null);
 
 // ---- Managing
 
 const ownerOfLevel = ownerOf('PublishedLevel', 'level');
 
-define('DeleteLevel_v3', ownerOfLevel, perMinute(60), async (request, level) => {
+define('DeleteLevel_v3', ownerOfLevel, perMinute(60), {level: Id}, async (request, level) => {
   if (level.get('IsPublished') && level.get('HighestPlayCount') > MOST_PLAYS_TO_DELETE && !isAdmin(request)) refuse('This level was played too often to be deleted. Hide it instead.');
   await letGoOfLevel(level);
   return true;
 });
 
 const featuringLevel = request => administrator(request) && ownerOfLevel(request);
-function defineSwitch(name, right, field, valueOf) {
-  define(name, right, perMinute(60), async (request, level) => {
-    await level.save({[field]: valueOf(request.params)}, MASTER);
+function defineSwitch(name, right, field, key, valueOf = isOn => isOn) {
+  define(name, right, perMinute(60), {level: Id, [key]: Flag}, async (request, level) => {
+    await level.save({[field]: valueOf(request.params[key])}, MASTER);
     return level.get(field);
   });
 }
-defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', params => params.isHidden === true);
-defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', params => params.isFeatured === true);
-defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', params => params.isFeaturedTemplate === true ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
+defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', 'isHidden');
+defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', 'isFeatured');
+defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', 'isFeaturedTemplate', isOn => isOn ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {saveLevel, copyOf, manages, present, visibleLevel};
+module.exports = {LEVEL, saveLevel, copyOf, manages, present, visibleLevel};

@@ -1,17 +1,25 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
+const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe} = require('./forms');
 const {findAll, findByIds, findOne, inTurn, sortedBy, upload} = require('./records');
 const files = require('../files');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
+
+// As text. An empty one means that the player has changed nothing.
+const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, name);
+const TRUCK = {
+  userLiveryTruckId: Words(40), ownId: Words(40), templateOID: Whole, sender: Words(40), sending: Whole, isWholeLook: Maybe(Flag),
+  zoZizizaEventId: Maybe(Words(40)), truckName: Maybe(Words(60)), rewardBlobBase64: Maybe(Reward), state: Maybe(Bytes(6 << 20)), stateBefore: Maybe(Words(200)),
+};
 
 // ---- A player's livery trucks, as one of their machines last reported them
 
 // `ownId` comes from the machine. A first call that is sent again, since its answer was lost, finds the truck that it has made
 // already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its
 // state (parts and damage). A running game counts its calls: one that it has given up may come after the next, and is too late then.
-define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => inTurn(`livery ${user.id}`, async () => {
+define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, user) => inTurn(`livery ${user.id}`, async () => {
   const objectId = optionalText(request, 'userLiveryTruckId', 40), ownId = optionalText(request, 'ownId', 40);
   const known = objectId && await findOne('UserLiveryTruck', {objectId, user}) || ownId && await findOne('UserLiveryTruck', {ownId, user});
   if (known && !objectId) return {objectId: known.id, known: true};
@@ -35,7 +43,7 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), (request, user) => i
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
 
 // The oldest first, so that a new machine numbers them as the others do.
-define('RestoreLiveryTrucks_v2', account, perMinute(60), async (request, user) => {
+define('RestoreLiveryTrucks_v2', account, perMinute(60), {afterObjectId: Maybe(Id)}, async (request, user) => {
   const all = sortedBy(await findAll('UserLiveryTruck', {user}), one => -one.createdAt);
   const first = all.findIndex(one => one.id === request.params.afterObjectId) + 1, rows = all.slice(first, first + PAGE);
   return {
@@ -50,7 +58,7 @@ async function ownTruck(request) {
   return truck;
 }
 
-define('LoadLiveryTruckState', ownTruck, perMinute(300), async (request, truck) => {
+define('LoadLiveryTruckState', ownTruck, perMinute(300), {objectId: Id}, async (request, truck) => {
   const stateCopy = truck.get('state').name(), data = await files.adapter.getFileData(stateCopy);
   return {stateCopy, data: {__type: 'Bytes', base64: data.toString('base64')}};
 });
@@ -67,17 +75,18 @@ Parse.Cloud.afterSave('ZOZizizaEvent', async ({object, original}) => {
     await new Parse.Object('ModerationNotice').save({user: one.get('user'), eventId: object.id, truckName: one.get('truckName') ?? '', moderationReason, acknowledged: false}, MASTER);
 });
 
-define('AI_GetUnacknowledgedModerations', account, perMinute(60), async request => ({
+define('AI_GetUnacknowledgedModerations', account, perMinute(60), {}, async request => ({
   items: (await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false}))
     .map(one => ({noticeId: one.id, ...Object.fromEntries(['eventId', 'truckName', 'moderationReason'].map(key => [key, one.get(key)]))})),
 }));
-define('AI_AcknowledgeModeration', account, perMinute(60), async request => {
+define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id), eventId: Maybe(Id)}, async request => {
   const {noticeId, eventId} = request.params, all = await findAll('ModerationNotice', {user: signedIn(request), acknowledged: false});
   for (const one of all) if (one.id === noticeId || (!noticeId && one.get('eventId') === eventId)) await one.save({acknowledged: true}, MASTER);
 });
 
 // ---- For administrators
 
+const SLICE = {skip: Whole, limit: Count(1, 200)};
 const pageOf = (request, all, present) => {
   const first = whole(request, 'skip'), end = first + whole(request, 'limit', 1, 200);
   return {items: all.slice(first, end).map(present), hasMore: end < all.length};
@@ -87,10 +96,10 @@ const row = event => ({
   prefabName: event.get('prefabName'), thumbUrl: (event.get('iconFile') ?? event.get('resultFileThumb'))?.url() ?? '',
 });
 
-define('AdminGetLiveryReward', administrator, perMinute(60), async request =>
+define('AdminGetLiveryReward', administrator, perMinute(60), {userLiveryTruckId: Id}, async request =>
   ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
 
-define('AI_ModerationSearch', administrator, perMinute(60), async request => {
+define('AI_ModerationSearch', administrator, perMinute(60), {...SLICE, status: Words(40), userId: Words(40), query: Words(200)}, async request => {
   const status = optionalText(request, 'status') || 'all', userId = optionalText(request, 'userId'), query = optionalText(request, 'query').toLowerCase();
   const all = sortedBy(await findAll('ZOZizizaEvent', {status: 'complete'}, 'user'), one => one.createdAt).filter(one =>
     (['all', 'complete'].includes(status) || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
@@ -99,7 +108,7 @@ define('AI_ModerationSearch', administrator, perMinute(60), async request => {
 });
 
 // Those that players drive: the most worn first, or any of them.
-define('AdminBrowseUsedLiveries', administrator, perMinute(60), async request => {
+define('AdminBrowseUsedLiveries', administrator, perMinute(60), {...SLICE, excludeEdits: Flag, sample: Flag}, async request => {
   const trucks = new Map();
   for (const truck of await findAll('UserLiveryTruck')) trucks.set(truck.get('eventObjectId'), [...trucks.get(truck.get('eventObjectId')) ?? [], truck]);
   const events = (await findByIds('ZOZizizaEvent', [...trucks.keys()], 'user')).filter(one => !(request.params.excludeEdits === true && one.get('parentEvent')));

@@ -31,7 +31,7 @@ const courses = require('./courses');
 const relays = require('./relays');
 const {define, anybody, perMinute} = require('./rights');
 
-define('GetGameConfig_v2', anybody, perMinute(300), async () => ({
+define('GetGameConfig_v2', anybody, perMinute(300), {}, async () => ({
   success: true,
   config: {...relays.config(), ...await courses.config()},
   // Each can be switched off for everybody, without a new build. The last are modes of matches.

@@ -3,6 +3,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
+const {Text} = require('./forms');
 const {Guesses, Tries, addressOf} = require('./tries');
 const {LONGEST_PASSWORD, findUser, placesOf} = require('./accounts');
 const mail = require('../mail');
@@ -22,7 +23,7 @@ function codeFor(user, life) {
 }
 
 // It answers the same whether there is such a user or not. There is a mail once a minute at most.
-define('RequestPasswordResetCode', anybody, perHour(60), async request => {
+define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(200)}, async request => {
   const name = text(request, 'emailOrUsername');
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
   await mail.check();
@@ -38,7 +39,7 @@ define('RequestPasswordResetCode', anybody, perHour(60), async request => {
 
 const operator = request => request.master || refuse('Only the operator may do that.');
 
-define('MakePasswordResetCode', operator, perMinute(60), async request => {
+define('MakePasswordResetCode', operator, perMinute(60), {emailOrUsername: Text(200)}, async request => {
   const user = await findUser(text(request, 'emailOrUsername'));
   if (!user) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
   return {code: codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
@@ -46,7 +47,7 @@ define('MakePasswordResetCode', operator, perMinute(60), async request => {
 
 const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
 
-define('ResetPasswordWithCode', anybody, perHour(60), async request => {
+define('ResetPasswordWithCode', anybody, perHour(60), {emailOrUsername: Text(200), code: Text(20), newPassword: Text(LONGEST_PASSWORD)}, async request => {
   const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'newPassword', LONGEST_PASSWORD);
   const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request);
   if (!user || guesses.isOver(user.id, who, place !== undefined)) throw wrongCode();

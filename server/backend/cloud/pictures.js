@@ -2,6 +2,7 @@
 // The words in brackets are the game's.
 const {MASTER, wrong, text, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
+const {Text, Id, Words, Decimal, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
 const {findAll, findOne} = require('./records');
 const {Tries, addressOf} = require('./tries');
 const {soundFrom, knownSounds} = require('../assets/described');
@@ -87,7 +88,12 @@ async function eventOf(id, className = 'ZOZizizaEvent') {
 }
 const standing = event => event.get('moderationStatus') === 'deleted' ? refuse('This picture was taken down.') : event;
 
-define('AI_CreateLivery', account, perMinute(30), request => once(request, async () => {
+const PAINT = {
+  requestId: Words(100), truckName: Words(60), disabledToggles: List(20, Words(30)), temperatureOverride: Maybe(Decimal),
+  referenceImage: Words(LARGEST_EXAMPLE), referenceIsUvComposite: Flag,
+};
+
+define('AI_CreateLivery', account, perMinute(30), {...PAINT, userPrompt: Words(2000), promptType: Words(20), prefabName: Text(60), liveryObjectId: Words(60), placementKey: Words(60)}, request => once(request, async () => {
   const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
   const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
   const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60), disabledToggles: withoutOf(request)});
@@ -103,7 +109,7 @@ async function pictureToEdit(source, address) {
   return pictureOf(standing(edits.find(edit => pictureOf(edit)?.name() === name) ?? source));
 }
 
-define('AI_EditLivery', account, perMinute(30), request => once(request, async () => {
+define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, liveryFileUrl: Words(2000), actions: List(10, Anything)}, request => once(request, async () => {
   const source = standing(await eventOf(text(request, 'sourceEventId', 40))), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
   const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
@@ -122,16 +128,16 @@ define('AI_EditLivery', account, perMinute(30), request => once(request, async (
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
 
-define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), async (request, event) => { await event.save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
-define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), async (request, event) => { await event.save({archivedAt: new Date()}, MASTER); });
+define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, truckName: Words(60)}, async (request, event) => { await event.save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
+define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id}, async (request, event) => { await event.save({archivedAt: new Date()}, MASTER); });
 
-define('AI_AttachLiveryIcon', ownerOf('ZOZizizaEvent', 'eventObjectId'), perMinute(60), async (request, event) => {
+define('AI_AttachLiveryIcon', ownerOf('ZOZizizaEvent', 'eventObjectId'), perMinute(60), {eventObjectId: Id, iconFile: Upload, iconFileAdmin: Maybe(Upload), truckSnapshotHash: Words(200)}, async (request, event) => {
   const iconFile = await files.given(request.params.iconFile) ?? wrong('The icon must be uploaded first.');
   const iconFileAdmin = await files.given(request.params.iconFileAdmin);
   await event.save({iconFile, truckSnapshotHash: optionalText(request, 'truckSnapshotHash', 200), ...(iconFileAdmin && {iconFileAdmin})}, MASTER);
 });
 
-const ensure = (name, className, names) => define(name, anybody, perMinute(300), async request => {
+const ensure = (name, className, names) => define(name, anybody, perMinute(300), {eventId: Id, format: Text(10)}, async request => {
   const event = standing(await eventOf(text(request, 'eventId', 40), className));
   return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
 });
@@ -144,7 +150,13 @@ const KINDS = ['flag', 'logo', 'poster', 'tyres'];
 const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
 const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
-define('AI_Generate', account, perMinute(30), request => once(request, async () => {
+const PICTURE = {
+  requestId: Words(100), targetKey: Text(20), userPrompt: Words(2000), maskKey: Words(60), selectedPills: Anything, outputWidth: Whole, outputHeight: Whole,
+  previousEventId: Words(40), editStrokes: Anything,
+  context: Maybe({truckName: Maybe(Words(60)), logoText: Maybe(Words(60)), posterReferenceFile: Maybe(Upload), referenceImageUrl: Maybe(Text(500))}),
+};
+
+define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, async () => {
   const kind = text(request, 'targetKey', 20), context = request.params.context ?? {}, selectedPills = request.params.selectedPills ?? {};
   const fail = message => ({success: false, message});
   if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
@@ -193,7 +205,7 @@ async function makeSound(user, prompt) {
   }
 }
 
-define('ReplayAI_Generate_v1', account, perMinute(30), request => once(request, async () => {
+define('ReplayAI_Generate_v1', account, perMinute(30), {kind: Text(20), prompt: Text(200), requestId: Words(100)}, request => once(request, async () => {
   const prompt = text(request, 'prompt', 200);
   if (text(request, 'kind', 20) !== 'sticker') return makeSound(request.user, prompt);
   const event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
@@ -202,7 +214,7 @@ define('ReplayAI_Generate_v1', account, perMinute(30), request => once(request, 
   return {eventId: event.id, waitUrl: ktx2WaitUrl};
 }));
 
-define('ReplayAI_Resolve_v1', anybody, perMinute(300), async request => {
+define('ReplayAI_Resolve_v1', anybody, perMinute(300), {ids: List(50, Id)}, async request => {
   const id = String(request.params.ids?.[0] ?? '').slice(0, 40), event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
   const file = event?.get('resultSticker') ?? event?.get('resultAudio');
   return {assets: file ? {[id]: {url: file.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: event.get('durationSeconds') ?? 0}} : {}};
@@ -210,7 +222,7 @@ define('ReplayAI_Resolve_v1', anybody, perMinute(300), async request => {
 
 // ---- Textures: the answer waits for the picture
 
-define('AI_CreateTexture', account, perMinute(30), request => once(request, async () => {
+define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Text(60), width: Whole, height: Whole, temperatureOverride: Maybe(Decimal), requestId: Words(100)}, request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
   const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
@@ -226,5 +238,5 @@ define('AI_CreateTexture', account, perMinute(30), request => once(request, asyn
 
 // ---- What can be chosen
 
-define('AI_GetGenerationConfig', anybody, perMinute(60), () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
-define('AI_GetPills', anybody, perMinute(60), request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));
+define('AI_GetGenerationConfig', anybody, perMinute(60), {}, () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
+define('AI_GetPills', anybody, perMinute(60), {targetKey: Words(20)}, request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));

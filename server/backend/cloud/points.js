@@ -2,6 +2,7 @@
 // What they did here, we have seen: it waits for them in `unclaimedSocialPoints`.
 const {MASTER, wrong, whole, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
+const {Text, Whole} = require('./forms');
 const {findOne, inTurn} = require('./records');
 
 const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5, FRIEND_POINTS = 5;
@@ -19,7 +20,7 @@ const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => 
 const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
 
 const lastClaims = new Map();  // their times, by the user's id
-define('IncreaseClaimedSocialPoints', account, perMinute(30), request => {
+define('IncreaseClaimedSocialPoints', account, perMinute(30), {claimedSocialPointsToAdd: Whole}, request => {
   const user = request.user, points = whole(request, 'claimedSocialPointsToAdd');
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
   const recent = (lastClaims.get(user.id) ?? []).filter(time => Date.now() - time < PAUSE);
@@ -29,17 +30,17 @@ define('IncreaseClaimedSocialPoints', account, perMinute(30), request => {
 });
 
 function defineOnce(name, field) {
-  define(name, account, perMinute(30), async request =>
+  define(name, account, perMinute(30), {}, async request =>
     await changeAccount(request.user, now => now.get(field) ? undefined : {...plus(now, ONE_TIME_POINTS), [field]: true}) ?? -1);
 }
 defineOnce('ClaimJoinGroupReward', 'hasClaimedJoinGroupReward');
 defineOnce('ClaimRateAppReward', 'hasClaimedRateAppReward');
 
-define('ClaimUnclaimedSocialPoints', account, perMinute(30), request =>
+define('ClaimUnclaimedSocialPoints', account, perMinute(30), {}, request =>
   changeAccount(request.user, now => ({...plus(now, now.get('unclaimedSocialPoints') ?? 0), unclaimedSocialPoints: 0})));
 
 // Players who came because a friend asked them name that friend, once. The friend was here before them, so two can't thank each other.
-define('ThankFriend', account, perMinute(5), async request => {
+define('ThankFriend', account, perMinute(5), {username: Text(60)}, async request => {
   const {user} = request, friend = await findOne('_User', {loginName: text(request, 'username', 60).trim().toLowerCase()});
   if (!friend) wrong('Nobody of this name plays here.');
   if (friend.createdAt >= user.createdAt) refuse('Only a friend who was here before you can have invited you.');

@@ -1,6 +1,7 @@
 // Packs of props. Each is for its owner alone.
 const {MASTER, text} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
+const {Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
 const {findAll, needPlace, wire, page, sortedBy, mentions, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
@@ -8,7 +9,12 @@ const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
 const nameIn = request => text(request, 'name').slice(0, 100);
 
-define('SaveCommunityLevelProp', account, perMinute(30), async request => {
+const VECTOR = {x: Decimal, y: Decimal, z: Decimal};
+const PROPS = {
+  name: Text(200), dataBytes: Bytes(48 << 20), screenshotBytes: Maybe(Bytes(8 << 20)), cameraOffset: Maybe(VECTOR), cameraRotation: Maybe(VECTOR), cameraFOV: Decimal,
+};
+
+define('SaveCommunityLevelProp', account, perMinute(30), PROPS, async request => {
   await needPlace(PACK, {Owner: request.user}, MOST_PACKS);
   const pack = new Parse.Object(PACK, {Owner: request.user, Name: nameIn(request)});
   const data = await upload(request, 'dataBytes', 'props.bin'), screenshot = await upload(request, 'screenshotBytes', 'Screenshot.jpg');
@@ -19,17 +25,17 @@ define('SaveCommunityLevelProp', account, perMinute(30), async request => {
   return wire(await pack.save({Data: data}, MASTER));
 });
 
-define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), async (request, pack) => {
+define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => {
   await pack.save({Name: nameIn(request)}, MASTER);
   return true;
 });
 
-define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), async (request, pack) => {
+define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id}, async (request, pack) => {
   await pack.destroy(MASTER);
   return true;
 });
 
-define('GetOwnedCommunityLevelProps', account, perMinute(300), async request => {
+define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
   const packs = await findAll(PACK, {Owner: request.user}, 'Owner');
   return page(request, sortedBy(packs.filter(pack => mentions(request, pack.get('Name'))), pack => pack.createdAt), 'props');
 });

@@ -1,10 +1,9 @@
 // Records that only our functions read and write. Lists are filtered and sorted here, not in the database: this backend
 // serves a few machines.
 const {MASTER, signedIn, wrong, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {LARGEST_PAGE} = require('./forms');
 const files = require('../files');
 const {alone} = require('../shared');
-
-const LARGEST_PAGE = 100;
 
 function queryOf(className, equal) {
   const query = new Parse.Query(className);
@@ -70,10 +69,7 @@ const sortedBy = (records, worth) => records.toSorted((a, b) => worth(b) - worth
 const mentions = (request, ...fields) =>
   fields.some(field => (field ?? '').toLowerCase().includes(optionalText(request, 'search').trim().toLowerCase()));
 
-// Undefined when the parameter holds no bytes.
-function upload(request, name, fileName) {
-  const base64 = request.params[name]?.base64;
-  return typeof base64 === 'string' && base64 ? files.save(fileName, Buffer.from(base64, 'base64')) : undefined;
-}
+// Undefined when none were sent.
+const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
 
 module.exports = {LARGEST_PAGE, queryOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, mentions, upload};

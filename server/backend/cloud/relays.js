@@ -15,7 +15,7 @@ exports.config = () => ({
   ...(key && {MultiplayerTickets: 1}),
 });
 
-define('GetRelayTicket', account, perMinute(60), request => {
+define('GetRelayTicket', account, perMinute(60), {}, request => {
   const user = request.user;
   if (!key) return {ticket: ''};
   const payload = Buffer.from(JSON.stringify({

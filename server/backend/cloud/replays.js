@@ -2,6 +2,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List} = require('./forms');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
@@ -48,7 +49,13 @@ function describe(request) {
   };
 }
 
-define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${request.user.id}`, async () => {
+const REPLAY = {
+  replayFile: Upload, thumbnail: Maybe(Upload), ownId: Words(100), public: Flag, pinned: Flag, exported: Flag, truckNames: List(255, Words(100)),
+  ...Object.fromEntries(WORDS.map(key => [key, Words(200)])), ...Object.fromEntries(NUMBERS.map(key => [key, Decimal])),
+  highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
+};
+
+define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`replay ${request.user.id}`, async () => {
   const user = request.user, wantsPublic = request.params.public === true, pinned = request.params.pinned === true;
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
@@ -65,7 +72,7 @@ define('SaveReplay_v1', account, perMinute(120), request => inTurn(`replay ${req
 }));
 
 // One that finds no room to be pinned still gets its edits.
-define('UpdateReplay_v1', ownReplay, perMinute(60), (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
+define('UpdateReplay_v1', ownReplay, perMinute(60), {replayId: Id, pinned: Maybe(Flag), public: Maybe(Flag), replayFile: Maybe(Upload)}, (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
   const {pinned, replayFile, public: wanted} = request.params;
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
   const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id);
@@ -77,9 +84,9 @@ define('UpdateReplay_v1', ownReplay, perMinute(60), (request, replay) => inTurn(
   return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
 }));
 
-define('DeleteReplay_v1', ownReplay, perMinute(60), async (request, replay) => { await replay.destroy(MASTER); });
-define('SetReplayExported_v1', ownReplay, perMinute(60), async (request, replay) => { await replay.save({exported: true}, MASTER); });
-define('RecordTosAcceptance_v1', account, perMinute(60), async request => { await request.user.save({replayTerms: text(request, 'version', 10)}, MASTER); });
+define('DeleteReplay_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.destroy(MASTER); });
+define('SetReplayExported_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.save({exported: true}, MASTER); });
+define('RecordTosAcceptance_v1', account, perMinute(60), {version: Text(10)}, async request => { await request.user.save({replayTerms: text(request, 'version', 10)}, MASTER); });
 
 const common = replay => ({
   objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
@@ -91,19 +98,19 @@ async function byCode(code) {
   return replay && isPublic(replay) ? replay : undefined;
 }
 
-define('GetReplayByCode_v1', anybody, perMinute(60), async request => {
+define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async request => {
   const replay = await byCode(text(request, 'code', 20));
   if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
 // The pinned ones first: a new machine asks for some only, and fetches those.
-define('GetMyReplays_v1', account, perMinute(60), async request => ({
+define('GetMyReplays_v1', account, perMinute(60), {limit: Count(1, 100)}, async request => ({
   replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, whole(request, 'limit', 1, 100))
     .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));
 
-define('ExploreReplays_v1', anybody, perMinute(60), async request => {
+define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {
   const sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - whole(request, 'days', 1, 30) * DAY;
   const all = (await findAll('Replay', {}, 'user')).filter(one => isPublic(one) && one.get('sharedAt') > since);
   const first = whole(request, 'skip');
@@ -117,15 +124,15 @@ define('ExploreReplays_v1', anybody, perMinute(60), async request => {
 });
 
 // Once for each player and day at most would need a record; the number only says what is liked.
-define('LogReplayView_v1', anybody, perMinute(60), async request => {
+define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request => {
   const replay = await findOne('Replay', {objectId: text(request, 'replayId')});
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
 });
 
-define('GetReplayAssets_v1', anybody, perMinute(60), () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
+define('GetReplayAssets_v1', anybody, perMinute(60), {}, () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
 
 // Those of other services this server does not have.
-define('GetGiphyThemes_v1', anybody, perMinute(60), () => ({themes: []}));
-define('SearchGiphy_v1', anybody, perMinute(60), () => ({stickers: [], next: 0, more: false}));
+define('GetGiphyThemes_v1', anybody, perMinute(60), {}, () => ({themes: []}));
+define('SearchGiphy_v1', anybody, perMinute(60), {}, () => ({stickers: [], next: 0, more: false}));
 
 module.exports = {byCode};

@@ -1,13 +1,14 @@
 // One for each player and level.
 const {MASTER, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Id, Words, Count, Whole} = require('./forms');
 const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
 
 const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: request.user}, 'User');
 
-define('ReviewLevel_v3', account, perMinute(30), async request => {
+define('ReviewLevel_v3', account, perMinute(30), {level: Id, rating: Count(5), review: Words(2000)}, async request => {
   const level = await visibleLevel(request);
   if (isOwner(request, level)) refuse('You have made this level. Others rate it.');
   return inTurn(`review ${level.id}`, async () => {
@@ -20,7 +21,7 @@ define('ReviewLevel_v3', account, perMinute(30), async request => {
   });
 });
 
-define('GetLevelReviewByUser', account, perMinute(300), async request => wire(await ownReview(request, await visibleLevel(request))));
+define('GetLevelReviewByUser', account, perMinute(300), {level: Id}, async request => wire(await ownReview(request, await visibleLevel(request))));
 
 async function reviewsOf(request) {
   const level = await visibleLevel(request);
@@ -29,6 +30,8 @@ async function reviewsOf(request) {
   return {results: all.slice(first, first + count).map(one => wire(one)), count: all.length};
 }
 
-define('GetAndCountLevelReviews_v2', anybody, perMinute(300), reviewsOf);
-define('GetLevelReviews_v2', anybody, perMinute(300), async request => (await reviewsOf(request)).results);
-define('CountLevelReviews_v2', anybody, perMinute(300), async request => (await reviewsOf(request)).count);
+const REVIEWS = {level: Id, count: Count(1, LARGEST_PAGE), page: Whole};
+
+define('GetAndCountLevelReviews_v2', anybody, perMinute(300), REVIEWS, reviewsOf);
+define('GetLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => (await reviewsOf(request)).results);
+define('CountLevelReviews_v2', anybody, perMinute(300), {level: Id}, async request => (await reviewsOf(request)).count);

@@ -22,16 +22,15 @@ const perMinute = most => new Tries(most, 60 * 1000);
 const perHour = most => new Tries(most, 3600 * 1000);
 
 const defineFunction = Parse.Cloud.define;
-Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, and how often: see cloud/rights.js`); };
+Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, how often, and with what: see cloud/rights.js`); };
 
 function define(name, right, rate, form, work) {
-  if (typeof form === 'function') [form, work] = [undefined, form];  // those that have no form yet
-  if (typeof right !== 'function' || !(rate instanceof Tries) || typeof work !== 'function') Parse.Cloud.define(name);
+  if (typeof right !== 'function' || !(rate instanceof Tries) || typeof form !== 'object' || typeof work !== 'function') Parse.Cloud.define(name);
   defineFunction(name, async request => {
     const caller = request.user?.id ?? addressOf(request);
     if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
     rate.add(caller);
-    if (form) request.params = fill(form, request.params);
+    request.params = fill(form, request.params);
     return work(request, await right(request));
   });
 }

@@ -2,6 +2,7 @@
 // own, so that a new one cannot replace what another keeps.
 const {MASTER, signedIn, wrong, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
+const {Text, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn, upload} = require('./records');
 const files = require('../files');
 
@@ -32,7 +33,7 @@ function toReplace(all, name) {
 }
 
 // The old one is there until the new one is whole.
-define('SaveGame', account, perMinute(30), request => {
+define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20))}, request => {
   const user = request.user, name = nameOf(request);
   return inTurn(`saves ${user.id}`, async () => {
     const replaced = toReplace(await findAll('SavedGame', {user}), name), old = replaced ? filesOf(replaced) : [];
@@ -45,17 +46,17 @@ define('SaveGame', account, perMinute(30), request => {
   });
 });
 
-define('ListSavedGames', account, perMinute(60), async request => ({
+define('ListSavedGames', account, perMinute(60), {}, async request => ({
   saves: (await findAll('SavedGame', {user: request.user})).map(one => ({name: one.get('name'), savedAt: one.get('savedAt'), picture: one.get('picture') ?? null}))
     .toSorted((a, b) => b.savedAt - a.savedAt),
 }));
 
-define('LoadSavedGame', ownSave, perMinute(120), async (request, save) => {
+define('LoadSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
   const data = await files.adapter.getFileData(save.get('data').name());
   return {data: {__type: 'Bytes', base64: data.toString('base64')}};
 });
 
-define('DeleteSavedGame', ownSave, perMinute(120), async (request, save) => {
+define('DeleteSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
   await save.destroy(MASTER);
   await discard(filesOf(save));
 });

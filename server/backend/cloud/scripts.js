@@ -2,6 +2,7 @@
 const fs = require('node:fs/promises');
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
+const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
 const {queryOf, findByIds, byId, needPlace, wire, firstOf, page, sortedBy, mentions} = require('./records');
 
 const SCRIPT = 'CommunityGameMode';
@@ -31,7 +32,13 @@ function propertiesIn({propertySchema}) {
   return list.map(entry => ({key: short(entry, 'key'), label: short(entry, 'label'), type: short(entry, 'type'), required: entry?.required === true}));
 }
 
-define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), async (request, known) => {
+const FORM = {
+  objectId: Maybe(Id), kind: Words(10), name: Text(200), description: Words(2000), source: Text(LONGEST_TEXT), scope: Words(100), files: Table(MOST_FILES, Words(LONGEST_TEXT)),
+  propertySchema: List(MOST_PROPERTIES, {key: Words(200), label: Words(200), type: Words(200), required: Flag}),
+  tags: List(30, Words(100)), apiVersion: Whole, aiTrucks: Whole, isPublished: Flag,
+};
+
+define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, async (request, known) => {
   const {kind, isPublished} = request.params;
   if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS);
   const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
@@ -51,9 +58,9 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
   return {objectId: script.id, version: script.get('Version')};
 });
 
-define('GetCommunityGameMode', anybody, perMinute(300), async request => wire(await visibleScript(request)));
+define('GetCommunityGameMode', anybody, perMinute(300), {objectId: Id}, async request => wire(await visibleScript(request)));
 
-define('GetCommunityGameModes', anybody, perMinute(120), async request => {
+define('GetCommunityGameModes', anybody, perMinute(120), {...PAGE, kind: OneOf(['mode', 'mod']), filterOwner: Words(40), apiVersion: Whole, sortBy: Words(40)}, async request => {
   const owner = optionalText(request, 'filterOwner');
   const all = await queryOf(SCRIPT, {Kind: text(request, 'kind')}).include('Owner').exclude('Source', 'Files').findAll(MASTER);
   const scripts = all.filter(script =>
@@ -75,23 +82,23 @@ async function withTexts({modes: listed, next_page: next}, first) {
   return {modes, next_page: next};
 }
 
-define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), async request => {
+define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), {objectIds: List(100, Id)}, async request => {
   const scripts = (await findByIds(SCRIPT, texts(request, 'objectIds', 100))).filter(script => maySee(request, script));
   return {versions: Object.fromEntries(scripts.map(script => [script.id, {version: script.get('Version')}]))};
 });
 
-define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60), async (request, script) => {
+define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60), {objectId: Id, isPublic: Flag}, async (request, script) => {
   await script.save({IsPublished: request.params.isPublic === true}, MASTER);
   return {isPublic: script.get('IsPublished')};
 });
 
-define('IncrementGameModeUsed', account, perMinute(60), async request => {
+define('IncrementGameModeUsed', account, perMinute(60), {objectId: Id}, async request => {
   const script = await (await visibleScript(request)).increment('UseCount').save(null, MASTER);
   return {useCount: script.get('UseCount')};
 });
 
 // More templates than the game brings, or newer ones: what the operator has written into the backend's folder.
-define('GetScriptTemplates', anybody, perMinute(60), async () => {
+define('GetScriptTemplates', anybody, perMinute(60), {}, async () => {
   const text = await fs.readFile('script_templates.json', 'utf8').catch(() => '[]');
   return JSON.parse(text);
 });

@@ -1,6 +1,7 @@
 // The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
 const {MASTER, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
+const {Text, Words, Count, Whole, Flag} = require('./forms');
 const {findAll, findOne} = require('./records');
 const {playersInWorlds} = require('./world_sessions');
 
@@ -9,6 +10,7 @@ const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be mi
 const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
 const MOST_MACHINES = 20;         // of one player
+const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
 const sessions = new Map();
 
 function living() {
@@ -27,14 +29,19 @@ async function mayUse(joinCode, machine, user) {
   return !known || known.get('machine') === machine;
 }
 
-define('PostSessionHeartbeat_v2', account, perMinute(120), async request => {
+const BEAT = {
+  sessionKey: Text(200), playerCount: Count(32), maxPlayers: Count(32), maxPing: Whole, appVersion: Words(64), joinCode: Words(16), machine: Words(64),
+  ...Object.fromEntries(TEXTS.map(name => [name, Words(128)])), open: Flag, listed: Flag, waiting: Flag,
+};
+
+define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request => {
   const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
   const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
   if (!known && own.length >= MOST_EACH) sessions.delete(own[0].listing.sessionKey);
 
   const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
-  for (const name of ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'])
+  for (const name of TEXTS)
     listing[name] = optionalText(request, name, 128);
   const {open, listed, waiting} = request.params, joinCode = optionalText(request, 'joinCode', 16);
   const isHis = joinCode === known?.joinCode || await mayUse(joinCode, optionalText(request, 'machine', 64), request.user);
@@ -47,7 +54,7 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), async request => {
   return {};
 });
 
-define('ListSessions_v2', anybody, perMinute(120), request => {
+define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), excludeSessionKey: Words(200)}, request => {
   const others = ofVersion(request).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);
   const players = new Map();
   for (const {listing} of others) players.set(listing.region, (players.get(listing.region) ?? 0) + listing.players);
@@ -60,14 +67,14 @@ define('ListSessions_v2', anybody, perMinute(120), request => {
 
 // A machine always has the same code, so it means its session that was heard of last. Somebody else who uses the code gets
 // nobody, as long as a session of its own lives.
-define('FindSessionByJoinCode_v2', anybody, perMinute(60), request => {
+define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64), joinCode: Text(200)}, request => {
   const code = text(request, 'joinCode').toUpperCase();
   const all = ofVersion(request).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);
   const listing = all.findLast(session => session.founder === first.founder)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
 });
 
-define('GetOnlineCounts_v2', anybody, perMinute(120), request => {
+define('GetOnlineCounts_v2', anybody, perMinute(120), {appVersion: Words(64)}, request => {
   const playing = kind => ofVersion(request).filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
   return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: playersInWorlds()};
 });

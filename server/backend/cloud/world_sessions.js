@@ -1,8 +1,9 @@
 // Which session of a world runs, and who is in it. In memory: all of it is told again within a minute.
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
+const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
 const {findByIds, page} = require('./records');
-const {anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
+const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Players who find the session gone say so earlier
@@ -22,7 +23,7 @@ function claimOf(world) {
 }
 const hosts = (request, world) => claimOf(world)?.host === request.user.id;
 
-define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), async (request, world) => {
+define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag}, async (request, world) => {
   const version = text(request, 'networkVersion', 64);
   let claim = claimOf(world);
   const isOwn = hosts(request, world);  // from another machine, maybe: there is never a second copy of a world
@@ -46,7 +47,7 @@ function takeUp(request, world, key) {
 }
 
 // A host who leaves has a successor, who then speaks for the session.
-define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), async (request, world) => {
+define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, async (request, world) => {
   const key = optionalText(request, 'sessionKey', 80);
   takeUp(request, world, key);
   const claim = claimOf(world);
@@ -56,7 +57,7 @@ define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), asy
   return {ok: true};
 });
 
-define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), (request, world) => {
+define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {objectId: Id}, (request, world) => {
   if (hosts(request, world)) claims.delete(world.id);
 });
 
@@ -80,7 +81,7 @@ async function countPresence(world, last) {
   return hour;
 }
 
-define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), async (request, world) => {
+define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
   const {user} = request, role = roleIn(request, world), roster = inside(world), last = roster.get(user.id);
   roster.set(user.id, {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, heard: Date.now(), hour: last?.hour});
   rosters.set(world.id, roster);
@@ -88,13 +89,13 @@ define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), async (reque
   return {role, restores: world.get('restores') ?? 0};
 });
 
-define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), (request, world) =>
+define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, (request, world) =>
   [...inside(world)].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
-define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), (request, world) => { inside(world).delete(request.user.id); });
-define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), (request, world) => ({presence: world.get('presence')}));
+define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => { inside(world).delete(request.user.id); });
+define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
 // Those with players come first.
-define('buildworld_list_v2', anybody, perMinute(120), async request => {
+define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const players = new Map((await worldsFor(request.user)).map(id => [id, inside({id}).size]));
   const {worlds: ids, ...answer} = page(request, [...players.keys()].sort((a, b) => players.get(b) - players.get(a)), 'worlds', id => id);
   const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));

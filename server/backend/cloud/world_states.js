@@ -2,22 +2,22 @@
 // and the next one replaces it only if it follows: of two who save at the same time, one is told what is there now.
 const {MASTER, wrong, text, entries, whole, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
+const {Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, Table} = require('./forms');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
-const {guestOf, builderOf, managerOf, writes, orders} = require('./worlds');
+const {ENTRY, VISIT, guestOf, builderOf, managerOf, writes, orders} = require('./worlds');
 const files = require('../files');
 
 const HOUR = 3600 * 1000, MOST_CHECKPOINTS = 48;  // of the frame, and of each plot
 const MOST_OBJECTS = 200, MOST_ALLOWED = 5000, MOST_PLOTS = 200;
-const LARGEST_FRAME = 64 << 20, LARGEST_PLOT = 16 << 20;  // characters of base64
+const LARGEST_FRAME = 48 << 20, LARGEST_PLOT = 12 << 20;  // bytes
 const LONGEST_ASSIGNMENTS = 50_000;  // every list of worlds reads them
 
-const stored = async (request, name, most) => files.save(name, Buffer.from(text(request, 'dataBytes', most), 'base64'));
 // One after the other, each with the record as it is then.
 const change = (record, work) => inTurn(`world ${record.get('worldId') ?? record.id}`, async () => work(await record.fetch(MASTER)));
 
 // ---- The frame
 
-define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), (request, world) => ({
+define('buildworld_loadState_v2', guestOf('objectId'), perMinute(60), ENTRY, (request, world) => ({
   revision: world.get('revision'), stateUrl: world.get('state')?.url() ?? '', ownerObjectId: world.get('Owner')?.id ?? '', restores: world.get('restores') ?? 0, ...orders(world),
   ...(world.get('plotAssignments') && {plotAssignments: world.get('plotAssignments')}),
 }));
@@ -32,24 +32,24 @@ async function keepCheckpoint(world, kind, label) {
   await Parse.Object.destroyAll(all.slice(MOST_CHECKPOINTS - 1), MASTER);
 }
 
-define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), (request, asked) => change(asked, async world => {
+define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), {objectId: Id, revision: Whole, dataBytes: Bytes(LARGEST_FRAME), plotAssignments: Table(1000, Text(100))}, (request, asked) => change(asked, async world => {
   const last = world.get('revision'), plotAssignments = Object.fromEntries(entries(request, 'plotAssignments'));
   if (JSON.stringify(plotAssignments).length > LONGEST_ASSIGNMENTS) wrong('That is too much about the plots.');
   if (whole(request, 'revision') !== last + 1) return {ok: false, revision: last};
-  const state = await stored(request, 'world.bin', LARGEST_FRAME);
+  const state = await files.save('world.bin', request.params.dataBytes);
   await keepCheckpoint(world, 'auto', new Date().toISOString());
   await world.save({state, revision: last + 1, ...(Object.keys(plotAssignments).length > 0 && {plotAssignments})}, MASTER);
   return {ok: true, revision: last + 1};
 }));
 
-define('buildworld_history', managerOf('worldId'), perMinute(60), async (request, world) =>
+define('buildworld_history', managerOf('worldId'), perMinute(60), {worldId: Id}, async (request, world) =>
   sortedBy(await findAll('BuildCheckpoint', {worldId: world.id}), one => one.createdAt).map(one => ({
     checkpointId: one.id, label: one.get('label'), kind: one.get('kind'), frameRevision: one.get('frameRevision'), plotCount: one.get('plotCount'), savedAt: one.createdAt.toISOString(),
   })));
 
 // With `frameOnly`, as the game asks for it, the plots keep what stands on them. Sessions that began before would bring back what they
 // know: `restores` tells them to end.
-define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), (request, asked) => change(asked, async world => {
+define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: Id, checkpointId: Id, frameOnly: Flag}, (request, asked) => change(asked, async world => {
   const checkpoint = await findOne('BuildCheckpoint', {objectId: text(request, 'checkpointId', 40), worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
   await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
@@ -83,12 +83,14 @@ async function putBack(plot, time) {
   await plot.save({state: then.get('state'), objectCount: then.get('objectCount'), revision: plot.get('revision') + 1, savedAt: Date.now()}, MASTER);
 }
 
+const PLOT = {worldId: Id, plotId: Text(60)};
+
 function boundsIn({bounds}) {
   const sides = ['w', 'h', 'd', 'x', 'y', 'z'];
   return bounds && sides.every(side => Number.isFinite(bounds[side])) ? {bounds: Object.fromEntries(sides.map(side => [side, bounds[side]]))} : {};
 }
 
-define('buildplot_define_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+define('buildplot_define_v2', builderOf('worldId'), perMinute(300), {...PLOT, assignedUserObjectId: Maybe(Words(40)), maxObjects: Maybe(Count(MOST_ALLOWED)), bounds: Maybe(Table(10, Decimal))}, (request, asked) => change(asked, async world => {
   const plotId = text(request, 'plotId', 60), {assignedUserObjectId} = request.params;
   const known = await plotIn(request, world);
   if (!known && (await plotsOf(world)).length >= MOST_PLOTS) wrong('This world has no room for more plots.');
@@ -106,34 +108,34 @@ async function builderOnPlot(request) {
   return writes(request, world) || plot.get('assigned')?.id === request.user.id ? plot : refuse('This plot belongs to somebody else.');
 }
 
-define('buildplot_save_v2', builderOnPlot, perMinute(600), (request, asked) => change(asked, async plot => {
+define('buildplot_save_v2', builderOnPlot, perMinute(600), {...PLOT, password: Words(100), dataBytes: Bytes(LARGEST_PLOT), revision: Whole, objectCount: Whole}, (request, asked) => change(asked, async plot => {
   const objectCount = whole(request, 'objectCount');
   if (objectCount > plot.get('maxObjects')) return {ok: false, overLimit: true};
   if (whole(request, 'revision') !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};
-  const state = await stored(request, 'plot.bin', LARGEST_PLOT);
+  const state = await files.save('plot.bin', request.params.dataBytes);
   await keepState(plot);
   await plot.save({state, revision: plot.get('revision') + 1, objectCount, savedAt: Date.now()}, MASTER);
   return {ok: true, revision: plot.get('revision')};
 }));
 
-define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), PLOT, (request, asked) => change(asked, async world => {
   const plot = await plotIn(request, world) ?? notDefined();
   await keepState(plot, true);
   await plot.save({deletedAt: new Date()}, MASTER);
 }));
-define('buildplot_recover_v2', builderOf('worldId'), perMinute(300), (request, asked) => change(asked, async world => {
+define('buildplot_recover_v2', builderOf('worldId'), perMinute(300), PLOT, (request, asked) => change(asked, async world => {
   const plot = await plotIn(request, world) ?? notDefined();
   plot.unset('deletedAt');
   await plot.save(null, MASTER);
 }));
 
-define('buildplot_load_v2', guestOf('worldId'), perMinute(60), async (request, world) => (await plotsOf(world)).map(plot => ({
+define('buildplot_load_v2', guestOf('worldId'), perMinute(60), VISIT, async (request, world) => (await plotsOf(world)).map(plot => ({
   plotId: plot.get('plotId'), assignedUserObjectId: plot.get('assigned')?.id ?? '', assignedUserName: plot.get('assigned')?.get('username') ?? '',
   bounds: plot.get('bounds') ?? {}, revision: plot.get('revision'), stateUrl: plot.get('state')?.url() ?? '',
 })));
 
 // How much each has built. Who added or removed what, nobody tells.
-define('buildactivity_list', builderOf('worldId'), perMinute(60), async (request, world) => {
+define('buildactivity_list', builderOf('worldId'), perMinute(60), {worldId: Id, sinceHours: Count(1, 24 * 365)}, async (request, world) => {
   const since = Date.now() - whole(request, 'sinceHours', 1, 24 * 365) * HOUR, perUser = new Map();
   for (const plot of (await plotsOf(world)).filter(one => one.get('assigned') && one.updatedAt > since)) {
     const {id} = plot.get('assigned'), one = perUser.get(id) ?? {userObjectId: id, username: plot.get('assigned').get('username'), added: 0, removed: 0};

@@ -4,9 +4,10 @@ const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, perMinute, perHour} = require('./rights');
+const {Text, Id, Words, Count, Flag, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, byId, inTurn, sortedBy} = require('./records');
 const {copyOf} = require('./levels');
-const {ban, isBanned} = require('./bans');
+const {BAN, ban, isBanned} = require('./bans');
 const {Guesses} = require('./tries');
 const {letGoOfWorld} = require('./kept');
 const {save} = require('../files');
@@ -77,6 +78,9 @@ const guestWho = may => key => async request => {
 };
 const builderOf = guestWho(writes), managerOf = guestWho(manages);
 
+// Of functions whose right may ask for the world's password.
+const ENTRY = {objectId: Id, password: Words(100)}, VISIT = {worldId: Id, password: Words(100)};
+
 // ---- What the game sees
 
 const describe = world => ({
@@ -101,7 +105,7 @@ async function worldsFor(user) {
   return rows.map(row => row.id);
 }
 
-define('buildworld_mine_v2', account, perMinute(60), async request => ({
+define('buildworld_mine_v2', account, perMinute(60), {}, async request => ({
   worlds: (await ownWorlds(request.user)).map(describe).map(({objectId, name, baseLevelName}) => ({objectId, name, baseLevelName})),
 }));
 
@@ -136,7 +140,7 @@ async function makeRoom(own) {
 }
 
 // One's own world of that name opens again, with the password and the players that it had.
-define('buildworld_create_v3', account, perMinute(30), request => inTurn(`worlds ${request.user.id}`, async () => {
+define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLevelId: Words(40), maxPlayers: Count(LEAST_PLAYERS, MOST_PLAYERS), password: Words(100)}, request => inTurn(`worlds ${request.user.id}`, async () => {
   const name = nameIn(request), baseLevelId = optionalText(request, 'baseLevelId', 40), own = await ownWorlds(request.user);
   const known = own.find(world => world.get('name') === name && world.get('baseLevelId') === baseLevelId);
   if (known) return {...describe(await open(request, known)), reopened: true, recycledNames: []};
@@ -152,18 +156,18 @@ define('buildworld_create_v3', account, perMinute(30), request => inTurn(`worlds
   return {...describe(world), reopened: false, recycledNames: left.map(one => one.get('name'))};
 }));
 
-define('buildworld_join_v3', guestOf('objectId'), perMinute(60), async (request, world) => describe(await open(request, world)));
+define('buildworld_join_v3', guestOf('objectId'), perMinute(60), ENTRY, async (request, world) => describe(await open(request, world)));
 
-define('buildworld_close', managerOf('objectId'), perMinute(60), async (request, world) => { await world.save({closed: true}, MASTER); });
+define('buildworld_close', managerOf('objectId'), perMinute(60), {objectId: Id}, async (request, world) => { await world.save({closed: true}, MASTER); });
 
 // ---- Settings
 
-define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), async (request, world) => {
+define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), {objectId: Id, listed: Maybe(Flag)}, async (request, world) => {
   if (typeof request.params.listed === 'boolean') await world.save({listed: request.params.listed}, MASTER);
   return settings(world);
 });
 
-define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), async (request, world) => {
+define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), {objectId: Id, name: Maybe(Text(200)), password: Maybe(Words(100)), maxPlayers: Maybe(Count(LEAST_PLAYERS, MOST_PLAYERS)), buildingDisabled: Maybe(Flag), noBuildDuringEvents: Maybe(Flag)}, async (request, world) => {
   const {name, password, maxPlayers} = request.params;
   if (typeof name === 'string' && name) world.set('name', nameIn(request));
   if (typeof password === 'string') world.set(await passwordFields(optionalText(request, 'password', 100)));
@@ -172,15 +176,15 @@ define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), asy
   return settings(await world.save(null, MASTER));
 });
 
-define('buildworld_setScreenshot', builderOf('objectId'), perMinute(30), async (request, world) => {
-  await world.save({screenshot: await save('world.jpg', Buffer.from(text(request, 'dataBytes', 6 << 20), 'base64'))}, MASTER);
+define('buildworld_setScreenshot', builderOf('objectId'), perMinute(30), {objectId: Id, dataBytes: Bytes(5 << 20)}, async (request, world) => {
+  await world.save({screenshot: await save('world.jpg', request.params.dataBytes)}, MASTER);
 });
 
 // ---- Order
 
-define('buildworld_ban', builderOf('worldId'), perMinute(60), (request, world) => ban(`world ${world.id}`, request));
+define('buildworld_ban', builderOf('worldId'), perMinute(60), {worldId: Id, ...BAN}, (request, world) => ban(`world ${world.id}`, request));
 
-define('buildreport_create', guestOf('worldId'), perHour(30), async (request, world) => {
+define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reportedUserObjectId: Id, reason: Text(500), context: Words(2000)}, async (request, world) => {
   const reported = await new Parse.Query(Parse.User).get(text(request, 'reportedUserObjectId', 40), MASTER);
   await new Parse.Object('BuildReport').save({
     worldId: world.id, reported, reporter: request.user, reason: text(request, 'reason', 500), context: optionalText(request, 'context'), resolved: false,
@@ -190,7 +194,7 @@ define('buildreport_create', guestOf('worldId'), perHour(30), async (request, wo
 // Administrators see those of all worlds.
 const readerOfReports = request => isAdmin(request) && !request.params.worldId ? undefined : managerOf('worldId')(request);
 
-define('buildreport_list', readerOfReports, perMinute(60), async (request, world) => {
+define('buildreport_list', readerOfReports, perMinute(60), {worldId: Maybe(Id), includeResolved: Flag}, async (request, world) => {
   const reports = await findAll('BuildReport', world ? {worldId: world.id} : {}, 'reported', 'reporter');
   return sortedBy(reports.filter(one => request.params.includeResolved === true || !one.get('resolved')), one => one.createdAt).slice(0, 200).map(one => ({
     reportId: one.id, worldId: one.get('worldId'), reportedUserObjectId: one.get('reported')?.id ?? '', reportedUsername: one.get('reported')?.get('username') ?? '',
@@ -203,6 +207,6 @@ async function managerOfReport(request) {
   const world = await findOne('BuildWorld', {objectId: report.get('worldId')}, 'Owner');
   return isAdmin(request) || (world && isOwner(request, world)) ? report : refuse('This world belongs to somebody else.');
 }
-define('buildreport_resolve', managerOfReport, perMinute(60), async (request, report) => { await report.save({resolved: true}, MASTER); });
+define('buildreport_resolve', managerOfReport, perMinute(60), {reportId: Id}, async (request, report) => { await report.save({resolved: true}, MASTER); });
 
-module.exports = {roleIn, manages, writes, anyWorld, guestOf, builderOf, managerOf, needsPassword, isClosed, worldsFor, describe, orders};
+module.exports = {ENTRY, VISIT, roleIn, manages, writes, anyWorld, guestOf, builderOf, managerOf, needsPassword, isClosed, worldsFor, describe, orders};

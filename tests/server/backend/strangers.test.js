@@ -84,12 +84,12 @@ test('texts and lists of levels, scripts and accounts have an end', async () => 
   assert.equal((await backend.send('POST', 'users', {username: long, password: 'x', email: 'l@example.org'})).code, WRONG);
 });
 
-test('a text in the place of an object holds up nobody', async () => {
+test('a text in the place of an object is refused at once', async () => {
   const long = 'x'.repeat(4e6 - 1000);
   for (const [name, body] of [['SaveLevel_v6', levelOf({gameModeData: long})], ['SaveCommunityGameMode', {name: 'Tag', source: 'class Tag {}', files: long}]]) {
     const saving = backend.call(name, body, anna);
     assert.ok(await longestWorkUntil(saving) < 3000, name);
-    assert.equal((await saving).status, 200, name);
+    assert.equal((await saving).code, WRONG, name);
   }
 });
 
