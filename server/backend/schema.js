@@ -10,6 +10,7 @@ const classes = {
     deletionMarkedAt: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
+    levelPlays: 'Number',  // of all levels that the player has made
     posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
@@ -97,6 +98,86 @@ const classes = {
   GameSettings: {Key: 'String', Value: 'String'},  // written by hand, with the master key
 };
 
+// What lists are sorted and searched by. PostgreSQL keeps it in the indexes below, so it is reckoned only when a record changes. A
+// query finds its index only if it uses the same words.
+const order = {
+  published: 'coalesce("PublishedAt", "createdAt")',
+  // Stars count for more the more of them there are: each level begins with two votes of three stars.
+  ranked: '(("AverageRating" * "RatingCount" + 6) / ("RatingCount" + 2) + log(1 + "HighestPlayCount"))',
+  // What is new has a chance: a level needs twice the plays to stay beside one that is a week younger.
+  risingLevel: '(log(1 + "HighestPlayCount") / log(2) + extract(epoch from coalesce("PublishedAt", "createdAt") at time zone \'UTC\') / 604800)',
+  risingLeague: '(log(1 + plays) / log(2) + extract(epoch from "createdAt" at time zone \'UTC\') / 604800)',
+  shuffled: 'hashtext("objectId")',
+  leagueWords: `(coalesce("displayName", '') || ' ' || coalesce("groupName", '') || ' ' || coalesce(tags::text, ''))`,
+};
+
+// [class, what PostgreSQL's CREATE INDEX says behind its name]. They are made at the next start, and dropped when they are no longer here.
+const indexes = [
+  ['_Session', '("sessionToken")'],
+  ['_Session', '("user")'],
+  ...['loginName', 'loginEmail', 'lookName'].map(name => ['_User', `("${name}")`]),
+  ['_User', '("levelPlays" DESC NULLS LAST)'],
+  ['_User', 'USING gin (username gin_trgm_ops)'],
+
+  ...['"AverageRating"', '"HighestPlayCount"', '"updatedAt"', order.published, order.ranked, order.risingLevel].map(worth => ['PublishedLevel', `((${worth}) DESC, "createdAt" DESC)`]),
+  ['PublishedLevel', '("createdAt" DESC)'],
+  ['PublishedLevel', `((${order.shuffled}))`],
+  ['PublishedLevel', '("Owner")'],
+  ['PublishedLevel', '("Name")'],
+  ['PublishedLevel', 'USING gin ("Name" gin_trgm_ops)'],
+  ['PublishedLevel', 'USING gin ("GameModeData")'],
+  ['PublishedLevel', 'USING gin ("ScriptedModeIds")'],
+  ['PublishedLevel', 'USING gin ("ModIds")'],
+  ['PublishedLevel', '("createdAt") WHERE "IsFeatured"'],
+  ['PublishedLevel', '("TemplateSetting") WHERE "TemplateSetting" > 0'],
+  ['PublishedLevel', '("createdAt") WHERE "HasCustomMode" OR "HasMods"'],
+  ['Revision', '("levelId", "revisionNumber" DESC)'],
+  ['Rating', '("levelId", "updatedAt" DESC)'],
+  ['Rating', '("levelId", "Rating")'],
+  ['Rating', '("User")'],
+
+  ['Leaderboards', '("levelId", period, "GameMode", "LevelScore", "updatedAt")'],
+  ['Leaderboards', '("user", "levelId")'],
+  ['LevelGroup', `((${order.risingLeague}) DESC, "createdAt" DESC)`],
+  ['LevelGroup', '(plays DESC, "createdAt" DESC)'],
+  ['LevelGroup', `USING gin (${order.leagueWords} gin_trgm_ops)`],
+  ['LevelGroup', `(((next ->> 'from')::float8)) WHERE next IS NOT NULL`],
+  ['LevelGroup', '("Owner")'],
+  ['LevelGroup', '("inviteCode")'],
+  ['LevelGroupLeaderboards', '("leagueId", "rotationStart", place, "GameMode", "LevelScore", "scoredAt")'],
+  ['LevelGroupLeaderboards', '("user", "leagueId")'],
+  ['LevelGroupProgress', '("user", "leagueId")'],
+  ['LevelGroupPost', '("leagueId", "rotationStart", "createdAt" DESC)'],
+
+  ['CommunityGameMode', '("Kind", "updatedAt" DESC)'],
+  ['CommunityGameMode', '("Kind", "UseCount" DESC, "createdAt" DESC)'],
+  ['CommunityGameMode', '("Owner")'],
+  ['CommunityLevelProp', '("Owner")'],
+  ['SavedGame', '("user")'],
+  ['Message', '("to", "createdAt" DESC)'],
+  ['Replay', '("user")'],
+  ['Replay', '("code")'],
+  ['UserLiveryTruck', '("user")'],
+  ['UserLiveryTruck', '("eventObjectId")'],
+  ['ZOZizizaEvent', '("user")'],
+  ['ZOZizizaEvent', '("parentEvent")'],
+  ['AIGenericEvent', '("user")'],
+  ['AITextureEvent', '("user")'],
+  ['ModerationNotice', '("user")'],
+  ['FacebookScreenshot', '("user")'],
+  ['JoinCode', '("joinCode")'],
+  ['JoinCode', '("user")'],
+  ['EventRecord', '("EventType", "BestScore" DESC, "createdAt" DESC)'],
+  ['EventRecord', '("user")'],
+  ['EventWin', '("user", "createdAt" DESC)'],
+  ['EventWin', '("createdAt")'],
+  ['Ban', '(scope)'],
+  ['BuildWorld', '("Owner")'],
+  ['BuildPlot', '("worldId")'],
+  ['BuildPlotState', '(plot)'],
+  ['BuildCheckpoint', '("worldId")'],
+];
+
 // The game queries these itself, so everybody reads them. All others are for the functions alone.
 const open = ['GameSettings', 'ZOZizizaEvent', 'AIGenericEvent', 'AITextureEvent'];
 
@@ -115,4 +196,4 @@ const definitions = () => Object.entries(classes).map(([className, fields]) => (
   classLevelPermissions: rights(className),
 }));
 
-module.exports = {classes, open, definitions};
+module.exports = {classes, order, indexes, open, definitions};

@@ -10,6 +10,7 @@ const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
 const assets = require('./assets');
 const files = require('./files');
+const indexes = require('./indexes');
 const {LARGEST, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
 const replayPage = require('./replay_page');
@@ -49,7 +50,7 @@ async function begin({keys, url, database, isFirst}) {
     await shared.prepare();
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app);  // from here on, functions reach records without the network
-    if (isFirst) await require('./cloud/courses').prepare();
+    if (isFirst) await indexes.prepare(), await require('./cloud/courses').prepare();
   });
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 

@@ -2,13 +2,13 @@
 const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {Id, Words, Count} = require('./forms');
-const {findAll, queryOf, sortedBy} = require('./records');
+const {find, findAll, sortedBy} = require('./records');
 
 const MINUTE = 60 * 1000, MOST_MINUTES = 366 * 24 * 60;
 const BAN = {userObjectId: Id, reason: Words(500), durationMinutes: Count(MOST_MINUTES)};
 
 // A scope is "sessions USER" or "world WORLD".
-const bansIn = scopes => queryOf('Ban', {}).containedIn('scope', scopes).include('user', 'by').findAll(MASTER);
+const bansIn = scopes => find('Ban', 'WHERE scope = ANY($1)', [scopes], 'user', 'by');
 const living = async scopes => (await bansIn(scopes)).filter(ban => ban.get('user') && !(ban.get('until') <= Date.now()));
 
 async function ban(scope, request) {

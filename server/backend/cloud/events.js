@@ -2,8 +2,9 @@
 const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
-const {queryOf, findAll, findOne, byId, inTurn, wire, sortedBy} = require('./records');
+const {find, findOne, byId, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
+const {sql} = require('../sql');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
@@ -34,33 +35,33 @@ define('PostEventRecord_v2', account, perMinute(60), {eventType: OneOf(KINDS), s
 define('PostEventWin_v2', account, perMinute(30), {eventType: OneOf(KINDS), liveryId: Words(100)}, async request => {
   const user = await player(request), EventType = eventType(request);
   await inTurn(`event ${user.id}`, async () => {
-    const last = await queryOf('EventWin', {user}).descending('createdAt').first(MASTER);
+    const [last] = await find('EventWin', 'WHERE "user" = $1 ORDER BY "createdAt" DESC LIMIT 1', [user.id]);
     if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
     await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
   });
 });
 
-const isShown = record => record.get('user') && !record.get('user').get('isBannedFromEvents');
-
 define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, async request => {
-  const most = whole(request, 'limit', 1, MOST), boards = {};
-  for (const record of sortedBy((await findAll('EventRecord', {}, 'user')).filter(isShown), one => one.get('BestScore'))) {
-    const board = boards[record.get('EventType')] ??= [];
-    if (board.length < most)
-      board.push(wire(record, {Username: record.get('user').get('username'), userId: record.get('user').id, Rank: board.length + 1}));
+  const boards = {}, records = await find('EventRecord', `
+    JOIN unnest($1::text[]) kind ON "objectId" IN (
+      SELECT best."objectId" FROM "EventRecord" best JOIN "_User" player ON player."objectId" = best."user"
+      WHERE best."EventType" = kind AND player."isBannedFromEvents" IS NOT TRUE ORDER BY best."BestScore" DESC, best."createdAt" DESC LIMIT $2)
+    ORDER BY "BestScore" DESC, "createdAt" DESC`, [KINDS, whole(request, 'limit', 1, MOST)], 'user');
+  for (const record of records) {
+    const board = boards[record.get('EventType')] ??= [], user = record.get('user');
+    board.push(wire(record, {Username: user.get('username'), userId: user.id, Rank: board.length + 1}));
   }
   await addLiveries(Object.values(boards).flat());
   return boards;
 });
 
 define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit: Count(1, MOST)}, async request => {
-  const since = Date.now() - whole(request, 'days', 1, 365) * DAY, wins = new Map();
-  for (const win of (await queryOf('EventWin', {}).greaterThan('createdAt', new Date(since)).include('user').findAll(MASTER)).filter(isShown)) {
-    const name = win.get('user').get('username');
-    wins.set(name, {count: (wins.get(name)?.count ?? 0) + 1, liveryId: win.get('liveryId') ?? ''});
-  }
-  const champions = [...wins].sort(([, a], [, b]) => b.count - a.count).slice(0, whole(request, 'limit', 1, MOST));
-  return {champions: await addLiveries(champions.map(([Username, {count, liveryId}], index) => ({Username, Wins: count, liveryId, Rank: index + 1})))};
+  const champions = await sql(`
+    SELECT username AS "Username", count(*)::int AS "Wins", coalesce((array_agg("liveryId" ORDER BY win."createdAt" DESC))[1], '') AS "liveryId"
+    FROM "EventWin" win JOIN "_User" player ON player."objectId" = win."user" AND player."isBannedFromEvents" IS NOT TRUE
+    WHERE win."createdAt" > $1 GROUP BY player."objectId" ORDER BY "Wins" DESC, max(win."createdAt") LIMIT $2`,
+                              [new Date(Date.now() - whole(request, 'days', 1, 365) * DAY), whole(request, 'limit', 1, MOST)]);
+  return {champions: await addLiveries(champions.map((one, index) => ({...one, Rank: index + 1})))};
 });
 
 define('AdminDeleteEventScore', administrator, perMinute(60), {objectId: Id}, async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });

@@ -2,9 +2,10 @@
 const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole} = require('./forms');
-const {findAll, byId, inTurn, wire, sortedBy} = require('./records');
+const {find, byId, inTurn} = require('./records');
 const {askedLeague, manages} = require('./league_records');
 const {rotationAt} = require('./rotations');
+const {sql} = require('../sql');
 
 const LONGEST = 500, MOST_A_DAY = 20;
 const REACTIONS = ['thumb', 'flame'];
@@ -16,11 +17,13 @@ const row = (request, post) => ({
   ...(request.user && post.get('reactions')[request.user.id] && {myReaction: post.get('reactions')[request.user.id]}),
 });
 
-const postsOf = async league => sortedBy(await findAll('LevelGroupPost', {leagueId: league.id}, 'author'), post => post.createdAt);
+// Newest first.
+const postsIn = (league, rotationStart) => find('LevelGroupPost', 'WHERE "leagueId" = $1 AND "rotationStart" = $2 ORDER BY "createdAt" DESC', [league.id, rotationStart], 'author');
 
 // Newest first. The one that runs is always there.
-function seasonsOf(league, posts) {
-  const now = rotationAt(league).start, starts = [...new Set([now, ...posts.map(post => post.get('rotationStart'))])].sort((a, b) => b - a);
+async function seasonsOf(league) {
+  const told = await sql('SELECT DISTINCT "rotationStart" AS start FROM "LevelGroupPost" WHERE "leagueId" = $1', [league.id]);
+  const starts = [...new Set([rotationAt(league).start, ...told.map(one => one.start)])].sort((a, b) => b - a);
   return starts.map((start, index) => ({
     number: starts.length - index, start: start || league.createdAt.getTime(), ...(index > 0 && {end: rotationAt(league, start).end ?? starts[index - 1]}),
     rotation: start,
@@ -29,28 +32,25 @@ function seasonsOf(league, posts) {
 const shown = ({rotation, ...season}) => season;
 
 async function newsOf(request, league) {
-  const posts = await postsOf(league), seasons = seasonsOf(league, posts);
-  return {
-    seasons: seasons.map(shown),
-    announcements: posts.filter(post => post.get('rotationStart') === seasons[0].rotation).map(post => row(request, post)),
-  };
+  const seasons = await seasonsOf(league), posts = await postsIn(league, seasons[0].rotation);
+  return {seasons: seasons.map(shown), announcements: posts.map(post => row(request, post))};
 }
 
 define('PostLevelGroupAnnouncement', account, perMinute(30), {levelGroupId: Id, message: Text(LONGEST)}, async request => {
   const league = await askedLeague(request), message = text(request, 'message', LONGEST).trim(), rotationStart = rotationAt(league).start;
   if (!manages({user: signedIn(request)}, league)) refuse('Only the owner of a league can do that.');
   if (!message) wrong('An announcement needs some words.');
-  const before = await postsOf(league);
-  if (before.filter(post => Date.now() - post.createdAt < 24 * 3600 * 1000).length >= MOST_A_DAY) wrong('That is enough for today.');
+  const [{today, season}] = await sql(`
+    SELECT count(*) FILTER (WHERE "createdAt" > $2)::int AS today, count(*) FILTER (WHERE "rotationStart" = $3)::int AS season
+    FROM "LevelGroupPost" WHERE "leagueId" = $1`, [league.id, new Date(Date.now() - 24 * 3600 * 1000), rotationStart]);
+  if (today >= MOST_A_DAY) wrong('That is enough for today.');
   const post = await new Parse.Object('LevelGroupPost', {leagueId: league.id, author: request.user, message, rotationStart, reactions: {}}).save(null, MASTER);
-  const isFirst = !before.some(one => one.get('rotationStart') === rotationStart);
-  return {...row(request, post), ...(isFirst && {season: shown(seasonsOf(league, [post, ...before])[0])})};
+  return {...row(request, post), ...(!season && {season: shown((await seasonsOf(league))[0])})};
 });
 
 define('GetLevelGroupSeasonAnnouncements', anybody, perMinute(300), {levelGroupId: Id, season: Whole}, async request => {
-  const league = await askedLeague(request), posts = await postsOf(league);
-  const season = seasonsOf(league, posts).find(one => one.number === whole(request, 'season'));
-  return {announcements: posts.filter(post => post.get('rotationStart') === season?.rotation).map(post => row(request, post))};
+  const league = await askedLeague(request), season = (await seasonsOf(league)).find(one => one.number === whole(request, 'season'));
+  return {announcements: season ? (await postsIn(league, season.rotation)).map(post => row(request, post)) : []};
 });
 
 define('SetLevelGroupAnnouncementReaction', account, perMinute(120), {announcementId: Id, reaction: Words(10)}, request => {

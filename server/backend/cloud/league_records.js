@@ -1,6 +1,7 @@
 // What all that concerns a league begins with.
-const {text, isAdmin, isOwner} = require('./checks');
-const {findAll, findByIds, findOne, byId} = require('./records');
+const {MASTER, text, isAdmin, isOwner} = require('./checks');
+const {findByIds, findOne, byId, inTurn} = require('./records');
+const {sql} = require('../sql');
 const {boardOf} = require('./scores');
 const {rotationAt} = require('./rotations');
 
@@ -22,7 +23,13 @@ function asEdited(league) {
   return league;
 }
 
-const allLeagues = async () => (await findAll('LevelGroup', {}, 'Owner')).map(upToDate);
+// Lists are made in the database. So before one is, changes whose time has come are stored.
+async function storeDueChanges() {
+  const due = `"LevelGroup" WHERE (next ->> 'from')::float8 <= $1`;
+  for (const {owner, id} of await sql(`SELECT "Owner" AS owner, "objectId" AS id FROM ${due}`, [Date.now()]))
+    await inTurn(`save ${owner}`, async () => upToDate(await byId('LevelGroup', id)).save(null, MASTER));
+}
+
 const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).map(upToDate);
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
 const askedLeague = async request => upToDate(await byId('LevelGroup', text(request, 'levelGroupId')));
@@ -35,10 +42,11 @@ const eventsOfOrder = ({levelIds, gameModes}) => levelIds.map((level, index) => 
 const eventsIn = league => eventsOfOrder(league.attributes);
 
 // A level's maker may delete it, or publish it anew without the mode. Then the event is passed over.
-const offers = (level, mode) => Object.keys(level?.get('GameModeData') ?? {}).some(tag => boardOf(tag) === boardOf(mode));
 async function playable(events) {
-  const levels = new Map((await findByIds('PublishedLevel', events.map(one => one.level))).map(level => [level.id, level]));
-  return events.filter(one => offers(levels.get(one.level), one.mode));
+  const ids = [...new Set(events.map(one => one.level))];
+  const levels = ids.length ? await sql('SELECT "objectId" AS id, "GameModeData" AS modes FROM "PublishedLevel" WHERE "objectId" = ANY($1)', [ids]) : [];
+  const there = new Set(levels.flatMap(({id, modes}) => Object.keys(modes ?? {}).map(tag => eventOf(id, tag))));
+  return events.filter(one => there.has(one.event));
 }
 
 // ---- A player's way through a season
@@ -61,5 +69,5 @@ async function isOpen(league, progress, asked) {
 const reached = async (league, progress) => (await playable(reachedIn(league, progress).map(([one]) => one))).length;
 
 module.exports = {
-  manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, offers, playable, progressOf, reachedIn, reached, isOpen,
+  manages, upToDate, asEdited, storeDueChanges, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reachedIn, reached, isOpen,
 };

@@ -2,13 +2,15 @@
 const {MASTER, signedIn, wrong, refuse, text, optionalText, entries, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
-const {findAll, inTurn, wire} = require('./records');
+const {findAll, inTurn} = require('./records');
+const {attachReplay} = require('./ladders');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
+const {sql} = require('../sql');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
 const {leaguesByIds, askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
-const {levelOf, pointsFor, boardsOf, totalsOf, standingsOf} = require('./league_standings');
-const {cardsOf, presentLeague} = require('./leagues');
+const {pointsFor, eventBoard, standingsOf, rankIn, resultsOf} = require('./league_standings');
+const {cardsOf, presentLeague} = require('./league_lists');
 const {rotationAt} = require('./rotations');
 
 const PODIUM = 3;
@@ -19,28 +21,23 @@ const MOST_SKIPS = 2;  // in a season
 // ---- Standings
 
 define('GetLevelGroupStandings', anybody, perMinute(300), {levelGroupId: Id}, async request => {
-  const league = await askedLeague(request), boards = await boardsOf(league, rotationAt(league).start), totals = totalsOf(boards);
-  const isOwn = user => Boolean(request.user) && user.id === request.user.id;
-  const own = totals.find(entry => isOwn(entry.user)), levels = {};
-  for (const {event, place} of eventsIn(league)) {
-    const runs = boards.get(event) ?? [], index = runs.findIndex(run => isOwn(run.get('user')));
-    if (index >= 0) levels[place] = {rank: index + 1, total: runs.length, levelScore: runs[index].get('LevelScore')};
-  }
+  const league = await askedLeague(request), {user} = request, {start} = rotationAt(league), entries = await standingsOf(league, start, MOST_PLACES, user);
+  const own = user && entries.find(entry => entry.player === user.id), results = new Map(own ? await resultsOf(league, start, user) : []);
   return {
-    leaderboard: await addLiveries(totals.slice(0, MOST_PLACES).map(({user, points, rank, run}) =>
-      ({user: wire(user), Points: points, Rank: rank, TruckOID: run.get('TruckOID'), HorsePower: run.get('HorsePower'), liveryId: run.get('liveryId')}))),
+    leaderboard: await addLiveries(entries.filter(entry => entry.rank <= MOST_PLACES).map(({player, username, points, rank, TruckOID, HorsePower, liveryId}) =>
+      ({user: {__type: 'Object', className: '_User', objectId: player, username}, Points: points, Rank: rank, TruckOID, HorsePower, liveryId}))),
     ...(own && {user: {
-      points: own.points, rank: own.rank, total: totals.length,
-      gapToFirst: totals[0].points - own.points, gapToNext: (totals[own.rank - 2] ?? own).points - own.points,
+      points: own.points, rank: own.rank, total: own.total, gapToFirst: own.mostPoints - own.points, gapToNext: (own.pointsBefore ?? own.points) - own.points,
     }}),
-    levels,
+    levels: Object.fromEntries(eventsIn(league).filter(({event}) => results.has(event)).map(({event, place}) => [place, results.get(event)])),
   };
 });
 
+const withPoints = row => ({...row, Points: pointsFor(row.Rank)});
+
 define('GetLevelGroupLeader_v1', anybody, perMinute(300), {levelGroupId: Id, level: Id, gamemode: Text(100)}, async request => {
-  const league = await askedLeague(request), event = eventOf(text(request, 'level'), text(request, 'gamemode'));
-  const [leader] = (await boardsOf(league, rotationAt(league).start)).get(event) ?? [];
-  return {leader: leader ? wire(leader, {Rank: 1, Points: pointsFor(1)}) : null};
+  const league = await askedLeague(request), board = eventBoard(league, rotationAt(league).start, eventOf(text(request, 'level'), text(request, 'gamemode')));
+  return {leader: (await board.rows(0, 1)).map(withPoints)[0] ?? null};
 });
 
 // ---- Progress
@@ -123,11 +120,10 @@ async function knownRun(request, league, runId) {
 }
 
 // What the run is worth, before anything is stored.
-function judge(runs, {user, event, mode, score, id}) {
-  const own = runs.findIndex(run => run.get('user').id === user.id), others = runs.filter((run, index) => index !== own);
-  const isBest = own < 0 || lead(mode, score, runs[own].get('LevelScore')) > 0;
-  const rank = others.filter(run => lead(mode, run.get('LevelScore'), score) >= 0).length + 1;
-  return {id, event, score, isPersonalBest: isBest, firstRun: own < 0, placesMovedUp: isBest && own >= 0 ? Math.max(own + 1 - rank, 0) : 0};
+async function judge(board, {user, event, mode, score, id}) {
+  const own = await board.runOf(user), isBest = !own || lead(mode, score, own.get('LevelScore')) > 0;
+  const placesMovedUp = isBest && own ? await board.rankOf(own) - (await board.countBetter(score) + await board.countEqual(score) + 1) : 0;
+  return {id, event, score, isPersonalBest: isBest, firstRun: !own, placesMovedUp: Math.max(placesMovedUp, 0)};
 }
 
 async function newRun(request, league, id) {
@@ -138,34 +134,32 @@ async function newRun(request, league, id) {
     return {progress, run: {event: asked.event, isPersonalBest: false, firstRun: false, placesMovedUp: 0}, isForfeited: true};
   if (!isPossible(mode, score)) wrong('No run can reach that.');
 
-  const run = judge((await boardsOf(league, start)).get(asked.event) ?? [], {user, event: asked.event, mode, score, id});
+  const run = await judge(eventBoard(league, start, asked.event), {user, event: asked.event, mode, score, id});
   reach(progress, request, asked);
   await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN)}, MASTER);
-  await Parse.Object.fromJSON({className: 'LevelGroup', objectId: league.id}).increment('plays').save(null, MASTER);
+  await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
   return {progress, run};
 }
 
 // The judgement is stored first. Should the server end before the score is, the same run finds it so when it comes again.
-async function storeScore(request, league, progress, {event, score}) {
-  const {user} = request, rotationStart = progress.get('rotationStart'), [, level, mode] = event.match(/^(\S+) (.*)$/);
-  const best = ((await boardsOf(league, rotationStart)).get(event) ?? []).find(run => run.get('user').id === user.id);
-  if (best && lead(mode, score, best.get('LevelScore')) <= 0) return;
-  await (best ?? new Parse.Object('LevelGroupLeaderboards', {leagueId: league.id, place: level, rotationStart, user})).save({
-    GameMode: mode, LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
+async function storeScore(request, board, score) {
+  const best = await board.runOf(request.user);
+  if (best && lead(board.place.GameMode, score, best.get('LevelScore')) <= 0) return;
+  await (best ?? new Parse.Object('LevelGroupLeaderboards', {...board.place, user: request.user})).save({
+    LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
     liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '', scoredAt: Date.now(),
   }, MASTER);
 }
 
 async function submit(request) {
-  const league = await askedLeague(request), {user} = request, runId = optionalText(request, 'runId', 32);
+  const league = await askedLeague(request), runId = optionalText(request, 'runId', 32);
   const {progress, run, isForfeited} = await knownRun(request, league, runId) ?? await newRun(request, league, runId);
-  if (!isForfeited) await storeScore(request, league, progress, run);
-  const {event, isPersonalBest, firstRun, placesMovedUp} = run;
-  const board = (await boardsOf(league, progress.get('rotationStart'))).get(event) ?? [], rank = board.findIndex(one => one.get('user').id === user.id) + 1;
-  const first = whole(request, 'skip');
+  const {event, score, isPersonalBest, firstRun, placesMovedUp} = run, board = eventBoard(league, progress.get('rotationStart'), event);
+  if (!isForfeited) await storeScore(request, board, score);
+  const own = await board.runOf(request.user), rank = own ? await board.rankOf(own) : 0;
   return {
-    isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: board.length, currentLevelIndex: await reached(league, progress),
-    levelLeaderboard: board.slice(first, first + whole(request, 'limit', 1, MOST_PLACES)).map((one, index) => wire(one, {Rank: first + index + 1, Points: pointsFor(first + index + 1)})),
+    isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: await board.count(), currentLevelIndex: await reached(league, progress),
+    levelLeaderboard: (await board.rows(whole(request, 'skip'), whole(request, 'limit', 1, MOST_PLACES))).map(withPoints),
     replayBoards: isPersonalBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
   };
 }
@@ -175,21 +169,22 @@ define('SubmitLevelGroupRun_v3', account, perMinute(60), RUN, request => inTurn(
 define('AttachLevelGroupReplay_v1', account, perMinute(60), {levelGroupId: Id, level: Id, gamemode: Text(100), levelScore: Whole, replayFile: Upload}, async request => {
   const league = await askedLeague(request), level = text(request, 'level'), user = signedIn(request);
   const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
-  const runs = await findAll('LevelGroupLeaderboards', {leagueId: league.id, rotationStart: rotationAt(league).start, user, GameMode: text(request, 'gamemode')});
-  const run = runs.find(one => levelOf(one) === level && one.get('LevelScore') === whole(request, 'levelScore'));
-  await run?.save({replayUrl: file.url()}, MASTER);
-  return {attached: Boolean(run)};
+  const run = await eventBoard(league, rotationAt(league).start, eventOf(level, text(request, 'gamemode'))).runOf(user);
+  const isIt = run?.get('LevelScore') === whole(request, 'levelScore');
+  if (isIt) await attachReplay(run, file);
+  return {attached: isIt};
 });
 
 // ---- Prizes
 
 define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async request => {
-  const rewards = [];
-  for (const progress of request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : []) {
-    const [league] = await leaguesByIds([progress.get('leagueId')]), rotationStart = progress.get('rotationStart');
+  const rewards = [], seasons = request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : [];
+  const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
+  for (const progress of seasons) {
+    const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
     const {end, days} = league ? rotationAt(league, rotationStart) : {};
     if (league && !(end <= Date.now())) continue;
-    const rank = league ? (await standingsOf(league, rotationStart)).find(entry => entry.user.id === request.user.id)?.rank : undefined;
+    const rank = league ? await rankIn(league, rotationStart, request.user) : undefined;
     if (rank <= PODIUM) rewards.push({league, rank, rotationStart, rotationEnd: end, rotationDays: days});
     else await progress.save({claimed: true}, MASTER);  // nothing to ask for again
   }
@@ -207,7 +202,7 @@ define('ClaimLevelGroupReward', account, perMinute(60), {levelGroupId: Id, claim
   const isOpen = one => !one.get('claimed') && rotationAt(league, one.get('rotationStart')).end <= Date.now();
   const progress = seasons.find(one => isOpen(one) && (!Number.isFinite(asked) || one.get('rotationStart') === asked));
   if (!progress) return {granted: false, rank: 0};
-  const rank = (await standingsOf(league, progress.get('rotationStart'))).find(entry => entry.user.id === request.user.id)?.rank ?? 0;
+  const rank = await rankIn(league, progress.get('rotationStart'), request.user) ?? 0;
   const granted = rank >= 1 && rank <= PODIUM;
   await progress.save({claimed: true, rank, ...(granted && {claimId})}, MASTER);
   return {granted, rank};

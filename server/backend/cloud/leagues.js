@@ -1,14 +1,13 @@
 // Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
 const {randomInt} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
-const {Text, Id, Words, Whole, Flag, Maybe, List, PAGE} = require('./forms');
-const {findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, page, sortedBy, mentions} = require('./records');
+const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
+const {find, findByIds, findOne, byId, needPlace, owned, inTurn, wire} = require('./records');
 const {present} = require('./levels');
-const {manages, upToDate, asEdited, allLeagues, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, offers, playable, progressOf, reached} = require('./league_records');
+const {manages, upToDate, asEdited, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
-const {standingsOf} = require('./league_standings');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
 const {Guesses, addressOf} = require('./tries');
 const files = require('../files');
@@ -97,14 +96,13 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id,
 
 // Each level's latest published state, in the league's order, without those that cannot be driven now. Runs are sent with the index.
 async function eventsOf(request, league) {
-  const ids = league.get('levelIds');
-  const levels = new Map((await findByIds('PublishedLevel', ids, 'Owner')).map(level => [level.id, level]));
-  const newest = new Map();
-  const all = await new Parse.Query('Revision').containedIn('levelId', ids).equalTo('isPublished', true).include('author').findAll(MASTER);
-  for (const revision of all)
-    if (!(newest.get(revision.get('levelId'))?.get('revisionNumber') >= revision.get('revisionNumber'))) newest.set(revision.get('levelId'), revision);
-  return ids.map((id, index) => ({id, index, mode: league.get('gameModes')[index]})).filter(({id, mode}) => offers(levels.get(id), mode) && newest.has(id))
-    .map(({id, ...event}) => ({...event, revision: wire(newest.get(id), {level: present(request, levels.get(id))})}));
+  const events = await playable(eventsIn(league)), ids = events.map(one => one.level);
+  const levels = new Map((await findByIds('PublishedLevel', ids, 'Owner')).map(level => [level.id, present(request, level)]));
+  const newest = await find('Revision', `
+    WHERE "objectId" IN (
+      SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND "isPublished" ORDER BY "revisionNumber" DESC LIMIT 1) FROM unnest($1::text[]) id)`, [ids], 'author');
+  const revisions = new Map(newest.map(one => [one.get('levelId'), one]));
+  return events.filter(({level}) => revisions.has(level)).map(({level, index, mode}) => ({index, mode, revision: wire(revisions.get(level), {level: levels.get(level)})}));
 }
 
 define('GetLevelGroup_v2', anybody, perMinute(300), {levelGroupId: Id}, async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
@@ -135,77 +133,4 @@ define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), in
   };
 });
 
-// ---- Lists
-
-async function cardOf(request, league) {
-  const levels = (await playable(eventsIn(league))).map(event => event.level), shown = league.get('collage').length ? league.get('collage') : levels.slice(0, MOST_IN_COLLAGE);
-  return {
-    eventCount: levels.length, currentLevelIndex: await reached(league, await progressOf(request.user, league)),
-    ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',
-    ...(league.get('logo') && {logo: league.get('logo')}),
-    thumbs: (await findByIds('PublishedLevel', shown, 'Owner')).map(level => present(request, level)),
-  };
-}
-
-async function cardsOf(request, leagues) {
-  return Object.fromEntries(await Promise.all(leagues.map(async league => [league.id, await cardOf(request, league)])));
-}
-
-// Invitations are for those whom the owner gave them.
-const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders'], ...periodOf(rotationAt(league))});
-
-async function listed(request, leagues) {
-  const answer = page(request, leagues, 'levelGroups', league => league);
-  const cards = request.params.withCardInfo === true ? await cardsOf(request, answer.levelGroups) : {};
-  return {...answer, levelGroups: answer.levelGroups.map(presentLeague), cards, shown: answer.levelGroups};
-}
-
-const isSearched = (request, league) =>
-  mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
-
-async function fitting(request, leagues) {
-  const {published, featured, ownedByUser, favoritesOnly} = request.params;
-  const favourites = favoritesOnly ? (await signedIn(request).fetch(MASTER)).get('favoriteLevelGroups') ?? [] : [];
-  return leagues.filter(league =>
-    (ownedByUser ? isOwner(request, league) : league.get('published') || manages(request, league)) &&
-    (typeof published !== 'boolean' || league.get('published') === published) && (!featured || league.get('IsFeatured')) &&
-    (!favoritesOnly || favourites.includes(league.id)) && isSearched(request, league));
-}
-
-// How fast it is played: what is new has a chance.
-const rising = league => (1 + league.get('plays')) / (Date.now() - league.createdAt + 3600 * 1000);
-
-const LISTED = {...PAGE, withCardInfo: Flag};
-
-define('GetLevelGroups', anybody, perMinute(300), {...LISTED, published: Maybe(Flag), featured: Flag, ownedByUser: Flag, favoritesOnly: Flag, excludeInProgress: Flag, sort: Words(40)}, async request => {
-  let leagues = await fitting(request, await allLeagues());
-  if (request.params.excludeInProgress && request.user) {
-    const begun = new Set((await findAll('LevelGroupProgress', {user: request.user})).map(one => `${one.get('leagueId')} ${one.get('rotationStart')}`));
-    leagues = leagues.filter(league => !begun.has(`${league.id} ${rotationAt(league).start}`));
-  }
-  const {shown, ...answer} = await listed(request, sortedBy(leagues, request.params.sort === 'mostPlayed' ? league => league.get('plays') : rising));
-  return answer;
-});
-
-// The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
-// each that is over. Private ones too, because the player was let in.
-define('GetMyLevelGroups', account, perMinute(300), {...LISTED, bucket: Words(40)}, async request => {
-  const all = sortedBy(await findAll('LevelGroupProgress', {user: signedIn(request)}), one => one.get('rotationStart'));
-  const leagues = new Map((await leaguesByIds([...new Set(all.map(one => one.get('leagueId')))])).map(league => [league.id, league]));
-  const completed = request.params.bucket === 'completed', latest = new Map();
-  for (const one of all) {
-    const league = leagues.get(one.get('leagueId'));
-    if (!league || latest.has(league)) continue;
-    if (completed === (one.get('rotationStart') !== rotationAt(league).start)) latest.set(league, one);
-  }
-  const {shown, ...answer} = await listed(request, [...latest.keys()].filter(league => isSearched(request, league)));
-  if (!completed) return answer;
-  const results = await Promise.all(shown.map(async league => {
-    const rotationStart = latest.get(league).get('rotationStart'), {end = 0, days} = rotationAt(league, rotationStart);
-    const own = (await standingsOf(league, rotationStart)).find(entry => entry.user.id === request.user.id);
-    return {end, days, rank: own?.rank ?? 0};
-  }));
-  return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
-});
-
-module.exports = {LEAGUE, saveLeague, cardsOf, presentLeague};
+module.exports = {LEAGUE, saveLeague};

@@ -1,7 +1,7 @@
 // Players who leave. An account goes a week after its player has asked for that, unless they log in again: see accounts.js. With it goes
 // all that names them. What others use stays, without the name.
 const {MASTER} = require('./checks');
-const {queryOf, findAll} = require('./records');
+const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, letGoOfWorld, isPaintNamed} = require('./kept');
 const {classes} = require('../schema');
 
@@ -24,7 +24,7 @@ async function letGoOfPaint(event, field) {
 }
 
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
-const isWorldUsed = async world => world.get('listed') || await queryOf('BuildPlot', {worldId: world.id}).exists('assigned').notEqualTo('assigned', world.get('Owner')).first(MASTER);
+const isWorldUsed = async world => world.get('listed') || (await find('BuildPlot', 'WHERE "worldId" = $1 AND assigned <> $2 LIMIT 1', [world.id, world.get('Owner')?.id])).length > 0;
 
 // Whatever points to a player, and what becomes of it. Trucks go before the paint that they wear.
 const ENDS = {
@@ -63,7 +63,7 @@ for (const [className, fields] of Object.entries(classes)) for (const [field, ty
 async function leave(user) {
   for (const [className, fields] of Object.entries(ENDS)) for (const [field, end] of Object.entries(fields))
     for (const record of await findAll(className, {[field]: user})) await end(record, field);
-  await Parse.Object.destroyAll(await findAll('_Session', {user}), MASTER);
+  await Parse.Object.destroyAll(await new Parse.Query(Parse.Session).equalTo('user', user).findAll(MASTER), MASTER);
   await user.destroy(MASTER);
 }
 

@@ -1,76 +1,94 @@
-const {MASTER, optionalText, texts, isOwner} = require('./checks');
+// Lists of levels. PostgreSQL filters and sorts them, by the indexes in schema.js.
+const {MASTER, optionalText, texts, whole, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Decimal, Count, Flag, Moment, Maybe, List, PAGE} = require('./forms');
-const {findAll, page, sortedBy, mentions} = require('./records');
-const {manages, present} = require('./levels');
+const {LARGEST_PAGE, find, findPage, holding} = require('./records');
+const {present} = require('./levels');
+const {order} = require('../schema');
 
-const HOUR = 3600 * 1000;
 const ANY_TEMPLATE = 4;
 const ALL_MODES = 5;  // asking for so many means any, also those that have no filter
-
-const publishedAt = level => level.get('PublishedAt') ?? level.createdAt;
-// Stars count for more the more of them there are: each level begins with two votes of three stars.
-const ranked = level => (level.get('AverageRating') * level.get('RatingCount') + 6) / (level.get('RatingCount') + 2) + Math.log10(1 + level.get('HighestPlayCount'));
-const WORTH = {
-  AverageRating: level => level.get('AverageRating'),
-  HighestPlayCount: level => level.get('HighestPlayCount'),
-  createdAt: level => level.createdAt,
-  updatedAt: level => level.updatedAt,
-  Ranked: ranked,
-};
-
-// A filter of 1 wants it so, of -1 not so.
-const passes = (filter, isSo) => !filter || (filter > 0) === Boolean(isSo);
-
-function fits(request, level) {
-  const {filterOwner, publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName} = request.params;
-  const modes = texts(request, 'gameModes'), scripts = optionalText(request, 'scriptFilter').split('+');
-  const script = optionalText(request, 'communityScriptId'), template = level.get('TemplateSetting');
-  const isListed = level.get('IsPublished') && !level.get('IsHidden');
-  return (filterOwner ? isOwner(request, level) : isListed || (!publishedOnly && manages(request, level))) &&
-    passes(publishedOnly, level.get('IsPublished')) && passes(hiddenOnly, level.get('IsHidden')) &&
-    (!(filterTemplate >= 0) || (filterTemplate === ANY_TEMPLATE ? template > 0 : template === filterTemplate)) &&
-    (sortColumnName !== 'IsFeatured' || level.get('IsFeatured')) &&
-    !(publishedAt(level) < minTime) &&
-    texts(request, 'internalFilters').every(filter => level.get('INTERNAL_USE').includes(filter)) &&
-    (modes.length >= ALL_MODES || Object.keys(level.get('GameModeData')).some(tag => modes.includes(tag.toUpperCase()))) &&
-    (!scripts.includes('mode') || level.get('HasCustomMode')) && (!scripts.includes('mod') || level.get('HasMods')) &&
-    (!script || [...level.get('ScriptedModeIds'), ...level.get('ModIds')].includes(script)) &&
-    mentions(request, level.get('Name'), level.get('Owner')?.get('username'));
-}
+const MOST_MAKERS = 100;  // whose names hold the words that are looked for: those with the most plays
 
 const LIST = {
   ...PAGE, sortColumnName: Words(40), minTime: Maybe(Moment), minRating: Decimal, filterOwner: Flag, publishedOnly: Maybe(Count(-1, 1)), hiddenOnly: Maybe(Count(-1, 1)),
-  filterTemplate: Count(-1, ANY_TEMPLATE), gameModes: List(30, Text(100)), internalFilters: List(30, Text(100)), communityScriptId: Words(40), scriptFilter: Words(40),
+  filterTemplate: Maybe(Count(-1, ANY_TEMPLATE)), gameModes: List(30, Text(100)), internalFilters: List(30, Text(100)), communityScriptId: Words(40), scriptFilter: Words(40),
 };
 
-// `arrange` takes the levels that fit the request's filters, and gives those to show in their order.
+const WORTH = {
+  AverageRating: '"AverageRating"', HighestPlayCount: '"HighestPlayCount"', createdAt: '"createdAt"', updatedAt: '"updatedAt"', Ranked: order.ranked,
+};
+
+const IS_LISTED = '"IsPublished" AND NOT "IsHidden"';
+
+function visible(request, bind) {
+  const {filterOwner, publishedOnly} = request.params;
+  if (filterOwner) return `"Owner" = ${bind(request.user?.id ?? '')}`;
+  if (publishedOnly || !request.user) return IS_LISTED;
+  return isAdmin(request) ? 'NOT ("IsHidden" AND "Owner" IS NULL)' : `(${IS_LISTED} OR "Owner" = ${bind(request.user.id)})`;
+}
+
+// A filter of 1 wants it so, of -1 not so.
+const wanted = (filter, column) => filter > 0 ? column : filter < 0 ? `NOT ${column}` : undefined;
+
+function named(request, bind) {
+  const words = optionalText(request, 'search', 100).trim();
+  if (!words) return undefined;
+  const like = bind(holding(words));
+  return `("Name" ILIKE ${like} OR "Owner" = ANY(ARRAY(SELECT "objectId" FROM "_User" WHERE username ILIKE ${like} ORDER BY "levelPlays" DESC NULLS LAST LIMIT ${MOST_MAKERS})))`;
+}
+
+// What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
+function filter(request, bind) {
+  const {publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName} = request.params;
+  const modes = texts(request, 'gameModes'), internal = texts(request, 'internalFilters');
+  const scripts = optionalText(request, 'scriptFilter').split('+'), script = optionalText(request, 'communityScriptId', 40);
+  return [
+    visible(request, bind), wanted(publishedOnly, '"IsPublished"'), wanted(hiddenOnly, '"IsHidden"'),
+    filterTemplate === ANY_TEMPLATE ? '"TemplateSetting" > 0' : filterTemplate >= 0 && `"TemplateSetting" = ${bind(Number(filterTemplate))}`,
+    sortColumnName === 'IsFeatured' && '"IsFeatured"',
+    minTime > 0 && `${order.published} >= ${bind(new Date(Number(minTime)))}`,
+    internal.length && `"INTERNAL_USE" ?& ${bind(internal)}`,
+    modes.length < ALL_MODES && `"GameModeData" ?| ${bind(modes)}`,
+    scripts.includes('mode') && '"HasCustomMode"', scripts.includes('mod') && '"HasMods"',
+    script && `("ScriptedModeIds" ? ${bind(script)} OR "ModIds" ? ${bind(script)})`,
+    named(request, bind),
+  ].filter(Boolean).join(' AND ');
+}
+
+// `arrange` gets `bind` as well, and says what stands before and behind the condition.
 function defineList(name, right, arrange, fixedParams = {}) {
   define(name, right, perMinute(120), LIST, async asked => {
-    const request = {user: asked.user, params: {...asked.params, ...fixedParams}};
-    const levels = (await findAll('PublishedLevel', {}, 'Owner')).filter(level => fits(request, level));
-    return page(request, await arrange(levels, request), 'levels', level => present(request, level));
+    const request = {user: asked.user, params: {...asked.params, ...fixedParams}}, values = [], bind = value => `$${values.push(value)}`;
+    const {from = '', only = 'true', by} = await arrange(request, bind);
+    const {records, next_page} = await findPage(request, 'PublishedLevel', `${from} WHERE ${filter(request, bind)} AND ${only} ORDER BY ${by}, "createdAt" DESC`, values, 'Owner');
+    return {levels: records.map(level => present(request, level)), next_page};
   });
 }
 
-defineList('GetLevels_v7', anybody, (levels, {params: {sortColumnName}}) =>
-  sortedBy(levels, Object.hasOwn(WORTH, sortColumnName) ? WORTH[sortColumnName] : publishedAt));
+defineList('GetLevels_v7', anybody, ({params: {sortColumnName}}) => ({by: `${Object.hasOwn(WORTH, sortColumnName) ? WORTH[sortColumnName] : order.published} DESC`}));
 
-defineList('GetLevelsFromUserFavorites_v5', account, async (levels, request) => {
-  const favourites = (await request.user.fetch(MASTER)).get('favoriteLevels') ?? [];
-  return sortedBy(levels.filter(level => favourites.includes(level.id)), level => favourites.indexOf(level.id));
+defineList('GetLevelsFromUserFavorites_v5', account, async (request, bind) => {
+  const favourites = bind((await request.user.fetch(MASTER)).get('favoriteLevels') ?? []);
+  return {only: `"objectId" = ANY(${favourites})`, by: `array_position(${favourites}::text[], "objectId") DESC`};
 });
 
-defineList('GetRisingLevels', anybody, levels =>
-  sortedBy(levels, level => (1 + level.get('HighestPlayCount')) / Math.ceil((Date.now() - publishedAt(level) + 1) / HOUR)), {publishedOnly: 1});
+defineList('GetRisingLevels', anybody, () => ({by: `${order.risingLevel} DESC`}), {publishedOnly: 1});
 
-defineList('GetTopCreatorLevels', anybody, levels => {
-  const plays = new Map();
-  for (const level of levels) plays.set(level.get('Owner')?.id, (plays.get(level.get('Owner')?.id) ?? 0) + level.get('HighestPlayCount'));
-  return sortedBy(levels, level => plays.get(level.get('Owner')?.id));
-}, {publishedOnly: 1});
+defineList('GetTopCreatorLevels', anybody, () => ({
+  from: 'JOIN (SELECT "objectId" AS maker, "levelPlays" FROM "_User") makers ON maker = "Owner"', by: '"levelPlays" DESC NULLS LAST, maker',
+}), {publishedOnly: 1});
 
-defineList('GetRandomLevels', anybody, (levels, {params}) => {
-  const lots = new Map(levels.map(level => [level, Math.random()]));
-  return sortedBy(levels.filter(level => !(level.get('AverageRating') < params.minRating)), level => lots.get(level)).slice(0, params.returnCount);
-}, {publishedOnly: 1});
+// They lie in an order of no meaning, and each answer begins somewhere else.
+define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
+  const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const start = Math.floor((Math.random() - 0.5) * 2 ** 32), {minRating} = request.params;
+  const some = (side, most) => {
+    const values = [], bind = value => `$${values.push(value)}`;
+    const isGood = minRating > 0 ? `"AverageRating" >= ${bind(minRating)}` : 'true';
+    return find('PublishedLevel', `WHERE ${filter(request, bind)} AND ${isGood} AND ${order.shuffled} ${side} ${bind(start)} ORDER BY ${order.shuffled} LIMIT ${most}`, values, 'Owner');
+  };
+  const levels = await some('>=', count);
+  if (levels.length < count) levels.push(...await some('<', count - levels.length));
+  return {levels: levels.map(level => present(request, level)), next_page: null};
+});

@@ -1,8 +1,9 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
-const {MASTER, wrong, whole, texts, entries} = require('./checks');
+const {MASTER, wrong, whole, texts, optionalText, entries} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Count, Whole, Bytes, Maybe, List, Table} = require('./forms');
-const {findAll, needPlace, sortedBy, upload} = require('./records');
+const {needPlace, upload} = require('./records');
+const {sql} = require('../sql');
 
 const MOST_POSTERS = 50, MOST_PHOTOS = 1000;
 
@@ -25,35 +26,34 @@ define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, 
 
 // ---- Messages. The operator writes them: to one player, or to all.
 
-const seconds = date => Math.floor(date / 1000);
-const isGlobal = message => !message.get('to');
-const row = (user, message) => ({
-  id: message.id, type: message.get('type') ?? (isGlobal(message) ? 'global' : 'player'), body: message.get('body') ?? '', from: message.get('from') ?? '',
-  at: seconds(message.createdAt), read: isRead(user, message), ...(message.get('data') && {data: message.get('data')}),
-});
-const isRead = (user, message) => isGlobal(message) ? seconds(message.createdAt) <= (user.get('messagesReadUntil') ?? 0) : message.get('read') === true;
-
-async function messagesFor(user) {
-  await user.fetch(MASTER);
-  const all = await findAll('Message');
-  return sortedBy(all.filter(one => isGlobal(one) ? one.createdAt > user.createdAt : one.get('to').id === user.id), one => one.createdAt);
-}
+// Messages of a player: their own, and those to all that came after them.
+const MESSAGES = `
+  SELECT "objectId" AS id, coalesce(type, CASE WHEN "to" IS NULL THEN 'global' ELSE 'player' END) AS type, coalesce(body, '') AS body, coalesce("from", '') AS "from",
+         floor(extract(epoch FROM "createdAt"))::int AS at, data,
+         CASE WHEN "to" IS NULL THEN floor(extract(epoch FROM "createdAt")) <= "readUntil" ELSE coalesce(read, false) END AS read
+  FROM "Message", (SELECT "createdAt" AS since, coalesce("messagesReadUntil", 0) AS "readUntil" FROM "_User" WHERE "objectId" = $1) player
+  WHERE "to" = $1 OR ("to" IS NULL AND "createdAt" > since)`;
+const MOST_MESSAGES = 100;
+const row = ({data, ...message}) => ({...message, ...(data && {data})});
 
 define('CheckMessages', account, perMinute(60), {}, async request => {
-  const user = request.user, unread = (await messagesFor(user)).map(one => row(user, one)).filter(one => !one.read);
-  const count = type => unread.filter(one => one.type === type).length;
-  return {messages: unread.slice(0, 100), counts: {global: count('global'), player: count('player'), system: count('system')}};
+  const unread = `FROM (${MESSAGES}) messages WHERE NOT read`, values = [request.user.id];
+  const messages = await sql(`SELECT * ${unread} ORDER BY at DESC LIMIT ${MOST_MESSAGES}`, values);
+  const counts = messages.length < MOST_MESSAGES ? messages.map(({type}) => ({type, count: 1})) : await sql(`SELECT type, count(*)::int AS count ${unread} GROUP BY type`, values);
+  const count = type => counts.filter(one => one.type === type).reduce((sum, one) => sum + one.count, 0);
+  return {messages: messages.map(row), counts: {global: count('global'), player: count('player'), system: count('system')}};
 });
 
 define('GetMessages', account, perMinute(60), {type: Words(40), before: Maybe(Decimal), limit: Count(1, 100)}, async request => {
-  const user = request.user, {type, before} = request.params;
-  const rows = (await messagesFor(user)).map(one => row(user, one));
-  return {messages: rows.filter(one => (type ? one.type === type : one.type !== 'global') && !(one.at >= before)).slice(0, whole(request, 'limit', 1, 100))};
+  const type = optionalText(request, 'type', 40), {before} = request.params;
+  const messages = await sql(`
+    SELECT * FROM (${MESSAGES}) messages WHERE CASE WHEN $2 = '' THEN type <> 'global' ELSE type = $2 END AND at < $3
+    ORDER BY at DESC LIMIT ${whole(request, 'limit', 1, MOST_MESSAGES)}`, [request.user.id, type, Number.isFinite(before) ? before : 2 ** 31]);
+  return {messages: messages.map(row)};
 });
 
 define('MarkRead', account, perMinute(60), {ids: List(100, Id), globalBefore: Whole}, async request => {
-  const user = request.user, ids = texts(request, 'ids', 100), until = whole(request, 'globalBefore');
-  const own = (await messagesFor(user)).filter(one => ids.includes(one.id) && !isGlobal(one));
-  for (const message of own) await message.save({read: true}, MASTER);
-  if (until > (user.get('messagesReadUntil') ?? 0)) await user.save({messagesReadUntil: until}, MASTER);
+  const {id} = request.user, ids = texts(request, 'ids', 100), until = whole(request, 'globalBefore');
+  if (ids.length) await sql('UPDATE "Message" SET read = true WHERE "to" = $1 AND "objectId" = ANY($2)', [id, ids]);
+  if (until) await sql('UPDATE "_User" SET "messagesReadUntil" = greatest("messagesReadUntil", $2) WHERE "objectId" = $1', [id, until]);
 });

@@ -1,8 +1,8 @@
 // Packs of props. Each is for its owner alone.
-const {MASTER, text} = require('./checks');
+const {MASTER, text, optionalText} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
-const {findAll, needPlace, wire, page, sortedBy, mentions, upload} = require('./records');
+const {findPage, holding, needPlace, wire, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
@@ -36,6 +36,6 @@ define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {ob
 });
 
 define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
-  const packs = await findAll(PACK, {Owner: request.user}, 'Owner');
-  return page(request, sortedBy(packs.filter(pack => mentions(request, pack.get('Name'))), pack => pack.createdAt), 'props');
+  const {records, next_page} = await findPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(optionalText(request, 'search'))], 'Owner');
+  return {props: records.map(pack => wire(pack)), next_page};
 });

@@ -2,9 +2,10 @@
 const {MASTER, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Count, Whole} = require('./forms');
-const {LARGEST_PAGE, findAll, findOne, inTurn, wire, sortedBy} = require('./records');
+const {LARGEST_PAGE, find, findOne, countOf, inTurn, wire} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
+const {sql} = require('../sql');
 
 const ownReview = (request, level) => findOne('Rating', {levelId: level.id, User: request.user}, 'User');
 
@@ -14,8 +15,9 @@ define('ReviewLevel_v3', account, perMinute(30), {level: Id, rating: Count(5), r
   return inTurn(`review ${level.id}`, async () => {
     const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
     await review.save({Rating: whole(request, 'rating', 0, 5), Review: optionalText(request, 'review')}, MASTER);
-    const stars = (await findAll('Rating', {levelId: level.id})).map(one => one.get('Rating')).filter(Boolean);
-    await level.save({RatingCount: stars.length, AverageRating: stars.reduce((sum, one) => sum + one / stars.length, 0)}, MASTER);
+    await sql(`
+      UPDATE "PublishedLevel" SET "RatingCount" = count, "AverageRating" = coalesce(average, 0)
+      FROM (SELECT count(*), avg("Rating") AS average FROM "Rating" WHERE "levelId" = $1 AND "Rating" > 0) stars WHERE "objectId" = $1`, [level.id]);
     await grant(request.user, 'reviewedLevel');
     return wire(review);
   });
@@ -23,15 +25,19 @@ define('ReviewLevel_v3', account, perMinute(30), {level: Id, rating: Count(5), r
 
 define('GetLevelReviewByUser', account, perMinute(300), {level: Id}, async request => wire(await ownReview(request, await visibleLevel(request))));
 
-async function reviewsOf(request) {
-  const level = await visibleLevel(request);
-  const all = sortedBy(await findAll('Rating', {levelId: level.id}, 'User'), one => one.updatedAt);
+// The latest first.
+function reviewsOf(request, level) {
   const count = whole(request, 'count', 1, LARGEST_PAGE), first = whole(request, 'page') * count;
-  return {results: all.slice(first, first + count).map(one => wire(one)), count: all.length};
+  return find('Rating', `WHERE "levelId" = $1 ORDER BY "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [level.id], 'User');
 }
+const listed = async (request, level) => (await reviewsOf(request, level)).map(one => wire(one));
+const counted = level => countOf('Rating', {levelId: level.id});
 
 const REVIEWS = {level: Id, count: Count(1, LARGEST_PAGE), page: Whole};
 
-define('GetAndCountLevelReviews_v2', anybody, perMinute(300), REVIEWS, reviewsOf);
-define('GetLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => (await reviewsOf(request)).results);
-define('CountLevelReviews_v2', anybody, perMinute(300), {level: Id}, async request => (await reviewsOf(request)).count);
+define('GetAndCountLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => {
+  const level = await visibleLevel(request);
+  return {results: await listed(request, level), count: await counted(level)};
+});
+define('GetLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => listed(request, await visibleLevel(request)));
+define('CountLevelReviews_v2', anybody, perMinute(300), {level: Id}, async request => counted(await visibleLevel(request)));

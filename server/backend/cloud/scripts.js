@@ -3,7 +3,8 @@ const fs = require('node:fs/promises');
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {queryOf, findByIds, byId, needPlace, wire, firstOf, page, sortedBy, mentions} = require('./records');
+const {LARGEST_PAGE, findByIds, byId, needPlace, wire, firstOf, holding} = require('./records');
+const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
 const MOST_SCRIPTS = 300;  // of one player
@@ -61,22 +62,23 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
 define('GetCommunityGameMode', anybody, perMinute(300), {objectId: Id}, async request => wire(await visibleScript(request)));
 
 define('GetCommunityGameModes', anybody, perMinute(120), {...PAGE, kind: OneOf(['mode', 'mod']), filterOwner: Words(40), apiVersion: Whole, sortBy: Words(40)}, async request => {
-  const owner = optionalText(request, 'filterOwner');
-  const all = await queryOf(SCRIPT, {Kind: text(request, 'kind')}).include('Owner').exclude('Source', 'Files').findAll(MASTER);
-  const scripts = all.filter(script =>
-    (owner ? script.get('Owner')?.id === owner && maySee(request, script) : script.get('IsPublished')) &&
-    script.get('ApiVersion') <= whole(request, 'apiVersion') && mentions(request, script.get('Name'), ...script.get('Tags')));
-  const sorted = sortedBy(scripts, script => request.params.sortBy === 'popular' ? script.get('UseCount') : script.updatedAt);
-  return withTexts(page(request, sorted, 'modes', script => script), firstOf(request));
+  const owner = optionalText(request, 'filterOwner', 40), isOwn = owner && owner === request.user?.id;
+  const first = firstOf(request), count = whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const listed = await sql(`
+    SELECT "objectId" AS id FROM "${SCRIPT}"
+    WHERE "Kind" = $1 AND "ApiVersion" <= $2 AND ${isOwn ? 'true' : '"IsPublished"'} AND ($3 = '' OR "Owner" = $3) AND ($4 = '%%' OR "Name" ILIKE $4 OR "Tags"::text ILIKE $4)
+    ORDER BY ${request.params.sortBy === 'popular' ? '"UseCount"' : '"updatedAt"'} DESC, "createdAt" DESC OFFSET ${first} LIMIT ${count + 1}`,
+                            [text(request, 'kind'), whole(request, 'apiVersion'), owner, holding(optionalText(request, 'search'))]);
+  return withTexts(listed.slice(0, count).map(one => one.id), first, listed.length > count ? String(first + count) : null);
 });
 
 // Scripts can be long: then a page ends earlier.
-async function withTexts({modes: listed, next_page: next}, first) {
+async function withTexts(ids, first, next) {
   const modes = [];
-  for (let at = 0, length = 0; at < listed.length; at += AT_A_TIME) {
+  for (let at = 0, length = 0; at < ids.length; at += AT_A_TIME) {
     if (length > LONGEST_PAGE) return {modes, next_page: String(first + at)};
-    const some = listed.slice(at, at + AT_A_TIME), complete = await findByIds(SCRIPT, some.map(({id}) => id), 'Owner');
-    modes.push(...some.map(({id}) => complete.find(script => script.id === id)).filter(Boolean).map(script => wire(script)));
+    const some = ids.slice(at, at + AT_A_TIME), complete = await findByIds(SCRIPT, some, 'Owner');
+    modes.push(...some.map(id => complete.find(script => script.id === id)).filter(Boolean).map(script => wire(script)));
     length = JSON.stringify(modes).length;
   }
   return {modes, next_page: next};
@@ -92,9 +94,11 @@ define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60),
   return {isPublic: script.get('IsPublished')};
 });
 
+// Not a change of the script, so its `updatedAt` stays.
 define('IncrementGameModeUsed', account, perMinute(60), {objectId: Id}, async request => {
-  const script = await (await visibleScript(request)).increment('UseCount').save(null, MASTER);
-  return {useCount: script.get('UseCount')};
+  const {id} = await visibleScript(request);
+  const [{useCount}] = await sql(`UPDATE "${SCRIPT}" SET "UseCount" = "UseCount" + 1 WHERE "objectId" = $1 RETURNING "UseCount" AS "useCount"`, [id]);
+  return {useCount};
 });
 
 // More templates than the game brings, or newer ones: what the operator has written into the backend's folder.

@@ -1,0 +1,72 @@
+// The best run of each player on a board, best first; of equal ones the earlier leads. Levels have such boards, and leagues one for
+// each event and season. Ranks are counted in the database's indexes.
+const {find, findOne, wire} = require('./records');
+const {addLiveries} = require('./worn_liveries');
+const {isTimed} = require('./scores');
+const {sql} = require('../sql');
+const files = require('../files');
+
+const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'};
+
+class Ladder {
+  // `place` are the fields that all runs of the board have in common.
+  constructor(className, place) {
+    const keys = Object.keys(place), [better, up] = isTimed(place.GameMode) ? ['<', 'ASC'] : ['>', 'DESC'];
+    Object.assign(this, {className, place, better, values: Object.values(place), time: TIME[className], next: `$${keys.length + 1}`});
+    this.where = `WHERE ${keys.map((key, index) => `"${key}" = $${index + 1}`).join(' AND ')}`;
+    this.order = `ORDER BY "LevelScore" ${up}, ${this.time}`;
+  }
+
+  // How many runs fulfil a condition on one more value.
+  async count(condition = 'true', ...value) {
+    const [{count}] = await sql(`SELECT count(*)::int AS count FROM "${this.className}" ${this.where} AND ${condition}`, [...this.values, ...value]);
+    return count;
+  }
+  countBetter(score) {
+    return this.count(`"LevelScore" ${this.better} ${this.next}`, score);
+  }
+  countEqual(score) {
+    return this.count(`"LevelScore" = ${this.next}`, score);
+  }
+  async rankOf(run) {
+    const score = run.get('LevelScore'), equal = await this.countEqual(score);
+    const earlier = equal > 1 ? await this.count(`"LevelScore" = ${Number(score)} AND ${this.time} < ${this.next}`, run.get('scoredAt') ?? run.updatedAt) : 0;
+    return 1 + await this.countBetter(score) + earlier;
+  }
+
+  runOf(user) {
+    return user && findOne(this.className, {...this.place, user}, 'user');
+  }
+  // As clients get them, with their ranks.
+  async rows(first, count) {
+    const runs = await find(this.className, `${this.where} ${this.order} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
+    return addLiveries(runs.map((run, index) => rowOf(run, first + index + 1)));
+  }
+  async rowOf(user) {
+    const run = await this.runOf(user);
+    return run ? (await addLiveries([rowOf(run, await this.rankOf(run))]))[0] : null;
+  }
+  // The rows around a score.
+  async around(score, count) {
+    const first = Math.max(await this.countBetter(score) - Math.floor(count / 2), 0), rows = await this.rows(first, count);
+    return rows.length < count && first > 0 ? this.rows(Math.max(first + rows.length - count, 0), count) : rows;
+  }
+  // So many of them, evenly spread from the first to the last.
+  samples(most) {
+    return sql(`
+      SELECT rank, score, coalesce(username, '') AS name
+      FROM (SELECT row_number() OVER (${this.order})::int AS rank, count(*) OVER ()::int AS total, "LevelScore" AS score, "user" AS player FROM "${this.className}" ${this.where}) runs
+      LEFT JOIN "_User" ON "objectId" = player
+      WHERE (rank - 1) % ceil(total / ${most}.0)::int = 0 OR rank = total ORDER BY rank`, this.values);
+  }
+}
+
+function rowOf(run, rank) {
+  const name = run.get('replayUrl');
+  return wire(run, {Rank: rank, ...(name && {replayUrl: files.adapter.getFileLocation(undefined, name)})});
+}
+
+// The run stays as old as it was. Only the file's name is kept, since the server's address may change.
+const attachReplay = (run, file) => sql(`UPDATE "${run.className}" SET "replayUrl" = $1 WHERE "objectId" = $2`, [file.name(), run.id]);
+
+module.exports = {Ladder, attachReplay};

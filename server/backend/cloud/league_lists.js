@@ -1,0 +1,100 @@
+// Lists of leagues, and the cards that show them. PostgreSQL filters and sorts them, by the indexes in schema.js.
+const {MASTER, signedIn, optionalText, isAdmin} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
+const {Words, Flag, Maybe, PAGE} = require('./forms');
+const {find, findPage, findByIds, wire, page, holding, mentions} = require('./records');
+const {present} = require('./levels');
+const {storeDueChanges, leaguesByIds, eventsIn, playable, reachedIn} = require('./league_records');
+const {rankIn} = require('./league_standings');
+const {rotationAt, periodOf} = require('./rotations');
+const {order} = require('../schema');
+const {sql} = require('../sql');
+
+const MOST_IN_COLLAGE = 4;
+const LIST = {...PAGE, withCardInfo: Flag};
+
+// ---- Cards
+
+// By the leagues' ids. All that the cards need is read at once.
+async function cardsOf(request, leagues) {
+  const {user} = request, ids = leagues.map(league => league.id);
+  const progress = user && ids.length ? await find('LevelGroupProgress', 'WHERE "user" = $1 AND "leagueId" = ANY($2)', [user.id, ids]) : [];
+  const there = new Set((await playable(leagues.flatMap(eventsIn))).map(one => one.event));
+  const cards = leagues.map(league => {
+    const {start} = rotationAt(league), own = progress.find(one => one.get('leagueId') === league.id && one.get('rotationStart') === start);
+    const events = eventsIn(league).filter(one => there.has(one.event)), collage = league.get('collage');
+    return {league, events, shown: collage.length ? collage : events.slice(0, MOST_IN_COLLAGE).map(one => one.level), reached: reachedIn(league, own).filter(([one]) => there.has(one.event)).length};
+  });
+  const levels = new Map((await findByIds('PublishedLevel', [...new Set(cards.flatMap(card => card.shown))], 'Owner')).map(level => [level.id, present(request, level)]));
+  return Object.fromEntries(cards.map(({league, events, shown, reached}) => [league.id, {
+    eventCount: events.length, currentLevelIndex: reached,
+    ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',
+    ...(league.get('logo') && {logo: league.get('logo')}),
+    thumbs: shown.filter(id => levels.has(id)).map(id => levels.get(id)),
+  }]));
+}
+
+// Invitations are for those whom the owner gave them.
+const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders'], ...periodOf(rotationAt(league))});
+
+const listed = async (request, leagues, next_page) => ({
+  levelGroups: leagues.map(presentLeague), cards: request.params.withCardInfo === true ? await cardsOf(request, leagues) : {}, next_page,
+});
+
+// ---- All leagues
+
+// Those whose season the player has begun.
+async function begunBy(user) {
+  const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1', [user.id]);
+  const running = new Map((await leaguesByIds([...new Set(seasons.map(one => one.id))])).map(league => [league.id, rotationAt(league).start]));
+  return seasons.filter(({id, start}) => running.get(id) === start).map(one => one.id);
+}
+
+// What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
+async function filter(request, bind) {
+  const {published, featured, ownedByUser, favoritesOnly, excludeInProgress} = request.params, {user} = request;
+  const words = optionalText(request, 'search', 100).trim(), like = words && bind(holding(words));
+  return [
+    ownedByUser ? `"Owner" = ${bind(user?.id ?? '')}` : isAdmin(request) ? 'true' : user ? `(published OR "Owner" = ${bind(user.id)})` : 'published',
+    typeof published === 'boolean' && `published = ${bind(published)}`,
+    featured && '"IsFeatured"',
+    favoritesOnly && `"objectId" = ANY(${bind((await signedIn(request).fetch(MASTER)).get('favoriteLevelGroups') ?? [])})`,
+    excludeInProgress && user && `"objectId" <> ALL(${bind(await begunBy(user))})`,
+    words && `(${order.leagueWords} ILIKE ${like} OR "Owner" = ANY(ARRAY(SELECT "objectId" FROM "_User" WHERE username ILIKE ${like} LIMIT 100)))`,
+  ].filter(Boolean).join(' AND ');
+}
+
+const ALL = {...LIST, published: Maybe(Flag), featured: Flag, ownedByUser: Flag, favoritesOnly: Flag, excludeInProgress: Flag, sort: Words(40)};
+
+define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
+  await storeDueChanges();
+  const values = [], condition = await filter(request, value => `$${values.push(value)}`);
+  const worth = request.params.sort === 'mostPlayed' ? 'plays' : order.risingLeague;
+  const {records, next_page} = await findPage(request, 'LevelGroup', `WHERE ${condition} ORDER BY ${worth} DESC, "createdAt" DESC`, values, 'Owner');
+  return listed(request, records, next_page);
+});
+
+// ---- A player's own
+
+// The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
+// each that is over. Private ones too, because the player was let in.
+define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
+  const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
+  const leagues = new Map((await leaguesByIds([...new Set(seasons.map(one => one.id))])).map(league => [league.id, league]));
+  const completed = request.params.bucket === 'completed', latest = new Map();
+  for (const {id, start} of seasons) {
+    const league = leagues.get(id);
+    if (league && !latest.has(league) && completed === (start !== rotationAt(league).start)) latest.set(league, start);
+  }
+  const isSearched = league => mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
+  const {shown, next_page} = page(request, [...latest.keys()].filter(isSearched), 'shown', league => league);
+  const answer = await listed(request, shown, next_page);
+  if (!completed) return answer;
+  const results = await Promise.all(shown.map(async league => {
+    const start = latest.get(league), {end = 0, days} = rotationAt(league, start);
+    return {end, days, rank: await rankIn(league, start, request.user) ?? 0};
+  }));
+  return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
+});
+
+module.exports = {cardsOf, presentLeague};

@@ -1,0 +1,87 @@
+// Lists come from the database. Here they are compared with the same lists made by hand, for levels and questions made up by chance.
+const assert = require('node:assert/strict');
+const {execFileSync} = require('node:child_process');
+const path = require('node:path');
+const {after, before, test} = require('node:test');
+const {Backend, bytes} = require('./backend');
+
+const DAY = 24 * 3600 * 1000, MODES = ['FREEROAM', 'FREESTYLE', 'DRAGRACE', 'FLOORISLAVA', 'SCRIPTED'];
+
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+async function call(as, name, parameters) {
+  const {result, code, error} = await backend.call(name, parameters, as);
+  assert.equal(code, undefined, `${name}: ${error}`);
+  return result;
+}
+const sql = text => execFileSync('psql', ['-h', path.join(backend.folder, 'database'), '-U', 'backend', '-d', 'postgres', '-qAtc', text], {encoding: 'utf8'}).trim();
+
+const seed = Math.floor(Math.random() * 2 ** 31);
+let state = seed;
+const below = most => (state = state * 48271 % 2147483647) % most;
+const oneOf = list => list[below(list.length)];
+const some = list => list.filter(() => below(2));
+
+const publishedAt = level => level.published ? level.at : level.created;
+const rankOf = level => (level.rating * level.ratings + 6) / (level.ratings + 2) + Math.log10(1 + level.plays);
+const WORTH = {AverageRating: level => level.rating, HighestPlayCount: level => level.plays, createdAt: level => level.created, PublishedAt: publishedAt, Ranked: rankOf, IsFeatured: publishedAt};
+const isAsked = (filter, isSo) => !filter || (filter > 0) === isSo;
+
+function expected(levels, player, {filterOwner, publishedOnly, hiddenOnly, filterTemplate, sortColumnName, minTime, gameModes, scriptFilter, search}) {
+  const isListed = level => level.published && !level.hidden;
+  return levels.filter(level =>
+    (filterOwner ? level.owner === player : isListed(level) || (!publishedOnly && level.owner === player)) &&
+    isAsked(publishedOnly, level.published) && isAsked(hiddenOnly, level.hidden) &&
+    (filterTemplate < 0 || (filterTemplate === 4 ? level.template > 0 : level.template === filterTemplate)) &&
+    (sortColumnName !== 'IsFeatured' || level.featured) && publishedAt(level) >= minTime &&
+    (gameModes.length === 5 || gameModes.some(mode => level.modes.includes(mode))) && (scriptFilter !== 'mod' || level.mods) &&
+    `${level.name}\n${level.owner}`.toLowerCase().includes(search.toLowerCase()))
+    .sort((a, b) => WORTH[sortColumnName](b) - WORTH[sortColumnName](a) || b.created - a.created).map(level => level.name);
+}
+
+test('levels are listed as they were asked for, page by page', async () => {
+  const players = {Anna: await backend.join('Anna'), Ben_1: await backend.join('Ben_1')}, levels = [], now = backend.now();
+  for (let n = 0; n < 24; n++) {
+    const level = {
+      name: `${oneOf(['Canyon', 'Pit 100%', 'Quarry', 'Benn'])} ${n}`, owner: oneOf(Object.keys(players)), published: below(4) > 0, hidden: !below(5), featured: !below(3), template: below(4),
+      plays: below(5) * 10, ratings: below(3), rating: below(6), created: now - below(40) * DAY - n * 1000, at: now - below(40) * DAY - n * 1000, modes: some(MODES), mods: !below(3),
+    };
+    levels.push(level);
+    const {objectId} = (await call(players[level.owner], 'SaveLevel_v6', {name: level.name, gameModeData: {}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)})).level;
+    sql(`UPDATE "PublishedLevel" SET "IsPublished" = ${level.published}, "IsHidden" = ${level.hidden}, "IsFeatured" = ${level.featured}, "TemplateSetting" = ${level.template},
+      "HighestPlayCount" = ${level.plays}, "RatingCount" = ${level.ratings}, "AverageRating" = ${level.rating}, "HasMods" = ${level.mods},
+      "createdAt" = to_timestamp(${level.created / 1000}), "PublishedAt" = ${level.published ? `to_timestamp(${level.at / 1000})` : null},
+      "GameModeData" = '${JSON.stringify(Object.fromEntries(level.modes.map(mode => [mode, 1])))}' WHERE "objectId" = '${objectId}'`);
+  }
+  for (let n = 0; n < 80; n++) {
+    const player = oneOf(Object.keys(players)), returnCount = 1 + below(9), asked = {
+      returnCount, sortColumnName: oneOf(Object.keys(WORTH)), filterOwner: !below(3), publishedOnly: below(3) - 1, hiddenOnly: oneOf([0, 0, 1, -1]), filterTemplate: oneOf([-1, -1, 0, 3, 4]),
+      minTime: oneOf([0, now - 20 * DAY]), gameModes: oneOf([MODES, some(MODES)]), scriptFilter: oneOf(['any', 'any', 'mod']), search: oneOf(['', '', 'pit', 'BEN', '0%', '_', "'"]),
+    };
+    const names = [];
+    for (let pgToken = ''; pgToken !== null;) {
+      const page = await call(players[player], 'GetLevels_v7', {...asked, pgToken, minTime: {__type: 'Date', iso: new Date(asked.minTime).toISOString()}});
+      assert.ok(page.levels.length <= returnCount);
+      names.push(...page.levels.map(level => level.Name));
+      pgToken = page.next_page;
+    }
+    assert.deepEqual(names, expected(levels, player, asked), `seed ${seed}, ${player}: ${JSON.stringify(asked)}`);
+  }
+
+  const listed = levels.filter(level => level.published && !level.hidden).map(level => level.name).sort();
+  for (const name of ['GetRisingLevels', 'GetTopCreatorLevels', 'GetRandomLevels'])
+    assert.deepEqual((await call(players.Anna, name, {returnCount: 50, gameModes: MODES})).levels.map(level => level.Name).sort(), listed, name);
+});
+
+test('what an older backend has stored is found under the new address', async () => {
+  const cleo = await backend.join('Cleo'), stored = await backend.send('POST', 'files/run 1.replay', new Uint8Array(9), cleo);
+  const level = (await call(cleo, 'SaveLevel_v6', {name: 'Old', gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true})).level.objectId;
+  await call(cleo, 'PostCommunityLevelScore_v8', {level, gamemode: 'Freestyle', levelScore: 500});
+  sql(`UPDATE "Leaderboards" SET "replayUrl" = 'http://10.0.0.1:7/parse/files/x/${encodeURIComponent(stored.name)}'`);
+  for (const index of sql(`SELECT indexname FROM pg_indexes WHERE indexname LIKE 'made_%'`).split('\n')) sql(`DROP INDEX "${index}"`);
+  await backend.restart();
+  const [row] = await call(cleo, 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode: 'Freestyle', limit: 9});
+  assert.equal((await fetch(row.replayUrl)).status, 200, row.replayUrl);
+});
