@@ -58,7 +58,7 @@ async function accountOf(request) {
   return session && !(session.get('expiresAt') < new Date()) ? session.get('user')?.id : undefined;
 }
 
-const sent = new Tries(MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account and by address
+const sent = new Tries('bytes', MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account and by address
 
 // Accounts are free, so an address has its share as well. It is a large one: whole schools have one address.
 async function mayBring(account, address, bytes) {

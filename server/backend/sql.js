@@ -14,8 +14,11 @@ const sql = (text, values) => on(database)(text, values);
 // records either: they are read on another connection.
 const transaction = work => database.tx(connection => work(on(connection)));
 
-// One that is this process's alone, as long as it lasts: for locks.
-const connect = onLost => database.connect({direct: true, onLost}).then(on);
+// A connection that is this process's alone, as long as it lasts: for locks and news. `hear` gets what is told with NOTIFY.
+const connect = (hear, onLost) => database.connect({direct: true, onLost}).then(connection => {
+  connection.client.on('notification', ({payload}) => hear(payload));
+  return on(connection);
+});
 
 const use = adapter => { database = adapter._client; };  // it is offered nowhere else
 

@@ -29,6 +29,7 @@ async function begin({keys, url, database, isFirst}) {
   const server = new ParseServer({
     ...keys,
     databaseAdapter,
+    cacheAdapter: shared.newCache(),
     serverURL: url,
     publicServerURL: url,
     filesAdapter: files.adapter,
@@ -47,7 +48,7 @@ async function begin({keys, url, database, isFirst}) {
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
   // Of several that start at once, each finds what the one before it has made.
   await shared.alone('start', async () => {
-    await shared.prepare();
+    await shared.prepare(isFirst);
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app);  // from here on, functions reach records without the network
     if (isFirst) await indexes.prepare(), await require('./cloud/courses').prepare();
@@ -74,6 +75,6 @@ async function begin({keys, url, database, isFirst}) {
 
 process.on('disconnect', () => process.exit());
 process.once('message', settings => begin(settings).catch(error => {
-  console.error(error);
+  console.error(settings.isFirst ? error : error.message);  // a later one has met with a database that is starting, too
   process.exit(1);
 }));

@@ -13,7 +13,8 @@ const PAUSE = 1000;
 
 class Workers {
   constructor() {
-    this.most = Number(process.env.GRAVELMAW_PROCESSES) || 1;
+    this.wanted = Number(process.env.GRAVELMAW_PROCESSES) || 1;
+    this.most = this.wanted || os.availableParallelism();
     this.busy = new Map();  // by worker: the share of its time
     this.free = [];
     this.waiting = [];
@@ -21,9 +22,10 @@ class Workers {
   }
 
   // Resolves when the first answers. `settings`, for worker.js, may be a promise: the process reads its programs meanwhile.
-  begin(settings) {
+  async begin(settings) {
     this.settings = settings;
-    return this.start(true);
+    await this.start(true);
+    await Promise.all(Array.from({length: this.wanted - 1}, () => this.start()));
   }
 
   // The first one brings the database up to date.

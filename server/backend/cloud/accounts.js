@@ -5,7 +5,7 @@ const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
 const {Tries, Guesses, addressOf} = require('./tries');
 
-const passwords = new Guesses(200), registrations = new Tries(30, 3600 * 1000);  // of an address
+const passwords = new Guesses('passwords', 200), registrations = new Tries('registrations', 30, 3600 * 1000);  // of an address
 const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
@@ -53,10 +53,13 @@ function wrongLogin(why = 'Invalid username/password.') {
 async function withPassword(request, enter) {
   const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'password', LONGEST_PASSWORD);
   const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request), secret = user?.id ?? 'nobody';
-  if (passwords.isOver(secret, who, place !== undefined || !user)) throw wrongLogin('Too many wrong passwords. Try again later.');
-  return passwords.count(secret, who, () => {
-    if (!user) throw wrongLogin();
-    return enter(user, password);
+  return passwords.count(secret, who, {
+    isKnown: place !== undefined || !user,
+    check: () => {
+      if (!user) throw wrongLogin();
+      return enter(user, password);
+    },
+    refuse: () => { throw wrongLogin('Too many wrong passwords. Try again later.'); },
   });
 }
 

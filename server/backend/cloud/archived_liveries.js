@@ -1,6 +1,7 @@
 // Paint that its maker has archived is deleted after a week, as the game says, unless somebody still names it.
 const {MASTER} = require('./checks');
 const {isPaintNamed} = require('./kept');
+const {hourly} = require('../shared');
 
 const HOUR = 3600 * 1000, KEEPS = 7 * 24 * HOUR;
 
@@ -11,6 +12,4 @@ async function sweep() {
   }, MASTER);
 }
 
-const sweepNow = () => sweep().catch(error => console.error('Archived liveries stay:', error.message));
-setInterval(sweepNow, HOUR).unref();
-setTimeout(sweepNow, 1000).unref();  // once the server answers
+hourly('Archived liveries stay', sweep);

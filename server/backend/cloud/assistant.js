@@ -18,7 +18,7 @@ const id = () => randomBytes(16).toString('hex');
 // ---- What players have used in a day
 
 // Accounts are free, so an address has its share as well: or a few of them would use up everybody's.
-const used = new Tries(TOKENS_A_DAY, DAY), usedAt = new Tries(TOKENS_OF_ADDRESS, DAY), usedByAll = new Tries(TOKENS_OF_ALL, DAY);
+const used = new Tries('tokens', TOKENS_A_DAY, DAY), usedAt = new Tries('tokens by address', TOKENS_OF_ADDRESS, DAY), usedByAll = new Tries('tokens of all', TOKENS_OF_ALL, DAY);
 function count({player, address}, tokens) {
   used.add(player, tokens);
   usedAt.add(address, tokens);

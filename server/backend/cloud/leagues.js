@@ -107,10 +107,10 @@ async function eventsOf(request, league) {
 
 define('GetLevelGroup_v2', anybody, perMinute(300), {levelGroupId: Id}, async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));
 
-const guesses = new Guesses(Infinity);
+const guesses = new Guesses('codes of leagues', Infinity);
 async function guessed(request, code) {
   const who = request.user?.id ?? addressOf(request);
-  return guesses.isOver('codes', who) ? undefined : guesses.count('codes', who, () => leagueByCode(code));
+  return guesses.count('codes', who, {check: () => leagueByCode(code), refuse: () => undefined});
 }
 
 define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), inviteCode: Words(40), forEdit: Flag}, async request => {

@@ -4,6 +4,7 @@ const {MASTER} = require('./checks');
 const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, letGoOfWorld, isPaintNamed} = require('./kept');
 const {classes} = require('../schema');
+const {hourly} = require('../shared');
 
 const HOUR = 3600 * 1000, GRACE = 7 * 24 * HOUR;
 
@@ -71,6 +72,4 @@ async function sweep() {
   for (const user of await new Parse.Query(Parse.User).lessThan('deletionMarkedAt', new Date(Date.now() - GRACE)).findAll(MASTER)) await leave(user);
 }
 
-const sweepNow = () => sweep().catch(error => console.error('Accounts stay that were to be deleted:', error.message));
-setInterval(sweepNow, HOUR).unref();
-setTimeout(sweepNow, 1000).unref();  // once the server answers
+hourly('Accounts stay that were to be deleted', sweep);

@@ -1,26 +1,30 @@
 // A player who has forgotten their password gets a code, with which they set a new one. It comes by mail. Without a mail
 // server, the operator makes the code and passes it on: see ../reset_code.
-const {randomInt} = require('node:crypto');
+const {createHmac, randomBytes} = require('node:crypto');
 const {MASTER, text, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
 const {Text} = require('./forms');
 const {Guesses, Tries, addressOf} = require('./tries');
 const {LONGEST_PASSWORD, findUser, placesOf} = require('./accounts');
 const mail = require('../mail');
+const {Shared, isAlive} = require('../shared');
 
 const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
 const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE;
-const guesses = new Guesses(50);
-const mails = new Tries(5, 60 * MINUTE);  // to one player, for whoever asks at one place
-const codes = new Map();  // by the user's id
+const guesses = new Guesses('codes for passwords', 50);
+const mails = new Tries('mails', 5, 60 * MINUTE);  // to one player, for whoever asks at one place
+const codes = new Shared('codes', TOLD_LIFE);  // by the user's id: {seed, made, until}
 
 // One that is still good stays the same: a stranger who asks for another takes it from nobody.
-function codeFor(user, life) {
-  const now = Date.now(), known = codes.get(user.id), isGood = known?.until > now;
-  const code = isGood ? known.code : String(randomInt(1e6)).padStart(6, '0');
-  codes.set(user.id, {code, made: now, until: Math.max(now + life, isGood ? known.until : 0)});
-  return code;
+async function codeFor(user, life) {
+  const now = Date.now(), known = await codes.get(user.id), isGood = known?.until > now;
+  const seed = isGood ? known.seed : randomBytes(16).toString('hex');
+  await codes.set(user.id, {seed, made: now, until: Math.max(now + life, isGood ? known.until : 0)});
+  return codeFrom(seed);
 }
+
+// Whoever reads the database doesn't know it.
+const codeFrom = seed => String(createHmac('sha256', Parse.masterKey).update(seed).digest().readUInt32BE() % 1e6).padStart(6, '0');
 
 // It answers the same whether there is such a user or not. There is a mail once a minute at most.
 define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(200)}, async request => {
@@ -28,9 +32,9 @@ define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
   await mail.check();
   const user = await findUser(name), asked = `${addressOf(request)} ${user?.id}`;
-  if (!user || Date.now() < codes.get(user.id)?.made + PAUSE || mails.isOver(asked)) return {};
+  if (!user || isAlive((await codes.get(user.id))?.made + PAUSE, PAUSE) || mails.isOver(asked)) return {};
   mails.add(asked);
-  const code = codeFor(user, MAILED_LIFE);
+  const code = await codeFor(user, MAILED_LIFE);
   mail.send(user.get('email'), 'A new password for Gravelmaw',
             `Somebody, hopefully you, wants a new password for the account "${user.get('username')}" in Gravelmaw.\n\n` +
             `The code is ${code}. It works for 15 minutes.\n\nIf it wasn't you, do nothing: your password stays as it is.\n`);
@@ -42,7 +46,7 @@ const operator = request => request.master || refuse('Only the operator may do t
 define('MakePasswordResetCode', operator, perMinute(60), {emailOrUsername: Text(200)}, async request => {
   const user = await findUser(text(request, 'emailOrUsername'));
   if (!user) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
-  return {code: codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
+  return {code: await codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
 });
 
 const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
@@ -50,13 +54,11 @@ const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code
 define('ResetPasswordWithCode', anybody, perHour(60), {emailOrUsername: Text(200), code: Text(20), newPassword: Text(LONGEST_PASSWORD)}, async request => {
   const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'newPassword', LONGEST_PASSWORD);
   const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request);
-  if (!user || guesses.isOver(user.id, who, place !== undefined)) throw wrongCode();
-  await guesses.count(user.id, who, () => {
-    const made = codes.get(user.id);
-    if (!made || Date.now() > made.until || made.code !== text(request, 'code')) throw wrongCode();
-    return true;
-  });
-  codes.delete(user.id);
+  const refuse = () => { throw wrongCode(); };
+  if (!user) refuse();
+  const made = await codes.get(user.id), isRight = made && Date.now() < made.until && codeFrom(made.seed) === text(request, 'code');
+  await guesses.count(user.id, who, {isKnown: place !== undefined, check: () => isRight || refuse(), refuse});
+  await codes.delete(user.id);
   await user.save({password}, MASTER);
   return true;
 });

@@ -17,7 +17,7 @@ const OFFLINE = '[OFFLINE] This server makes no pictures.';
 // ---- One order
 
 const running = new Map();  // by player: how many are on their way
-const today = new Tries(MOST_A_DAY, 24 * 3600 * 1000);
+const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
 function enter(user) {
   const count = running.get(user.id) ?? 0;
   if (today.isOver(user.id)) refuse('[COOLDOWN] Those were all pictures for today.');

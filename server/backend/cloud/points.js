@@ -4,6 +4,7 @@ const {MASTER, wrong, whole, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Whole} = require('./forms');
 const {findOne, inTurn} = require('./records');
+const {Shared, isAlive} = require('../shared');
 
 const SHARED_POINTS = [1, 2, 3], ONE_TIME_POINTS = 5, FRIEND_POINTS = 5;
 const PAUSE = 2 * 60 * 1000, MOST_IN_PAUSE = 4;  // a player's first three photos count at once
@@ -19,13 +20,15 @@ const changeAccount = (user, change) => inTurn(`points ${user.id}`, async () => 
 });
 const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPoints') ?? 0) + points});
 
-const lastClaims = new Map();  // their times, by the user's id
-define('IncreaseClaimedSocialPoints', account, perMinute(30), {claimedSocialPointsToAdd: Whole}, request => {
+const lastClaims = new Shared('claims', PAUSE);  // their times, by the user's id
+define('IncreaseClaimedSocialPoints', account, perMinute(30), {claimedSocialPointsToAdd: Whole}, async request => {
   const user = request.user, points = whole(request, 'claimedSocialPointsToAdd');
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
-  const recent = (lastClaims.get(user.id) ?? []).filter(time => Date.now() - time < PAUSE);
-  if (recent.length >= MOST_IN_PAUSE) refuse('That was claimed just now.');
-  lastClaims.set(user.id, [...recent, Date.now()]);
+  await inTurn(`claims ${user.id}`, async () => {
+    const recent = (await lastClaims.get(user.id) ?? []).filter(time => isAlive(time + PAUSE, PAUSE));
+    if (recent.length >= MOST_IN_PAUSE) refuse('That was claimed just now.');
+    await lastClaims.set(user.id, [...recent, Date.now()]);
+  });
   return changeAccount(user, now => plus(now, points));
 });
 

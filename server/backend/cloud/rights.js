@@ -18,14 +18,15 @@ const ownerOf = (className, key) => request => owned(request, className, text(re
 const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, text(request, key)) : void signedIn(request);
 
 // Of each account, or of each address where nobody is signed in.
-const perMinute = most => new Tries(most, 60 * 1000);
-const perHour = most => new Tries(most, 3600 * 1000);
+const perMinute = most => new Tries('', most, 60 * 1000);
+const perHour = most => new Tries('', most, 3600 * 1000);
 
 const defineFunction = Parse.Cloud.define;
 Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, how often, and with what: see cloud/rights.js`); };
 
 function define(name, right, rate, form, work) {
   if (typeof right !== 'function' || !(rate instanceof Tries) || typeof form !== 'object' || typeof work !== 'function') Parse.Cloud.define(name);
+  rate.name = name;
   defineFunction(name, async request => {
     const caller = request.user?.id ?? addressOf(request);
     if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');

@@ -1,9 +1,10 @@
-// The directory of sessions. It is kept in memory: every session tells of itself again within a minute.
+// The directory of sessions. It lasts no longer than they do: each tells of itself again within a minute.
 const {MASTER, text, optionalText, whole, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
 const {findAll, findOne} = require('./records');
 const {playersInWorlds} = require('./world_sessions');
+const {Shared} = require('../shared');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
 // ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
@@ -11,14 +12,10 @@ const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : w
 const MOST_EACH = 4;              // sessions that one player speaks for
 const MOST_MACHINES = 20;         // of one player
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
-const sessions = new Map();
+const sessions = new Shared('sessions', FORGOTTEN_AFTER);
 
-function living() {
-  for (const [key, session] of sessions)
-    if (Date.now() - session.heard > FORGOTTEN_AFTER) sessions.delete(key);
-  return [...sessions.values()];
-}
-const ofVersion = request => living().filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
+const living = async () => (await sessions.entries()).map(([, session]) => session);
+const ofVersion = async request => (await living()).filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
 
 // A machine keeps its code for ever. The first to use a code also sends a secret of their machine. Without it, nobody else can meet
 // their friends under that code, even while they are away. `false`: the code is somebody else's.
@@ -36,26 +33,26 @@ const BEAT = {
 
 define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request => {
   const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
-  const own = living().filter(session => session.speaker === speaker), known = sessions.get(sessionKey);
+  const all = await living(), own = all.filter(session => session.speaker === speaker), known = all.find(({listing}) => listing.sessionKey === sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
-  if (!known && own.length >= MOST_EACH) sessions.delete(own[0].listing.sessionKey);
+  if (!known && own.length >= MOST_EACH) await sessions.delete(own[0].listing.sessionKey);
 
   const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
   for (const name of TEXTS)
     listing[name] = optionalText(request, name, 128);
   const {open, listed, waiting} = request.params, joinCode = optionalText(request, 'joinCode', 16);
   const isHis = joinCode === known?.joinCode || await mayUse(joinCode, optionalText(request, 'machine', 64), request.user);
-  sessions.delete(sessionKey);
-  if (listing.players)
-    sessions.set(sessionKey, {
+  if (!listing.players) await sessions.delete(sessionKey);
+  else
+    await sessions.set(sessionKey, {
       speaker, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
       appVersion: optionalText(request, 'appVersion', 64), joinCode: isHis ? joinCode : '',
     });
   return {};
 });
 
-define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), excludeSessionKey: Words(200)}, request => {
-  const others = ofVersion(request).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);
+define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), excludeSessionKey: Words(200)}, async request => {
+  const others = (await ofVersion(request)).filter(session => session.listing.sessionKey !== request.params.excludeSessionKey);
   const players = new Map();
   for (const {listing} of others) players.set(listing.region, (players.get(listing.region) ?? 0) + listing.players);
   return {
@@ -67,14 +64,14 @@ define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), exclu
 
 // A machine always has the same code, so it means its session that was heard of last. Somebody else who uses the code gets
 // nobody, as long as a session of its own lives.
-define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64), joinCode: Text(200)}, request => {
+define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64), joinCode: Text(200)}, async request => {
   const code = text(request, 'joinCode').toUpperCase();
-  const all = ofVersion(request).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);
+  const all = (await ofVersion(request)).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);
   const listing = all.findLast(session => session.founder === first.founder)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};
 });
 
-define('GetOnlineCounts_v2', anybody, perMinute(120), {appVersion: Words(64)}, request => {
-  const playing = kind => ofVersion(request).filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
-  return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: playersInWorlds()};
+define('GetOnlineCounts_v2', anybody, perMinute(120), {appVersion: Words(64)}, async request => {
+  const all = await ofVersion(request), playing = kind => all.filter(({listing}) => listing.kind === kind).reduce((sum, {listing}) => sum + listing.players, 0);
+  return {matchmaking: playing('matchmaking'), lobby: playing('lobby'), freeroam: await playersInWorlds()};
 });

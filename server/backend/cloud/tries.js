@@ -1,26 +1,53 @@
-const MINUTE = 60 * 1000, DAY = 24 * 3600 * 1000;
+// How often somebody has done something. All processes of the backend count together.
+const {countTogether, isAlive} = require('../shared');
 
-// Counts by a key, and begins anew when the period is over.
+const SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 3600 * SECOND;
+
+// What this process has counted since it last told the others, by name and key.
+const untold = new Map();
+let timer;
+
+async function tell() {
+  const news = [...untold].map(([id, {tries, key, count}]) => ({id, tries, key, count, period: tries.period}));
+  untold.clear();
+  timer = undefined;
+  const totals = await countTogether(news).catch(() => []);  // while the database starts, each process counts for itself
+  for (const {tries, key, id} of news) if (totals.has?.(id)) tries.hear(key, totals.get(id), untold.get(id)?.count ?? 0);
+}
+
+// Counts by a key, and begins anew when the period is over. To ask the others at each call would make every call slower, so they
+// hear of it a second later. Until then somebody may exceed a limit on several processes at once, which harms nobody: where it
+// would, see Guesses.
 class Tries {
-  constructor(most, period) {
-    Object.assign(this, {most, period, counts: new Map()});
+  constructor(name, most, period) {
+    Object.assign(this, {name, most, period, counts: new Map()});
   }
 
   count(key) {
     for (const [old, {until}] of this.counts) {
-      if (until > Date.now()) break;  // the oldest come first
+      if (isAlive(until, this.period)) break;  // the oldest come first
       this.counts.delete(old);
     }
-    return this.counts.get(key)?.count ?? 0;
+    const entry = this.counts.get(key);
+    return entry && isAlive(entry.until, this.period) ? entry.count : 0;
   }
   isOver(key) {
     return this.count(key) >= this.most;
   }
 
   add(key, count = 1) {
-    const entry = this.counts.get(key) ?? {count: 0, until: Date.now() + this.period};
+    const entry = this.count(key) ? this.counts.get(key) : {count: 0, until: Date.now() + this.period};
     entry.count += count;
     this.counts.set(key, entry);
+
+    const id = `${this.name} ${key}`, news = untold.get(id) ?? {tries: this, key, count: 0};
+    news.count += count;
+    untold.set(id, news);
+    timer ??= setTimeout(tell, SECOND).unref();
+  }
+
+  hear(key, {count, until}, since) {
+    this.counts.set(key, {count: count + since, until});
   }
 }
 
@@ -34,24 +61,22 @@ function addressOf({ip = ''}) {
 }
 
 // Guards passwords and codes: ten wrong ones for each who guesses, in a quarter of an hour, and so many from all together in a
-// day. Then right ones are refused as well.
+// day. Then right ones are refused as well. Each guess is counted in the database, so none slips through on another process.
 class Guesses {
-  constructor(fromAll) {
-    Object.assign(this, {each: new Tries(10, 15 * MINUTE), all: new Tries(fromAll, DAY)});
+  constructor(name, fromAll) {
+    Object.assign(this, {name, fromAll});
   }
 
-  // `isKnown`: others cannot shut this one out by their guesses.
-  isOver(secret, who, isKnown = false) {
-    return this.each.isOver(`${who} ${secret}`) || (!isKnown && this.all.isOver(secret));
-  }
-
-  // Runs `check`, which throws or gives nothing when the guess is wrong.
-  async count(secret, who, check) {
-    const tell = count => { this.each.add(`${who} ${secret}`, count), this.all.add(secret, count); };
-    tell(1);  // before it is known, or many at once would slip through
-    const found = await check();
-    if (found) tell(-1);
-    return found;
+  // Runs `check`, which throws or gives nothing when the guess is wrong; `refuse` if there were too many. `isKnown`: others cannot
+  // shut this one out by their guesses.
+  async count(secret, who, {check, refuse, isKnown = false}) {
+    const each = `${this.name} ${secret} ${who}`, all = `${this.name} ${secret}`;
+    const tell = count => countTogether([{id: each, count, period: 15 * MINUTE}, {id: all, count, period: DAY}]);
+    const counts = await tell(1);  // before it is known, or many at once would slip through
+    const isOver = counts.get(each).count > 10 || (!isKnown && counts.get(all).count > this.fromAll);
+    const found = isOver || await check();
+    if (found) await tell(-1);
+    return isOver ? refuse() : found;
   }
 }
 

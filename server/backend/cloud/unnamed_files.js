@@ -2,6 +2,7 @@
 // uploads they mean, so several records may name one.
 const files = require('../files');
 const {classes} = require('../schema');
+const {hourly} = require('../shared');
 const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000, KEEPS = HOUR;  // from the upload to the record that names it
@@ -24,6 +25,4 @@ async function sweep() {
   for (const name of old) if (!named.has(name.match(MARK)?.[0])) await files.adapter.deleteFile(name).catch(() => {});
 }
 
-const sweepNow = () => sweep().catch(error => console.error('Unnamed files stay:', error.message));
-setInterval(sweepNow, HOUR).unref();
-setTimeout(sweepNow, 1000).unref();  // once the server answers
+hourly('Unnamed files stay', sweep);

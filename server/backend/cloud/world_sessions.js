@@ -1,9 +1,10 @@
-// Which session of a world runs, and who is in it. In memory: all of it is told again within a minute.
+// Which session of a world runs, and who is in it. All of it is told again within a minute.
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
-const {findByIds, page} = require('./records');
+const {findByIds, inTurn, page} = require('./records');
 const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
+const {Shared} = require('../shared');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
 const SILENT_AFTER = 60_000;  // of a host, who gives a sign of life every 10 s. Players who find the session gone say so earlier
@@ -14,63 +15,54 @@ const RETRY = 1500;
 
 // ---- Hosts
 
-const claims = new Map();  // by world: {host, builds, key, region, version, ready, heard}
+const claims = new Shared('hosts', SILENT_AFTER);  // by world: {host, builds, key, region, version, ready, heard}
 
-function claimOf(world) {
-  const claim = claims.get(world.id);
-  if (claim && Date.now() - claim.heard > (claim.ready ? SILENT_AFTER : READY_WITHIN)) claims.delete(world.id);
-  return claims.get(world.id);
+async function claimOf(world) {
+  const claim = await claims.get(world.id);
+  return claim && Date.now() - claim.heard <= (claim.ready ? SILENT_AFTER : READY_WITHIN) ? claim : undefined;
 }
-const hosts = (request, world) => claimOf(world)?.host === request.user.id;
+// Of two who come at the same moment, only one may host.
+const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => work(request, world));
 
-define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag}, async (request, world) => {
+define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag}, inTurnFor(async (request, world) => {
   const version = text(request, 'networkVersion', 64);
-  let claim = claimOf(world);
-  const isOwn = hosts(request, world);  // from another machine, maybe: there is never a second copy of a world
+  let claim = await claimOf(world);
+  const isOwn = claim?.host === request.user.id;  // from another machine, maybe: there is never a second copy of a world
   // The owner is believed at once. Otherwise anybody could keep them out by reporting a session that isn't there.
   const isBelieved = isOwn || manages(request, world) || Date.now() - claim?.heard > SURELY_DEAD;
-  if (claim?.ready && request.params.roomGone === true && isBelieved) claims.delete(world.id), claim = undefined;
+  if (claim?.ready && request.params.roomGone === true && isBelieved) claim = undefined;
   // Nor by naming a version that they don't have. Visitors can't save the world, so the copy in which they drive on harms nobody.
-  if (claim && !claim.builds && claim.version !== version && manages(request, world)) claims.delete(world.id), claim = undefined;
+  if (claim && !claim.builds && claim.version !== version && manages(request, world)) claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
   // Another session each time: the one before may still be closing.
   claim = {host: request.user.id, builds: writes(request, world), key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
-  claims.set(world.id, claim);
+  await claims.set(world.id, claim);
   return answer('host');
-});
+}));
 
-// A session that nobody here remembers, after a restart or a bad line, is taken up again: else the next player would open a
-// second one.
-function takeUp(request, world, key) {
-  if (!claimOf(world) && key.startsWith(`world_${world.id}`)) claims.set(world.id, {host: request.user.id, key});
-}
-
-// A host who leaves has a successor, who then speaks for the session.
-define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, async (request, world) => {
+// A host who leaves has a successor, who then speaks for the session. One that nobody here remembers, after a restart or a bad
+// line, is taken up again: else the next player would open a second one.
+define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, inTurnFor(async (request, world) => {
   const key = optionalText(request, 'sessionKey', 80);
-  takeUp(request, world, key);
-  const claim = claimOf(world);
+  const claim = await claimOf(world) ?? (key.startsWith(`world_${world.id}`) ? {host: request.user.id, key} : undefined);
   if (!claim || (key && key !== claim.key)) return {ok: false};
-  if (claim.host !== request.user.id && !(inside(world).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
-  Object.assign(claim, {host: request.user.id, builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
+  if (claim.host !== request.user.id && !((await inside(world)).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
+  await claims.set(world.id, {...claim, host: request.user.id, builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
   return {ok: true};
-});
+}));
 
-define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {objectId: Id}, (request, world) => {
-  if (hosts(request, world)) claims.delete(world.id);
-});
+define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {objectId: Id}, inTurnFor(async (request, world) => {
+  if ((await claimOf(world))?.host === request.user.id) await claims.delete(world.id);
+}));
 
 // ---- Players
 
-const rosters = new Map();  // by world, then by user: {fusionId, username, role, heard, hour}
+const visits = new Shared('visits', GONE_AFTER);  // by world and user: {fusionId, username, role, hour}
+const visitOf = (request, world) => `${world.id} ${request.user.id}`;
 
-function inside(world) {
-  const roster = rosters.get(world.id) ?? new Map();
-  for (const [user, one] of roster) if (Date.now() - one.heard > GONE_AFTER) roster.delete(user);
-  if (!roster.size) rosters.delete(world.id);
-  return roster;
-}
+// By the user's id.
+const inside = async world => new Map((await visits.entries(`${world.id} `)).map(([key, visit]) => [key.split(' ')[1], visit]));
 
 // How often those who build everywhere were there, for each hour of the week from Sunday 0:00 UTC.
 async function countPresence(world, last) {
@@ -82,21 +74,24 @@ async function countPresence(world, last) {
 }
 
 define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
-  const {user} = request, role = roleIn(request, world), roster = inside(world), last = roster.get(user.id);
-  roster.set(user.id, {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, heard: Date.now(), hour: last?.hour});
-  rosters.set(world.id, roster);
-  if (writes(request, world)) roster.get(user.id).hour = await countPresence(world, last);
+  const {user} = request, role = roleIn(request, world), last = await visits.get(visitOf(request, world));
+  const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
+  await visits.set(visitOf(request, world), {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, hour});
   return {role, restores: world.get('restores') ?? 0};
 });
 
-define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, (request, world) =>
-  [...inside(world)].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
-define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => { inside(world).delete(request.user.id); });
+define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async (request, world) =>
+  [...await inside(world)].map(([userId, {fusionId, username, role}]) => ({fusionId, userId, username, role})));
+define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => visits.delete(visitOf(request, world)));
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
 // Those with players come first.
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
-  const players = new Map((await worldsFor(request.user)).map(id => [id, inside({id}).size]));
+  const players = new Map((await worldsFor(request.user)).map(id => [id, 0]));
+  for (const [key] of await visits.entries()) {
+    const id = key.split(' ')[0];
+    if (players.has(id)) players.set(id, players.get(id) + 1);
+  }
   const {worlds: ids, ...answer} = page(request, [...players.keys()].sort((a, b) => players.get(b) - players.get(a)), 'worlds', id => id);
   const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
   return {...answer, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
@@ -105,6 +100,6 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   }))};
 });
 
-const playersInWorlds = () => [...rosters.keys()].reduce((sum, id) => sum + inside({id}).size, 0);
+const playersInWorlds = async () => (await visits.entries()).length;
 
 module.exports = {playersInWorlds};

@@ -47,14 +47,13 @@ async function passwordFields(password) {
 // Whoever has given it is remembered, since not every call sends it again.
 const needsPassword = (request, world) => Boolean(world.get('passwordHash')) && !writes(request, world) && !world.get('admitted')?.includes(request.user?.id);
 
-const guesses = new Guesses(300);
+const guesses = new Guesses('worlds', 300);
 async function checkPassword(request, world) {
   if (!needsPassword(request, world)) return;
   const hash = world.get('passwordHash'), {id} = request.user, password = optionalText(request, 'password', 100);
   if (!password) refuse('This world has a password.');
-  if (guesses.isOver(world.id, id)) refuse('Too many wrong passwords. Try again later.');
   const isRight = async () => timingSafeEqual(await hashOf(password, Buffer.from(world.get('passwordSalt'), 'hex')), Buffer.from(hash, 'hex'));
-  if (!await guesses.count(world.id, id, isRight)) refuse('That password is wrong.');
+  if (!await guesses.count(world.id, id, {check: isRight, refuse: () => refuse('Too many wrong passwords. Try again later.')})) refuse('That password is wrong.');
   world.addUnique('admitted', id);
   await world.save(null, MASTER);
 }
