@@ -112,18 +112,29 @@ function bodies() {
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], json(LARGEST));
-  router.use(['/users', '/classes'], wholeFiles);
+  router.use('/functions', only(IN_FORMS));
+  router.use(['/users', '/classes'], only([]));
+  router.use('/classes', partOfList);
   return router;
 }
 
-// ---- Files in records
+// ---- The protocol's own objects
 
-const isBareFile = value => value?.__type === 'File' && typeof value.url !== 'string';
-const holdsBareFile = value => typeof value === 'object' && value !== null && (isBareFile(value) || Object.values(value).some(holdsBareFile));
+// They come in where a function's form names them, and, with its operations, in records that the operator writes. Others make no sense,
+// and the server would fail while it reads them, or when it tells of a record that holds one.
+const IN_FORMS = ['File', 'Date', 'Bytes'];
 
-// A file without an address would end the server when it tells of the record.
-const wholeFiles = (request, response, next) =>
-  holdsBareFile(request.body) ? response.status(400).json({code: 142, error: 'A file has no address.'}) : next();
+const holdsOther = (value, kinds) => typeof value === 'object' && value !== null &&
+  (('__type' in value && !kinds.includes(value.__type)) || '__op' in value || Object.values(value).some(one => holdsOther(one, kinds)));
+const only = kinds => (request, response, next) =>
+  request.get('X-Parse-Master-Key') !== Parse.masterKey && holdsOther(request.body, kinds) ? response.status(400).json({code: 142, error: 'That cannot be sent here.'}) : next();
+
+// ---- Lists
+
+const LONGEST_LIST = 1000;
+const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
+const partOfList = (request, response, next) =>
+  isPart({...request.query, ...request.body}) ? next() : response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
 
 // ---- The disk
 

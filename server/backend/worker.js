@@ -9,6 +9,7 @@ const express = require('express');
 const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
 const assets = require('./assets');
+const failures = require('./failures');
 const files = require('./files');
 const indexes = require('./indexes');
 const {LARGEST, bodies, needRoom} = require('./limits');
@@ -42,6 +43,7 @@ async function begin({keys, url, database, isFirst}) {
     silent: true,  // its log would hold passwords and tokens
   });
   const app = express();
+  app.use(failures.alone);
   app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
   app.get('/assets/:file', assets.serve);
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
@@ -51,6 +53,7 @@ async function begin({keys, url, database, isFirst}) {
     await shared.prepare(isFirst);
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app);  // from here on, functions reach records without the network
+    failures.contain();
     if (isFirst) await indexes.prepare(), await require('./cloud/courses').prepare();
   });
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));

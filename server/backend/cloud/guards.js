@@ -46,7 +46,7 @@ function checkPrivate({query, user, master}) {
   if (master) return;
   checkPatterns(where);
   if (isAdmin({user}) || (user && where.user?.objectId === user.id)) return;
-  const sorts = order.split(',').map(key => key.replace('-', ''));
+  const sorts = order.split(',').map(key => key.trim().replace('-', '').trim());
   if ([...keysIn(where), ...sorts].some(key => PRIVATE.includes(key))) refuse('That is for whoever had it made.');
   if (!user && !where.objectId) throw new Parse.Error(Parse.Error.INVALID_SESSION_TOKEN, 'Invalid session token');
 }
