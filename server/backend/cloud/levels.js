@@ -150,11 +150,12 @@ async function revisionsOf(request, publishedOnly) {
   const level = await visibleLevel(request);
   const all = await findAll('Revision', {levelId: level.id}, 'author');
   const showsDrafts = !publishedOnly && manages(request, level);
-  const fitting = all.filter(one => (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= whole(request, 'levelEditorVersion'));
+  const {revision} = request.params;  // the one on which a replay was driven
+  const fitting = all.filter(one => (!revision || one.id === revision) && (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= whole(request, 'levelEditorVersion'));
   return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
 }
 
-define('GetRevisions', anybody, perMinute(300), {level: Id, publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, async request =>
+define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, async request =>
   (await revisionsOf(request, request.params.publishedOnly === true)).slice(0, whole(request, 'limit', 1, LARGEST_PAGE)));
 define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true))[0] ?? null);
 

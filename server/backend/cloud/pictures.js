@@ -129,7 +129,11 @@ define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, li
 }));
 
 define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, truckName: Words(60)}, async (request, event) => { await event.save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
-define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id}, async (request, event) => { await event.save({archivedAt: new Date()}, MASTER); });
+define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, archived: Maybe(Flag)}, async (request, event) => {
+  if (request.params.archived === false) event.unset('archivedAt');
+  else event.set('archivedAt', new Date());
+  await event.save(null, MASTER);
+});
 
 define('AI_AttachLiveryIcon', ownerOf('ZOZizizaEvent', 'eventObjectId'), perMinute(60), {eventObjectId: Id, iconFile: Upload, iconFileAdmin: Maybe(Upload), truckSnapshotHash: Words(200)}, async (request, event) => {
   const iconFile = await files.given(request.params.iconFile) ?? wrong('The icon must be uploaded first.');

@@ -77,7 +77,7 @@ define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, f
   const {user} = request, role = roleIn(request, world), last = await visits.get(visitOf(request, world));
   const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
   await visits.set(visitOf(request, world), {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, hour});
-  return {role, restores: world.get('restores') ?? 0};
+  return {role, closed: isClosed(world), restores: world.get('restores') ?? 0};
 });
 
 define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async (request, world) =>

@@ -61,6 +61,8 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   await call(anna, 'AI_ArchiveLivery', {eventId: first.objectId});
   const {truckName, archivedAt} = await record('ZOZizizaEvent', first.objectId);
   assert.ok(truckName === 'Grimrot' && archivedAt);
+  await call(anna, 'AI_ArchiveLivery', {eventId: first.objectId, archived: false});
+  assert.equal((await record('ZOZizizaEvent', first.objectId)).archivedAt, undefined, 'she has thought better of it');
 });
 
 test('what cannot be painted is refused with its reason', async () => {
