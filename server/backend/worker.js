@@ -9,6 +9,7 @@ const express = require('express');
 const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
 const assets = require('./assets');
+const SignedIn = require('./cloud/signed_in');
 const failures = require('./failures');
 const files = require('./files');
 const indexes = require('./indexes');
@@ -34,6 +35,7 @@ async function begin({keys, url, database, isFirst}) {
     serverURL: url,
     publicServerURL: url,
     filesAdapter: files.adapter,
+    cacheAdapter: new SignedIn({}),
     cloud: path.join(__dirname, 'cloud', 'main.js'),
     ...isFirst && {schema: {definitions: schema.definitions()}},
     allowClientClassCreation: false,
@@ -41,6 +43,7 @@ async function begin({keys, url, database, isFirst}) {
     maxUploadSize: LARGEST,
     requestComplexity: {includeDepth: 2, includeCount: 10, queryDepth: 2, subqueryDepth: 1},
     silent: true,  // its log would hold passwords and tokens
+    logLevels: {cloudFunctionSuccess: 'silent', cloudFunctionError: 'silent', triggerBeforeSuccess: 'silent', triggerAfter: 'silent'},  // or it writes what nobody reads
   });
   const app = express();
   app.use(failures.alone);
@@ -52,7 +55,7 @@ async function begin({keys, url, database, isFirst}) {
   await shared.alone('start', async () => {
     await shared.prepare(isFirst);
     await server.start();
-    app.use('/parse', needRoom, bodies(), server.app);  // from here on, functions reach records without the network
+    app.use('/parse', needRoom, bodies(), server.app.disable('etag'));  // or each answer is hashed. From here on, functions reach records without the network
     failures.contain();
     if (isFirst) await indexes.prepare(), await require('./cloud/courses').prepare();
   });

@@ -1,6 +1,6 @@
 // The best run of each player on a board, best first; of equal ones the earlier leads. Levels have such boards, and leagues one for
 // each event and season. Ranks are counted in the database's indexes.
-const {find, findOne, wire} = require('./records');
+const {read, findOne, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {isTimed} = require('./scores');
 const {sql} = require('../sql');
@@ -39,12 +39,12 @@ class Ladder {
   }
   // As clients get them, with their ranks.
   async rows(first, count) {
-    const runs = await find(this.className, `${this.where} ${this.order} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
+    const runs = await read(this.className, `${this.where} ${this.order} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
     return addLiveries(runs.map((run, index) => rowOf(run, first + index + 1)));
   }
   async rowOf(user) {
     const run = await this.runOf(user);
-    return run ? (await addLiveries([rowOf(run, await this.rankOf(run))]))[0] : null;
+    return run ? (await addLiveries([rowOf(wire(run), await this.rankOf(run))]))[0] : null;
   }
   // The rows around a score.
   async around(score, count) {
@@ -61,10 +61,8 @@ class Ladder {
   }
 }
 
-function rowOf(run, rank) {
-  const name = run.get('replayUrl');
-  return wire(run, {Rank: rank, ...(name && {replayUrl: files.adapter.getFileLocation(undefined, name)})});
-}
+const rowOf = (run, rank) =>
+  ({...run, Rank: rank, ...(run.replayUrl && {replayUrl: files.adapter.getFileLocation(undefined, run.replayUrl)})});
 
 // The run stays as old as it was. Only the file's name is kept, since the server's address may change.
 const attachReplay = (run, file) => sql(`UPDATE "${run.className}" SET "replayUrl" = $1 WHERE "objectId" = $2`, [file.name(), run.id]);

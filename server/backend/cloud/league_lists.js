@@ -2,8 +2,7 @@
 const {MASTER, signedIn, optionalText, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
-const {find, findPage, findByIds, wire, page, holding, mentions} = require('./records');
-const {present} = require('./levels');
+const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
 const {storeDueChanges, leaguesByIds, eventsIn, playable, reachedIn} = require('./league_records');
 const {rankIn} = require('./league_standings');
 const {rotationAt, periodOf} = require('./rotations');
@@ -15,6 +14,12 @@ const LIST = {...PAGE, withCardInfo: Flag};
 
 // ---- Cards
 
+// Levels by their ids, but only what a card shows of them: a page of leagues has eighty.
+async function picturesOf(ids) {
+  const levels = await sql('SELECT "objectId", "Name", "IsPublished", "ThumbnailPublished", "ScreenshotPublished" FROM "PublishedLevel" WHERE "objectId" = ANY($1)', [ids]);
+  return new Map(levels.map(level => [level.objectId, jsonOf('PublishedLevel', level)]));
+}
+
 // By the leagues' ids. All that the cards need is read at once.
 async function cardsOf(request, leagues) {
   const {user} = request, ids = leagues.map(league => league.id);
@@ -25,7 +30,7 @@ async function cardsOf(request, leagues) {
     const events = eventsIn(league).filter(one => there.has(one.event)), collage = league.get('collage');
     return {league, events, shown: collage.length ? collage : events.slice(0, MOST_IN_COLLAGE).map(one => one.level), reached: reachedIn(league, own).filter(([one]) => there.has(one.event)).length};
   });
-  const levels = new Map((await findByIds('PublishedLevel', [...new Set(cards.flatMap(card => card.shown))], 'Owner')).map(level => [level.id, present(request, level)]));
+  const levels = await picturesOf([...new Set(cards.flatMap(card => card.shown))]);
   return Object.fromEntries(cards.map(({league, events, shown, reached}) => [league.id, {
     eventCount: events.length, currentLevelIndex: reached,
     ownerName: league.get('Owner')?.get('username') ?? '', displayName: league.get('displayName') ?? league.get('groupName') ?? '',
@@ -70,8 +75,8 @@ define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
   await storeDueChanges();
   const values = [], condition = await filter(request, value => `$${values.push(value)}`);
   const worth = request.params.sort === 'mostPlayed' ? 'plays' : order.risingLeague;
-  const {records, next_page} = await findPage(request, 'LevelGroup', `WHERE ${condition} ORDER BY ${worth} DESC, "createdAt" DESC`, values, 'Owner');
-  return listed(request, records, next_page);
+  const {records, next_page} = await readPage(request, 'LevelGroup', `WHERE ${condition} ORDER BY ${worth} DESC, "createdAt" DESC`, values, 'Owner');
+  return listed(request, records.map(one => Parse.Object.fromJSON(one)), next_page);
 });
 
 // ---- A player's own

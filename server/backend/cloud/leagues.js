@@ -4,8 +4,8 @@ const {isDeepStrictEqual} = require('node:util');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
-const {find, findByIds, findOne, byId, needPlace, owned, inTurn, wire} = require('./records');
-const {present} = require('./levels');
+const {read, findByIds, findOne, byId, needPlace, owned, inTurn} = require('./records');
+const {presentRead} = require('./levels');
 const {manages, upToDate, asEdited, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
@@ -97,12 +97,12 @@ define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id,
 // Each level's latest published state, in the league's order, without those that cannot be driven now. Runs are sent with the index.
 async function eventsOf(request, league) {
   const events = await playable(eventsIn(league)), ids = events.map(one => one.level);
-  const levels = new Map((await findByIds('PublishedLevel', ids, 'Owner')).map(level => [level.id, present(request, level)]));
-  const newest = await find('Revision', `
+  const levels = new Map((await read('PublishedLevel', 'WHERE "objectId" = ANY($1)', [ids], 'Owner')).map(level => [level.objectId, presentRead(request, level)]));
+  const newest = await read('Revision', `
     WHERE "objectId" IN (
       SELECT (SELECT "objectId" FROM "Revision" WHERE "levelId" = id AND "isPublished" ORDER BY "revisionNumber" DESC LIMIT 1) FROM unnest($1::text[]) id)`, [ids], 'author');
-  const revisions = new Map(newest.map(one => [one.get('levelId'), one]));
-  return events.filter(({level}) => revisions.has(level)).map(({level, index, mode}) => ({index, mode, revision: wire(revisions.get(level), {level: levels.get(level)})}));
+  const revisions = new Map(newest.map(one => [one.levelId, one]));
+  return events.filter(({level}) => revisions.has(level)).map(({level, index, mode}) => ({index, mode, revision: {...revisions.get(level), level: levels.get(level)}}));
 }
 
 define('GetLevelGroup_v2', anybody, perMinute(300), {levelGroupId: Id}, async request => ({revisions: (await eventsOf(request, await askedLeague(request))).map(event => event.revision)}));

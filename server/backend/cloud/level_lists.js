@@ -2,8 +2,8 @@
 const {MASTER, optionalText, texts, whole, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Decimal, Count, Flag, Moment, Maybe, List, PAGE} = require('./forms');
-const {LARGEST_PAGE, find, findPage, holding} = require('./records');
-const {present} = require('./levels');
+const {LARGEST_PAGE, read, readPage, holding} = require('./records');
+const {presentRead} = require('./levels');
 const {order} = require('../schema');
 
 const ANY_TEMPLATE = 4;
@@ -61,8 +61,8 @@ function defineList(name, right, arrange, fixedParams = {}) {
   define(name, right, perMinute(120), LIST, async asked => {
     const request = {user: asked.user, params: {...asked.params, ...fixedParams}}, values = [], bind = value => `$${values.push(value)}`;
     const {from = '', only = 'true', by} = await arrange(request, bind);
-    const {records, next_page} = await findPage(request, 'PublishedLevel', `${from} WHERE ${filter(request, bind)} AND ${only} ORDER BY ${by}, "createdAt" DESC`, values, 'Owner');
-    return {levels: records.map(level => present(request, level)), next_page};
+    const {records, next_page} = await readPage(request, 'PublishedLevel', `${from} WHERE ${filter(request, bind)} AND ${only} ORDER BY ${by}, "createdAt" DESC`, values, 'Owner');
+    return {levels: records.map(level => presentRead(request, level)), next_page};
   });
 }
 
@@ -86,9 +86,9 @@ define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
   const some = (side, most) => {
     const values = [], bind = value => `$${values.push(value)}`;
     const isGood = minRating > 0 ? `"AverageRating" >= ${bind(minRating)}` : 'true';
-    return find('PublishedLevel', `WHERE ${filter(request, bind)} AND ${isGood} AND ${order.shuffled} ${side} ${bind(start)} ORDER BY ${order.shuffled} LIMIT ${most}`, values, 'Owner');
+    return read('PublishedLevel', `WHERE ${filter(request, bind)} AND ${isGood} AND ${order.shuffled} ${side} ${bind(start)} ORDER BY ${order.shuffled} LIMIT ${most}`, values, 'Owner');
   };
   const levels = await some('>=', count);
   if (levels.length < count) levels.push(...await some('<', count - levels.length));
-  return {levels: levels.map(level => present(request, level)), next_page: null};
+  return {levels: levels.map(level => presentRead(request, level)), next_page: null};
 });

@@ -18,6 +18,10 @@ const maySee = (request, level) => level.get('IsPublished') || manages(request, 
 const present = (request, level) => manages(request, level) ? wire(level, {without: ['Draft'], ...level.get('Draft')})
   : wire(level, {without: ['Draft', 'Thumbnail', 'Screenshot']});
 
+// The same for a level as read() gives it.
+const presentRead = (request, {Thumbnail, Screenshot, ...level}) =>
+  isAdmin(request) || (request.user && level.Owner?.objectId === request.user.id) ? {...level, Thumbnail, Screenshot} : level;
+
 async function visibleLevel(request, key = 'level') {
   const level = await byId('PublishedLevel', text(request, key));
   if (!maySee(request, level)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
@@ -180,4 +184,4 @@ defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', 'isHidden');
 defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', 'isFeatured');
 defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', 'isFeaturedTemplate', isOn => isOn ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {LEVEL, saveLevel, copyOf, manages, present, visibleLevel};
+module.exports = {LEVEL, saveLevel, copyOf, manages, present, presentRead, visibleLevel};

@@ -2,7 +2,7 @@
 const {MASTER, text, optionalText} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
-const {findPage, holding, needPlace, wire, upload} = require('./records');
+const {readPage, holding, needPlace, wire, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
@@ -36,6 +36,6 @@ define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {ob
 });
 
 define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
-  const {records, next_page} = await findPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(optionalText(request, 'search'))], 'Owner');
-  return {props: records.map(pack => wire(pack)), next_page};
+  const {records, next_page} = await readPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(optionalText(request, 'search'))], 'Owner');
+  return {props: records, next_page};
 });

@@ -9,36 +9,32 @@ const {sql} = require('../sql');
 
 // ---- Reading
 
-const OF_PLAYERS = ['objectId', 'username', 'createdAt', 'isBannedFromEvents'];  // what records tell of the players they name
+const named = field => `name of ${field}`;  // a column for the name of the player in that field
 
-function jsonOf(className, row, named) {
+// As clients get it. Players who are gone are missing.
+function jsonOf(className, row, players = []) {
   const json = {__type: 'Object', className};
-  for (const [key, value] of Object.entries(row)) {
-    if (value === null || key.startsWith('_')) continue;  // the server's own, such as passwords
-    const type = classes[className][key];
-    if (type === 'File') json[key] = {__type: 'File', name: value, url: files.adapter.getFileLocation(undefined, value)};
+  for (const key in row) {
+    const value = row[key], type = classes[className][key];
+    if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;  // the first are the server's own, such as passwords
+    if (value instanceof Date) json[key] = type ? value : value.toISOString();  // `createdAt` has no type
+    else if (type === 'File') json[key] = {__type: 'File', name: value, url: files.adapter.getFileLocation(undefined, value)};
     else if (!Object.hasOwn(classes, type ?? '')) json[key] = value;
-    else if (!named.has(key)) json[key] = {__type: 'Pointer', className: type, objectId: value};
-    else if (named.get(key).has(value)) json[key] = named.get(key).get(value);
+    else if (!players.includes(key)) json[key] = {__type: 'Pointer', className: type, objectId: value};
+    else if (row[named(key)] !== null) json[key] = {__type: 'Object', className: type, objectId: value, username: row[named(key)]};
   }
   return json;
 }
 
-// The records that `rows` name in a field, by their ids. Those that are gone are missing there, and in the field.
-async function namedIn(className, rows, field) {
-  const type = classes[className][field], ids = [...new Set(rows.map(row => row[field]).filter(Boolean))];
-  const columns = type === '_User' ? OF_PLAYERS.map(key => `"${key}"`).join() : '*';
-  const found = ids.length ? await sql(`SELECT ${columns} FROM "${type}" WHERE "objectId" = ANY($1)`, [ids]) : [];
-  return new Map(found.map(row => [row.objectId, jsonOf(type, row, new Map())]));
+// What `clause` finds, as clients get it. It follows FROM "className", with $1 and so on for the values. `players` are fields whose
+// players are wanted with their names.
+async function read(className, clause, values = [], ...players) {
+  const known = players.filter(field => classes[className][field]);
+  const names = known.map(field => `, (SELECT username FROM "_User" player WHERE player."objectId" = "${className}"."${field}") AS "${named(field)}"`);
+  return (await sql(`SELECT "${className}".*${names.join('')} FROM "${className}" ${clause}`, values)).map(row => jsonOf(className, row, known));
 }
-
-// `clause` follows FROM "className", with $1 and so on for the values. `include` names fields that point to records which are
-// wanted as well.
-async function find(className, clause, values = [], ...include) {
-  const rows = await sql(`SELECT "${className}".* FROM "${className}" ${clause}`, values);
-  const named = new Map(await Promise.all(include.filter(field => classes[className][field]).map(async field => [field, await namedIn(className, rows, field)])));
-  return rows.map(row => Parse.Object.fromJSON(jsonOf(className, row, named)));
-}
+// The same as records, which can be changed and saved.
+const find = async (...asked) => (await read(...asked)).map(json => Parse.Object.fromJSON(json));
 
 // As a clause: {Owner: user, ownId: 'x'}. A list needs to hold the value.
 function where(className, equal) {
@@ -49,11 +45,11 @@ function where(className, equal) {
           Object.values(equal).map(value => value instanceof Parse.Object ? value.id : value)];
 }
 
-const findAll = (className, equal = {}, ...include) => find(className, ...where(className, equal), ...include);
-const findByIds = async (className, ids, ...include) => ids.length ? find(className, 'WHERE "objectId" = ANY($1)', [ids], ...include) : [];
-async function findOne(className, equal, ...include) {
+const findAll = (className, equal = {}, ...players) => find(className, ...where(className, equal), ...players);
+const findByIds = async (className, ids, ...players) => ids.length ? find(className, 'WHERE "objectId" = ANY($1)', [ids], ...players) : [];
+async function findOne(className, equal, ...players) {
   const [clause, values] = where(className, equal);
-  return (await find(className, `${clause} LIMIT 1`, values, ...include))[0];
+  return (await find(className, `${clause} LIMIT 1`, values, ...players))[0];
 }
 
 async function byId(className, objectId) {
@@ -106,10 +102,10 @@ function wire(record, {without = [], ...more} = {}) {
 // The token is the number of records before the page.
 const firstOf = request => Math.min(Math.max(Number.parseInt(optionalText(request, 'pgToken')) || 0, 0), 1_000_000);
 
-// Of all that `clause` finds, the page that the request asks for.
-async function findPage(request, className, clause, values, ...include) {
+// Of all that `clause` finds, the page that the request asks for, as clients get it.
+async function readPage(request, className, clause, values, ...players) {
   const first = firstOf(request), count = whole(request, 'returnCount', 1, LARGEST_PAGE);
-  const records = await find(className, `${clause} OFFSET ${first} LIMIT ${count + 1}`, values, ...include);
+  const records = await read(className, `${clause} OFFSET ${first} LIMIT ${count + 1}`, values, ...players);
   return {records: records.slice(0, count), next_page: records.length > count ? String(first + count) : null};
 }
 
@@ -131,4 +127,4 @@ const mentions = (request, ...fields) =>
 // Undefined when none were sent.
 const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
 
-module.exports = {LARGEST_PAGE, find, findPage, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};
+module.exports = {LARGEST_PAGE, jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};

@@ -2,7 +2,7 @@
 const {MASTER, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Count, Whole} = require('./forms');
-const {LARGEST_PAGE, find, findOne, countOf, inTurn, wire} = require('./records');
+const {LARGEST_PAGE, read, findOne, countOf, inTurn, wire} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
 const {sql} = require('../sql');
@@ -28,16 +28,15 @@ define('GetLevelReviewByUser', account, perMinute(300), {level: Id}, async reque
 // The latest first.
 function reviewsOf(request, level) {
   const count = whole(request, 'count', 1, LARGEST_PAGE), first = whole(request, 'page') * count;
-  return find('Rating', `WHERE "levelId" = $1 ORDER BY "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [level.id], 'User');
+  return read('Rating', `WHERE "levelId" = $1 ORDER BY "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [level.id], 'User');
 }
-const listed = async (request, level) => (await reviewsOf(request, level)).map(one => wire(one));
 const counted = level => countOf('Rating', {levelId: level.id});
 
 const REVIEWS = {level: Id, count: Count(1, LARGEST_PAGE), page: Whole};
 
 define('GetAndCountLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => {
   const level = await visibleLevel(request);
-  return {results: await listed(request, level), count: await counted(level)};
+  return {results: await reviewsOf(request, level), count: await counted(level)};
 });
-define('GetLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => listed(request, await visibleLevel(request)));
+define('GetLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => reviewsOf(request, await visibleLevel(request)));
 define('CountLevelReviews_v2', anybody, perMinute(300), {level: Id}, async request => counted(await visibleLevel(request)));

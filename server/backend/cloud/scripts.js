@@ -3,7 +3,7 @@ const fs = require('node:fs/promises');
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {LARGEST_PAGE, findByIds, byId, needPlace, wire, firstOf, holding} = require('./records');
+const {LARGEST_PAGE, read, findByIds, byId, needPlace, wire, firstOf, holding} = require('./records');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -77,8 +77,8 @@ async function withTexts(ids, first, next) {
   const modes = [];
   for (let at = 0, length = 0; at < ids.length; at += AT_A_TIME) {
     if (length > LONGEST_PAGE) return {modes, next_page: String(first + at)};
-    const some = ids.slice(at, at + AT_A_TIME), complete = await findByIds(SCRIPT, some, 'Owner');
-    modes.push(...some.map(id => complete.find(script => script.id === id)).filter(Boolean).map(script => wire(script)));
+    const some = ids.slice(at, at + AT_A_TIME), complete = await read(SCRIPT, 'WHERE "objectId" = ANY($1)', [some], 'Owner');
+    modes.push(...some.map(id => complete.find(script => script.objectId === id)).filter(Boolean));
     length = JSON.stringify(modes).length;
   }
   return {modes, next_page: next};

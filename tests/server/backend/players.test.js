@@ -164,7 +164,7 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.equal((await call(jack, 'ListSavedGames', {})).saves.length, 0);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
   for (let i = 0; i < 99; i++) {
-    if (i % 20 === 0) await backend.setClock(backend.now() + 60_000);  // only so many a minute
+    if (i % 10 === 0) await backend.setClock(backend.now() + 60_000);  // only so many a minute, and each second is counted a second later
     assert.equal((await save(iris, `MANUAL_SAVE_${i}`, 'x')).code, undefined, 'the oldest automatic one makes room');
   }
   await backend.setClock(backend.now() + 60_000);

@@ -11,7 +11,7 @@ const bytes = size => ({__type: 'Bytes', base64: randomBytes(size).toString('bas
 const career = bytes(200_000), picture = bytes(20_000);
 
 const levelPage = {
-  returnCount: 20, pgToken: '', sortColumnName: 'Ranked', minTime: 0, search: '', filterOwner: false, publishedOnly: 1, hiddenOnly: 0, filterTemplate: -1,
+  returnCount: 20, pgToken: '', sortColumnName: 'Ranked', minTime: {__type: 'Date', iso: '1970-01-01T00:00:00.000Z'}, search: '', filterOwner: false, publishedOnly: 1, hiddenOnly: 0, filterTemplate: -1,
   gameModes: ['FREEROAM', 'FREESTYLE', 'DRAGRACE', 'FLOORISLAVA', 'SCRIPTED'], internalFilters: ['TEST'], levelEditorVersion: 8, communityScriptId: '', scriptFilter: 'any',
 };
 const freestyle = {gamemode: 'Freestyle', horsepower: 1500, truckoid: 3, bestCombo: 4};

@@ -134,6 +134,7 @@ async function main() {
     console.log('Filling the folder takes a minute');
     psql('-f', path.join(__dirname, 'town.sql'));
   }
+  if (process.env.ALONE) return eachAlone();
   if (players) return play(players);
   await eachAlone();
   for (const count of STEPS) if (await play(count) > MOST_TOO_LONG) break;
