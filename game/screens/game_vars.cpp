@@ -35,7 +35,6 @@ GameVars& GameVars::Instance() {
 std::string GameVars::Value(std::string_view key) { return TextOf(gameVars, key); }
 std::string GameVars::NewsValue(std::string_view key) { return TextOf(news, key); }
 
-int GameVars::AdvertDelay() { return Whole(Value("AdvertDelay")).value_or(60); }
 int GameVars::RateReward() { return Reward("RateReward", 150000); }
 int GameVars::PhotoReward() { return Reward("PhotoReward", 2000); }
 

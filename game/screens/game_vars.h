@@ -24,8 +24,7 @@ public:
     static std::string NewsValue(std::string_view key);
     static bool Success() { return success; }
 
-    static int AdvertDelay();  // seconds
-    static int RateReward();   // cash, like the next
+    static int RateReward();  // cash, like the next
     static int PhotoReward();
 
     void OnStart() override;

@@ -3,7 +3,6 @@
 #include "engine/core/log.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
-#include "game/shell/services/adverts.h"
 
 using namespace engine;
 
@@ -16,11 +15,6 @@ GameModeBase::GameModeBase(std::string typeName) : typeName(std::move(typeName))
 }
 
 GameModeBase::~GameModeBase() { Clean(); }
-
-Task<> GameModeBase::Open(GameModeMachine&) {
-    CurrentAdverts().Load("interstitial");
-    return {};
-}
 
 void GameModeBase::Clean() {
     if (target_) Destroy(&target_->GetObject());

@@ -37,7 +37,6 @@ public:
 
     static inline int sessionVisit = 0;  // modes count it up in Session
 
-    virtual bool HasInterstitial() const = 0;  // an advert may follow it
     virtual bool IsGameplayMode() const { return false; }
     virtual bool ShowsArena() const { return IsGameplayMode(); }  // the loading picture stays until it is seen
     virtual bool IsTimed() const { return false; }
@@ -49,8 +48,8 @@ public:
     virtual void ManualUpdate(GameModeMachine&) {}
     virtual void ManualFixedUpdate(GameModeMachine&) {}
     virtual engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) { return {}; }
-    virtual engine::Task<> Open(GameModeMachine&);  // fetches the advert that may follow
-    virtual void Loaded(GameModeMachine&) {}        // a few frames later
+    virtual engine::Task<> Open(GameModeMachine&) { return {}; }
+    virtual void Loaded(GameModeMachine&) {}  // a few frames later
     virtual void Unload() {}
     virtual void OnApplicationPause(bool paused) {}
     virtual void Refresh() {}

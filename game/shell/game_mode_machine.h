@@ -39,8 +39,7 @@ public:
     static inline bool loaded = false;  // the start-up has finished
     static inline constinit engine::Event<std::string> onLoading, onLoadingComplete;  // with the next mode's name
 
-    static inline bool onWinEvent = false;         // the player won the event that ended last
-    static inline bool onRewardAdWatched = false;  // and watched an advert for a reward after it
+    static inline bool onWinEvent = false;  // the player won the event that ended last
 
     // Stops game time, and tells every Pausable. The first form does not pause while the sprite menus take no input, as
     // during a switch; the second always does.

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "engine/assets/preferences.h"
 #include "engine/audio/audio.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
@@ -24,7 +23,6 @@
 #include "game/framework/ui/loading_background.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/services/adverts.h"
 
 using namespace engine;
 
@@ -81,16 +79,6 @@ Task<> UntilSomethingIsSeen(Cancel life) {
 }
 
 std::string CurrentLevelName() { return LevelAsset::current ? LevelAsset::current->levelName : ""; }
-
-// New players are spared. An advert that fails is no reason to stay out of the next mode.
-Task<> ShowAd(std::shared_ptr<GameModeBase> previous) {
-    if (!previous || !previous->HasInterstitial() || Preferences::Int("VISITED_GARAGE") != 1) co_return;
-    try {
-        co_await CurrentAdverts().Show("interstitial", false);
-    } catch (...) {
-        Log::Exception(std::current_exception());
-    }
-}
 
 }  // namespace
 
@@ -155,7 +143,6 @@ Task<> GameModeMachine::Switch(std::shared_ptr<GameModeBase> next) {
         mode = nullptr;
         co_return;
     }
-    co_await ShowAd(previous);
     if (next) co_await Enter(next, previous ? previous->typeName : "");
 }
 
@@ -187,7 +174,6 @@ Task<> GameModeMachine::Enter(std::shared_ptr<GameModeBase> next, std::string pr
     co_await Frames(kSettlingFrames, Life());
     Audio::SetPaused(false);
     next->Loaded(*this);
-    CurrentAdverts().Load("repair");
 }
 
 }  // namespace game

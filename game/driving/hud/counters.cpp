@@ -66,12 +66,6 @@ void UICashCustom::SetCash(int amount, int multi) {
     target_ = amount;
     multiplier_ = multi;
 }
-void UICashCustom::OnAdDoubleFinish(int amount) {
-    target_ = amount;
-    if (target_ == cashAnimated_) return;
-    lerp_ = 0;
-    changed_ = false;
-}
 void UICashCustom::Finish() {
     if (cashAnimated_ == target_) return;
     cashAnimated_ = target_;

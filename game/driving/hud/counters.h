@@ -37,8 +37,7 @@ public:
     int Cash() const { return target_; }
     void SetCash(int cash) { target_ = cash; }  // counts there, for a second the first time
     void SetCash(int cash, int multi);
-    void OnAdDoubleFinish(int cash);  // counts for a second again
-    void Finish();                    // at once
+    void Finish();  // at once
     void Error();
 
     void OnAwake() override;

@@ -14,11 +14,8 @@
 #include "game/data/store/player.h"
 #include "game/driving/hud/counters.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/labels.h"
 #include "game/shell/game_mode_machine.h"
-#include "game/shell/services/adverts.h"
-#include "game/shell/services/reward_ads.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -29,10 +26,7 @@ static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
 
 void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus that are known by name
 
-void UIEndScreen::OnEnable() {
-    OfferDouble();
-    winningsMultiplier->GetObject().SetActive(false);
-}
+void UIEndScreen::OnEnable() { winningsMultiplier->GetObject().SetActive(false); }
 
 // The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
 void UIEndScreen::OnUpdate() {
@@ -48,9 +42,7 @@ void UIEndScreen::OnUpdateLanguage() {
     Translate(*this, {{"sponsor_name", "SPONSOR CASH"},
                       {"winnings_name", "WINNINGS"},
                       {"repair_cost_name", "DAMAGE"},
-                      {"tap", TapToContinue()},
-                      {"offer/accept/label", "DOUBLE EARNINGS"},
-                      {"offer/cancel/label", "NO THANKS"}});
+                      {"tap", TapToContinue()}});
 }
 
 void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string gamemode) {
@@ -71,11 +63,6 @@ void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string
 void UIEndScreen::OnCheckRacePosition(int raceposition) {
     pos = raceposition;
     GameModeMachine::onWinEvent = raceposition == 1;
-    if (!adRewardButton->GetObject().ActiveSelf()) ShowContinue();
-}
-
-void UIEndScreen::ShowContinue() {
-    adRewardButton->GetObject().SetActive(false);
     tap->SetActive(true);
     screenButton->works = true;
 }
@@ -123,38 +110,6 @@ void UIEndScreen::OnDestroy() {
     AddCashSponsor();
 }
 
-// ---- Twice as much, for an advert
-
-void UIEndScreen::OfferDouble() {
-    if (!CurrentAdverts().IsReady(adRewardButton->rewardKey)) return adRewardButton->GetObject().SetActive(false);
-    adRewardButton->SetUp(true, true, [this] { OnRewardAd(); }, [this] { ShowContinue(); }, true);
-}
-
-void UIEndScreen::OnRewardAd() {
-    adRewardButton->GetObject().SetActive(false);
-    WatchAdvert().Forget();
-}
-
-Task<> UIEndScreen::WatchAdvert() {
-    const bool watched = co_await CurrentAdverts().Show(adRewardButton->rewardKey, true);
-    co_await NextFrame(Life());
-    OnRewardAdClosed(watched);
-}
-
-void UIEndScreen::OnRewardAdClosed(bool success) {
-    if (!success) {
-        DialogUtil::ShowInfoDialog(
-            {"double_earnings_failed", "Failed to Double Earnings. Either Ad was skipped or failed to show."});
-        OfferDouble();
-        if (!adRewardButton->GetObject().ActiveSelf()) ShowContinue();
-        return;
-    }
-    Database::EarnCash(winningsMoney_, "single_event_" + gamemode_ + "_double_earnings");
-    winningsCash->OnAdDoubleFinish(2 * winningsMoney_);
-    GameModeMachine::onRewardAdWatched = true;
-    ShowContinue();
-}
-
 // ---- What templates set
 
 void UIEndPosition::Describe(Type<UIEndPosition>& t) {
@@ -181,7 +136,6 @@ void UIEndScreen::Describe(Type<UIEndScreen>& t) {
     t.Field("winnings_cash", &UIEndScreen::winningsCash);
     t.Field("screenButton", &UIEndScreen::screenButton);
     t.Field("positions", &UIEndScreen::positions);
-    t.Field("ad_reward_button", &UIEndScreen::adRewardButton);
 }
 
 }  // namespace game

@@ -12,7 +12,6 @@ class Control;
 namespace game {
 
 class UICashCustom;
-class UIRewardAds;
 
 // A line of the results. Modes fill and colour the labels.
 class UIEndPosition final : public engine::Behaviour {
@@ -51,7 +50,6 @@ public:
     engine::Ref<UICashCustom> sponsorCash, winningsCash;
     engine::Ref<engine::ui::sprite::Control> screenButton;  // covers the screen
     engine::Ref<UIEndPositions> positions;
-    engine::Ref<UIRewardAds> adRewardButton;  // twice the winnings; offered only while an advert is ready
 
     int pos = 0;  // where the player came in
 
@@ -61,8 +59,6 @@ public:
     void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // counts no further
-    void OnRewardAd();
-    void ShowContinue();
     int SponsorMoney() const { return sponsorMoney_; }
     int WinningsMoney() const { return winningsMoney_; }
 
@@ -81,9 +77,6 @@ private:
     void AddCashWinnings();
     void AddCashSponsor();
     void Fly(Label*, int amount);
-    void OfferDouble();
-    engine::Task<void> WatchAdvert();
-    void OnRewardAdClosed(bool success);
 
     static inline engine::Ref<UIEndScreen> instance_;
 

@@ -23,8 +23,8 @@ struct IoCBindingActivationException : IoCException {
 };
 
 // Knows who serves an interface, for code that cannot be handed it:
-//     Context::Current().Bind<IAdverts>(std::make_shared<HouseAdverts>());
-//     if (auto adverts = Context::Current().Get<IAdverts>()) adverts->Show();
+//     Context::Current().Bind<ILocalizer>(std::make_shared<Localizer>());
+//     if (auto localizer = Context::Current().Get<ILocalizer>()) localizer->Set(label, key);
 // Only the exact type counts. A new binding takes the place of the old one.
 class Context {
 public:

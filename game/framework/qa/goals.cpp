@@ -147,23 +147,8 @@ void Assert(Assertion given, std::string actual, bool hit, std::string whenMisse
 
 // ---- Goals that no code has passed yet
 
-constexpr std::array kImportant{"purchase",
-                                "purchases",
-                                "iap",
-                                "shop",
-                                "store",
-                                "buy",
-                                "checkout",
-                                "monetization-purchase",
-                                "monetisation-purchase",
-                                "ads",
-                                "ad",
-                                "advert",
-                                "advertising",
-                                "rewarded",
-                                "interstitial",
-                                "monetization-ads",
-                                "monetisation-ads"};
+constexpr std::array kImportant{
+    "purchase", "purchases", "iap", "shop", "store", "buy", "checkout", "monetization-purchase", "monetisation-purchase"};
 
 // [{"id":..., "text":..., "priority":"important", "instructions":...}]
 std::vector<GoalHudItem> GoalsIn(const Json& list) {

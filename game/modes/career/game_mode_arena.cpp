@@ -21,8 +21,7 @@ GameModeArena::GameModeArena(std::string typeName, int level)
     LevelAsset::current = &levelAsset_;
 }
 
-Task<> GameModeArena::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeArena::Open(GameModeMachine&) {
     Jukebox::NextTrack();
     Jukebox::SetVolume(80);
     const Ref<Level> level = co_await OpenArena(levelAsset_.prefab, typeName);

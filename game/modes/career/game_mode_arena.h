@@ -11,7 +11,6 @@ class Level;
 // What freestyle and practice share: one run, alone in an arena of the career. The pause menu leads out.
 class GameModeArena : public GameModeBase, public IRunMode {
 public:
-    bool HasInterstitial() const override { return true; }
     bool IsGameplayMode() const override { return true; }
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;

@@ -28,7 +28,6 @@
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
 #include "game/shell/pause_menu.h"
-#include "game/shell/services/adverts.h"
 #include "game/shell/sound_manager.h"
 #include "game/shell/timers.h"
 
@@ -77,7 +76,6 @@ void GameModeFreestyle::OnLevel(Level& level) {
 }
 
 void GameModeFreestyle::OnCountdown(Run& run) {
-    CurrentAdverts().Load("double_earnings");
     run.Driver()->SetDefaultTCSState(false);
     UIButtonDrive::Instance()->Hud().SetVisible(DriveControl::Respawn, false);
 }

@@ -24,7 +24,6 @@ public:
     // A level of the player's, a template, or null for the bare scene. The promise is kept when the level stands.
     explicit GameModeLevelEditor(LevelPtr publishedLevel, std::optional<engine::Promise<bool>> loadedLevel = {});
 
-    bool HasInterstitial() const override { return false; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;

@@ -14,7 +14,6 @@
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/ui/labels.h"
 #include "game/shell/generator.h"
-#include "game/shell/services/reward_ads.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -62,12 +61,11 @@ Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
     });
     Write(panel->winlose, Translated(result.Won() ? "YOU WON!" : "YOU LOST!"), result.Won() ? kBetter : kWorse);
 
-    panel->advertButton->SetUp(mayRetry, mayRetry, panel->rewardAction, panel->cancelAction, true);
-    panel->tap->SetActive(!mayRetry);
-    while (panel->advertButton->GetObject().ActiveSelf()) {  // until they have answered the offer
+    panel->OfferRetry(mayRetry);
+    while (panel->Offers()) {
         co_await NextFrame();
-        if (PlayerActions::select.IsDown()) panel->rewardAction();
-        else if (PlayerActions::cancel.IsDown()) panel->cancelAction();
+        if (PlayerActions::select.IsDown()) panel->TryAgain();
+        else if (PlayerActions::cancel.IsDown()) panel->NoThanks();
     }
     if (!panel->Continued()) co_await Clicked(panel->screenButton);
     co_return panel->Continued();

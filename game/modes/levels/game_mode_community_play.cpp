@@ -43,8 +43,7 @@ GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::strin
       gameModeTag_(std::move(gameModeTag)),
       gameModeParams_(std::move(gameModeParams)) {}
 
-Task<> GameModeCommunityPlay::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeCommunityPlay::Open(GameModeMachine&) {
     const Response<> built = co_await BuildLevel(publishedLevel_, revision_);
     if (!built.Success())
         co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel_) + ", revision " +

@@ -15,7 +15,6 @@ public:
                           GameModeRunnerBase::Parameters gameModeParams = nullptr,
                           std::shared_ptr<Revision> revision = nullptr);
 
-    bool HasInterstitial() const override { return true; }
     bool UsesAiTextureMips() const override { return true; }
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;

@@ -34,8 +34,7 @@ std::optional<bool> GameModeMultiplayerMainMenu::FailureRule() const {
     return MatchRunner::current ? std::optional(MatchRunner::current->MechanicalFailuresEnabled()) : std::nullopt;
 }
 
-Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeMultiplayerMainMenu::Open(GameModeMachine&) {
     Jukebox::SetVolume(100);
     Scenes::SetActive(Scenes::Find("Game"));
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;

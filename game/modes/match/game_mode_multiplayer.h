@@ -12,7 +12,6 @@ class GameModeMultiplayerMainMenu final : public GameModeBase {
 public:
     GameModeMultiplayerMainMenu() : GameModeBase("GameModeMultiplayerMainMenu") {}
 
-    bool HasInterstitial() const override { return false; }
     MechanicalFailureScope FailureScope() const override { return MechanicalFailureScope::Multiplayer; }
     std::optional<bool> FailureRule() const override;
     engine::Task<> Open(GameModeMachine&) override;

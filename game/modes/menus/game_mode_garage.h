@@ -31,7 +31,6 @@ public:
     void OpenPaintDesigner() const;
     static void SelectTruckAndReloadGarage(const TruckAsset&, const std::function<void()>& close);
 
-    bool HasInterstitial() const override { return false; }
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;

@@ -20,7 +20,6 @@ public:
 
     void Back() const;
 
-    bool HasInterstitial() const override { return false; }
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
     void ManualUpdate(GameModeMachine&) override { OnKeyDown(); }

@@ -74,8 +74,7 @@ static int FindLevelIndex(int oid) {
 // Premium trucks count as unlocked for everybody, so only a record tells.
 static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks(), &TruckAsset::unlocked); }
 
-Task<> GameModeMainMenu::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeMainMenu::Open(GameModeMachine&) {
     instance = this;
     CatchUpWithBackend(CancellationToken()).Forget();
     GamePopups::PrefetchCompletedLeaguePodiums();

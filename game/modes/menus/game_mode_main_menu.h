@@ -48,7 +48,6 @@ public:
     TruckAsset& GetSelectedTruck() { return carousel_.GetSelectedTruck(); }
     int GetSelectedTruckOID() { return GetSelectedTruck().oid; }
 
-    bool HasInterstitial() const override { return false; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override { PlayJukebox(); }
     void ManualUpdate(GameModeMachine&) override { OnKeyDowns(); }

@@ -51,8 +51,7 @@ static std::optional<EventInfoType> EventNamed(std::string_view name) {
 GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
     : GameModeBase("GameModeReplay"), recording_(std::move(recording)) {}
 
-Task<> GameModeReplay::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeReplay::Open(GameModeMachine&) {
     try {
         auto loading = recording_->meta.levelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
         SpawnTrucks(co_await std::move(loading));

@@ -11,7 +11,6 @@ class GameModeReplay final : public GameModeBase {
 public:
     explicit GameModeReplay(ReplayRecording::Shared);
 
-    bool HasInterstitial() const override { return false; }
     bool UsesAiTextureMips() const override { return true; }
     engine::Task<> Open(GameModeMachine&) override;
     void Loaded(GameModeMachine&) override;

@@ -29,7 +29,6 @@
 #include "game/modes/levels/rumble_score.h"
 #include "game/qa/driving/player_truck.h"
 #include "game/shell/generator.h"
-#include "game/shell/services/reward_ads.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -104,7 +103,7 @@ void Heat() {
     for (const auto& [label, text] : texts) label->Set(text);
     SetMaterial(*screen.playerTime, screen.largeRed.Get());
     SetMaterial(*screen.competitorTime, screen.largeGreen.Get());
-    screen.advertButton->SetUp(true, true, screen.RewardAction(), screen.CancelAction(), true);
+    screen.OfferRetry(true);
 }
 
 void Qualifying() {

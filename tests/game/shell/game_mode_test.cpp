@@ -24,7 +24,6 @@ protected:
         Notes notes;
         bool fails = false;
 
-        bool HasInterstitial() const override { return false; }
         void Note(const char* what) { notes->push_back(typeName + " " + what); }
         Task<> Open(GameModeMachine&) override {
             Note("opens");

@@ -7,10 +7,8 @@
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/shell/services/game_config.h"
-#include "game/shell/services/remote_config.h"
 #include "tests/engine_test.h"
 #include "tests/game/online/cloud_stand_in.h"
-#include "tests/game/shell/test_adverts.h"
 
 using namespace engine;
 
@@ -19,10 +17,6 @@ namespace game {
 class ServicesTest : public EngineTest {
 protected:
     using Map = Parse::Map;
-    ~ServicesTest() override {
-        FirebaseRemoteConfigUtility::interstitialAdvertInterval = 60;
-        FirebaseRemoteConfigUtility::interstitialExtendOnRewarded = true;
-    }
 
     template <class T> static T Result(Task<T> task) {
         std::optional<T> result;
@@ -46,32 +40,6 @@ protected:
     }
     std::vector<Promise<Map>> calls_;
 };
-
-TEST_F(ServicesTest, WithoutANetworkNoAdvertIsOfferedOrShown) {
-    EXPECT_FALSE(CurrentAdverts().IsReady("repair"));
-    EXPECT_FALSE(Result(CurrentAdverts().Show("repair", true, [](auto...) { ADD_FAILURE(); })));
-}
-
-TEST_F(ServicesTest, InterstitialsKeepTheirDistance) {
-    FirebaseRemoteConfigUtility::interstitialAdvertInterval = 100;
-    const auto between = std::make_shared<TestAdvert>("interstitial", false);
-    const auto adverts = std::make_shared<Adverts>(
-        std::vector<std::shared_ptr<IAdProvider>>{between, std::make_shared<TestAdvert>("repair", true)});
-    EXPECT_TRUE(Result(adverts->Show("interstitial", false)));
-    adverts->Load("interstitial");
-    EXPECT_EQ(between->loads, 0);
-    Run(99);
-    adverts->Load("interstitial");
-    EXPECT_EQ(between->loads, 1);
-    EXPECT_FALSE(Result(adverts->Show("interstitial", false)));
-    for (const bool extends : {false, true}) {
-        FirebaseRemoteConfigUtility::interstitialExtendOnRewarded = extends;
-        EXPECT_TRUE(Result(adverts->Show("repair", true)));
-        Run(2);
-        EXPECT_EQ(Result(adverts->Show("interstitial", false)), !extends);
-        Run(99);
-    }
-}
 
 TEST_F(ServicesTest, TheServersValuesAreConvertedOrGiveWayToDefaults) {
     EXPECT_TRUE(Result(GameConfig::Initialize())) << "to be offline is no failure";

@@ -5,8 +5,6 @@
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
 #include "game/driving/hud/drag/heat_labels.h"
-#include "game/shell/services/adverts.h"
-#include "game/shell/services/reward_ads.h"
 
 using namespace engine;
 
@@ -63,35 +61,24 @@ void EndDragModeRoundUI::Describe(Type<EndDragModeRoundUI>& t) {
 // ---- One race
 
 void EndDragModeRaceUI::OnAwake() {
-    taps_.push_back(accept->clicked.Add([this] { rewardAction(); }));
-    taps_.push_back(decline->clicked.Add([this] { cancelAction(); }));
+    taps_.push_back(accept->clicked.Add([this] { TryAgain(); }));
+    taps_.push_back(decline->clicked.Add([this] { NoThanks(); }));
 }
 
-void EndDragModeRaceUI::OnEnable() {
-    rewardAction = [this] { OnContinueRewardAd(); };
-    cancelAction = [this] { OnNoRewardOption(); };
+void EndDragModeRaceUI::OfferRetry(bool mayRetry) {
     continued_ = false;
+    offer->SetActive(mayRetry);
+    tap->SetActive(!mayRetry);
 }
 
-void EndDragModeRaceUI::OnContinueRewardAd() {
-    AdvertRetryCallback(true);
-    Show(tap);
-    advertButton->GetObject().SetActive(false);
+bool EndDragModeRaceUI::Offers() const { return offer->ActiveSelf(); }
+
+void EndDragModeRaceUI::TryAgain() {
+    OfferRetry(false);
+    continued_ = true;
 }
 
-void EndDragModeRaceUI::OnNoRewardOption() {
-    Show(tap);
-    advertButton->GetObject().SetActive(false);
-}
-
-void EndDragModeRaceUI::AdvertRetryCallback(bool success) {
-    if (success) {
-        continued_ = true;
-        return;
-    }
-    advertButton->SetUp(true, true, rewardAction, cancelAction, true);
-    CurrentAdverts().Load(advertButton->rewardKey);
-}
+void EndDragModeRaceUI::NoThanks() { OfferRetry(false); }
 
 void EndDragModeRaceUI::Describe(Type<EndDragModeRaceUI>& t) {
     using T = EndDragModeRaceUI;
@@ -100,7 +87,7 @@ void EndDragModeRaceUI::Describe(Type<EndDragModeRaceUI>& t) {
     t.Field("screenButton", &T::screenButton);
     t.Field("accept", &T::accept);
     t.Field("decline", &T::decline);
-    t.Field("advertButton", &T::advertButton);
+    t.Field("offer", &T::offer);
     t.Field("tap", &T::tap);
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <vector>
 
 #include "engine/core/colour.h"
@@ -11,8 +10,6 @@
 // What is shown between the races of a drag event in a player's level. The mode writes and colours the labels; the panels only
 // hold their parts, and make the offer after a lost race.
 namespace game {
-
-class UIRewardAds;
 
 class EndDragModeListItemUI final : public engine::Behaviour {
 public:
@@ -67,17 +64,16 @@ public:
     Label player, playerTime, playerReaction, playerSplit1, playerSplit2, playerSplit3;
     Label competitor, competitorTime, competitorReaction, competitorSplit1, competitorSplit2, competitorSplit3;
     engine::Ref<canvas::Button> screenButton, accept, decline;
-    engine::Ref<UIRewardAds> advertButton;  // the offer, with the last two
+    engine::Ref<engine::SceneObject> offer;  // holds the last two
     engine::Ref<engine::SceneObject> tap;
 
-    std::function<void()> rewardAction, cancelAction;
+    void OfferRetry(bool mayRetry);  // else a tap goes on
+    bool Offers() const;             // and waits for the answer
+    void TryAgain();
+    void NoThanks();
     bool Continued() const { return continued_; }  // the lost race is driven again
-    void OnContinueRewardAd();                     // it costs no advert
-    void OnNoRewardOption();
-    void AdvertRetryCallback(bool success);
 
     void OnAwake() override;
-    void OnEnable() override;
     static void Describe(engine::Type<EndDragModeRaceUI>&);
 
 private:

@@ -1,8 +1,5 @@
 #include "game/driving/hud/drag/result_screens.h"
 
-#include <fmt/format.h>
-
-#include "engine/core/log.h"
 #include "engine/render/material.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -11,10 +8,7 @@
 #include "engine/ui/sprite/label.h"
 #include "game/driving/hud/drag/heat_labels.h"
 #include "game/framework/localization/composite_format.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/labels.h"
-#include "game/shell/services/adverts.h"
-#include "game/shell/services/reward_ads.h"
 
 using namespace engine;
 
@@ -22,27 +16,28 @@ namespace game {
 
 // ---- One race
 
-void UIEndDragRace::OnContinueRewardAd() {
-    tap->SetActive(true);
-    RetryCallback(true);
+void UIEndDragRace::OnAwake() {
+    Menu::OnAwake();
+    accept->input = [this](const ui::sprite::Input& input) {
+        if (input.gesture == ui::sprite::Gesture::Tap) TryAgain();
+    };
+    decline->input = [this](const ui::sprite::Input& input) {
+        if (input.gesture == ui::sprite::Gesture::Tap) NoThanks();
+    };
 }
 
-void UIEndDragRace::OnNoRewardOption() {
-    tap->SetActive(true);
-    screenButton->works = true;
-    advertButton->GetObject().SetActive(false);
+void UIEndDragRace::OfferRetry(bool mayRetry) {
+    offer->SetActive(mayRetry);
+    tap->SetActive(!mayRetry);
+    screenButton->works = !mayRetry;
 }
 
-void UIEndDragRace::RetryCallback(bool success) {
-    Log::Info(fmt::format("Ad was shown? {}", success ? "True" : "False"));
-    if (success) {
-        GetObject().SetActive(false);
-        if (const auto retry = retryStage) retry();  // which may destroy this
-        return;
-    }
-    DialogUtil::ShowInfoDialog({"drag_retry_failed", "Failed to Retry. Either Ad was skipped or failed to show."});
-    advertButton->SetUp(true, CurrentAdverts().IsReady(advertButton->rewardKey), RewardAction(), CancelAction(), true);
+void UIEndDragRace::TryAgain() {
+    GetObject().SetActive(false);
+    if (const auto retry = retryStage) retry();  // which may destroy this
 }
+
+void UIEndDragRace::NoThanks() { OfferRetry(false); }
 
 void UIEndDragRace::OnUpdateLanguage() {
     Translate(*this, {{"tap", TapToContinue()},
@@ -51,7 +46,7 @@ void UIEndDragRace::OnUpdateLanguage() {
                       {"split2_name", "SPLIT 2"},
                       {"split3_name", "SPLIT 3"},
                       {"offer/accept/label", "TRY AGAIN"},
-                      {"offer/cancel/label", "NO THANKS"}});
+                      {"offer/decline/label", "NO THANKS"}});
 }
 
 void UIEndDragRace::Describe(Type<UIEndDragRace>& t) {
@@ -61,7 +56,9 @@ void UIEndDragRace::Describe(Type<UIEndDragRace>& t) {
     t.Field("largeRed", &T::largeRed);
     t.Field("largeGreen", &T::largeGreen);
     t.Field("screenButton", &T::screenButton);
-    t.Field("advertButton", &T::advertButton);
+    t.Field("offer", &T::offer);
+    t.Field("accept", &T::accept);
+    t.Field("decline", &T::decline);
     t.Field("tap", &T::tap);
 }
 

@@ -18,11 +18,9 @@ class ScrollList;
 // takes the taps of `screenButton`, which covers the screen.
 namespace game {
 
-class UIRewardAds;
-
 // "ui_end_drag_race": one race, and after a lost one the offer to try again.
 //     screen.retryStage = [this] { RetryStage(true); };
-//     screen.advertButton->SetUp(lost, lost, screen.RewardAction(), screen.CancelAction(), true);
+//     screen.OfferRetry(lost);
 class UIEndDragRace final : public Menu {
 public:
     using Label = engine::Ref<engine::ui::sprite::Label>;
@@ -32,21 +30,17 @@ public:
     Label competitor, competitorTime, competitorReaction, competitorSplit1, competitorSplit2, competitorSplit3;
     engine::Ref<engine::Material> largeRed, largeGreen;  // for the worse time and the better
     engine::Ref<engine::ui::sprite::Control> screenButton;
-    engine::Ref<UIRewardAds> advertButton;
-    engine::Ref<engine::SceneObject> tap;  // says that a tap goes on
+    engine::Ref<engine::SceneObject> offer;
+    engine::Ref<engine::ui::sprite::Control> accept, decline;  // its buttons
+    engine::Ref<engine::SceneObject> tap;                      // says that a tap goes on
 
     std::function<void()> retryStage;
 
-    std::function<void()> RewardAction() {
-        return [this] { OnContinueRewardAd(); };
-    }
-    std::function<void()> CancelAction() {
-        return [this] { OnNoRewardOption(); };
-    }
-    void OnContinueRewardAd();  // it costs no advert
-    void OnNoRewardOption();
-    void RetryCallback(bool success);
+    void OfferRetry(bool mayRetry);  // else a tap goes on. While the offer stands, the screen takes no tap
+    void TryAgain();
+    void NoThanks();
 
+    void OnAwake() override;
     static void Describe(engine::Type<UIEndDragRace>&);
 
 protected:

@@ -69,8 +69,7 @@ GameModeChampionship::GameModeChampionship(const ChampionshipInfo& championship,
     ChampionshipInfo::current = &championship;
 }
 
-Task<> GameModeChampionship::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeChampionship::Open(GameModeMachine&) {
     progress_ =
         Generator::UI::CreateImmediate("ui_championship_new", typeName, "ui_championship_new").Get<UIChampionshipProgress>();
     if (results_.nextEvent < std::ssize(events_)) co_await ShowProgress();

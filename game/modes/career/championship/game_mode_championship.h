@@ -22,7 +22,6 @@ public:
     // Without a run that can be resumed it stores a new one, against eleven trucks drawn by lot.
     GameModeChampionship(const GameEntities::ChampionshipInfo&, std::optional<GameEntities::ChampionshipResults> saved);
 
-    bool HasInterstitial() const override { return false; }
     bool IsGameplayMode() const override { return true; }
     bool ShowsArena() const override { return false; }
     void Session() override { sessionVisit++; }

@@ -26,7 +26,6 @@
 #include "game/shell/generator.h"
 #include "game/shell/jukebox.h"
 #include "game/shell/pause_menu.h"
-#include "game/shell/services/adverts.h"
 
 using namespace engine;
 
@@ -65,8 +64,7 @@ MechanicalFailureScope GameModeKnockout::FailureScope() const {
 
 // ---- The event
 
-Task<> GameModeKnockout::Open(GameModeMachine& machine) {
-    co_await GameModeBase::Open(machine);
+Task<> GameModeKnockout::Open(GameModeMachine&) {
     Jukebox::NextTrack();
     loadedLevel_ = co_await OpenArena(levelAsset_.prefab, typeName);
     loadedLevel_->Initialise(sideBySide_ ? EventInfoType::SideBySide : EventInfoType::Drag, false, true);
@@ -164,7 +162,6 @@ static Heat::Lane LaneOf(const DragLine& line) {
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
     constexpr float kWeaker = 0.88f;
     const float power = loadedLevel_->powerMultiplier * (IsBeginner() ? kWeaker : 1);
-    CurrentAdverts().Load("double_earnings");
     Jukebox::SetVolume(80);
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 

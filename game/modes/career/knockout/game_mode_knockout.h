@@ -16,7 +16,6 @@ class UIEndScreen;
 // Source files: game_mode_knockout.cpp (arena and races), knockout_results.cpp (the end of the event).
 class GameModeKnockout : public GameModeBase, public Knockout::Host {
 public:
-    bool HasInterstitial() const override { return !sideBySide_; }
     bool IsGameplayMode() const override { return true; }
     bool IsTimed() const override { return true; }
     MechanicalFailureScope FailureScope() const override;

@@ -13,7 +13,6 @@
 #include "game/replay/session/replay_session.h"
 #include "game/run/drag/tables.h"
 #include "game/shell/generator.h"
-#include "game/shell/services/reward_ads.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -46,12 +45,12 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     Fill(*screen, result);
     bool again = false;
     screen->retryStage = [&again] { again = true; };
-    screen->advertButton->SetUp(mayRetry, mayRetry, screen->RewardAction(), screen->CancelAction(), true);
+    screen->OfferRetry(mayRetry);
     while (!again && !screen->screenButton->works) {  // until they have answered the offer
         co_await NextFrame();
         if (ReplaySession::IsWatching()) continue;
-        if (PlayerActions::select.IsDown()) screen->OnContinueRewardAd();
-        else if (PlayerActions::cancel.IsDown()) screen->OnNoRewardOption();
+        if (PlayerActions::select.IsDown()) screen->TryAgain();
+        else if (PlayerActions::cancel.IsDown()) screen->NoThanks();
     }
     screen->retryStage = nullptr;
     if (!again) co_await Tapped(screen->screenButton);

@@ -382,7 +382,6 @@ TEST_F(StrainTest, TheLimiterIsHarmlessAtFirstAndThenCooksTheEngine) {
 TEST_F(DamageTest, WhereAMatchOrALeagueHasDecidedThePlayersOwnSettingIsNotAsked) {
     struct Match final : GameModeBase {
         Match() : GameModeBase("Match") {}
-        bool HasInterstitial() const override { return false; }
         std::optional<bool> FailureRule() const override { return rule; }
         std::optional<bool> rule;
     };

@@ -44,11 +44,7 @@ TEST_F(CounterTest, WinningsFinishOnce) {
     EXPECT_EQ(finished, 0);
     Run(0.6);
     EXPECT_EQ(label_.Text(), "6x $1,500");
-    cash.OnAdDoubleFinish(3000);
-    Run(0.5);
-    EXPECT_NE(label_.Text(), "6x $3,000");
     cash.Finish();
-    EXPECT_EQ(label_.Text(), "6x $3,000");
     Run(0.1);
     EXPECT_EQ(finished, 1);
 }

@@ -9,7 +9,6 @@
 #include "game/driving/hud/drag/splits.h"
 #include "game/driving/hud/drag/staging_lights.h"
 #include "game/shell/generator.h"
-#include "game/shell/services/reward_ads.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -131,10 +130,9 @@ TEST_F(DragDisplayTest, AfterALostRaceOneTriesAgainOrGoesOn) {
         auto& screen = Create<UIEndDragRace>("ui_end_drag_race");
         int retries = 0;
         screen.retryStage = [&] { retries++; };
-        UIRewardAds& offer = *screen.advertButton;
-        offer.SetUp(true, true, screen.RewardAction(), screen.CancelAction(), true);
+        screen.OfferRetry(true);
         EXPECT_FALSE(screen.screenButton->works);
-        (again ? offer.adFreeButton : offer.adCancelButton)->input({ui::sprite::Gesture::Tap, {}});
+        (again ? screen.accept : screen.decline)->input({ui::sprite::Gesture::Tap, {}});
         EXPECT_EQ(retries, again);
         EXPECT_EQ(screen.GetObject().ActiveSelf(), !again);
         EXPECT_EQ(screen.screenButton->works, !again);

@@ -6,9 +6,7 @@
 #include "game/data/store/database.h"
 #include "game/driving/hud/counters.h"
 #include "game/shell/generator.h"
-#include "game/shell/services/reward_ads.h"
 #include "tests/engine_test.h"
-#include "tests/game/shell/test_adverts.h"
 
 using namespace engine;
 
@@ -59,22 +57,6 @@ TEST_F(EndScreenTest, WhoeverLeavesEarlyIsPaidOnce) {
         Generator::UI::ClearAllFromType("Test");
         Run(2);
         EXPECT_EQ(Cash() - before, 24'000) << "after " << when << " seconds";
-    }
-}
-
-TEST_F(EndScreenTest, AnAdvertThatIsWatchedPaysTheWinningsAgain) {
-    EXPECT_FALSE(Show(0, 0, 0).adRewardButton->ActiveAndEnabled()) << "no advert, no offer";
-    const BoundAdvert advert("double_earnings", true);
-    for (const bool watched : {true, false}) {
-        advert.unit->watched = watched;
-        const int before = Cash();
-        UIEndScreen& screen = Show(1000, 0, 0);
-        EXPECT_FALSE(screen.screenButton->works);
-        screen.adRewardButton->adFreeButton->input({ui::sprite::Gesture::Tap, {}});
-        Run(2.5);
-        EXPECT_EQ(Cash() - before, watched ? 24'000 : 12'000);
-        EXPECT_EQ(screen.screenButton->works, watched);
-        EXPECT_EQ(screen.adRewardButton->ActiveAndEnabled(), !watched);
     }
 }
 
