@@ -8,7 +8,7 @@ const {setTimeout: sleep} = require('node:timers/promises');
 const Trouble = require('./trouble');
 
 const PROGRAMS = '/usr/lib/postgresql';
-const LONGEST_STATEMENT = '5s';  // each process has ten connections, so ten endless queries would lock its players out
+const LONGEST_STATEMENT = 5000;  // ms: each process has ten connections, so ten endless queries would lock its players out
 const PAUSE = 1000;
 
 const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
@@ -32,9 +32,9 @@ const command = (name, folder, ...args) =>
 // ---- What keeps it from starting
 
 const REASONS = [
-  [/No space left on device/, () => 'The disk is full. Make room, and the server starts again.'],
+  [/No space left on device/, () => Trouble.from({code: 'ENOSPC'}).message],
   [/Permission denied|wrong ownership/, folder => `The database's files belong to somebody else. This gives them back: sudo chown -R ${asRoot ? 'postgres' : process.env.USER ?? process.getuid()}: "${folder}"`],
-  [/socket path .* too long/, folder => `The folder's path is too long for the database: ${folder}. Move it to one of at most 90 characters.`],
+  [/could not create any Unix-domain sockets/, folder => `The path ${path.dirname(folder)} is too long for the database. Use a folder whose path has 80 characters at most.`],
 ];
 
 function reasonIn(said, folder) {
@@ -73,6 +73,8 @@ const isReady = (folder, id) => {
 };
 
 class Database {
+  static LONGEST_STATEMENT = LONGEST_STATEMENT;
+
   constructor(folder, processes) {
     const connections = Math.max(100, 20 + 11 * processes);
     const settings = {log_min_messages: 'fatal', statement_timeout: LONGEST_STATEMENT, min_wal_size: '32MB', max_wal_size: '96MB', max_connections: connections};

@@ -2,6 +2,7 @@
 const {randomBytes} = require('node:crypto');
 const fs = require('node:fs/promises');
 const path = require('node:path');
+const {ours} = require('./address');
 
 const FOLDER = 'files';
 const RESERVE = 256 << 20;  // bytes of the disk that uploads leave to the database, which ends when it finds none
@@ -36,7 +37,8 @@ async function write(name, bytes) {
   }
 }
 
-const addressOf = name => `${Parse.serverURL}/files/${Parse.applicationId}/${encodeURIComponent(name)}`;
+// Some older records hold a whole address in the place of the name.
+const addressOf = name => `${ours()}/parse/files/${Parse.applicationId}/${encodeURIComponent(name.includes('/') ? nameIn(name) : name)}`;
 
 // For the functions: a file that can stand in a record.
 async function save(name, bytes) {

@@ -6,6 +6,7 @@ const fs = require('node:fs');
 const net = require('node:net');
 const path = require('node:path');
 const Database = require('./database');
+const disk = require('./disk');
 const freshCopy = require('./fresh_copy');
 const Trouble = require('./trouble');
 const Workers = require('./workers');
@@ -14,7 +15,10 @@ const Workers = require('./workers');
 function keysIn(folder) {
   const file = path.join(folder, 'keys.json');
   const fresh = () => randomBytes(20).toString('hex');
-  if (!fs.existsSync(file)) fs.writeFileSync(file, JSON.stringify({appId: fresh(), dotNetKey: fresh(), masterKey: fresh()}), {mode: 0o600, flush: true});
+  if (!fs.existsSync(file)) {
+    fs.writeFileSync(`${file}.new`, JSON.stringify({appId: fresh(), dotNetKey: fresh(), masterKey: fresh()}), {mode: 0o600, flush: true});
+    fs.renameSync(`${file}.new`, file);  // never half a file
+  }
   return JSON.parse(fs.readFileSync(file));
 }
 
@@ -30,11 +34,15 @@ async function listen(port, host, take) {
   return listener.address().port;
 }
 
+// Several backends, also on other machines, can share a database that somebody else runs: see the README.
+const elsewhere = address => ({connectionString: address, statement_timeout: Database.LONGEST_STATEMENT});
+
 async function main(where, port = 1337, host = '127.0.0.1') {
-  const folder = path.resolve(where), workers = new Workers(), database = new Database(path.join(folder, 'database'), workers.most);
+  const folder = path.resolve(where), workers = new Workers();
+  const database = process.env.GRAVELMAW_DATABASE ? undefined : new Database(path.join(folder, 'database'), workers.most);
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, async () => {
     workers.stop();
-    await database.stop();
+    await database?.stop();
     process.exit();
   });
 
@@ -43,18 +51,20 @@ async function main(where, port = 1337, host = '127.0.0.1') {
   freshCopy.take(folder);
   const keys = keysIn(folder);
   const settings = (async () => {
-    await database.start();
+    await database?.start();
     const free = await listen(Number(port), host, one => workers.take(one));
-    return {keys, url: `http://${net.isIPv6(host) ? `[${host}]` : host}:${free}/parse`, database: database.options};
+    return {keys, url: `http://${net.isIPv6(host) ? `[${host}]` : host}:${free}/parse`, database: database?.options ?? elsewhere(process.env.GRAVELMAW_DATABASE)};
   })();
   await workers.begin(settings);
   const {url} = await settings;
-  freshCopy.leave(folder, () => database.writeAll());
+  if (database) freshCopy.leave(folder, () => database.writeAll());
   fs.writeFileSync(path.join(folder, 'address'), url);  // for the operator's commands
+  disk.watch();
   console.log('ready', url, keys.appId, keys.dotNetKey);
 }
 
 main(...process.argv.slice(2)).catch(error => {
-  console.error(error instanceof Trouble ? error.message : error);
+  const known = Trouble.from(error);
+  console.error(known instanceof Trouble ? known.message : error);
   process.exit(1);
 });

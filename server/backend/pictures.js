@@ -6,12 +6,17 @@ const fs = require('node:fs');
 const fsp = require('node:fs/promises');
 const os = require('node:os');
 const path = require('node:path');
+const {setTimeout: sleep} = require('node:timers/promises');
+const {ours} = require('./address');
 const {Tries} = require('./cloud/tries');
+const files = require('./files');
 const {readAll} = require('./replies');
+const {Shared, inPlace} = require('./shared');
 
 const PAINTER = process.env.GRAVELMAW_PAINTER ?? path.join(__dirname, '../../build/release/painter');
 const AT_ONCE = Math.max(1, Math.min(3, os.cpus().length >> 1));
 const PAINTS_FOR = 120 * 1000, HOLDS_FOR = 100 * 1000, KEEPS_FOR = 10 * 60 * 1000;
+const ASKS_EVERY = 200;
 const LARGEST = 32 << 20;  // bytes of a model's picture
 
 // A model's pictures cost money, so there are only so many a day. After that, our painter works alone. Accounts are free: without
@@ -21,7 +26,8 @@ const fromModel = new Tries('model', 2000, DAY), byAddress = new Tries('model by
 
 const isOffline = () => !fs.existsSync(PAINTER);
 
-// ---- One after another, and the players in turn: whoever orders many only holds up their own
+// ---- One after another, and the players in turn: whoever orders many only holds up their own. Each process has a queue, and all
+// of a machine share its painters.
 
 let running = 0;
 const waiting = new Map();  // by player, whoever had the last turn last
@@ -42,21 +48,22 @@ async function inQueue(player, work) {
     letNextIn();
   });
   try {
-    return await work();
+    return await inPlace(`painter ${os.hostname()}`, AT_ONCE, work);
   } finally {
     running--;
     letNextIn();
   }
 }
 
-function paint(job) {
+// One that crashes is started again, once.
+function paint(job, isSecond = false) {
   const {GRAVELMAW_PICTURE_MODEL, GRAVELMAW_LANGUAGE_MODEL, ...env} = process.env;  // it reads strangers' pictures, and needs no keys
   return new Promise((resolve, reject) => {
     const painter = spawn(PAINTER, {env, stdio: ['pipe', 'ignore', 'pipe'], timeout: PAINTS_FOR, killSignal: 'SIGKILL'});
     let said = '';
     painter.stderr.on('data', text => { said = (said + text).slice(-2000); });
     painter.on('error', reject);
-    painter.on('close', code => code === 0 ? resolve() : reject(new Error(code === 1 && said.trim().split('\n').pop() || 'The picture could not be painted.')));
+    painter.on('close', (code, signal) => code === 0 ? resolve() : signal && !painter.killed && !isSecond ? resolve(paint(job, true)) : reject(new Error(code === 1 && said.trim().split('\n').pop() || 'The picture could not be painted.')));
     painter.stdin.on('error', () => {});
     painter.stdin.end(JSON.stringify(job));
   });
@@ -81,13 +88,13 @@ async function askModel(prompt, file, address) {
 // ---- Jobs
 
 let lastSeconds = 6;
-const made = new Map();  // by token: what the address answers, once it is known
+const onTheirWay = new Shared('pictures on their way', 30 * 1000), made = new Shared('pictures', KEEPS_FOR);  // by token; the latter: {status, file, text}
 
 // Not for what the painter makes without an example, nor where the player gave one.
 const asksModel = ({kind, from, reference}, address) =>
   process.env.GRAVELMAW_PICTURE_MODEL && kind !== 'texture' && kind !== 'sign' && !from && !reference && !fromModel.isOver('') && !byAddress.isOver(address);
 
-// Gives the files of the picture to `keep`, which stores them. `example`: bytes of a picture that the player gave.
+// Gives the picture to `keep`, which stores it. Gives what that gives: the file for the game. `example`: bytes of a picture that the player gave.
 async function make(order, example, keep, address) {
   const job = {...order};
   const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
@@ -99,38 +106,43 @@ async function make(order, example, keep, address) {
     const read = name => fsp.readFile(path.join(into, name));
     const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg')};
     lastSeconds = Math.ceil((Date.now() - begin) / 1000) + 1;
-    await keep(result);
-    return result;
+    return await keep(result);
   } finally {
     await fsp.rm(into, {recursive: true, force: true});
   }
 }
 
-const addressOf = token => `${Parse.serverURL.replace(/\/parse$/, '')}/pictures/${token}`;
+const addressOf = token => `${ours()}/pictures/${token}`;
 const makeNow = (job, example, keep, {player, address}) => inQueue(player, () => make(job, example, keep, address));
 
 // An address for what is there already.
-function ready() {
+async function ready() {
   const token = randomBytes(20).toString('hex');
-  made.set(token, Promise.resolve({status: 200, body: ''}));
-  setTimeout(() => made.delete(token), KEEPS_FOR).unref();
+  await made.set(token, {status: 200, text: ''});
   return addressOf(token);
 }
 
 // The address answers when the picture is there.
-function order(job, example, keep, payer) {
+async function order(job, example, keep, payer) {
   const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
-  const result = makeNow(job, example, keep, payer).then(({ktx2}) => ({status: 200, body: ktx2}), error => ({status: 422, body: error.message}));
-  made.set(token, result);
-  result.then(() => setTimeout(() => made.delete(token), KEEPS_FOR).unref());
-  return {done: result, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};
+  const arrive = await onTheirWay.hold(token);
+  const done = makeNow(job, example, keep, payer).then(file => ({status: 200, file: file.name()}), error => ({status: 422, text: error.message}));
+  done.then(result => made.set(token, result)).catch(() => {}).then(arrive);
+  return {done, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};
+}
+
+// Another process may be making it. If that has ended, nothing is on its way.
+async function resultOf(token) {
+  for (const until = Date.now() + HOLDS_FOR; Date.now() < until; await sleep(ASKS_EVERY)) {
+    const isOnItsWay = await onTheirWay.get(token), result = await made.get(token);
+    if (result || !isOnItsWay) return result ?? {status: 404, text: ''};
+  }
+  return {status: 504, text: ''};
 }
 
 async function answer(request, response) {
-  const result = made.get(request.params.token);
-  if (!result) return response.status(404).end();
-  const {status, body} = await Promise.race([result, new Promise(resolve => setTimeout(resolve, HOLDS_FOR, {status: 504, body: ''}).unref())]);
-  response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(body);
+  const {status, file, text} = await resultOf(request.params.token);
+  response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(file ? await files.adapter.getFileData(file) : text);
 }
 
-module.exports = {isOffline, makeNow, order, ready, answer};
+module.exports = {isOffline, make, makeNow, order, ready, answer};

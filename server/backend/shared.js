@@ -46,21 +46,30 @@ class Shared {
   async delete(key) {
     await sql('DELETE FROM "_Shared" WHERE topic = $1 AND key = $2', [this.topic, key]);
   }
+  // Set until the function that it gives is called, or until this process ends.
+  async hold(key, value = true) {
+    await this.set(key, value);
+    const again = setInterval(() => this.set(key, value).catch(() => {}), this.lifetime / 3).unref();
+    return () => {
+      clearInterval(again);
+      return this.delete(key).catch(() => {});
+    };
+  }
 }
 
 // ---- Counts
 
-// Adds to several counts, each of which begins anew after its period. Gives {count, until} by id.
+// Adds to several counts. Where one is over, it begins anew, and is over at the given time. Gives {count, until} by id.
 async function countTogether(news) {
   if (!news.length) return new Map();
-  const now = Date.now(), column = read => news.map(read);
+  const column = read => news.map(read);
   const rows = await sql(`
     INSERT INTO "_Counts" AS old SELECT * FROM unnest($1::text[], $2::bigint[], $3::bigint[]) AS news (id, count, until) ORDER BY id
     ON CONFLICT (id) DO UPDATE SET
       count = excluded.count + CASE WHEN old.until > $4 AND old.until <= excluded.until + $5 THEN old.count ELSE 0 END,
       until = CASE WHEN old.until > $4 AND old.until <= excluded.until + $5 THEN old.until ELSE excluded.until END
     RETURNING id, count::float8, until::float8`,
-    [column(one => one.id), column(one => one.count), column(one => now + one.period), now, CLOCKS]);
+    [column(one => one.id), column(one => one.count), column(one => one.until), Date.now(), CLOCKS]);
   return new Map(rows.map(({id, ...total}) => [id, total]));
 }
 
@@ -102,17 +111,31 @@ const newCache = () => cache = new Cache({});
 
 // ---- Turns
 
+const lock = async key => (await ask('SELECT pg_try_advisory_lock(hashtextextended($1, 0)) AS "isOurs"', [key]))[0].isOurs;
+const unlock = key => void ask('SELECT pg_advisory_unlock(hashtextextended($1, 0))', [key]).catch(() => {});
+
 // While it works, no other process does anything for the same key. In one process, inTurn() of records.js sees to that.
 async function alone(key, work) {
-  for (let pause = 2; ; pause = Math.min(2 * pause, 50)) {
-    const [{isOurs}] = await ask('SELECT pg_try_advisory_lock(hashtextextended($1, 0)) AS "isOurs"', [key]);
-    if (isOurs) break;
-    await sleep(pause);
-  }
+  for (let pause = 2; !await lock(key); pause = Math.min(2 * pause, 50)) await sleep(pause);
   try {
     return await work();
   } finally {
-    ask('SELECT pg_advisory_unlock(hashtextextended($1, 0))', [key]).catch(() => {});
+    unlock(key);
+  }
+}
+
+// Does it when one of so many places is free.
+const places = new Set();  // taken by this process: the database would give it the same one twice
+async function inPlace(name, count, work) {
+  for (;; await sleep(100)) for (let i = 0; i < count; i++) {
+    const place = `${name} ${i}`;
+    if (places.has(place)) continue;
+    places.add(place);
+    try {
+      if (await lock(place)) return await work().finally(() => unlock(place));
+    } finally {
+      places.delete(place);
+    }
   }
 }
 
@@ -138,4 +161,4 @@ function forget() {
 }
 setInterval(forget, 5 * CLOCKS).unref();
 
-module.exports = {prepare, newCache, isAlive, countTogether, Shared, alone, hourly};
+module.exports = {prepare, newCache, isAlive, countTogether, Shared, alone, inPlace, hourly};

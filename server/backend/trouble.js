@@ -1,2 +1,11 @@
 // What the operator has to mend. They read this alone, without a stack: what is wrong, and what to do.
-module.exports = class Trouble extends Error {};
+class Trouble extends Error {
+  // What the system said, where the operator can help.
+  static from(error) {
+    if (error.code === 'ENOSPC') return new Trouble('The disk is full. Make room, and start the server again.');
+    if (['EACCES', 'EPERM', 'EROFS'].includes(error.code)) return new Trouble(`This user may not use ${error.path}. Start the server as the one that it belongs to, or give it to this one with "sudo chown -R".`);
+    return error;
+  }
+}
+
+module.exports = Trouble;

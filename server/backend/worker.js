@@ -8,6 +8,7 @@ require('parse-server/lib/defaults').default.silent = true;  // it has advice on
 const express = require('express');
 const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
+const address = require('./address');
 const assets = require('./assets');
 const SignedIn = require('./cloud/signed_in');
 const failures = require('./failures');
@@ -47,6 +48,7 @@ async function begin({keys, url, database, isFirst}) {
   });
   const app = express();
   app.use(failures.alone);
+  app.use(address.remember);
   app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
   app.get('/assets/:file', assets.serve);
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
@@ -81,6 +83,7 @@ async function begin({keys, url, database, isFirst}) {
 
 process.on('disconnect', () => process.exit());
 process.once('message', settings => begin(settings).catch(error => {
-  console.error(settings.isFirst ? error : error.message);  // a later one has met with a database that is starting, too
+  const fromDatabase = /^(E[A-Z]+|[0-9A-Z]{5})$/.test(error.code) && `The database cannot be used: ${error.message || error.errors?.[0].message}`;
+  console.error(fromDatabase || error);
   process.exit(1);
 }));

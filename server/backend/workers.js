@@ -13,7 +13,7 @@ const PAUSE = 1000;
 
 class Workers {
   constructor() {
-    this.wanted = Number(process.env.GRAVELMAW_PROCESSES) || 1;
+    this.wanted = Number(process.env.GRAVELMAW_PROCESSES) || 0;
     this.most = this.wanted || os.availableParallelism();
     this.busy = new Map();  // by worker: the share of its time
     this.free = [];
@@ -25,7 +25,7 @@ class Workers {
   async begin(settings) {
     this.settings = settings;
     await this.start(true);
-    await Promise.all(Array.from({length: this.wanted - 1}, () => this.start()));
+    await Promise.all(Array.from({length: Math.max(this.wanted - 1, 0)}, () => this.start()));
   }
 
   // The first one brings the database up to date.

@@ -1,10 +1,12 @@
 // The assistant that writes scripts: a job is one request of a player, and takes a few turns of the language model. A turn is
-// begun, and asked for until it is done. The words in brackets are the game's. Nothing of it is stored.
-const {randomBytes} = require('node:crypto');
-const {wrong, text, optionalText, refuse} = require('./checks');
+// begun, and asked for until it is done. What was said is forgotten when the job ends. The words in brackets are the game's.
+const {createHash, randomBytes} = require('node:crypto');
+const {wrong, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, OneOf, Maybe, Anything} = require('./forms');
+const {inTurn} = require('./records');
 const {Tries, addressOf} = require('./tries');
+const {Shared} = require('../shared');
 const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
@@ -12,8 +14,10 @@ const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // of an answer
 const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = 20_000_000, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
 
-const jobs = new Map(), turns = new Map();
-const id = () => randomBytes(16).toString('hex');
+// By the job's id: {player}. By that and the turn's number: {asked}, while the model thinks, and then its answer.
+const jobs = new Shared('jobs', LASTS), questions = new Shared('questions', 15 * 1000), answers = new Shared('answers of the assistant', LASTS);
+const LOOKS_EVERY = 2000;  // ms: whether the player has given up, maybe on another process
+const jobOf = turnId => turnId.split('_')[0];
 
 // ---- What players have used in a day
 
@@ -31,24 +35,15 @@ const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request
 
 // ---- Jobs
 
-function end(jobId) {
-  const job = jobs.get(jobId);
-  if (!job) return;
-  jobs.delete(jobId);
-  clearTimeout(job.timer);
-  job.abort.abort();
-  for (const turnId of job.turns) turns.delete(turnId);
-}
-
-define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, request => {
-  const player = request.user.id, op = text(request, 'op', 20);
+define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurn(`assistant ${player}`, async () => {
+  const op = text(request, 'op', 20);
   if (!OPS.includes(op)) wrong('There is no such operation.');
   if (model.isOffline()) refuse('[UNAVAILABLE] This server has no language model.');
-  if ([...jobs.values()].filter(job => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
-  const jobId = id();
-  jobs.set(jobId, {player, turns: [], abort: new AbortController(), timer: setTimeout(end, LASTS, jobId).unref()});
+  if ((await jobs.entries()).filter(([, job]) => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
+  const jobId = randomBytes(16).toString('hex');
+  await jobs.set(jobId, {player});
   return {jobId};
-});
+}));
 
 // No more of a request than the assistant needs.
 function plain(request) {
@@ -61,35 +56,48 @@ function plain(request) {
   };
 }
 
-// One after the other. The same question, sent again, is the same turn.
-define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: Anything}, request => {
-  const player = request.user.id, payer = {player, address: addressOf(request)}, job = jobs.get(text(request, 'jobId', 40));
-  if (job?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
-  const question = plain(request.params.request), asked = JSON.stringify(question), last = turns.get(job.turns.at(-1));
-  if (last?.answer.done === false) return last.asked === asked ? {turnId: job.turns.at(-1)} : refuse('[COOLDOWN] Wait for the last answer.');
-  if (job.turns.length >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
-  if (used.isOver(player) || usedAt.isOver(payer.address) || usedByAll.isOver('')) refuse('[BUDGET] That was all for today.');
-  const turnId = id(), turn = {player, asked, answer: {done: false}}, cost = worst(question);
+// Asks the model, and keeps its answer for the player.
+async function think(turnId, question, payer, arrive) {
+  const abort = new AbortController(), cost = worst(question);
+  const look = setInterval(() => jobs.get(jobOf(turnId)).then(job => job || abort.abort(), () => {}), LOOKS_EVERY);
   count(payer, cost);
-  job.turns.push(turnId);
-  turns.set(turnId, turn);
-  model.ask(question, job.abort.signal).then(response => {
+  const answer = await model.ask(question, abort.signal).then(response => {
     count(payer, (tokensOf(response.usage) || cost) - cost);
-    turn.answer = {done: true, ok: true, response};
+    return {done: true, ok: true, response};
   }, error => {
-    if (!job.abort.signal.aborted) count(payer, -cost);
-    turn.answer = {done: true, ok: false, error: error.kind};
+    if (!abort.signal.aborted) count(payer, -cost);
+    return {done: true, ok: false, error: error.kind};
   });
+  clearInterval(look);
+  if (!abort.signal.aborted) await answers.set(turnId, answer);
+  await arrive();
+}
+const printOf = question => createHash('sha256').update(JSON.stringify(question)).digest('hex');
+
+// One after the other. The same question, sent again, is the same turn.
+define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: Anything}, (request, {id: player}) => inTurn(`job ${request.params.jobId}`, async () => {
+  const payer = {player, address: addressOf(request)}, {jobId} = request.params, question = plain(request.params.request);
+  if ((await jobs.get(jobId))?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
+  const [open] = await questions.entries(`${jobId}_`), turns = (await answers.entries(`${jobId}_`)).length;
+  if (open) return open[1].asked === printOf(question) ? {turnId: open[0]} : refuse('[COOLDOWN] Wait for the last answer.');
+  if (turns >= MOST_TURNS) refuse('[TURNS_EXHAUSTED] This request has taken too many turns.');
+  if (used.isOver(player) || usedAt.isOver(payer.address) || usedByAll.isOver('')) refuse('[BUDGET] That was all for today.');
+  const turnId = `${jobId}_${turns}`;
+  const arrive = await questions.hold(turnId, {asked: printOf(question)});
+  think(turnId, question, payer, arrive).catch(() => {});
   return {turnId};
+}));
+
+define('ScriptAI_TurnResult', account, perMinute(600), {turnId: Id}, async (request, {id: player}) => {
+  const {turnId} = request.params, isTheirs = (await jobs.get(jobOf(turnId)))?.player === player;
+  const isOpen = isTheirs && await questions.get(turnId), answer = isTheirs && await answers.get(turnId);
+  return answer || (isOpen ? {done: false} : {done: true, ok: false, error: 'failed'});  // or the game would ask for ever
 });
 
-define('ScriptAI_TurnResult', account, perMinute(600), {turnId: Id}, request => {
-  const player = request.user.id, turn = turns.get(text(request, 'turnId', 40));
-  return turn?.player === player ? turn.answer : {done: true, ok: false, error: 'failed'};  // or the game would ask for ever
-});
-
-define('ScriptAI_Finish', account, perMinute(60), {jobId: Maybe(Id)}, request => {
-  const player = request.user.id, jobId = optionalText(request, 'jobId', 40);
-  if (jobs.get(jobId)?.player === player) end(jobId);
+define('ScriptAI_Finish', account, perMinute(60), {jobId: Maybe(Id)}, async (request, {id: player}) => {
+  const {jobId = ''} = request.params;
+  if ((await jobs.get(jobId))?.player !== player) return {};
+  await jobs.delete(jobId);
+  for (const [turnId] of await answers.entries(`${jobId}_`)) await answers.delete(turnId);
   return {};
 });

@@ -1,13 +1,15 @@
 // Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
 // The words in brackets are the game's.
+const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, text, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
-const {findAll, findOne} = require('./records');
+const {findAll, findOne, inTurn} = require('./records');
 const {Tries, addressOf} = require('./tries');
 const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
 const files = require('../files');
+const {Shared} = require('../shared');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
@@ -16,28 +18,26 @@ const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
 
-const running = new Map();  // by player: how many are on their way
+const running = new Shared('orders of pictures', 30 * 1000);  // by player and order
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
-function enter(user) {
-  const count = running.get(user.id) ?? 0;
+const enter = user => inTurn(`pictures ${user.id}`, async () => {
   if (today.isOver(user.id)) refuse('[COOLDOWN] Those were all pictures for today.');
-  if (count >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
-  running.set(user.id, count + 1);
+  if ((await running.entries(`${user.id} `)).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
   today.add(user.id);
-  return () => running.set(user.id, running.get(user.id) - 1);
-}
+  return running.hold(`${user.id} ${randomBytes(8).toString('hex')}`);
+});
 
 // A call that is sent again gets the answer of the first.
-const answers = new Map();
+const answers = new Shared('answers', REPEATS_FOR);
 function once(request, work) {
-  const key = `${request.user.id} ${request.functionName} ${JSON.stringify(request.params)}`;
-  if (!answers.has(key)) {
-    const answer = work();
-    answers.set(key, answer);
-    const forget = () => answers.delete(key);
-    answer.then(() => setTimeout(forget, REPEATS_FOR).unref(), forget);
-  }
-  return answers.get(key);
+  const key = createHash('sha256').update(`${request.user.id} ${request.functionName} ${JSON.stringify(request.params)}`).digest('hex');
+  return inTurn(`answer ${key}`, async () => {
+    const known = await answers.get(key);
+    if (known) return known;
+    const answer = Parse._encode(await work());
+    await answers.set(key, answer);
+    return answer;
+  });
 }
 
 const exampleOf = request => {
@@ -56,19 +56,20 @@ const strokesOf = list => (Array.isArray(list) ? list : []).slice(0, 500).map(on
 async function save(record, {png, ktx2, thumb}, names) {
   const [image, gpu, small] = await Promise.all([files.save('picture.png', png), files.save('picture.ktx2', ktx2), files.save('thumb.jpg', thumb)]);
   await record.save({[names.image]: image, [names.gpu]: gpu, [names.thumb]: small, status: 'complete'}, MASTER);
+  return gpu;
 }
 
 // The record is there at once, and complete before the address answers.
 async function order(request, record, job, example, names) {
   if (pictures.isOffline()) refuse(OFFLINE);
-  const user = request.user, leave = enter(user);
+  const user = request.user, leave = await enter(user);
   try {
     await record.save({user, status: 'running'}, MASTER);
   } catch (error) {
     leave();
     throw error;
   }
-  const {done, ...answer} = pictures.order(job, example, result => save(record, result, names), payerOf(request));
+  const {done, ...answer} = await pictures.order(job, example, result => save(record, result, names), payerOf(request));
   done.then(({status}) => {
     leave();
     if (status !== 200) return record.save({status: 'failed'}, MASTER);
@@ -198,12 +199,12 @@ const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultI
 async function makeSound(user, prompt) {
   const sound = soundFrom(prompt);
   if (!sound) refuse(`No sound is known for that. Try one of these: ${knownSounds.join(', ')}.`);
-  const leave = enter(user);
+  const leave = await enter(user);
   try {
     const resultAudio = await files.save('sound.wav', waveOf(sound));
     const event = new Parse.Object('AIGenericEvent', {user, targetKey: 'replay_sfx', userPrompt: prompt, status: 'complete', resultAudio, durationSeconds: sound.length});
     await event.save(null, MASTER);
-    return {eventId: event.id, waitUrl: pictures.ready()};
+    return {eventId: event.id, waitUrl: await pictures.ready()};
   } finally {
     leave();
   }
@@ -232,7 +233,7 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
   const isSign = tag === 'sign', width = size('width') * (isSign ? 2 : 1);  // it is twice as wide as high
   const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height: size('height'), seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
-  const leave = enter(request.user);
+  const leave = await enter(request.user);
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {
     const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
     await event.save({resultFile, iconFile}, MASTER);

@@ -3,6 +3,7 @@ const {MASTER, wrong, whole, texts, optionalText, entries} = require('./checks')
 const {define, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Count, Whole, Bytes, Maybe, List, Table} = require('./forms');
 const {needPlace, upload} = require('./records');
+const files = require('../files');
 const {sql} = require('../sql');
 
 const MOST_POSTERS = 50, MOST_PHOTOS = 1000;
@@ -18,9 +19,9 @@ define('UploadScreenshot', account, perMinute(30), {imageBytes: Bytes(6 << 20)},
 
 define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, {eventId: Words(40), url: Words(500), updatedAt: Words(40)})}, async request => {
   const slots = entries(request, 'assignments').slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
-  const ours = url => typeof url === 'string' && url.startsWith(Parse.serverURL) ? url.slice(0, 500) : '';  // not a stranger's
-  const posterAssignments = Object.fromEntries(slots.map(([slot, one]) =>
-    [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}]));
+  const ours = async url => typeof url === 'string' ? (await files.byAddress(url))?.url() ?? '' : '';  // not a stranger's
+  const posterAssignments = Object.fromEntries(await Promise.all(slots.map(async ([slot, one]) =>
+    [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: await ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}])));
   await request.user.save({posterAssignments}, MASTER);
 });
 

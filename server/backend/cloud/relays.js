@@ -1,8 +1,10 @@
 // Where the relays are, and who a player is to them. Settings, all optional:
-//   GRAVELMAW_RELAYS="eu=relay.example.org:7460 us=10.1.2.3:7460"   the first is the one by default
+//   GRAVELMAW_RELAYS="eu=relay.example.org:7460 us=10.1.2.3:7460"   the first is the one by default. "home=:7460"
+//      is on the backend's own machine
 //   GRAVELMAW_TICKET_KEY=/keys/ticket.pem   a private Ed25519 key, by its whole path. The relays get the public one, and then let nobody in without a ticket
 const crypto = require('crypto');
 const fs = require('fs');
+const {hostName} = require('../address');
 const {define, account, perMinute} = require('./rights');
 
 const LASTS = 600;  // seconds, to get in with. Whoever is in stays
@@ -11,7 +13,7 @@ const key = keyFile && crypto.createPrivateKey(fs.readFileSync(keyFile));
 
 // What every game reads at its start.
 exports.config = () => ({
-  ...(process.env.GRAVELMAW_RELAYS && {MultiplayerRelays: process.env.GRAVELMAW_RELAYS}),
+  ...(process.env.GRAVELMAW_RELAYS && {MultiplayerRelays: process.env.GRAVELMAW_RELAYS.replaceAll('=:', `=${hostName()}:`)}),
   ...(key && {MultiplayerTickets: 1}),
 });
 

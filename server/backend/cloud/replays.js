@@ -3,6 +3,7 @@ const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List} = require('./forms');
+const {ours} = require('../address');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
@@ -129,7 +130,7 @@ define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
 });
 
-define('GetReplayAssets_v1', anybody, perMinute(60), {}, () => ({assets: assets.list(`${Parse.serverURL.replace(/\/parse$/, '')}/assets`)}));
+define('GetReplayAssets_v1', anybody, perMinute(60), {}, () => ({assets: assets.list(`${ours()}/assets`)}));
 
 // Those of other services this server does not have.
 define('GetGiphyThemes_v1', anybody, perMinute(60), {}, () => ({themes: []}));

@@ -8,7 +8,7 @@ const untold = new Map();
 let timer;
 
 async function tell() {
-  const news = [...untold].map(([id, {tries, key, count}]) => ({id, tries, key, count, period: tries.period}));
+  const news = [...untold].map(([id, {tries, key, count}]) => ({id, tries, key, count, until: tries.counts.get(key)?.until ?? Date.now() + tries.period}));
   untold.clear();
   timer = undefined;
   const totals = await countTogether(news).catch(() => []);  // while the database starts, each process counts for itself
@@ -71,7 +71,7 @@ class Guesses {
   // shut this one out by their guesses.
   async count(secret, who, {check, refuse, isKnown = false}) {
     const each = `${this.name} ${secret} ${who}`, all = `${this.name} ${secret}`;
-    const tell = count => countTogether([{id: each, count, period: 15 * MINUTE}, {id: all, count, period: DAY}]);
+    const tell = count => countTogether([{id: each, count, until: Date.now() + 15 * MINUTE}, {id: all, count, until: Date.now() + DAY}]);
     const counts = await tell(1);  // before it is known, or many at once would slip through
     const isOver = counts.get(each).count > 10 || (!isKnown && counts.get(all).count > this.fromAll);
     const found = isOver || await check();

@@ -134,7 +134,7 @@ test('one who draws without end holds up himself alone', async () => {
 
 test('a picture model is asked in the common way, and the painter lays its picture on the truck', async () => {
   const job = {kind: 'livery', body: 'livery_pickup_1', prompt: 'flames', type: 'design', style: 'chrome', name: '', seed: 1, strokes: []};
-  const ours = await pictures.makeNow(job, undefined, () => {}, {});
+  const ours = await pictures.make(job, undefined, picture => picture);
   const asked = [];
   const model = createServer(async (request, response) => {
     asked.push([request.headers.authorization, JSON.parse(Buffer.concat(await request.toArray()))]);
@@ -144,14 +144,14 @@ test('a picture model is asked in the common way, and the painter lays its pictu
   await new Promise(ready => model.listen(0, '127.0.0.1', ready));
   process.env.GRAVELMAW_PICTURE_MODEL = `http://127.0.0.1:${model.address().port} secret big`;
   try {
-    const theirs = await pictures.makeNow(job, undefined, () => {}, {});
+    const theirs = await pictures.make(job, undefined, picture => picture);
     assert.ok(isKtx2(theirs.ktx2) && !theirs.png.equals(ours.png));
-    await assert.rejects(pictures.makeNow(job, undefined, () => {}, {}), /refused/);
+    await assert.rejects(pictures.make(job, undefined, picture => picture), /refused/);
     const [key, {model: name, prompt}] = asked[0];
     assert.deepEqual([key, name, prompt], ['Bearer secret', 'big', 'flames chrome']);
 
     // Whoever has many accounts uses up their own address's share, not everybody's.
-    const from = address => pictures.makeNow(job, undefined, () => {}, {address});
+    const from = address => pictures.make(job, undefined, picture => picture, address);
     for (let i = 0; i < 400; i++) await assert.rejects(from('192.0.2.1'), /refused/);
     assert.ok((await from('192.0.2.1')).png.equals(ours.png), 'our painter made it');
     await assert.rejects(from('192.0.2.2'), /refused/);

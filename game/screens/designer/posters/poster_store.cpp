@@ -5,6 +5,7 @@
 #include "game/data/store/media.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/parse_cfg.h"
 
 using namespace engine;
 
@@ -17,10 +18,18 @@ static std::string UserId() {
     return user ? user->Id() : std::string();
 }
 
+// The server may have another address than on the day when the picture was made.
+static std::string AtServer(const std::string& url) {
+    constexpr std::string_view kFiles = "/parse/files/";
+    const std::size_t files = url.find(kFiles);
+    const std::string server = ParseCfg::GetConfigurationParams().url;
+    return files == std::string::npos || !server.ends_with("/parse") ? url : server + url.substr(files + 6);
+}
+
 static Records Load() {
     Records records;
     for (const PosterSlotAssignment& one : Database::LoadPosterAssignments(UserId()))
-        if (!one.key.empty()) records[one.key] = {one.eventId, one.url, one.updatedAt};
+        if (!one.key.empty()) records[one.key] = {one.eventId, AtServer(one.url), one.updatedAt};
     return records;
 }
 
@@ -62,7 +71,7 @@ Records ReadProfileAssignments(const Parse::Data& field) {
     Records records;
     for (const auto& [slot, value] : field.Map())
         if (value.GetKind() == Parse::Data::Kind::Map)
-            records[slot] = {value["eventId"].Text(), value["url"].Text(), value["updatedAt"].Text()};
+            records[slot] = {value["eventId"].Text(), AtServer(value["url"].Text()), value["updatedAt"].Text()};
     return records;
 }
 
