@@ -1,5 +1,7 @@
 #include "game/modes/career/knockout/game_mode_knockout.h"
 
+#include <algorithm>
+
 #include <fmt/format.h>
 
 #include "engine/assets/preferences.h"
@@ -31,15 +33,29 @@ using namespace engine;
 
 namespace game {
 
-// Who has never come among the first three is still learning to steer. At their usual pace, the others would leave them behind
-// in qualifying, even after a heat that was won.
-static bool IsBeginner() { return Preferences::Int("TOP_3_WINS") == 0; }
+// Beginners are still learning to steer: at their usual pace, the others would leave them behind in qualifying, even after a heat
+// that was won. From 1 to 0 over the first podiums, so that one lucky run doesn't end it.
+static float Mercy() {
+    constexpr float kPodiums = 12;
+    return 1 - std::min(float(Preferences::Int("TOP_3_WINS")) / kPodiums, 1.f);
+}
 
 static LevelAsset PaceOfOthers(LevelAsset level) {
-    constexpr float kSlower = 1.3f;
-    if (IsBeginner())
-        for (float& split : level.minSplit) split *= kSlower;
+    constexpr float kSlower = 0.3f;
+    for (float& split : level.minSplit) split *= 1 + kSlower * Mercy();
     return level;
+}
+
+// In a drag race the others are so close together that a beginner who hits the wall once is last. They move together by degrees.
+static void SetDifficulties(const Database::TruckAssets& others) {
+    Database::SetDifficulties(others);
+    std::vector<std::pair<float, float>> apart;
+    for (const TruckAsset* truck : others) apart.emplace_back(truck->prevDifficulty, truck->difficulty);
+    Database::SetDifficultiesDrag(others);
+    for (std::size_t i = 0; i < others.size(); i++) {
+        others[i]->prevDifficulty = Lerp(others[i]->prevDifficulty, apart[i].first, Mercy());
+        others[i]->difficulty = Lerp(others[i]->difficulty, apart[i].second, Mercy());
+    }
 }
 
 GameModeKnockout::GameModeKnockout(Entry given)
@@ -92,9 +108,7 @@ Fixture GameModeKnockout::DrawEntrants() {
         competitors_ = Database::FindChampionshipTrucks(entry_.championshipResults->oid, &profileTruck_);
     } else {
         competitors_ = Database::Trucks(kEntrants - 1, false, &profileTruck_);
-        // Else they are so close together that whoever hits the wall once is last.
-        if (IsBeginner()) Database::SetDifficulties(competitors_);
-        else Database::SetDifficultiesDrag(competitors_);
+        SetDifficulties(competitors_);
     }
     Fixture fixture(Fixture::CreateEntrants(competitors_, profileTruck_), levelAsset_.oid, ChampionshipInfo::CurrentOID(),
                     true);
@@ -160,8 +174,8 @@ static Heat::Lane LaneOf(const DragLine& line) {
 }
 
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
-    constexpr float kWeaker = 0.88f;
-    const float power = loadedLevel_->powerMultiplier * (IsBeginner() ? kWeaker : 1);
+    constexpr float kWeaker = 0.12f;
+    const float power = loadedLevel_->powerMultiplier * (1 - kWeaker * Mercy());
     Jukebox::SetVolume(80);
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
@@ -175,7 +189,7 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
             .bestTime = sideBySide_
                             ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
                             : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
-            .isBeginner = IsBeginner(),
+            .isBeginner = Mercy() == 1,
             .truck = Generator::Trucks::playerTruck.Get(),
             .onGo = [this] { Go(); },
             .onMenu = [this](PauseMenuAction action) { InputPauseDelegate(action); },
