@@ -182,20 +182,22 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
 
 // Held keys can throw a truck from ramp to ramp for a whole run, and win it. So tricks count only while somebody drives: the
 // longest run-up to a jump, with the jump, takes less than `kUnattended`. Steering tells: the throttle of a key is eased.
-static bool IsDriven(float steeredBefore, const Pedals& now) {
+// A hand moves a stick slowly, so what counts is how far it has come since it last counted.
+static bool IsDriven(const Pedals& now) {
     constexpr double kUnattended = 10, kClear = 0.1;  // seconds; of the steering's way
     static double lastSteered = 0;                    // one player sits at a machine
+    static float steering = 0;                        // at that time
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
-    if (!holds || std::abs(now.steering - steeredBefore) > kClear || Time::Now() < lastSteered) lastSteered = Time::Now();
+    if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
+        lastSteered = Time::Now(), steering = now.steering;
     return Time::Now() - lastSteered < kUnattended;
 }
 
 void InputiPhone::Press(TruckRoot& car, Pedals& ofTruck) {
-    const float steeredBefore = steering;
     throttle = steering = braking = 0;
     ReadPads(car);
     ReadActions();
-    car.trickController->allowNewTricks = IsDriven(steeredBefore, *this);
+    car.trickController->allowNewTricks = IsDriven(*this);
     EaseThrottle(car);
     rawThrottle = throttle;
     if (!allowInput || blocked) Freeze();

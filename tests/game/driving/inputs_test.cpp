@@ -108,6 +108,19 @@ TEST_F(Inputs, KeysThatLieThereForTenSecondsEarnNothingMore) {
     EXPECT_TRUE(counts());
 }
 
+TEST_F(Inputs, AStickThatSwaysThroughALongCurveEarnsOn) {
+    TruckRoot& truck = NewTruck();
+    auto& player = Hand<InputiPhone>(truck, InputMode::Tap, InputMode::Joystick);
+    player.Initialise(truck);
+    player.allowInput = true;
+    player.OnThrottleChanged(1);
+    for (double second = 0; second < 14; second += 0.1) {  // slower than a tenth of its way in a physics step
+        player.OnSteerChanged(0.55f + 0.3f * std::sin(float(second)));
+        Run(0.1);
+        EXPECT_TRUE(truck.trickController->allowNewTricks) << "after " << second << " s";
+    }
+}
+
 // Sounds, cockpit and recorder read what is pressed, and the tyres grip as they are steered, whoever it is.
 TEST_F(Inputs, AScriptDrivesAsADriverDoes) {
     TruckRoot &byDriver = NewTruck(), &byScript = NewTruck({100, 0, 0});
