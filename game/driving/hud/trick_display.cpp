@@ -174,10 +174,10 @@ void UITrick::ShowFigure(const Trick& now) {
 }
 
 void UITrick::DisplayTrick(std::string_view colour, const LanguageKey& name) {
+    Transform& score = scoreCurrent->GetTransform();
+    ui::FinishTweens(score);  // the end of a lost combo would write over the name
     Show(trick);
     trick->Set(Language::GetTranslation(LanguageKey::Format("<color={0}>{1}", colour, name)));
-    Transform& score = scoreCurrent->GetTransform();
-    ui::FinishTweens(score);
     score.SetLocalPosition(scoreCurrentOriginalPosition_);
     score.SetLocalScale(scoreCurrentOriginalScale_);
     ui::Bounce(score, Vec3::One() * 0.8f, {.seconds = 1.5f});
