@@ -16,6 +16,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/shell/generator.h"
 
 using namespace engine;
 
@@ -232,6 +233,7 @@ void FreeroamEvents::DriveBots() {
 // Their records stay, for the standings, until the next event begins.
 void FreeroamEvents::DespawnBots() {
     pendingBots_ = 0, botFillBegun_ = false;
+    Generator::Trucks::ReleaseUnusedTruckAssets();  // each event has others, of 10 MB each
     for (const EventParticipant one : netParticipants_)
         if (const NetworkEntity* const bot = one.IsBot() ? NetworkEntity::GetEntity(one.entity) : nullptr) {
             if (const NetworkTruck* const truck = bot->Truck(); truck && !truck->IsMine()) QueueDespawn(truck->Network());
