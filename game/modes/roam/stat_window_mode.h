@@ -6,14 +6,15 @@ namespace game {
 
 class TrickMachine;
 
-// The base of events that rate one number of a truck over their time. Bots get theirs by lot.
+// The base of events in which one number of a truck, such as its best combo, decides. What it was before GO doesn't count. Bots
+// get a random result, which they reach steadily.
 class StatWindowMode : public EventModeBase {
 public:
     virtual int ReadStat(const EventTruck&) const = 0;
     virtual std::string FormatValue(int value) const { return std::to_string(value); }
     virtual int BotSimTarget() const;                                 // what a bot will have at the end
-    virtual bool IsRunningMax() const { return false; }               // the best rise counts; else what was earned in all
-    virtual bool IsSettled(const EventTruck&) const { return true; }  // it may still lose what it shows
+    virtual bool IsRunningMax() const { return false; }               // the highest value counts; else all rises together
+    virtual bool IsSettled(const EventTruck&) const { return true; }  // false: it may still lose what it shows
     virtual void ResetLocalRunningMax(TrickMachine&) const {}         // of the player's truck, at the start
 
     bool ContributesRecord() const override { return true; }

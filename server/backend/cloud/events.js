@@ -5,16 +5,11 @@ const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
 const {find, findOne, byId, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {sql} = require('../sql');
+const KINDS = require('./event_kinds');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
 
-// As the game has them in freeroam_event_type.cpp. All players get the boards of all kinds, so nobody may invent some.
-const KINDS = [
-  'BestScore2Min', 'HighestJump2Min', 'LongestJump2Min', 'LongestCombo2Min', 'DestructionDerby', 'SumoRing', 'KingOfTheHill', 'ReachAPoint',
-  'CheckpointRace', 'CollectKRB', 'Tag', 'PropHunt', 'TrickScoreFrenzy', 'HotZoneTricks', 'BoostGateRush', 'CaptureTheFlag', 'FireworkShootout',
-  'MoneyDropFrenzy', 'FollowTheLeader', 'BombHotPotato', 'MusicalTrucks', 'GhoulTag', 'PinataSmash',
-];
 const eventType = request => KINDS.find(kind => kind === text(request, 'eventType', 40)) ?? wrong('There is no such event.');
 
 async function player(request) {

@@ -1,5 +1,6 @@
 // What players keep here and show each other.
 const assert = require('node:assert/strict');
+const {readFileSync} = require('node:fs');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
@@ -109,6 +110,13 @@ test('the best of each event leads its board', async () => {
   await call(emil, 'PostEventWin_v2', {eventType: 'SumoRing'});
   assert.deepEqual((await call(emil, 'GetEventLeaderboards', {limit: 25})).SumoRing.map(one => [one.Username, one.BestScore, one.Rank]), [['Fred', 70, 1], ['Emil', 60, 2]]);
   assert.deepEqual((await call(emil, 'GetEventChampions', {days: 7, limit: 25})).champions.map(one => [one.Username, one.Wins]), [['Emil', 1]]);
+});
+
+test('the server takes the records of all events that the game has', () => {
+  const list = readFileSync(`${__dirname}/../../../game/levels/gamemodes/freeroam_event_type.cpp`, 'utf8');
+  const inGame = [...list.matchAll(/\{Type::\w+, "(\w+)"/g)].map(([, name]) => name);
+  assert.notEqual(inGame.length, 0);
+  assert.deepEqual(require('../../../server/backend/cloud/event_kinds').toSorted(), inGame.toSorted());
 });
 
 test('livery trucks come back to their player alone', async () => {
