@@ -49,6 +49,8 @@ private:
     static engine::Quat HalfTurn() { return engine::Quat::Euler({0, 180, 0}); }
 };
 
+// Nothing reads the next three groups. What counts is with the trucks (see how they are tuned: tests/game/driving/handling) and,
+// for grounds, in driving/surfaces.
 struct SettingsTruck {
     float angleUpdateTime = 0.7f, angleStart = 0.2f;
     uint32_t wheelCollisionMask = engine::Layers::Mask({"Wheel", "Axle"});
@@ -65,7 +67,7 @@ struct SettingsAssets {
     std::string baseUrl;
 };
 
-// Tunings that belong to no single object. What the player chooses is in the options menu.
+// What cameras begin with, and where menus stand. What the player chooses is in the options menu.
 class Settings final : public engine::Behaviour {
 public:
     static Settings& Instance();  // made when the scene has none

@@ -132,6 +132,7 @@ void TruckRig::SetUpPower(float powerMultiplier, bool onHardMode) {
     const HorsePower power = PowerOf(truck_.truckInfo);
     float factor = powerMultiplier;
     if (truck_.player) {
+        // Whatever the template says. Tune the top speed by `finalDriveRatio`.
         truck_.drivetrain->gearRatios.at(2) = 2.5f;
         if (truck_.drivetrain->gearRatios.size() > 3) truck_.drivetrain->gearRatios[3] = 1.5f;
         // Trucks whose parts all give the same have no range to stand in.

@@ -5,7 +5,9 @@
 
 namespace game {
 
-// How much an engine's power counts in a wheelie. The newest one holds, and stays through all scenes.
+// A curve from horsepower to a factor for wheelies. No force reads that factor, so changing the curve changes nothing. What
+// lifts the nose is the engine's pull (`Drivetrain maxPower`) and, in the air, `CarDynamics airReaction`.
+// The newest one holds, and stays through all scenes.
 class WheelieForcesSettings final : public engine::Behaviour {
 public:
     engine::Curve horsepowerModifierCurve;

@@ -79,8 +79,8 @@ public:
 
     // ---- Written in each step by the car controller and the drivetrain ----
     Vec3 right, rightCyclone;  // the axle in the world; the second counts while the truck spins on the spot
-    float steering = 0, brake = 0, handbrake = 0;
-    float rotation = 0;  // of the model, in units of 36 degrees
+    float steering = 0, brake = 0, handbrake = 0;  // no force reads `brake`: the foot brake works through `handbrake`
+    float rotation = 0;                            // of the model, in units of 36 degrees
     bool fullLock = false;
     float driveTorque = 0, drivetrainInertia = 0, driveFrictionTorque = 0;
     float antiRollBarForce = 0;
