@@ -25,8 +25,13 @@ static void FillRow(UIEndPosition& shown, std::span<const ResultsRow> rows, std:
 
 void FillResultsTable(UIEndPositions& table, std::span<const ResultsRow> rows) {
     const auto player = std::size_t(std::ranges::find_if(rows, &ResultsRow::isPlayer) - rows.begin());
-    const std::size_t first = std::clamp<std::size_t>(player, 2, rows.size() - 3) - 2;
-    for (std::size_t i = 0; i < table.item.size(); i++) FillRow(*table.item[i], rows, first + i);
+    const std::size_t places = table.item.size(), last = rows.size() - std::min(rows.size(), places);
+    const std::size_t first = std::min(player - std::min<std::size_t>(player, places / 2), last);
+    for (std::size_t i = 0; i < places; i++) {
+        const bool isTaken = first + i < rows.size();
+        table.item[i]->GetObject().SetActive(isTaken);
+        if (isTaken) FillRow(*table.item[i], rows, first + i);
+    }
     const bool showsWinner = player >= 3;
     table.first->GetObject().SetActive(showsWinner);
     if (showsWinner) FillRow(*table.first, rows, 0);

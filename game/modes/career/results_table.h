@@ -14,7 +14,8 @@ struct ResultsRow {
     int prize;
 };
 
-// Of all rows, the winner first: five around the player's, and above them the winner from the fourth place on.
-void FillResultsTable(UIEndPositions&, std::span<const ResultsRow>);
+// `rows` has all trucks, the winner first. The table shows five of them, with the player in the middle, and the winner above them
+// when the player came fourth or later.
+void FillResultsTable(UIEndPositions&, std::span<const ResultsRow> rows);
 
 }  // namespace game

@@ -47,6 +47,8 @@ TEST_F(ResultsTableTest, ShowsThoseAroundThePlayerAndTheWinner) {
         EXPECT_EQ(table.first->GetObject().ActiveSelf(), !winner.empty());
         if (!winner.empty()) EXPECT_EQ(table.first->cash->Text(), "$10,000");
     }
+    FillResultsTable(table, std::vector<ResultsRow>{{1, false, "1", 0}, {2, true, "2", 0}, {3, false, "3", 0}});
+    EXPECT_EQ(std::ranges::count_if(table.item, [](const auto& row) { return row->GetObject().ActiveSelf(); }), 3);
     DestroyNow(&screen);
 }
 
