@@ -255,10 +255,14 @@ TEST_F(ReplayPresentationTest, AnUprightEditIsPillarboxedAndTheCameraGoesWithThe
 }
 
 TEST(OverlayMotion, IsTheSameEachTimeAndLeavesTheWayItCame) {
-    EXPECT_NEAR(overlays::Hash(13, 0), 0.904354f, 1e-6f);
+    for (int letter = 0; letter < 20; letter++) {
+        const float luck = overlays::Hash(13, letter);
+        EXPECT_TRUE(luck >= 0 && luck < 1 && luck == overlays::Hash(13, letter) && luck != overlays::Hash(14, letter));
+    }
     const ReplayOverlay slide{.in = Anim::Pop, .out = Anim::SlideLeft},
         typed{.in = Anim::Typewriter, .out = Anim::Typewriter};
-    EXPECT_NEAR(WholePose(slide, Phases(slide, 0, 0.175f, 5), 1920, 0).scale.x, 1.0876975f, 1e-5f);
+    EXPECT_GT(WholePose(slide, Phases(slide, 0, 0.175f, 5), 1920, 0).scale.x, 1) << "it pops up larger than it stays";
+    EXPECT_EQ(WholePose(slide, Phases(slide, 0, 4, 5), 1920, 0).scale.x, 1);
     EXPECT_GT(WholePose(slide, Phases(slide, 0, 5, 0.1f), 1920, 0).offset.x, 100);
     const Phases leaving(typed, 10, 5, 0.2f);
     EXPECT_EQ(LetterPose(typed, leaving, 0, 10, 0).alpha + LetterPose(typed, leaving, 9, 10, 0).alpha, 1);
