@@ -4,7 +4,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
-#include "game/driving/hud/drag/heat_labels.h"
+#include "game/driving/hud/drag/result_fields.h"
 
 using namespace engine;
 
@@ -15,12 +15,8 @@ static void Show(const Ref<SceneObject>& prompt) {
 }
 
 void EndDragModeListItemUI::Describe(Type<EndDragModeListItemUI>& t) {
-    using T = EndDragModeListItemUI;
     t.Name("EndDragModeListItemUI").Base<Behaviour>();
-    t.Field("position", &T::position);
-    t.Field("displayName", &T::displayName);
-    t.Field("seconds", &T::seconds);
-    t.Field("over", &T::over);
+    DescribeTableRow(t);
 }
 
 void EndDragModeQualifyUI::OnEnable() { Show(tap); }
@@ -28,12 +24,7 @@ void EndDragModeQualifyUI::OnEnable() { Show(tap); }
 void EndDragModeQualifyUI::Describe(Type<EndDragModeQualifyUI>& t) {
     using T = EndDragModeQualifyUI;
     t.Name("EndDragModeQualifyUI").Base<Behaviour>();
-    t.Field("didnotqualify", &T::didnotqualify);
-    t.Field("qualified", &T::qualified);
-    t.Field("position", &T::position);
-    t.Field("dragItem", &T::dragItem);
-    t.Field("screenButton", &T::screenButton);
-    t.Field("you", &T::you);
+    DescribeQualifyingTable(t);
     t.Field("tap", &T::tap);
 }
 
@@ -47,14 +38,7 @@ void EndDragModeRoundUI::OnEnable() { Show(tap); }
 void EndDragModeRoundUI::Describe(Type<EndDragModeRoundUI>& t) {
     using T = EndDragModeRoundUI;
     t.Name("EndDragModeRoundUI").Base<Behaviour>();
-    t.Field("won", &T::won);
-    t.Field("lost", &T::lost);
-    t.Field("knockedout", &T::knockedout);
-    t.Field("qualifyPositions", &T::qualifyPositions);
-    t.Field("quarterPositions", &T::quarterPositions);
-    t.Field("semiPositions", &T::semiPositions);
-    t.Field("finalPosition", &T::finalPosition);
-    t.Field("screenButton", &T::screenButton);
+    DescribeBracket(t);
     t.Field("tap", &T::tap);
 }
 

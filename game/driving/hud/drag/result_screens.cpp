@@ -6,7 +6,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
-#include "game/driving/hud/drag/heat_labels.h"
+#include "game/driving/hud/drag/result_fields.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/ui/labels.h"
 
@@ -66,10 +66,7 @@ void UIEndDragRace::Describe(Type<UIEndDragRace>& t) {
 
 void UIEndDragListItem::Describe(Type<UIEndDragListItem>& t) {
     t.Name("UIEndDragListItem").Base<Behaviour>();
-    t.Field("position", &UIEndDragListItem::position);
-    t.Field("displayName", &UIEndDragListItem::displayName);
-    t.Field("seconds", &UIEndDragListItem::seconds);
-    t.Field("over", &UIEndDragListItem::over);
+    DescribeTableRow(t);
 }
 
 void UIEndDragQualify::OnUpdateLanguage() {
@@ -79,16 +76,11 @@ void UIEndDragQualify::OnUpdateLanguage() {
 void UIEndDragQualify::Describe(Type<UIEndDragQualify>& t) {
     using T = UIEndDragQualify;
     t.Name("UIEndDragQualify").Base<Menu>();
-    t.Field("didnotqualify", &T::didnotqualify);
-    t.Field("qualified", &T::qualified);
-    t.Field("position", &T::position);
+    DescribeQualifyingTable(t);
     t.Field("scrollList", &T::scrollList);
     t.Field("red", &T::red);
     t.Field("green", &T::green);
-    t.Field("you", &T::you);
     t.Field("gray", &T::gray);
-    t.Field("dragItem", &T::dragItem);
-    t.Field("screenButton", &T::screenButton);
 }
 
 // ---- The bracket
@@ -104,16 +96,8 @@ void UIEndDragRound::OnUpdateLanguage() {
 }
 
 void UIEndDragRound::Describe(Type<UIEndDragRound>& t) {
-    using T = UIEndDragRound;
     t.Name("UIEndDragRound").Base<Menu>();
-    t.Field("won", &T::won);
-    t.Field("lost", &T::lost);
-    t.Field("knockedout", &T::knockedout);
-    t.Field("qualifyPositions", &T::qualifyPositions);
-    t.Field("quarterPositions", &T::quarterPositions);
-    t.Field("semiPositions", &T::semiPositions);
-    t.Field("finalPosition", &T::finalPosition);
-    t.Field("screenButton", &T::screenButton);
+    DescribeBracket(t);
 }
 
 // ---- Prizes
