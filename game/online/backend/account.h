@@ -21,7 +21,7 @@ enum class UserValidationOptions {
 constexpr void AreFlags(UserValidationOptions) {}
 using engine::operator|;
 
-// Who is signed in. For the rest of the account see registration.h, impersonation.h and social_link.h.
+// Who is signed in. For the rest of the account see registration.h and impersonation.h.
 namespace ParseAccountAPI {
 
 inline constinit engine::Event<> OnLogin;  // also when it is another session now, or another name

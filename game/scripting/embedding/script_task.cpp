@@ -31,11 +31,6 @@ bool ScriptTask::IsCompleted() const {
     return task_->slot.As<TaskCell>()->IsCompleted();
 }
 
-bool ScriptTask::IsFaulted() const {
-    const ScriptLock lock;
-    return task_->slot.As<TaskCell>()->state == TaskCell::Status::Faulted;
-}
-
 engine::Value ScriptTask::Result() const {
     const ScriptLock lock;
     return ToValue(task_->slot.As<TaskCell>()->Result());

@@ -22,7 +22,6 @@ public:
     engine::Value AsValue() const;
 
     bool IsCompleted() const;
-    bool IsFaulted() const;
     engine::Value Result() const;  // throws what it failed with, or that it still runs
 
     // The scripts that await it go on within the call.

@@ -5,7 +5,6 @@
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/registration.h"
 #include "game/online/backend/request/command_runner.h"
-#include "game/online/backend/social_link.h"
 #include "game/screens/social/admin_panel.h"
 #include "tests/game/online/online_test.h"
 
@@ -195,19 +194,6 @@ TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
     Await(EndImpersonationAsync());
     EXPECT_TRUE(MatchUserID("admin") && !IsImpersonating());
     EXPECT_EQ(AsText(requests_.back().body), R"({"sessionToken":"token-bob"})");
-}
-
-TEST_F(CloudTest, ALinkThatAnotherAccountHoldsIsMovedAfterAQuestion) {
-    LogIn("ann");
-    replies_ = {Refuses(1), Refuses(1), Says(R"({"result":{"__type":"Object","className":"_User","objectId":"bob"}})"),
-                Says("{}"), Says(R"({"objectId":"ann","authData":{"facebook":{"id":"1"}}})")};
-    bool linked = false;
-    const Task<> linking = LinkFacebookAccount({"1", "access", DateTime::Now()}, [&] { linked = true; });
-    RunUntil([&] { return linking.Done(); });
-    Popups("confirm");
-    RunUntil([&] { return linked; });
-    EXPECT_EQ(AsText(requests_[3].body), R"({"fromUser":"bob","toUser":"ann"})");
-    EXPECT_TRUE(IsLinkedToFacebook());
 }
 
 TEST_F(CloudTest, AFileIsFetchedOnceUnlessItsCopyIsDamaged) {

@@ -100,7 +100,8 @@ TEST_F(ScriptEmbedding, WhatGoesOnLaterKeepsItsBudgetAndPolicy) {
                                       .CreateInstance("A");
     const ScriptTask go, spin = *ScriptTask::From(script.Call("Spin", {go.AsValue()}));
     go.SetResult();
-    EXPECT_TRUE(spin.IsFaulted());
+    EXPECT_TRUE(spin.IsCompleted());
+    EXPECT_ANY_THROW(spin.Result());
     Probe* probe = new Probe;
     script.Call("Leave", {probe});
     EXPECT_THROW(probe->kept(1), ScriptRuntimeException);

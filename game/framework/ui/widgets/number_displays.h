@@ -128,7 +128,6 @@ public:
     float Seconds() const { return float(timeInMilliSeconds_ / 1000); }  // whole ones
     void SetSeconds(float seconds) { SetMilliSeconds(int64_t(seconds * 1000)); }
     float Minutes() const { return float(timeInMilliSeconds_ / 60000); }
-    void SetMinutes(float minutes) { SetMilliSeconds(int64_t(minutes * 60000)); }
     bool ShowMinutes() const { return showMinutes_; }
     void SetShowMinutes(bool shown) { showMinutes_ = shown, RebuildLayout(); }
 

@@ -187,7 +187,7 @@ TEST_F(WidgetsTest, TimesHaveTheirLimits) {
     timer.SetMilliSeconds(-83'456);
     EXPECT_EQ(Read(timer), "-01:23:456");
     timer.SetMilliSeconds(5'999'999);
-    EXPECT_THROW(timer.SetMinutes(100), InvalidOperation);
+    EXPECT_THROW(timer.SetSeconds(6000), InvalidOperation);
     EXPECT_EQ(Read(timer), "+99:59:999");
     timer.millisecondPrecision = UVTimer::MillisecondPrecision::One;
     timer.SetShowMinutes(false);
