@@ -16,8 +16,9 @@ template <class T> T& FindOrCreate(std::string_view objectName, bool keepAcrossL
     const auto found = engine::Find::All<T>();
     if (found.size() > 1)
         engine::Log::Error(
-            "[Singleton] Something went really wrong  - there should never be more than 1 singleton! Reopenning the scene "
-            "might fix it.");
+            "[Singleton] Something went really wrong  - there should never be more than 1 singleton! Reopening the scene "
+            "might "
+            "fix it.");
     if (!found.empty()) return *(known = found[0]);
     engine::SceneObject& object = engine::SceneObject::Create(std::string(objectName));
     if (keepAcrossLoads) object.KeepAcrossLoads();

@@ -29,6 +29,8 @@ void AppendUnit(std::string& to, uint32_t unit) {
     else to += {char(0xE0 | unit >> 12), char(0x80 | (unit >> 6 & 0x3F)), char(0x80 | (unit & 0x3F))};
 }
 
+// Written by hand because scripts' authors read its messages as they stand here, and it takes what other readers refuse: plain
+// line breaks in texts, and numbers such as "+1" and "01".
 class Reader {
 public:
     explicit Reader(std::string_view text) : text_(text) {}

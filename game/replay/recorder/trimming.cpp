@@ -27,7 +27,7 @@ void CutTruck(ReplayTruck& truck, int cut) {
     truck.firstTick = std::max(0, truck.firstTick + dropped - cut);
 }
 
-// Of the events before the cut those stay from which the state there follows.
+// A shorter replay still has to begin in the right state. So of the events before the cut, it keeps the last ones that set it.
 void TrimEvents(ReplayRecording& recording, int cut) {
     using enum ReplayEventType;
     std::vector<ReplayEvent>& events = recording.events;

@@ -24,7 +24,7 @@ struct MirroredKind {
 template <class T>
 constexpr MirroredKind kKind{[](const Element& element) { return dynamic_cast<const T*>(&element) != nullptr; },
                              []() -> Ptr<Element> { return std::make_shared<T>(); }};
-// By their number. Each stands after those that it derives from.
+// The kinds of elements, in the order of their numbers on the line. A kind stands after the one that it derives from.
 constexpr MirroredKind kKinds[] = {
     kKind<Element>,       kKind<Label>,       kKind<Button>,      kKind<Toggle>,   kKind<TextField>,  kKind<Slider>,
     kKind<IntegerSlider>, kKind<ProgressBar>, kKind<ScrollView>,  kKind<Dropdown>, kKind<doc::Image>, kKind<IntegerField>,
