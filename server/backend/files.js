@@ -6,6 +6,7 @@ const {ours} = require('./address');
 
 const FOLDER = 'files';
 const RESERVE = 256 << 20;  // bytes of the disk that uploads leave to the database, which ends when it finds none
+const FOR_RECORDS = 96 << 20;  // of which records leave so much, in which players still log in
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
@@ -86,4 +87,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, RESERVE, room, save, given, nameIn, byAddress, pathOf, olderThan};
+module.exports = {adapter, RESERVE, FOR_RECORDS, room, save, given, nameIn, byAddress, pathOf, olderThan};

@@ -1,8 +1,9 @@
 // How much a request may bring, and an account in a day. Asked before anybody reads it; how often each function may be called
 // stands beside its name.
 const express = require('express');
-const {RESERVE, room} = require('./files');
-const {Tries, addressOf} = require('./cloud/tries');
+const {RESERVE, FOR_RECORDS, room} = require('./files');
+const {turnToRead} = require('./reading');
+const {PLAYERS, Tries, addressOf} = require('./cloud/tries');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
@@ -16,9 +17,7 @@ const LARGE = {
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 const LARGEST_FILE = '64mb';
-const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account. Large ones may take a third of the room that is left
-const MOST_AT_ONCE = 2, MOST_WAITING = 20;  // such bodies of one account: each takes several times its size while it is read
-
+const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account, and at most a third of the room that is left
 const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
 
 // ---- What a body holds
@@ -58,38 +57,15 @@ async function accountOf(request) {
   return session && !(session.get('expiresAt') < new Date()) ? session.get('user')?.id : undefined;
 }
 
-const sent = new Tries('bytes', MOST_A_DAY, 24 * 3600 * 1000);  // bytes, by account and by address
+// Bytes by account and by address, since accounts are free. What is small and no file counts by itself: whoever has no room left for
+// uploads can still save a script.
+const uploads = new Tries('uploaded', MOST_A_DAY, 24 * 3600 * 1000), records = new Tries('recorded', MOST_A_DAY, 24 * 3600 * 1000);
 
-// Accounts are free, so an address has its share as well. It is a large one: whole schools have one address.
-async function mayBring(account, address, bytes) {
-  const free = bytes > LARGEST ? Math.max(await room() - RESERVE, 0) : Infinity;
-  return sent.count(account) + bytes <= Math.min(free / 3, MOST_A_DAY) && sent.count(address) + bytes <= free / 2;
-}
-
-const turns = new Map();  // by account: {running, waiting}
-
-// Resolves when it is this one's turn, which ends with the response.
-function turnOf(account, response) {
-  const own = turns.get(account) ?? {running: 0, waiting: []};
-  turns.set(account, own);
-  response.on('close', () => {
-    own.waiting = own.waiting.filter(one => one.response !== response);
-    if (response.hasTurn) own.running--;
-    begin();
-    if (!own.running && !own.waiting.length && turns.get(account) === own) turns.delete(account);
-  });
-  const begin = () => {
-    while (own.running < MOST_AT_ONCE && own.waiting.length) {
-      const next = own.waiting.shift();
-      next.response.hasTurn = true;
-      own.running++;
-      next.resolve();
-    }
-  };
-  return new Promise(resolve => {
-    own.waiting.push({response, resolve});
-    begin();
-  });
+async function takeShare(account, address, size, isUpload) {
+  const free = Math.max(await room() - (isUpload ? RESERVE : FOR_RECORDS), 0), sent = isUpload ? uploads : records, bytes = Math.max(size, LEAST_COUNTED);
+  if (sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY) || sent.count(address) + bytes > Math.min(free / 2, PLAYERS * MOST_A_DAY)) return false;
+  for (const who of [account, address]) sent.add(who, bytes);
+  return true;
 }
 
 const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
@@ -98,11 +74,18 @@ const forAccounts = read => async (request, response, next) => {
   const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
-  if (turns.get(account)?.waiting.length >= MOST_WAITING) return refuse(response, 429, 'That was too much at once.');
-  if (!await mayBring(account, address, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
-  for (const who of [account, address]) sent.add(who, Math.max(bytes, LEAST_COUNTED));
+  if (!await takeShare(account, address, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
-  await turnOf(account, response);
+  request.hasTurn = true;
+  if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
+  read(request, response, next);
+};
+
+// Small ones are for everybody.
+const forAll = read => async (request, response, next) => {
+  if (request.hasTurn || request.method === 'GET') return next();
+  const bytes = Math.min(Number(request.get('Content-Length') ?? LARGEST), LARGEST);
+  if (!await turnToRead({address: addressOf(request)}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
   read(request, response, next);
 };
 
@@ -111,7 +94,7 @@ function bodies() {
   const router = express.Router();
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
-  router.use(['/functions', '/users', '/classes', '/logout'], json(LARGEST));
+  router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only([]));
   router.use('/classes', partOfList);

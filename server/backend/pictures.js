@@ -8,7 +8,7 @@ const os = require('node:os');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 const {ours} = require('./address');
-const {Tries} = require('./cloud/tries');
+const {PLAYERS, Tries} = require('./cloud/tries');
 const files = require('./files');
 const {readAll} = require('./replies');
 const {Shared, inPlace} = require('./shared');
@@ -22,7 +22,7 @@ const LARGEST = 32 << 20;  // bytes of a model's picture
 // A model's pictures cost money, so there are only so many a day. After that, our painter works alone. Accounts are free: without
 // the second limit, somebody with a few of them could use up everybody's.
 const DAY = 24 * 3600 * 1000;
-const fromModel = new Tries('model', 2000, DAY), byAddress = new Tries('model by address', 400, DAY);
+const fromModel = new Tries('model', 2000, DAY), byAddress = new Tries('model by address', 50 * PLAYERS, DAY);
 
 const isOffline = () => !fs.existsSync(PAINTER);
 

@@ -1,11 +1,15 @@
 const {MASTER, signedIn, wrong, text} = require('./checks');
-const {define, anybody, account, administrator, perMinute, perHour} = require('./rights');
+const {define, anybody, account, administrator, perMinute, perHour, needTry} = require('./rights');
 const {Text, Count, Whole, Maybe} = require('./forms');
 const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
-const {Tries, Guesses, addressOf} = require('./tries');
+const {PLAYERS, Tries, Guesses, addressOf} = require('./tries');
+const {sql} = require('../sql');
 
-const passwords = new Guesses('passwords', 200), registrations = new Tries('registrations', 30, 3600 * 1000);  // of an address
+const HOUR = 3600 * 1000;
+const passwords = new Guesses('passwords', 200);
+const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // of an address
+const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // they take long to store
 const MOST_PLACES = 10;  // from which a player has come in
 const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
@@ -16,6 +20,8 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (!master && !changed.every(key => PLAYERS_OWN.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
   if (master) checkFields(object);
   if (object.isNew()) await register(request);
+  else if (!master && changed.includes('password')) needTry(newPasswords, request);
+  if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
   if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
   // The keys in small letters let them log in without minding the case.
   if (changed.includes('username')) object.set(await checkName(object));
@@ -63,7 +69,7 @@ async function withPassword(request, enter) {
   });
 }
 
-define('LogInAsyncCaseInsensitive', anybody, perMinute(60), LOGIN, request => withPassword(request, async (user, password) => {
+define('LogInAsyncCaseInsensitive', anybody, perMinute(20), LOGIN, request => withPassword(request, async (user, password) => {
   const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
   await remember(user, request);
   return session.getSessionToken();
@@ -95,17 +101,24 @@ define('MarkUserForDeletion', account, perMinute(30), LOGIN, request => withPass
 
 // ---- Administrators
 
-define('AdminImpersonatePlayer', administrator, perMinute(30), {email: Maybe(Text(200)), username: Maybe(Text(200)), reason: Text(200)}, async (request, admin) => {
-  const player = await findUser(text(request, 'email' in request.params ? 'email' : 'username'));
+const VISIT_LASTS = HOUR;
+
+define('AdminImpersonatePlayer', administrator, perMinute(30), {email: Maybe(Text(200)), username: Maybe(Text(200)), reason: Text(200)}, async ({params}, admin) => {
+  const player = await findUser(params.email ?? params.username ?? wrong('Whose account?'));
   if (!player) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
-  console.log('impersonation', admin.id, player.id, JSON.stringify(text(request, 'reason')));
-  return {sessionToken: (await Parse.User.loginAs(player.id)).getSessionToken()};
+  console.log('impersonation', admin.id, player.id, JSON.stringify(params.reason));
+  const sessionToken = (await Parse.User.loginAs(player.id)).getSessionToken();
+  const [{id}] = await sql('UPDATE "_Session" SET "expiresAt" = $1 WHERE "sessionToken" = $2 RETURNING "objectId" AS id', [new Date(Date.now() + VISIT_LASTS), sessionToken]);
+  await admin.save({visits: [id, ...(await admin.fetch(MASTER)).get('visits') ?? []].slice(0, 30)}, MASTER);
+  return {sessionToken};
 });
 
-define('AdminEndImpersonation', administrator, perMinute(30), {sessionToken: Text(200)}, async request => {
-  const session = await new Parse.Query(Parse.Session).equalTo('sessionToken', text(request, 'sessionToken')).first(MASTER);
-  await session?.destroy(MASTER);
+define('AdminEndImpersonation', administrator, perMinute(30), {sessionToken: Text(200)}, async ({params: {sessionToken}}) => {
+  await sql('DELETE FROM "_Session" WHERE "sessionToken" = $1', [sessionToken]);
   return true;
 });
+
+// With the role, the keys to others' accounts end.
+const endVisits = admin => sql('DELETE FROM "_Session" WHERE "objectId" = ANY($1)', [admin.get('visits') ?? []]);
 
 module.exports = {LONGEST_PASSWORD, findUser, placesOf};

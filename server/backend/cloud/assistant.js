@@ -5,14 +5,14 @@ const {wrong, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, OneOf, Maybe, Anything} = require('./forms');
 const {inTurn} = require('./records');
-const {Tries, addressOf} = require('./tries');
+const {PLAYERS, Tries, addressOf} = require('./tries');
 const {Shared} = require('../shared');
 const model = require('../language_model');
 
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
 const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // of an answer
-const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = 20_000_000, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
+const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
 
 // By the job's id: {player}. By that and the turn's number: {asked}, while the model thinks, and then its answer.
 const jobs = new Shared('jobs', LASTS), questions = new Shared('questions', 15 * 1000), answers = new Shared('answers of the assistant', LASTS);

@@ -1,6 +1,6 @@
 // What holds for every class, whoever writes or asks.
 const {isAdmin, refuse} = require('./checks');
-const {room} = require('../files');
+const {FOR_RECORDS, room} = require('../files');
 const {classes, open} = require('../schema');
 
 const SERVERS_PATTERN = /^\\Q((?!\\E)[^])*\\E$/;  // a plain text, as the game asks for it; others may take for ever
@@ -14,7 +14,6 @@ function checkFields(object) {
 }
 
 // Uploads stop earlier, logging in goes on.
-const FOR_RECORDS = 96 << 20;  // bytes of the disk
 async function needRoom() {
   if (await room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
 }

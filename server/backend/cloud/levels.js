@@ -1,9 +1,10 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse} = require('./checks');
-const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute} = require('./rights');
+const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
+const {Tries} = require('./tries');
 const {UNLISTED, isDeleted, letGoOfLevel} = require('./kept');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
@@ -96,12 +97,14 @@ async function addRevision(level, request, files) {
   return revision;
 }
 
+const newLevels = new Tries('new levels', 40, DAY / 24);
+
 // `ownId` comes from the machine that made the level. When it never got the answer to its first save, the next one finds the
 // level by that.
 async function levelMadeBy(request) {
   const Owner = request.user, ownId = optionalText(request, 'ownId', 40);
   const made = ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner');
-  if (!made) await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
+  if (!made) needTry(newLevels, request), await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
   return made || newLevel(Owner, ownId);
 }
 

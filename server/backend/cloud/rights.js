@@ -7,7 +7,7 @@
 const {signedIn, text, isAdmin, refuse} = require('./checks');
 const {fill} = require('./forms');
 const {owned} = require('./records');
-const {Tries, addressOf} = require('./tries');
+const {PLAYERS, Tries, addressOf} = require('./tries');
 
 const anybody = () => undefined;
 const account = signedIn;  // gives the user
@@ -17,9 +17,16 @@ const ownerOf = (className, key) => request => owned(request, className, text(re
 // The same, for functions that make a new record where the parameter names none.
 const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, text(request, key)) : void signedIn(request);
 
-// Of each account, or of each address where nobody is signed in.
+// Of each account. Accounts are free, so an address may do it as often as all who share it.
 const perMinute = most => new Tries('', most, 60 * 1000);
 const perHour = most => new Tries('', most, 3600 * 1000);
+
+function needTry(rate, request) {
+  const account = request.user?.id, address = addressOf(request);
+  if (rate.isOver(account) || rate.count(address) >= rate.most * PLAYERS) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
+  if (account) rate.add(account);
+  rate.add(address);
+}
 
 const defineFunction = Parse.Cloud.define;
 Parse.Cloud.define = name => { throw new Error(`${name} must say who may call it, how often, and with what: see cloud/rights.js`); };
@@ -28,12 +35,10 @@ function define(name, right, rate, form, work) {
   if (typeof right !== 'function' || !(rate instanceof Tries) || typeof form !== 'object' || typeof work !== 'function') Parse.Cloud.define(name);
   rate.name = name;
   defineFunction(name, async request => {
-    const caller = request.user?.id ?? addressOf(request);
-    if (rate.isOver(caller)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too often. Wait a moment.');
-    rate.add(caller);
+    needTry(rate, request);
     request.params = fill(form, request.params);
     return work(request, await right(request));
   });
 }
 
-module.exports = {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, perHour};
+module.exports = {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, perHour, needTry};

@@ -51,13 +51,16 @@ class Tries {
   }
 }
 
-// A home has a whole block of IPv6 addresses, so they count as one.
+// So many players may share an address, as in a club or at a school. All limits for addresses are reckoned from it.
+const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8;
+
+// A home has a whole block of IPv6 addresses, so they count as one: of 56 bits, as for the relay.
 function addressOf({ip = ''}) {
   const plain = ip.replace(/^::ffff:(?=[\d.]+$)/, '');
   if (!plain.includes(':')) return plain;
   const [head, tail] = plain.split('::'), groups = head.split(':').filter(Boolean);
   if (tail !== undefined) groups.push(...Array(8 - groups.length - tail.split(':').filter(Boolean).length).fill('0'));
-  return groups.slice(0, 4).join(':');
+  return [...groups.slice(0, 3), groups[3].padStart(4, '0').slice(0, 2)].join(':');
 }
 
 // Guards passwords and codes: ten wrong ones for each who guesses, in a quarter of an hour, and so many from all together in a
@@ -80,4 +83,4 @@ class Guesses {
   }
 }
 
-module.exports = {Tries, Guesses, addressOf};
+module.exports = {PLAYERS, Tries, Guesses, addressOf};

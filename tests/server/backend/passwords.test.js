@@ -2,6 +2,7 @@
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const net = require('node:net');
+const fs = require('node:fs');
 const path = require('node:path');
 const {after, before, test} = require('node:test');
 const {Backend} = require('./backend');
@@ -82,8 +83,9 @@ test('a mail server that is gone is told, to all alike', async () => {
   for (const emailOrUsername of ['anna', 'nobody']) assert.match((await backend.call('RequestPasswordResetCode', {emailOrUsername})).error, /cannot be sent/);
 });
 
-test('the operator makes a code', async () => {
+test('the operator makes a code, also on a server for a network', async () => {
   assert.ok((await backend.call('MakePasswordResetCode', {emailOrUsername: 'anna'})).error);
+  fs.writeFileSync(path.join(backend.folder, 'address'), backend.url.replace('127.0.0.1', '192.0.2.1'));
   const said = execFileSync(path.join(__dirname, '../../../server/backend/reset_code'), [backend.folder, 'anna'], {encoding: 'utf8'});
   assert.equal((await setPassword('anna', said.slice(0, 6), 'hunter4')).result, true);
   assert.ok(await canEnter('anna', 'hunter4'));

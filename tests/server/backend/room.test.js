@@ -7,7 +7,7 @@ const path = require('node:path');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
-const UPLOADS = 'files', MB = 1 << 20;
+const UPLOADS = 'files', MB = 1 << 20, DAY = 24 * 3600 * 1000;
 const disk = path.join(os.tmpdir(), `disk_${process.pid}`);
 const options = {skip: process.getuid() !== 0 && 'only root can make a small disk'};
 let backend, anna;
@@ -49,13 +49,28 @@ test('nor can many accounts of one address', options, async () => {
   assert.ok(bavail * bsize > 256 * MB + 100 * MB, `${bavail * bsize / MB} MB are left`);
 });
 
+test('nor do small files', options, async () => {
+  await backend.setClock(backend.now() + DAY);  // each day has a new share
+  const small = new Uint8Array(250 << 10), accounts = await Promise.all(Array.from({length: 4}, (_, i) => backend.join(`Small ${i}`)));
+  const before = fs.statfsSync(disk).bavail * fs.statfsSync(disk).bsize;
+  const fill = async one => {
+    while ((await backend.send('POST', 'files/d.bin', small, one).catch(() => ({}))).status === 201);
+  };
+  await Promise.all(accounts.map(fill));
+  const {bavail, bsize} = fs.statfsSync(disk);
+  assert.ok(bavail * bsize > before / 2, `${bavail * bsize / MB} of ${before / MB} MB are left`);
+  const files = path.join(disk, 'b', UPLOADS);
+  for (const name of fs.readdirSync(files)) if (name.endsWith('_d.bin')) fs.rmSync(path.join(files, name));
+  await backend.setClock(Date.now());
+});
+
 test('on a full disk uploads end first, then records, and players still come in and read', options, async () => {
   const script = {name: 'Tag', source: 'class Tag {}', kind: 'mode', isPublished: true};
   leave(200 * MB);
   assert.match((await upload('a.bin', 100)).error, /full|room/);
   assert.ok((await backend.call('SaveCommunityGameMode', script, anna)).result);
   leave(60 * MB);
-  assert.match((await backend.call('SaveCommunityGameMode', script, anna)).error, /full/);
+  assert.match((await backend.call('SaveCommunityGameMode', script, anna)).error, /full|room/);
   assert.equal(await backend.join('Carl'), undefined);
   const {result: session} = await backend.call('LogInAsyncCaseInsensitive', {emailOrUsername: 'Anna', password: 'hunter2'});
   assert.equal((await backend.call('GetCommunityGameModes', {kind: 'mode', returnCount: 9, apiVersion: 1}, session)).result.modes.length, 1);

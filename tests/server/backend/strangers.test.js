@@ -1,6 +1,7 @@
 // What strangers try, and what becomes of it. One backend serves all tests.
 const assert = require('node:assert/strict');
 const fs = require('node:fs');
+const http = require('node:http');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
@@ -66,6 +67,22 @@ test('large bodies are for accounts that save levels', async () => {
   }
   const saved = await backend.call('SaveLevel_v6', levelOf({levelDataBytes: bytes(5 << 20)}), anna);
   assert.equal((await fetch(saved.result.revision.levelFile.url)).headers.get('content-length'), String(5 << 20));
+});
+
+test('large bodies that never end take little memory, whoever sends them', async () => {
+  const players = await Promise.all(Array.from({length: 6}, (_, i) => backend.join(`Holder ${i}`))), part = Buffer.alloc(1 << 20, 'x');
+  const worker = fs.readFileSync(`/proc/${backend.process.pid}/task/${backend.process.pid}/children`, 'utf8').trim().split(' ').find(pid => fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('worker'));
+  const memory = () => Number(fs.readFileSync(`/proc/${worker}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory();
+  const headers = {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Length': 60 << 20};
+  const held = [...players, ...players].map(session => {
+    const request = http.request(`${backend.url}/functions/SaveLevel_v6`, {method: 'POST', headers: {...headers, 'X-Parse-Session-Token': session}}).on('error', () => {});
+    for (let i = 0; i < 59; i++) request.write(part);
+    return request;
+  });
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  assert.ok(memory() < before + 250, `${memory() - before} MB`);
+  assert.ok((await backend.call('GetOnlineCounts_v2')).result);
+  for (const request of held) request.destroy();
 });
 
 test('texts and lists of levels, scripts and accounts have an end', async () => {
@@ -181,10 +198,48 @@ test('codes of leagues are not guessed', async () => {
   assert.equal((await guess(inviteCode)).result.levelGroupId, undefined);
 });
 
-test('a file without an address does not end the server', async () => {
-  const {objectId} = await backend.send('GET', 'users/me', undefined, anna), bare = {__type: 'File', name: 'x'};
-  assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: bare}}, anna)).status, 400);
+test('a record that makes no sense ends nothing', async () => {
+  const {objectId} = await backend.send('GET', 'users/me', undefined, anna), odd = [{__type: 'File', name: 'x'}, {__type: 'Object', className: 'X'}, {__type: 'Date', iso: 'x'}];
+  for (const value of odd) {
+    assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: value}}, anna)).status, 400);
+    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value})).status, 400);
+    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value}, 'master')).status, 500);  // nobody stops the operator
+  }
   assert.equal((await backend.send('GET', 'users/me', undefined, anna)).status, 200);
+});
+
+test('nobody finds by sorting what others asked the painter for', async () => {
+  for (const order of ['userPrompt', '%20userPrompt', '-userPrompt', 'createdAt,%20-userPrompt'])
+    assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?order=${order}`, undefined, anna)).code, FORBIDDEN, order);
+});
+
+test('who looks into an account as an administrator does so for an hour at most, and only as long as they are one', async () => {
+  const [vera, walt] = await Promise.all(['Vera', 'Walt'].map(name => backend.join(name))), {objectId} = await backend.send('GET', 'users/me', undefined, vera);
+  const make = isAdmin => backend.send('PUT', `users/${objectId}`, {isAdmin}, 'master');
+  const look = async () => (await backend.call('AdminImpersonatePlayer', {username: 'Walt', reason: 'A test'}, vera)).result.sessionToken;
+  const sees = async session => (await backend.send('GET', 'users/me', undefined, session)).username;
+  await make(true);
+  const first = await look(), second = await look();
+  assert.equal(await sees(second), 'Walt');
+  await make(false);
+  for (const session of [first, second]) assert.equal(await sees(session), undefined);
+  assert.equal(await sees(walt), 'Walt');
+  await make(true);
+  const third = await look();
+  await backend.setClock(backend.now() + 3601_000);
+  assert.equal(await sees(third), undefined);
+});
+
+test('new passwords take a while, so each player sets a few at a time', async () => {
+  const xena = await backend.join('Xena'), {objectId} = await backend.send('GET', 'users/me', undefined, xena);
+  const codes = [];
+  for (let i = 0, session = xena; i < 8; i++) {
+    const {code, sessionToken} = await backend.send('PUT', `users/${objectId}`, {password: `hunter ${i}`}, session);
+    session = sessionToken ?? session;
+    codes.push(code);
+  }
+  assert.deepEqual(codes.slice(0, 5), Array(5).fill(undefined));
+  assert.ok(codes.slice(5).every(Boolean));
 });
 
 test('uploads whose player has gone before their turn hold up nobody', async () => {

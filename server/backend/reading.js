@@ -1,0 +1,48 @@
+// Bodies take several times their size in memory while they are read and answered. So only so much is read at a time: of one account,
+// of one address, and of all. What is more waits for its turn, which ends with the response.
+const {PLAYERS} = require('./cloud/tries');
+
+const OF_ACCOUNT = 2;  // large ones
+const OF_ADDRESS = 128 << 20, OF_ALL = 512 << 20;  // bytes
+const LARGE = 1 << 20;  // smaller ones wait for nobody else's
+const MOST_WAITING = 5 * PLAYERS;  // of an address
+
+const running = new Set();
+let waiting = [];
+const bytesOf = (all, address) => [...all].reduce((sum, one) => sum + (address === undefined || one.address === address ? one.bytes : 0), 0);
+
+function fits({account, address, bytes}) {
+  if (bytesOf(running, address) + bytes > OF_ADDRESS) return false;
+  if (bytes < LARGE) return true;
+  return [...running].filter(one => one.account === account && one.bytes >= LARGE).length < OF_ACCOUNT && bytesOf(running) + bytes <= OF_ALL;
+}
+
+function begin() {
+  const still = [];
+  for (const one of waiting) {
+    if (!fits(one)) {
+      still.push(one);
+      continue;
+    }
+    running.add(one);
+    one.resolve(true);
+  }
+  waiting = still;
+}
+
+// Resolves when it may be read, or gives false when too many wait. `sender`: {account, address}.
+function turnToRead(sender, bytes, response) {
+  if (waiting.filter(one => one.address === sender.address).length >= MOST_WAITING) return false;
+  return new Promise(resolve => {
+    const one = {...sender, bytes, resolve};
+    response.on('close', () => {
+      running.delete(one);
+      waiting = waiting.filter(other => other !== one);
+      begin();
+    });
+    waiting.push(one);
+    begin();
+  });
+}
+
+module.exports = {turnToRead};
