@@ -261,9 +261,16 @@ void InputiPhone::ReadActions() {
     if (rearSteering != 0 && InvertRearSteer()) rearSteering = -rearSteering;
 }
 
-// A key is all or nothing. With a strong engine that keeps the nose up, where nothing steers, until the truck goes over. So who
-// steers then lets go a little, as a finger on a pedal would. Who does not steer has full power, and may go over: but not in a
-// race, where nobody wants to.
+static bool HasRearedUp(const TruckRoot& car) {
+    constexpr float kSteep = 0.34f;  // sine of 20 degrees, from the ground under the rear wheels
+    return std::ranges::any_of(car.allWheels, [&, ahead = car.GetTransform().Forward()](const Ref<Wheel>& wheel) {
+        return wheel && wheel->contact.onGroundDown && Dot(ahead, wheel->contact.hitDownNormal) > kSteep;
+    });
+}
+
+// A key is all or nothing. With a strong engine that keeps the nose up, where nothing steers, until the truck goes over. So the
+// game then lets go a little, as a finger on a pedal would: at once for who steers or races, and for others when the truck has
+// reared up. A ramp doesn't count as rearing up, so flips still have full power.
 void InputiPhone::EaseThrottle(const TruckRoot& car) {
     constexpr float kTame = 1.9f,
                     kWild = 2.5f;  // power: up to 800 HP all is well, from 1,000 on nothing is left of the throttle
@@ -271,9 +278,8 @@ void InputiPhone::EaseThrottle(const TruckRoot& car) {
     const auto down = [&](int wheel) { return car.allWheels[wheel] && car.allWheels[wheel]->contact.onGroundDown; };
     const bool onRearWheels = !down(0) && !down(1) && (down(2) || down(3));
     const bool isKey = throttle == 1 && PlayerActions::upController.Value() < 1;
-    const float share = isKey && (steering != 0 || tracker_) && onRearWheels
-                            ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame))
-                            : 1;
+    const bool letsGo = isKey && onRearWheels && (steering != 0 || tracker_ || HasRearedUp(car));
+    const float share = letsGo ? 1 - Clamp01((car.drivetrain->powerMultiplier - kTame) / (kWild - kTame)) : 1;
     eased_ = MoveTowards(eased_, share, (share < eased_ ? kLetsGo : kPresses) * Time::Delta());
     if (isKey) throttle = std::max(eased_, 0.01f);  // it is still pressed
 }
