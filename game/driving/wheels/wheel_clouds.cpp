@@ -111,18 +111,19 @@ void WheelClouds::Emit(float intensity, float standing, Colour colour) {
 }
 
 void WheelClouds::Roll(float roadSpeed, Colour colour) {
-    constexpr float kSlowest = 3, kFull = 20;  // m/s
+    constexpr float kSlowest = 3, kFull = 20, kTick = 0.1f;  // m/s; seconds between two calls
     const float share = Clamp01((std::abs(roadSpeed) - kSlowest) / (kFull - kSlowest));
     if (share == 0) return;
     const Vec3 back = -Along(wheel_.contact.flatForward, roadSpeed);
     const Vec3 foot = wheel_.GetTransform().Position() + (back - kUp) * (0.7f * wheel_.radius);
-    for (rollAccum_ += 0.35f + 0.65f * share; rollAccum_ >= 1; rollAccum_--)
-        Pool::Emit({.position = foot + Vec3{Between(-0.4f, 0.4f), Between(0, 0.2f), Between(-0.4f, 0.4f)},
-                    .velocity = back * (-0.25f * std::abs(roadSpeed)) + kUp * Between(0.5f, 1.2f),
-                    .size = (0.6f + 0.5f * share) * wheel_.radius,
-                    .growth = 2.6f,
-                    .life = 1.3f + 0.9f * share,
-                    .alpha = 0.14f + 0.14f * share,
+    const Vec3 way = back * (std::abs(roadSpeed) * kTick);
+    for (rollAccum_ += 0.7f + 1.3f * share; rollAccum_ >= 1; rollAccum_--)
+        Pool::Emit({.position = foot + way * Chance() + Vec3{Between(-0.4f, 0.4f), Between(0, 0.2f), Between(-0.4f, 0.4f)},
+                    .velocity = way * (-0.25f / kTick) + kUp * Between(0.3f, 1.1f),
+                    .size = (0.3f + 0.3f * share) * wheel_.radius,
+                    .growth = 4.5f,
+                    .life = 1 + 0.8f * share,
+                    .alpha = 0.1f + 0.1f * share,
                     .color = colour});
 }
 

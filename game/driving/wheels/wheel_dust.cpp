@@ -314,14 +314,17 @@ void WheelDust::EmitRampOffDust(float strength) {
                back = -Normalise(Flat(wheel_.body->Velocity()));
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
     if (VolumetricWheelDust::Active()) {
-        for (int i = 0; i < int(4 * strength) + 2; i++)
-            VolumetricWheelDust::Emit(
-                {.position = centre + Vec3{dice.Range(-0.3f, 0.3f), dice.Range(0.f, 0.3f), dice.Range(-0.3f, 0.3f)},
-                 .velocity = velocity + dice.InSphere() * 1.2f,
-                 .size = (0.7f * strength + 0.7f) * wheel_.radius,
-                 .growth = 3,
-                 .life = strength + 1.2f,
-                 .color = ParticleColor()});
+        // Along the last 0.2 s of the ramp: in one place they would be a ball that hides the truck.
+        const Vec3 way = wheel_.body->Velocity() * -0.2f;
+        const int count = int(6 * strength) + 4;
+        for (int i = 0; i < count; i++)
+            VolumetricWheelDust::Emit({.position = centre + way * (float(i) / float(count)) + dice.InSphere() * 0.3f,
+                                       .velocity = velocity * dice.Range(0.4f, 1.f) + dice.InSphere() * 1.2f,
+                                       .size = (0.4f * strength + 0.5f) * wheel_.radius,
+                                       .growth = 3,
+                                       .life = strength + 1.2f,
+                                       .alpha = 0.2f,
+                                       .color = ParticleColor()});
         return;
     }
     for (int i = 0; i < int(20 * strength) + 8; i++)
