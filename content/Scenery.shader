@@ -3,11 +3,13 @@
 //! float _Outside 0 range 0 1 "Beyond the floodlights"
 //! float _Glow 0 range 0 8 "Light of its own"
 //! keyword _WINDOWS
+//! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 #ifdef VERTEX
 out vec4 colour;
 void main() {
     colour = CornerColour();
+    colour.rgb = mix(vec3(dot(colour.rgb, vec3(0.2126, 0.7152, 0.0722))), colour.rgb, 0.78);  // no paint is that pure outdoors
     colour.rgb *= mix(1.0, Daylight(), _Outside);
     vec3 point = ToWorld(aPoint);
     if (aUv.x > 0.0) point += vec3(-0.22, 0.1, 0.3) * aUv.x * sin(time * 6.0 - 1.6 * (point.x + point.z));
@@ -17,8 +19,22 @@ void main() {
 }
 #else
 in vec4 colour;
+
+// What weather leaves: rain runs down walls, and roofs and hills have lighter and darker places. 1 is clean.
+float Weathered() {
+#if SHADING == 0
+    return 1.0;
+#else
+    bool wall = abs(worldNormal.y) < 0.6;
+    vec2 fine = wall ? vec2(worldPoint.x + worldPoint.z, 0.12 * worldPoint.y) * 0.09 : worldPoint.xz * 0.03;
+    float spots = texture(_Noise, fine).r - 0.5;
+    float wide = texture(_Noise, vec2(worldPoint.x - 0.6 * worldPoint.y, worldPoint.z + 0.8 * worldPoint.y) * 0.0041).r - 0.5;
+    return 1.0 + (wall ? 0.45 : 0.6) * spots + 0.7 * wide * _Outside;
+#endif
+}
+
 void main() {
-    Surface s = Plain(vec4(colour.rgb, 1.0), worldNormal, 0.7 * colour.a);
+    Surface s = Plain(vec4(colour.rgb * Weathered(), 1.0), worldNormal, 0.7 * colour.a);
     s.glow = colour.rgb * _Glow;
 #ifdef _WINDOWS
     vec2 room = vec2(abs(worldNormal.x) > 0.7 ? worldPoint.z : worldPoint.x, worldPoint.y) / vec2(3.6, 4.0);

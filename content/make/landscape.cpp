@@ -68,7 +68,7 @@ MadeFiles MakeLandscape(const Node& recipe, std::string_view name) {
     return std::move(site.files);
 }
 
-const engine::Maker landscape{".landscape", 3, &MakeLandscape};
+const engine::Maker landscape{".landscape", 4, &MakeLandscape};
 
 }  // namespace
 }  // namespace game::make

@@ -6,7 +6,9 @@ void Site::Put(const std::string& prop, Vec3 at, float heading, Builder& into, V
     if (!props.contains(prop)) props[prop] = ReadRecipe(kProps + prop + ".part");
     const engine::Mat4 before = into.place;
     into.place = before * engine::Mat4::Pose(at, engine::Quat::Euler({0, heading, 0}), size);
+    into.foot = at.y;
     BuildParts(props[prop].children, into, palette);
+    into.foot = -engine::kInfinity;
     into.place = before;
 }
 

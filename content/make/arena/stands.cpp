@@ -96,7 +96,7 @@ private:
     void AddRoof(Vec2 top) {
         const Vec2 back = top + Vec2{0, 4}, front{top.x - 15, top.y + 6.5f};
         Band(front + Vec2{0, 0.1f}, back + Vec2{0, 0.1f}, kSteel);
-        Band(back, front, number_ & 1 ? Colour{0.85f, 0.85f, 0.85f, 0} : Shaded(stand_.first, 1.2f));
+        Band(back, front, number_ & 1 ? Colour{0.78f, 0.77f, 0.74f, 0} : Colour{0.66f, 0.66f, 0.65f, 0});
         Band(front - Vec2{0, 0.5f}, front + Vec2{0, 0.8f}, stand_.first);
         b_.colour = kSteel;
         const Vec3 truss[] = {left_.At(top.x, top.y), left_.At(back.x, back.y - 1.5f),

@@ -20,9 +20,12 @@ std::pair<Vec3, Vec3> Across(Vec3 along) {
 }  // namespace
 
 uint32_t Builder::Corner(Vec3 point, Vec3 normal, Vec2 uv) {
-    mesh_.points.push_back(place.Point(point));
+    constexpr float kDarkest = 0.68f, kClear = 4;  // metres up
+    const Vec3 at = place.Point(point);
+    const float light = engine::Lerp(kDarkest, 1, engine::Clamp01((at.y - foot) / kClear));
+    mesh_.points.push_back(at);
     mesh_.normals.push_back(Normalise(place.Vector(normal)));
-    mesh_.colours.push_back(engine::Colour32(colour));
+    mesh_.colours.push_back(engine::Colour32((colour * light).WithAlpha(colour.a)));
     mesh_.uv.push_back(uv);
     zones_.push_back(zone);
     textured_ = textured_ || uv != Vec2{};

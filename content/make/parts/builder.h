@@ -18,7 +18,8 @@ class Builder {
 public:
     engine::Mat4 place;
     Colour colour{0.6f, 0.6f, 0.62f, 0.6f};
-    int zone = 0;  // which of the player's colours takes its place, see Truck/Chassis.shader; 0: none
+    float foot = -engine::kInfinity;  // metres: what stands on the ground there gets darker towards it
+    int zone = 0;                     // which of the player's colours takes its place, see Truck/Chassis.shader; 0: none
 
     void Box(Vec3 centre, Vec3 half, float bevel = 0);
     void Ball(Vec3 centre, Vec3 radii, int sides = 12);
