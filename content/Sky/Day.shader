@@ -28,6 +28,17 @@ float Star(vec3 d) {
     return smoothstep(0.3, 0.05, distance(at, cell + 0.5)) * smoothstep(0.93, 1.0, chance);
 }
 
+// The noise, which is 256 pixels wide, by a cubic spline from four looks at it. Stretched over the sky, straight lines between
+// its pixels show as a grid.
+float Cloud(vec2 at) {
+    vec2 p = at * 256.0 - 0.5, cell = floor(p), f = p - cell, f2 = f * f, f3 = f2 * f;
+    vec2 w0 = (1.0 - f) * (1.0 - f) * (1.0 - f), w1 = 4.0 - 6.0 * f2 + 3.0 * f3, w3 = f3, low = w0 + w1, high = 6.0 - low;
+    vec2 a = (cell - 0.5 + w1 / low) / 256.0, b = (cell + 1.5 + w3 / high) / 256.0;
+    low /= 6.0, high /= 6.0;
+    return mix(mix(textureLod(_Noise, b, 0.0).r, textureLod(_Noise, vec2(a.x, b.y), 0.0).r, low.x),
+               mix(textureLod(_Noise, vec2(b.x, a.y), 0.0).r, textureLod(_Noise, a, 0.0).r, low.x), low.y);
+}
+
 void main() {
     vec3 d = normalize(worldPoint - cameraPoint);
     bool set = _Sunset.w > 0.0;
@@ -43,7 +54,7 @@ void main() {
     if (_Stars > 0.0) c += _Stars * Star(d) * (1.0 - low);
 
     vec2 at = d.xz / (y + 0.16) * 0.05 + time * 0.0006;
-    float n = texture(_Noise, at).r * 0.68 + texture(_Noise, at * 3.1 + 0.3).r * 0.32;
+    float n = Cloud(at) * 0.68 + Cloud(at * 3.1 + 0.3) * 0.32;
 #if SHADING > 0
     n += (texture(_Noise, at * 8.3).r - 0.5) * 0.12;
 #endif
