@@ -98,6 +98,23 @@ void IndividualPedalController::Describe(Type<IndividualPedalController>& t) {
     t.Field("invertRotation", &T::invertRotation);
 }
 
+// ---- Arms
+
+void DriverSleeve::OnAwake() {
+    elbow_ = GetTransform().LocalPosition();
+    for (Transform* sibling : GetTransform().Parent()->Children())
+        if (sibling->Name() == "SteeringWheel") wheel_ = sibling;
+}
+
+void DriverSleeve::OnLateUpdate() {
+    constexpr Vec3 kWrist{0.113f, 0.064f, -0.062f};  // on the wheel: see content/Body/gloves.part
+    if (!wheel_) return;
+    const Vec3 hand = wheel_->LocalPosition() + wheel_->LocalRotation() * (kWrist * Vec3{elbow_.x < 0 ? -1.f : 1.f, 1, 1});
+    GetTransform().SetLocalPose(hand, Quat::Look(elbow_ - hand));
+}
+
+void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base<Behaviour>(); }
+
 // ---- A seat without a cab
 
 void OpenSeat::OnAwake() {

@@ -67,6 +67,19 @@ private:
     float travel_ = 0;  // 0 to 1
 };
 
+// An arm of the driver. It stands at the elbow, beside the steering wheel, and reaches for the hand on that.
+class DriverSleeve final : public engine::Behaviour {
+public:
+    void OnAwake() override;
+    void OnLateUpdate() override;
+
+    static void Describe(engine::Type<DriverSleeve>&);
+
+private:
+    engine::Ref<engine::Transform> wheel_;
+    engine::Vec3 elbow_;
+};
+
 // On the place of the driver's eyes. Where that lies on top of a beast, without a cab, the object Dashboard is off: it is
 // there only for who looks from this seat.
 class OpenSeat final : public engine::Behaviour {
