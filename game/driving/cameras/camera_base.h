@@ -57,10 +57,10 @@ protected:
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
     float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground at the focus
     Vec3 LiftOutOfGround(Vec3 place) const;                // where a slope rises between the focus and the camera
+    const float* TryGroundHeight(Vec3 focus);              // nullptr: there is none
 
 private:
     float BlockerStandoff() const;
-    const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 
     float geometryEase_ = 1;  // share of the way that walls allow now
 

@@ -6,7 +6,7 @@
 
 namespace game {
 
-// Trails a truck, and swings round when it backs up.
+// Trails a truck, and swings round when it backs up. Over a truck in the air it rises, to show where that will land.
 class CameraFollow final : public CameraBase {
 public:
     bool lerpToTarget = false;  // lags behind the truck, at this rate
@@ -34,6 +34,7 @@ private:
     void FollowTarget(float seconds);
     void ChooseHeading();
     void Turn(float seconds);
+    void FollowJump(float seconds);
 
     bool initialised_ = false, reverse_ = false;
     float usedDistance_ = 0;
@@ -41,6 +42,7 @@ private:
     Vec3 usedTarget_;                // the point that it follows, with its lag
     float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
     float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
+    float inAir_ = 0, inAirVelocity_ = 0;  // 0: on the ground, 1: in a high jump
 
     struct Handover {  // from one target to the next
         Ref<engine::Transform> from;
