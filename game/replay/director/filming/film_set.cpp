@@ -2,11 +2,12 @@
 
 #include "game/framework/util/words.h"
 #include "game/replay/director/chance.h"
+#include "game/replay/director/filming/sight.h"
 
 namespace game::directing {
 
 FilmSet::FilmSet(const ReplayRecording& recording, const Lens& lens, Vec3 cameraAt)
-    : footage(recording), lens(lens), arena(footage, cameraAt) {
+    : footage(recording), lens(lens), arena(footage, cameraAt), parked(ParkedTrucks()) {
     for (int truck = 0; truck < footage.TruckCount(); truck++)
         if (recording.trucks[truck].isPlayer) focusTruck = truck;
     const std::string mode = InCapitals(recording.meta.gameMode);

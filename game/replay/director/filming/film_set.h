@@ -42,6 +42,7 @@ struct FilmSet {
     bool racing = false;
     float salt = 0;  // tells the choices for this replay from those for others
     std::vector<Moment> flights;
+    std::vector<Vec3> parked;  // trucks that stand by, where no camera can be
 
     FilmSet ForRound(const ReplayRecording& round) const;  // the same rigging, in the round's own times and truck numbers
 

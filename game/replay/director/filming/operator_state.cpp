@@ -15,8 +15,12 @@ constexpr float kLeadMin = 0.15f, kLeadMax = 0.35f, kLeadFullSpeed = 25;
 constexpr float kSafeZone = 0.75f, kTruckRadius = 2.5f;
 
 Framing Frame(const FilmSet& set, float t, const Assignment& job) {
-    if (job.directed) return Directed(set, t, *job.directed);
-    return job.mode == ReplayCameraMode::TV ? Tv(set, t, job.truck) : Chase(set, t, job.truck);
+    Framing framing = job.directed                       ? Directed(set, t, *job.directed)
+                      : job.mode == ReplayCameraMode::TV ? Tv(set, t, job.truck)
+                                                         : Chase(set, t, job.truck);
+    const bool onTruck = job.directed && job.directed->shot == ReplayShot::Onboard;
+    if (!onTruck) framing.rig = OverParked(set.parked, framing.rig);
+    return framing;
 }
 
 // The lens opens as a truck takes off, and closes after it has landed.
@@ -91,6 +95,7 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
         AimAt(aim);
     } else if (seconds > 0) {
         Follow(framing, rigLead, aim, seconds);
+        if (hands_.rigLag > 0) rig_ = OverParked(set.parked, rig_);
     }
     if (isCut || seconds > 0) {
         if (holdsTruck_) HoldTruckInFrame(set, t, job.truck);

@@ -1,7 +1,11 @@
 #include "game/replay/director/filming/sight.h"
 
 #include "engine/physics/query.h"
+#include "engine/scene/find.h"
+#include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/framework/util/vectors.h"
 
 using namespace engine;
 
@@ -36,6 +40,23 @@ std::optional<float> RoomFor(Vec3 from, Vec3 way) {
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to) {
     return Physics::Raycast({from, to - from}, Distance(from, to), {.layers = CameraLookAt::SightMask()})
         .transform([](const auto& hit) { return hit.point; });
+}
+
+std::vector<Vec3> ParkedTrucks() {
+    std::vector<Vec3> places;
+    for (const TruckRoot* truck : Find::All<TruckRoot>())
+        if (truck->isUIPreview) places.push_back(truck->GetTransform().Position());
+    return places;
+}
+
+// A truck counts as a cone with its top cut off: a camera that moves rises gently, and comes down behind it.
+Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera) {
+    constexpr float kAround = 3.3f, kRoof = 3.2f, kSlope = 1.5f;  // metres from a truck's middle; across, up
+    for (const Vec3 truck : parked) {
+        const float away = Length(RemoveY(camera - truck)) - kAround, floor = kRoof - kSlope * std::max(away, 0.f);
+        if (floor > -kRoof / 2) camera.y = std::max(camera.y, truck.y + floor);
+    }
+    return camera;
 }
 
 }  // namespace game::directing

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <span>
+#include <vector>
 
 #include "game/replay/director/footage.h"
 
@@ -12,5 +14,8 @@ std::optional<float> Clearance(Vec3 place, float reach);  // metres above the gr
 float GroundBelow(Vec3 place);                            // its height; without ground, that of the place
 std::optional<float> RoomFor(Vec3 from, Vec3 way);        // how far a camera gets; nothing: all the way
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to);     // where props or walls break the line
+
+std::vector<Vec3> ParkedTrucks();                            // those that only stand by
+Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera);  // over the nearest, where the camera would be in it
 
 }  // namespace game::directing
