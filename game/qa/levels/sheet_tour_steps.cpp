@@ -37,6 +37,7 @@
 #include "game/qa/levels/contact_sheet.h"
 #include "game/qa/levels/photographs.h"
 #include "game/run/player_truck.h"
+#include "game/screens/podium/podium_showcase.h"
 #include "game/shell/generator.h"
 #include "game/shell/quality.h"
 
@@ -81,8 +82,10 @@ public:
     }
 
     Task<> TakeFromSeat(const TruckRoot& truck) {
-        const auto below = truck.GetAll<Transform>(Where::Below);
+        const auto below = truck.GetAll<Transform>(Where::Below, Inactive::Include);
         const Transform& eyes = **std::ranges::find(below, "CockpitPivot", &Transform::Name);
+        for (Transform* child : eyes.Children())
+            if (child->Name() == "Dashboard") child->GetObject().SetActive(true);  // off without a cab: see OpenSeat
         return Take("seat", eyes.Position(), eyes.PointToWorld(Vec3::Forward()), 80);
     }
 
@@ -215,6 +218,35 @@ Task<> Drives(Words words) {
     photographer.Finish(words[0], "drives");
 }
 
+// sheet podiums FOLDER NAME...: the winners of a match, as its players see them
+Task<> Podiums(Words words) {
+    const std::vector<LevelAsset> arenas = ArenasAskedFor(words);
+    Photographer& photographer = Photographer::Create(int(arenas.size()));
+    photographer.Get<Camera>()->SetEnabled(false);
+    for (const LevelAsset& arena : arenas) {
+        co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
+        Vec3 middle;
+        const auto& places = Find::First<Level>()->spawnPoints;
+        for (const auto& place : places) middle += place->Position() / float(places.size());
+        std::vector<FreestylePodiumShowcase::Entry> winners;
+        for (const int rank : {1, 2, 3}) {
+            const std::size_t truck = std::size_t(arena.oid * 3 + rank) % DatabaseAssets::AllTrucks.size();
+            TruckSpawnPayload payload = BuildAssetPayload(*DatabaseAssets::AllTrucks[truck]);
+            winners.push_back({.rank = rank,
+                               .truckName = payload.displayName,
+                               .driverName = fmt::format("Player {}", rank),
+                               .reward = "$5,000",
+                               .payload = std::move(payload)});
+        }
+        FreestylePodiumShowcase* const podium = FreestylePodiumShowcase::Play(std::move(winners), middle);
+        co_await GameSeconds(4);
+        photographer.caption = arena.prefab;
+        co_await photographer.TakeScreen("front");
+        podium->Dismiss();
+    }
+    photographer.Finish(words[0], "podiums");
+}
+
 // sheet props FOLDER NAME...: those of the editor's catalogue, in the scene that is loaded
 Task<> Props(Words words) {
     auto entries = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;
@@ -328,8 +360,8 @@ Task<> ReportPicture(Words) {
 }
 
 const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},
-    drives{"sheet drives", &Drives}, props{"sheet props", &Props}, best{"draw best", &DrawBest},
-    chosen{"draw chosen", &DrawChosen}, photograph{"photograph truck", &Photograph},
+    drives{"sheet drives", &Drives}, podiums{"sheet podiums", &Podiums}, props{"sheet props", &Props},
+    best{"draw best", &DrawBest}, chosen{"draw chosen", &DrawChosen}, photograph{"photograph truck", &Photograph},
     report{"report picture", &ReportPicture};
 
 }  // namespace

@@ -16,6 +16,7 @@ namespace {
 constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
 constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
 constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
+constexpr float kCameraHeight = 1.2f;  // least, above the ground
 
 uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
 uint32_t Obstacles() {
@@ -58,15 +59,21 @@ std::optional<float> Spread(Vec3 centre, Vec3 facing) {
     return highest - lowest;
 }
 
-bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 facing, float distance, float height) {
-    const Vec3 camera = anchors[0].ground + facing * distance + Vec3::Up() * height;
-    return IsFree(Volume::Ball(camera, 0.5f), Solid()) && std::ranges::none_of(anchors, [&](const PodiumAnchor& anchor) {
-               const Vec3 way = anchor.ground + Vec3::Up() * 1.5f - camera;
+struct Filming {
+    float distance, height, sway;  // from the winner; degrees to both sides
+};
+
+// From one place of the camera. Below a mound all is free, too: so there must be ground under it.
+bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 camera) {
+    const auto ground = Physics::Raycast({camera, -Vec3::Up()}, kReach, {Ground()});
+    return ground && ground->distance > kCameraHeight && IsFree(Volume::Ball(camera, 0.5f), Solid()) &&
+           std::ranges::none_of(anchors, [&](const PodiumAnchor& anchor) {
+               const Vec3 way = anchor.ground + Vec3::Up() - camera;
                return Physics::Raycast({camera, way}, Length(way), {Solid()}).has_value();
            });
 }
 
-bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, float cameraDistance, float cameraHeight) {
+bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, const Filming& filming) {
     const Quat turn = Quat::Look(stage.facing);
     constexpr Vec3 kTruck = PodiumPlacement::TruckHalfExtents;
     return IsFree(Volume::Box(centre + Vec3::Up() * 2, {kHalfWidth, 2, kHalfDepth}, turn), Obstacles()) &&
@@ -75,7 +82,10 @@ bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, float cameraDistan
                                    const Vec3 middle = anchor.ground + Vec3::Up() * (kTruck.y + 0.6f);
                                    return IsFree(Volume::Box(middle, kTruck, anchor.facing), Solid());
                                }) &&
-           CameraSees(stage.anchors, stage.facing, cameraDistance, cameraHeight);
+           std::ranges::all_of(std::array{0.f, -filming.sway, filming.sway}, [&](float turned) {
+               return CameraSees(stage.anchors, stage.anchors[0].ground + Turned(stage.facing, turned) * filming.distance +
+                                                    Vec3::Up() * filming.height);
+           });
 }
 
 // Each truck on the ground below it.
@@ -99,7 +109,7 @@ std::vector<PodiumAnchor> PodiumPlacement::BuildArc(int count, Vec3 centre, Vec3
     return arc;
 }
 
-PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraDistance, float cameraHeight) {
+PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraDistance, float cameraHeight, float sway) {
     struct {
         float spread = kInfinity;
         Vec3 centre, facing = Vec3::Forward();
@@ -117,13 +127,20 @@ PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraD
                 if (!spread) continue;
                 if (*spread < flattest.spread) flattest = {*spread, *centre, facing};
                 if (*spread > kMostSpread) continue;
-                if (const Stage stage = Seated(count, *centre, facing); IsOpen(stage, *centre, cameraDistance, cameraHeight))
+                if (const Stage stage = Seated(count, *centre, facing);
+                    IsOpen(stage, *centre, {cameraDistance, cameraHeight, sway}))
                     return stage;
             }
         }
     }
     if (flattest.spread == kInfinity) flattest.centre = TryGround(near).value_or(near);
     return Seated(count, flattest.centre, flattest.facing);
+}
+
+Vec3 PodiumPlacement::AboveGround(Vec3 camera) {
+    const Vec3 from = camera + Vec3::Up() * 15;
+    const auto ground = Physics::Raycast({from, -Vec3::Up()}, 15 + kCameraHeight, {Ground()});
+    return ground ? ground->point + Vec3::Up() * kCameraHeight : camera;
 }
 
 }  // namespace game

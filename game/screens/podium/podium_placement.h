@@ -24,9 +24,11 @@ struct Stage {
 // One to three places, turned a little towards the middle.
 std::vector<PodiumAnchor> BuildArc(int count, engine::Vec3 centre, engine::Vec3 facing);
 
-// The flat and open ground that is nearest to the point, with a free view from a camera that far in front of the winner.
-// Without any it gives the flattest there is.
-Stage Find(int count, engine::Vec3 near, float cameraDistance, float cameraHeight);
+// The flat and open ground that is nearest to the point, with a free view from a camera that far in front of the winner,
+// which sways by so many degrees to both sides. Without any it gives the flattest there is.
+Stage Find(int count, engine::Vec3 near, float cameraDistance, float cameraHeight, float sway = 0);
+
+engine::Vec3 AboveGround(engine::Vec3 camera);  // or where it is, if that is high enough
 
 }  // namespace PodiumPlacement
 }  // namespace game

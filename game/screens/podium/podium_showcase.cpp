@@ -33,7 +33,7 @@ namespace {
 using Podium = FreestylePodiumShowcase;
 
 constexpr std::size_t PodiumSize = 3;
-constexpr float CameraHeightFactor = 0.16f, CameraLookHeight = 1.5f, MinCameraDistance = 6, FramingMargin = 1.12f;
+constexpr float CameraHeightFactor = 0.03f, MinCameraDistance = 6, FramingMargin = 0.92f;
 constexpr float kMenuShare = 0.27f;
 constexpr float OwnShare = 0.35f;  // how far the camera leans from the middle to the player's truck
 constexpr float NameplateHeadroom = 1.8f, NameplateHeadMargin = 0.6f;
@@ -57,10 +57,22 @@ Bounds VisibleBounds(const TruckRoot& truck) {
                                PodiumPlacement::TruckHalfExtents});
 }
 
-// The bottom of the side that looks at the camera.
+// The middle of the side that looks at the camera, with the card above it.
 Vec3 FrontPoint(const Bounds& box, Vec3 facing) {
     const float along = std::abs(facing.x * box.half.x) + std::abs(facing.z * box.half.z);
-    return box.centre + facing * along - Vec3::Up() * box.half.y;
+    return box.centre + facing * along + Vec3::Up() * (NameplateHeadroom / 2);
+}
+
+// The places of a podium are blocks, one for each rank. They stand level, as high as the ground under the highest.
+constexpr struct {
+    const char* block;
+    float height;  // metres
+} kSteps[PodiumSize] = {{"Podium/first", 1.15f}, {"Podium/second", 0.75f}, {"Podium/third", 0.45f}};
+
+void PutOnSteps(std::vector<PodiumAnchor>& anchors) {
+    float ground = -kInfinity;
+    for (const PodiumAnchor& anchor : anchors) ground = std::max(ground, anchor.ground.y);
+    for (std::size_t i = 0; i < anchors.size(); i++) anchors[i].ground.y = ground + kSteps[i].height;
 }
 
 // How far away the camera sees all of them, and the cards above.
@@ -91,8 +103,7 @@ float NominalDistance(int count) {
     for (const PodiumAnchor& anchor : PodiumPlacement::BuildArc(count, {}, Vec3::Forward()))
         boxes.push_back(
             {anchor.ground + Vec3::Up() * PodiumPlacement::TruckHalfExtents.y, PodiumPlacement::TruckHalfExtents});
-    return FittingDistance(boxes, FrontPoint(boxes[0], Vec3::Forward()) + Vec3::Up() * CameraLookHeight, Vec3::Forward(),
-                           Aspect());
+    return FittingDistance(boxes, FrontPoint(boxes[0], Vec3::Forward()), Vec3::Forward(), Aspect() * (1 - kMenuShare));
 }
 
 }  // namespace
@@ -116,7 +127,8 @@ void Podium::OnDestroy() {
         if (object) Destroy(object.Get());
 }
 
-PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) const {
+// Level makers who place the podium build it as they like.
+PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) {
     if (const PodiumSpawnPoint* const first = PodiumSpawnPoint::Of(1)) {
         const Vec3 facing = first->Facing();
         PodiumPlacement::Stage stage{PodiumPlacement::BuildArc(count, first->GetTransform().Position(), facing), facing};
@@ -126,8 +138,17 @@ PodiumPlacement::Stage Podium::ResolveAnchors(int count, Vec3 focusHint) const {
         return stage;
     }
     const float distance = NominalDistance(count);
-    return PodiumPlacement::Find(count, focusHint, distance * IntroDistanceFactor + PodiumPlacement::TruckHalfExtents.z,
-                                 distance * CameraHeightFactor * IntroHeightFactor);
+    PodiumPlacement::Stage stage = PodiumPlacement::Find(
+        count, focusHint, distance * IntroDistanceFactor + PodiumPlacement::TruckHalfExtents.z,
+        kSteps[0].height + PodiumPlacement::TruckHalfExtents.y + NameplateHeadroom / 2, OrbitAmplitudeDeg);
+    PutOnSteps(stage.anchors);
+    for (std::size_t i = 0; i < stage.anchors.size(); i++)
+        if (const auto* block = Assets::Load<SceneObject>(kSteps[i].block)) {
+            SceneObject& step = Instantiate(*block);
+            step.GetTransform().SetPose(stage.anchors[i].ground, stage.anchors[i].facing);
+            spawned_.emplace_back(&step);
+        }
+    return stage;
 }
 
 bool Podium::Build(std::vector<Entry>&& entries, Vec3 focusHint) {
@@ -157,10 +178,9 @@ bool Podium::Build(std::vector<Entry>&& entries, Vec3 focusHint) {
     const Vec3 middle = FrontPoint(all, stage.facing), own = FrontPoint(boxes[focus], stage.facing);
     framing_ = {middle + (own - middle) * OwnShare, stage.facing, 0};
     for (const float turned : {-OrbitAmplitudeDeg, 0.f, OrbitAmplitudeDeg})
-        framing_.distance =
-            std::max(framing_.distance,
-                     FittingDistance(boxes, framing_.focus + Vec3::Up() * CameraLookHeight,
-                                     Quat::AngleAxis(turned, Vec3::Up()) * stage.facing, Aspect() * (1 - kMenuShare)));
+        framing_.distance = std::max(
+            framing_.distance, FittingDistance(boxes, framing_.focus, Quat::AngleAxis(turned, Vec3::Up()) * stage.facing,
+                                               Aspect() * (1 - kMenuShare)));
     camera_->LeaveRoomAtLeft(kMenuShare);
     since_ = Time::Now();
     Aim();
@@ -198,8 +218,8 @@ void Podium::Aim() {
     const float share = std::clamp(t / IntroSeconds, 0.f, 1.f), eased = share * share * (3 - 2 * share);
     const float distance = framing_.distance * std::lerp(IntroDistanceFactor, 1.f, eased);
     const float height = framing_.distance * CameraHeightFactor * std::lerp(IntroHeightFactor, 1.f, eased);
-    camera_->Look(framing_.focus + out * distance + Vec3::Up() * height, framing_.focus + Vec3::Up() * CameraLookHeight,
-                  PositionFloatAmplitude, RotationFloatAmplitude);
+    const Vec3 from = PodiumPlacement::AboveGround(framing_.focus + out * distance + Vec3::Up() * height);
+    camera_->Look(from, framing_.focus, PositionFloatAmplitude, RotationFloatAmplitude);
 }
 
 void Podium::FireVolley(Vec3 centre) {

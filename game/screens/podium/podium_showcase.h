@@ -14,8 +14,8 @@ namespace game {
 
 class FreestylePodiumNameplates;
 
-// The three best of a match side by side, rebuilt with their paint and their dents, with fireworks around the winner. It
-// stands where the level has podium points, else on the nearest open ground. Nothing of it is networked.
+// The three best of a match on a podium, rebuilt with their paint and their dents, with fireworks around the winner. It stands
+// where the level has podium points, else on the nearest open ground. Nothing of it is networked.
 class FreestylePodiumShowcase final : public engine::Behaviour {
 public:
     using Vec3 = engine::Vec3;
@@ -41,7 +41,7 @@ private:
         float distance = 0;
     };
 
-    PodiumPlacement::Stage ResolveAnchors(int count, Vec3 focusHint) const;
+    PodiumPlacement::Stage ResolveAnchors(int count, Vec3 focusHint);
     bool Build(std::vector<Entry>&&, Vec3 focusHint);
     TruckRoot* BuildTruck(const Entry&, const PodiumAnchor&);
     void FireVolley(Vec3 centre);
