@@ -9,6 +9,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/sprite/control.h"
 #include "engine/ui/sprite/label.h"
+#include "engine/ui/sprite/picture.h"
 #include "engine/ui/tween.h"
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/splits.h"
@@ -119,6 +120,7 @@ void UIDrag::Advise(const LanguageKey& text, float seconds) {
     constexpr float kButtons = 0.5f;  // beside it; the screen is 2 high
     advice->SetRoom({2 * float(Screen::Width()) / float(Screen::Height()) - kButtons, 0.5f});
     advice->Set(Language::GetTranslation(text));
+    if (auto* strip = advice->Get<ui::sprite::Picture>(Where::Below)) strip->SetSize(advice->Size() + Vec2{0.14f, 0.04f});
     if (seconds > 0) hideAdvice_ = Delayed::Seconds(*this, seconds, [this] { advice->Hide(true); });
 }
 
