@@ -35,7 +35,8 @@ LevelDelivery::LevelDelivery(const NetworkBehaviour& owner)
 
 Task<Bytes> LevelDelivery::Fetch(std::string id) {
     const std::vector<LevelPtr> own = LocalLevels::All();
-    const auto found = std::ranges::find(own, id, [](const LevelPtr& level) { return LocalLevels::IdOf(*level); });
+    const auto found = std::ranges::find_if(
+        own, [&](const LevelPtr& level) { return LocalLevels::IdOf(*level) == id || LocalLevels::StoreIdOf(*level) == id; });
     LevelPtr level = found == own.end() ? nullptr : *found;
     // One that comes with the game goes by its title.
     for (const LevelPtr& built : LocalLevels::Templates())

@@ -42,6 +42,12 @@ int MostOn(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
     return mode.MaxPlayersFor(level.GameModeData()[mode.onLevels].Int());
 }
 
+// A published level goes by its number in the store, since the room may outlast its founder's stay there.
+std::string IdForAll(const PublishedLevel& level) {
+    const std::string published = LocalLevels::StoreIdOf(level);
+    return published.empty() ? LocalLevels::IdOf(level) : published;
+}
+
 // The player's own levels that carry the mode. For modes of the career also one found in the level store, which the
 // field remembers, the way there, and the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
@@ -51,7 +57,7 @@ std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Ele
     if (found && found->mode != mode.key) found = nullptr;
     if (found) places.push_back(*found);
     for (const LevelPtr& level : LocalLevels::All())
-        if (const std::string id = LocalLevels::IdOf(*level);
+        if (const std::string id = IdForAll(*level);
             std::ranges::count(LocalLevels::ModesOf(*level), mode.onLevels) && !(found && found->id == id))
             places.push_back({id, level->Name(), level->Name(), MostOn(*level, mode)});
     if (mode.inArenas)
@@ -97,7 +103,7 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
                         ? LanguageKey("mp_level_no_drag", "This level has no drag race, so a match cannot be driven on it.")
                         : LanguageKey("mp_level_no_freestyle",
                                       "This level has no freestyle mode, so a match cannot be driven on it."));
-            const std::string id = LocalLevels::IdOf(*level);
+            const std::string id = IdForAll(*level);
             root->Find("level")->data = Found{{id, level->Name(), level->Name(), MostOn(*level, mode)}, mode.key};
             OfferPlaces(*root, id, level->Name());
         },
