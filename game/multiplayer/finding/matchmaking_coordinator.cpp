@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
 #include "game/multiplayer/finding/region_ping_service.h"
+#include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -43,6 +44,9 @@ void MatchmakingCoordinator::BeginExpandingSearch(std::string gamemodeKey) {
     object.KeepAcrossLoads();
     instance_ = &object.Add<MatchmakingCoordinator>();
     instance_->gamemodeKey_ = std::move(gamemodeKey);
+    auto& watcher = object.Add<NetworkSession>();
+    watcher.AddTarget(*instance_);
+    watcher.Watch(FusionUtility::instance->fusionLauncher->CurrentRegion()).Forget();
     instance_->StartRoutine(instance_->Run());
 }
 
@@ -62,8 +66,9 @@ Task<> MatchmakingCoordinator::Run() {
             nextRegion_++, nextWidenAt_ = Time::Real() + TierIntervalSeconds;
         if (listing_.Done() && Time::Real() >= nextListAt_) listing_ = RefreshList();
         if (!co_await TickStillSearching()) co_return;
-        if (!OwnSession() || !snapshot_) continue;
-        if (const Listing* best = ChooseMove(*OwnSession(), gamemodeKey_, snapshot_->sessions, Searched()))
+        if (!OwnSession()) continue;
+        const std::vector<Listing> others = Others();
+        if (const Listing* best = ChooseMove(*OwnSession(), gamemodeKey_, others, Searched()))
             co_return MigrateInto(best->sessionKey, best->region).Forget();
     }
 }
@@ -81,6 +86,32 @@ Task<> MatchmakingCoordinator::RefreshList() {
     const auto answer = co_await SessionDirectory::ListAsync(OwnSession() ? OwnSession()->name : "", Life());
     nextListAt_ = Time::Real() + ListIntervalSeconds;
     if (answer.Success()) snapshot_ = answer.Value();
+}
+
+void MatchmakingCoordinator::OnSessionList(NetworkSession&, const List<SessionInfo>& sessions) {
+    nearby_.clear();
+    for (const SessionInfo& session : sessions) {
+        const auto text = [&](std::string_view key) { return PropertyOf(session, key).Text(); };
+        if (session.open && text("SessionVisibility") == "MATCHMAKING")
+            nearby_.push_back({.sessionKey = session.name,
+                               .kind = "matchmaking",
+                               .region = session.region,
+                               .players = session.players,
+                               .maxPlayers = PropertyOf(session, "MaxPlayers").Int().value_or(0),
+                               .gameMode = text("GameModeKey"),
+                               .levelName = text("LevelName"),
+                               .levelId = text("LevelID"),
+                               .runMode = text("RunMode")});
+    }
+}
+
+// The relay's word is newer than the directory's.
+std::vector<SessionDirectory::Listing> MatchmakingCoordinator::Others() const {
+    std::vector<Listing> all = nearby_;
+    if (snapshot_)
+        for (const Listing& one : snapshot_->sessions)
+            if (!std::ranges::count(nearby_, one.sessionKey, &Listing::sessionKey)) all.push_back(one);
+    return all;
 }
 
 // ---- Moving

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/net/session/session_info.h"
+#include "engine/net/session/session.h"
 #include "engine/scene/behaviour.h"
 #include "game/multiplayer/finding/session_directory.h"
 
@@ -13,7 +13,7 @@ namespace game {
 
 // For a host who is alone in a random match: it looks for others who wait, a region further every 15 s, and moves the host
 // to them.
-class MatchmakingCoordinator final : public engine::Behaviour {
+class MatchmakingCoordinator final : public engine::Behaviour, public engine::SessionEvents {
 public:
     using Listing = SessionDirectory::Listing;
 
@@ -28,12 +28,15 @@ public:
                                      std::span<const std::string> searchedRegions);
     static bool CanReachUs(const Listing&, std::string_view ownRegion);
 
+    void OnSessionList(engine::NetworkSession&, const engine::List<engine::SessionInfo>&) override;
+
     static void Describe(engine::Type<MatchmakingCoordinator>&);
 
 private:
     engine::Task<> Run();
     engine::Task<bool> TickStillSearching();
     engine::Task<> RefreshList();
+    std::vector<Listing> Others() const;
     static engine::Task<> MigrateInto(std::string sessionName, std::string region);
 
     std::span<const std::string> Searched() const { return std::span(regionOrder_).first(nextRegion_); }
@@ -48,6 +51,7 @@ private:
     double nextWidenAt_ = 0, nextListAt_ = 0;  // real time
     engine::Task<> listing_;
     std::optional<SessionDirectory::Snapshot> snapshot_;
+    std::vector<Listing> nearby_;  // on the same relay, also of players without an account, whom the directory doesn't know
 };
 
 }  // namespace game
