@@ -52,15 +52,10 @@ static constexpr double kQuiet = 2.5, kCheckEvery = 0.5, kGhostEvery = 0.1;  // 
 
 static BuildDirector* Director() { return BuildDirector::instance.Get(); }
 
-static bool HostIsTrusted() {
-    const NetworkPlayer* const host = NetworkPlayer::GetPlayer(Director()->Network()->StateAuthority());
-    return host && (Director()->IsOwner(host->Account()) || host->IsAdministrator() || host->isTrustedMember);
-}
-
 bool BuildSessionController::CanEdit() const {
     const BuildDirector* const director = Director();
     if (!director || !director->Network() || director->CurrentStage() != BuildDirector::Stage::Ready) return false;
-    if (!HostIsTrusted() || !director->netHostCommits) return false;
+    if (!director->HostMayBuild() || !director->netHostCommits) return false;
     if (BuildRosterReporter::LocalCanModerate()) return true;
     const std::string user = BuildRosterReporter::LocalUserId();
     return !director->IsBuildHalted(user) && (BuildRosterReporter::LocalCanWrite() || director->OwnsPlot(user));
@@ -99,7 +94,7 @@ void BuildSessionController::Check() {
     mayEdit_ = mayEdit;
     hud_->SetEditToggle(mayEdit && NetworkTruck::local);
     hud_->SetAdminEntry(BuildRosterReporter::LocalCanModerate());
-    const bool locked = settled && (!HostIsTrusted() || !Director()->netHostCommits);
+    const bool locked = settled && (!Director()->HostMayBuild() || !Director()->netHostCommits);
     if (std::exchange(locked_, locked) != locked) {
         hud_->SetBuildLockedNotice(locked, "");
         if (locked) ShowSchedule().Forget();

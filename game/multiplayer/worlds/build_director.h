@@ -42,6 +42,7 @@ public:
     const std::string& WorldId() const { return store_->worldId; }
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
+    bool HostMayBuild() const;  // everywhere, by the backend's word. Else nobody's changes are kept
     bool IsBuildHalted(const std::string& userId) const;
     bool OwnsPlot(const std::string& userId) const;                  // a sound one
     const PlotArea* PlotOf(const std::string& userId) const;         // the player's first; nullptr: none
@@ -101,11 +102,13 @@ private:
     void ShowLater(const WorldTrees&);
     engine::Task<> ShowAll();
     engine::Task<> HandOver();
+    engine::Task<> CheckHost();
 
     void SendChanges(engine::Sender);
     void IfModerator(engine::Sender, std::function<void()>);
     engine::Task<> AskWhetherModerator(PlayerRef, std::function<void()>);
-    void SetBuildHalt(std::string userId, int untilTick);
+    void SetBuildHalt(engine::Sender, std::string userId, int untilTick);
+    engine::Task<> HearOfHalt(PlayerRef from, std::string userId, int untilTick);
     int TickIn(int minutes) const;
 
     AnswerLimit answers_;
@@ -148,6 +151,9 @@ private:
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
+    PlayerRef checkedHost_, builder_, visitor_;  // of the others who have hosted: the last one, if that is what they are
+    bool checkingHost_ = false;
+    double nextHostCheck_ = 0;
     double nextRefusal_ = 0;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
 };

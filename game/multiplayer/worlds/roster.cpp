@@ -82,6 +82,11 @@ Task<std::optional<BuildRosterEntry>> BuildRosterReporter::VerifyAsync(PlayerRef
     co_return self ? TryGetVerified(player) : std::nullopt;
 }
 
+Task<bool> BuildRosterReporter::MayBuildEverywhere(PlayerRef player) {
+    const auto entry = co_await VerifyAsync(player);
+    co_return entry&& BuildRosterClient::IsWriterRole(entry->role);
+}
+
 void BuildRosterReporter::Describe(Type<BuildRosterReporter>& t) {
     t.Name("MultiplayerFusion.BuildRosterReporter").Base<Behaviour>();
 }

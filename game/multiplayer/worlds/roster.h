@@ -29,6 +29,8 @@ public:
 
     std::optional<BuildRosterEntry> TryGetVerified(engine::PlayerRef) const;  // by what is known now
     engine::Task<std::optional<BuildRosterEntry>> VerifyAsync(engine::PlayerRef);
+    engine::Task<bool> MayBuildEverywhere(
+        engine::PlayerRef);               // all but visitors. While the backend is away, its last word holds
     engine::Task<> RefreshRosterAsync();  // all who ask at one time share one call
 
     void OnAwake() override { instance = this; }

@@ -23,7 +23,7 @@ namespace game {
 
 static constexpr std::string_view kPrefix = "world_";
 
-// "world_AbCd123_lq3k": each time another one, since the last session may still be closing.
+// "world_AbCd123_5f0c...": each time another one, since the last session may still be closing.
 std::optional<std::string> BuildServerSession::WorldIdOf(std::string_view name) {
     if (!name.starts_with(kPrefix)) return {};
     const std::string_view id = name.substr(kPrefix.size(), name.find('_', kPrefix.size()) - kPrefix.size());

@@ -4,6 +4,7 @@
 //                          0: none
 //     expect stored        what was built at random stands here as the backend has it, and nothing else
 //     spoil world          what is stored of it can no longer be read
+//     lie about world 20   for so many seconds, tells the others that all that stands here was deleted
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -186,6 +187,19 @@ Task<> SpoilWorld(Words) {
         .Throw();
 }
 
+// As a visitor's changed game would who leads the session.
+Task<> LieAboutWorld(Words words) {
+    constexpr int kTold = 1;  // BuildDirector's word from the leader to all
+    const auto store = std::make_shared<BuildHostStore>(Director().WorldId());
+    if (co_await store->Load() != BuildHostStore::Outcome::Loaded) throw Error("The world can't be read");
+    WorldTrees gone;
+    for (const auto& [id, tree] : store->record.Trees()) gone.push_back({.id = id, .edit = tree.edit + 1'000});
+    if (gone.empty()) throw Error("Nothing stands here");
+    const Bytes lie = Pack(gone).ToBytes();
+    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await GameSeconds(0.25))
+        FusionUtility::BroadcastReliablePayload(Director(), kTold, lie, ReliableDataType::BuildScope);
+}
+
 // ---- A bad line
 
 Task<> LoseCalls(Words words) {
@@ -209,7 +223,7 @@ Task<> LoseCalls(Words words) {
 }
 
 const TourStep random{"build random", &BuildAtRandom}, lose{"lose calls", &LoseCalls}, spoil{"spoil world", &SpoilWorld},
-    stored{"expect stored", &ExpectWorldAsStored};
+    stored{"expect stored", &ExpectWorldAsStored}, lie{"lie about world", &LieAboutWorld};
 
 }  // namespace
 }  // namespace game
