@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <span>
 #include <string>
 
 // The library below sessions speaks IPv4 only. These two carry its packets through IPv6, one at each end; both sides then see
@@ -40,10 +41,12 @@ private:
 };
 
 // For a program that listens at 127.0.0.1: lets others in at the same port of all IPv6 addresses. Whoever comes has an
-// address within 127.0.0.0/8 there, one for each network of 64 bits, so that limits for an address hold.
+// address within 127.0.0.0/8 there, one for each network of 56 bits, since a household may get as many addresses. So limits for
+// an address hold. Only who has proved theirs takes a place.
 class Ipv6Entrance {
 public:
-    static std::unique_ptr<Ipv6Entrance> At(int port);  // nullptr: this machine has no IPv6, or the port is taken
+    // nullptr: this machine has no IPv6, or the port is taken.
+    static std::unique_ptr<Ipv6Entrance> At(int port, std::size_t mostFromNetwork);
 
     void Carry();
 
@@ -51,13 +54,17 @@ private:
     using Address = std::array<unsigned char, 28>;  // a sockaddr_in6
     struct Guest {
         uint32_t host;  // of this machine, that stands for the guest's network
+        uint16_t port;
         Socket inside;
         std::chrono::steady_clock::time_point heard;
     };
+    void Take(const Address& from, std::span<char> packet);
+    Guest* Find(const Address&);
     Guest* Welcome(const Address&);
 
     Socket outside_;
     int port_ = 0;
+    std::size_t mostFromNetwork_ = 0;
     std::map<Address, Guest> guests_;
 };
 

@@ -1,70 +1,74 @@
 #pragma once
 
 #include <map>
+#include <optional>
+#include <string>
 
-#include "engine/net/session/link.h"
-#include "engine/net/session/ticket.h"
+#include "engine/net/session/seats.h"
 
 namespace engine::wire {
 
-// One session as the relay keeps it: its players and objects, and who may do what with them.
+// One session as the relay keeps it: what its players share, and who may do what with it. Who they are is for Seats to say.
+// Whoever changes that tells the room afterwards, which then tells the players.
 class Room {
 public:
-    struct Member {
-        Link* link;  // outlives the member's stay
-        PlayerRef player;
-        uint32_t join;  // never used again in this room
-        PlayerIdentity identity = {};
-        NetworkId object = {};
-        uint32_t roundTripMs = 0;
-        bool absent = false;     // the player's game has fallen silent
-        std::size_t caused = 0;  // bytes that others were sent because of this player. The owner sets it back
-    };
-
     SessionInfo info;
+    std::optional<std::string> owner;  // the account that it belongs to; nothing: nobody can tell
 
-    std::optional<EndReason> Refusal() const;  // of a newcomer
-    PlayerRef Join(Link&, PlayerIdentity = {});
-    void Leave(PlayerRef);
-    Member* Find(PlayerRef);
-    Member* Master() { return members_.empty() ? nullptr : &members_.front(); }
-    bool AllAbsent() const { return members_.empty() || members_.front().absent; }  // nobody would let a newcomer in
-    void SetAbsent(PlayerRef, bool);  // an absent master is one no more, as long as somebody else is there
+    Room(Seats& seats, int number, SessionInfo info, std::optional<std::string> owner)
+        : info(std::move(info)), owner(std::move(owner)), seats_(seats), number_(number) {}
 
-    void Take(PlayerRef from, Link::Message&, uint32_t version);  // what they may not do is dropped. Throws BrokenPacket
+    std::span<Seat> Players() const { return seats_.In(number_); }  // the leader first
+    const Seat& Leader() const { return Players().front(); }        // only while somebody is there
+    const Seat* Find(PlayerRef) const;
+    bool IsFull() const { return seats_.IsFull(number_); }
+    bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // nobody would let a newcomer in
+
+    void Welcome(const Seat&);  // who has just sat down
+    void SeeOff(PlayerRef);     // who has just got up
+    void TellAbsent(const Seat&);
+
+    void Take(Seat& from, Link::Message&, uint32_t version);  // what they may not do is dropped. Throws BrokenPacket
     void AddState(PlayerRef to, Link&) const;
     void Tick();  // before the state that is due
     void Ping(uint32_t milliseconds);
 
 private:
+    struct Share {
+        std::size_t objects = 0, words = 0;
+    };
     struct Thing {
         Birth birth;  // with the authority of now
         std::shared_ptr<WordTable> words;
+        std::string maker = {};              // the address of the guest who did; empty: the leader
         uint32_t owner = 0;                  // the join of its player: another may have the same number later
         bool changedHands = false;           // in this tick
         std::optional<PlayerRef> next = {};  // to whom it goes in the next one
     };
 
-    void TakeWords(Member&, Reader&, uint32_t version);
-    void Spawn(Member&, Reader&);
-    void Despawn(const Member&, NetworkId);
-    void AskAuthority(Member&, Reader&);
-    void PassOn(Member&, Call);
-    void ChangeInfo(Reader&);
-    void MakeMaster(PlayerRef);
-    void PutPresentFirst();
-    void FollowMaster();
+    void TakeWords(Seat&, Reader&, uint32_t version);
+    void Spawn(Seat&, Reader&);
+    bool IsTooMuch(const Seat& from, std::size_t words) const;
+    void Despawn(const Seat&, NetworkId);
+    void AskAuthority(Seat&, Reader&);
+    void PassOn(Seat&, Call);
+    void ChangeInfo(Seat&, Reader&);
+    void PassLead(Seat& from, PlayerRef);
+    void FollowLeader();
     void GiveAuthority(Thing&, PlayerRef);
-    void Charge(Member&, std::size_t bytes, std::size_t leastListeners = 0);
-    void Tell(Topic, const Writer&, const Member* but = nullptr);
+    void Charge(Seat&, std::size_t bytes, std::size_t leastListeners = 0);
+    void Tell(Topic, const Writer&, const Seat* but = nullptr);
+    bool IsLeader(const Seat& seat) const { return &seat == &Leader(); }
     Thing* Find(NetworkId);
-    Member* OwnerOf(const Thing&);  // nullptr: nobody's, or the owner has left
+    const Seat* OwnerOf(const Thing&) const;  // nullptr: nobody's, or the owner has left
 
-    std::vector<Member> members_;  // in the order they came, the absent ones last
+    Seats& seats_;
+    const int number_;
+    uint32_t toldLeader_ = 0;  // the join of whom all know as the leader
     std::map<NetworkId, Thing> things_;
+    std::map<std::string, Share> shares_;  // of the things, by their maker
     std::vector<NetworkId> changedHands_;  // in this tick
     std::size_t allWords_ = 0;
-    uint32_t joins_ = 0;
 };
 
 }  // namespace engine::wire

@@ -94,7 +94,12 @@ const PlayerIdentity* NetworkSession::Identity(PlayerRef player) const {
     return isTold ? &found->second.identity : nullptr;
 }
 
-void NetworkSession::Kick(PlayerRef player) { peer_->Say(wire::Topic::Kick, wire::Writer().Player(player)); }
+void NetworkSession::Kick(PlayerRef player, int seconds) {
+    if (player) peer_->Say(wire::Topic::Kick, wire::Writer().Player(player).Number(uint64_t(std::max(seconds, 0))));
+}
+void NetworkSession::KeepOut(std::string_view account, int seconds) {
+    peer_->Say(wire::Topic::Kick, wire::Writer().Player({}).Number(uint64_t(std::max(seconds, 0))).Text(account));
+}
 void NetworkSession::MakeMaster(PlayerRef player) { peer_->Say(wire::Topic::Master, wire::Writer().Player(player)); }
 
 // ---- What all can read

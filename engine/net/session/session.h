@@ -79,13 +79,15 @@ public:
     bool Connected() const;
     bool IsMaster() const;  // the creator, then whoever has been there longest. One who is absent hands it on
     PlayerRef Master() const;
-    void MakeMaster(PlayerRef);  // the master only
+    void MakeMaster(PlayerRef);  // the master only. Whoever leads by right, as the ticket says, can name themselves
     PlayerRef Local() const;
     List<PlayerRef> Players() const;                  // by number
     bool IsAbsent(PlayerRef) const;                   // nobody needs to wait for them. After 20 s they have left
     const PlayerIdentity* Identity(PlayerRef) const;  // nullptr: the relay asks for no tickets
-    void Kick(PlayerRef);                             // by the master, or by an administrator, as the ticket says
-    double RoundTrip(PlayerRef = {}) const;           // seconds, there and back; to the relay for nobody
+    // By the master, or by an administrator, as the ticket says. The player stays out for so long.
+    void Kick(PlayerRef, int seconds = 120);
+    void KeepOut(std::string_view account, int seconds);  // by whom the session belongs to
+    double RoundTrip(PlayerRef = {}) const;               // seconds, there and back; to the relay for nobody
 
     const SessionInfo* Info() const;        // nullptr: in no session
     void SetOpen(bool);                     // the master only, like the next

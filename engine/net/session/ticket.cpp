@@ -26,7 +26,7 @@ bool IsSigned(std::string_view text, Span signature, Span publicKey) {
 
 }  // namespace
 
-std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey, double now) {
+std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double now) {
     const std::size_t dot = ticket.find('.');
     if (dot == std::string_view::npos) return {};
     const std::string_view payload = ticket.substr(0, dot);
@@ -39,9 +39,10 @@ std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey
         const auto found = json.find(key);
         return found != json.end() && found->is_string() ? found->get<std::string>().substr(0, wire::kLongestName) : "";
     };
-    PlayerIdentity identity{text("id"), text("name"), text("role")};
-    if (identity.account.empty()) return {};
-    return identity;
+    const bool leads = json.contains("leads") && json["leads"] == true;
+    Ticket read{{text("id"), text("name"), text("role")}, text("session"), leads};
+    if (read.identity.account.empty()) return {};
+    return read;
 }
 
 }  // namespace engine

@@ -8,9 +8,16 @@
 
 namespace engine {
 
-// A ticket is `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970},
-// and the Ed25519 signature of the payload's text as it stands there.
+// What the backend says of a player who wants to play.
+struct Ticket {
+    PlayerIdentity identity;
+    std::string session = {};  // one that the backend has named, and into which it lets this player
+    bool leads = false;        // whether they may lead it even if somebody else does who may not
+};
+
+// It travels as `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970,
+// "session": "...", "leads": false}, and the Ed25519 signature of the payload's text as it stands there.
 // Nothing: it is not from the key's owner, out of date, or none at all.
-std::optional<PlayerIdentity> ReadTicket(std::string_view ticket, Span publicKey, double now);
+std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double now);
 
 }  // namespace engine

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/net/session/line.h"
+#include "engine/net/session/relay_core.h"
 
 // Sessions between machines, by IPv4 or IPv6. Nothing is encrypted.
 namespace engine {
@@ -20,9 +21,8 @@ std::unique_ptr<Line> OpenUdpLine(const std::string& address);
 // A relay that others reach. It needs no running engine, and belongs to one thread.
 class UdpRelay {
 public:
-    // Port 0: any that is free. Host "::": all addresses of the machine, by IPv6 too. With a key it asks for tickets, see
-    // RelayCore. Throws when it cannot listen there.
-    UdpRelay(const std::string& host, const std::vector<int>& ports, Bytes ticketKey = {}, bool guests = false);
+    // Port 0: any that is free. Host "::": all addresses of the machine, by IPv6 too. Throws when it cannot listen there.
+    UdpRelay(const std::string& host, const std::vector<int>& ports, RelaySettings = {});
     ~UdpRelay();
 
     int Port() const;  // the first

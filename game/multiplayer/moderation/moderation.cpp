@@ -68,13 +68,19 @@ void Moderation::TakeVote(Sender voter, PlayerRef target) {
     if (int(votes.size()) >= VotesNeeded(ActivePlayerCount())) SendAway(target, account);
 }
 
-void Moderation::SendAway(PlayerRef player, const std::string& objectId) {
+void Moderation::SendAway(PlayerRef player, const std::string& objectId, int seconds) {
     kickVotes_.erase(player);
     if (!objectId.empty()) cooldownUntil_[objectId] = Time::Real() + DefaultCooldownSeconds;
-    Network()->Session().Kick(player);
+    Network()->Session().Kick(player, seconds);
 }
 
 // ---- Bans
+
+// The relay remembers them, too, since the next host doesn't know them.
+static int SecondsOf(int minutes) {
+    constexpr int kForGood = 30 * 24 * 3600;  // no session lasts as long
+    return minutes > 0 ? int(std::min(minutes * 60.0, double(kForGood))) : kForGood;
+}
 
 Task<bool> Moderation::RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
                                        int durationMinutes) {
@@ -92,7 +98,7 @@ void Moderation::TakeBan(Sender by, PlayerRef target, std::string objectId, int 
     const bool mayModerate = judge && (judge->IsAdministrator() || (!owner.empty() && judge->Account() == owner));
     if (!IsMine() || !mayModerate || objectId.empty() || IsImmune(target, objectId)) return;
     Ban(objectId, durationMinutes);
-    if (AccountOf(target) == objectId) SendAway(target, objectId);
+    if (AccountOf(target) == objectId) SendAway(target, objectId, SecondsOf(durationMinutes));
 }
 
 void Moderation::Ban(const std::string& objectId, int durationMinutes) {
@@ -113,7 +119,10 @@ Task<> Moderation::PrewarmBans() {
     if (!bans || !self || !Network() || !IsMine()) co_return;
     bannedUntil_.clear();
     for (const MPBanInfo& ban : *bans)
-        if (!ban.userObjectId.empty()) Ban(ban.userObjectId, ban.expiresInMinutes);
+        if (!ban.userObjectId.empty()) {
+            Ban(ban.userObjectId, ban.expiresInMinutes);
+            Network()->Session().KeepOut(ban.userObjectId, SecondsOf(ban.expiresInMinutes));
+        }
 }
 
 // The launcher refuses them at the door if they say who they are. An account that is only known later is met here.

@@ -52,7 +52,7 @@ private:
     void TakeVote(engine::Sender, PlayerRef target);
     void TakeBan(engine::Sender, PlayerRef target, std::string objectId, int durationMinutes);
     void Ban(const std::string& objectId, int durationMinutes);
-    void SendAway(PlayerRef, const std::string& objectId);
+    void SendAway(PlayerRef, const std::string& objectId, int seconds = DefaultCooldownSeconds);
     void SendAwayTheUnwelcome();
     bool IsImmune(PlayerRef, const std::string& objectId) const;
     engine::Task<> PrewarmBans();

@@ -31,7 +31,8 @@ public:
     };
     struct JoinOptions {
         bool preserveSessionKind = false, reclaimMemory = true;
-        bool quietGameNotFound = false;  // the caller will then host it itself
+        bool quietGameNotFound = false;  // the caller will then host it itself, or say so
+        std::string joinCode = {};       // for a private session. With it alone the relay finds the session, too
     };
 
     static inline FusionConnectionStatus connectionStatus = FusionConnectionStatus::Disconnected;

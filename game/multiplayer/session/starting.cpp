@@ -20,6 +20,7 @@
 #include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/shell/services/game_config.h"
@@ -48,10 +49,13 @@ void FindRelays() {
 }
 const StartupHook hook{Startup::Earliest, &FindRelays};
 
-// Says to the relay who one is. Empty: nobody asks, or nobody is signed in.
-Task<std::string> FetchTicket() {
+// Says to the relay who one is, and in worlds what one may do there. Empty: nobody asks, or nobody is signed in.
+Task<std::string> FetchTicket(std::string session) {
     if (!GameConfig::GetInt("MultiplayerTickets", 0) || !ParseAccountAPI::User()) co_return "";
-    const Response<Parse::Map> answer = co_await ParseUtil::CallWithin<Parse::Map>(5, "GetRelayTicket");
+    Parse::Map parameters;
+    if (const auto world = BuildServerSession::WorldIdOf(session)) parameters = {{"worldId", *world}, {"session", session}};
+    const Response<Parse::Map> answer =
+        co_await ParseUtil::CallWithin<Parse::Map>(5, "GetRelayTicket", std::move(parameters));
     co_return answer.Success() ? answer.Value()["ticket"].Text() : "";
 }
 
@@ -97,7 +101,7 @@ Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs requ
 
     const std::string owner = FusionUtility::LocalObjectId();
     request.token.assign(AsBytes(owner).begin(), AsBytes(owner).end());
-    request.ticket = co_await FetchTicket();
+    request.ticket = co_await FetchTicket(request.name);
     if (!isWanted() || cancel.Requested()) co_return std::nullopt;
     request.scenes = Get<CustomSceneLoader>();
     startGameRunner_ = runner;
@@ -153,6 +157,7 @@ Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regi
     Snagwire::MemoryMark("mp: session join");
     quietGameNotFound_ = options.quietGameNotFound;
     StartArgs request{.name = std::move(sessionName), .region = regionKey, .mayCreate = false};
+    if (!options.joinCode.empty()) request.properties = {{std::string(kJoinCode), options.joinCode}};
     const auto result = co_await StartGameTracked(std::move(request), options.reclaimMemory, cancelBeforeStart);
     quietGameNotFound_ = false;
     if (!result) co_return false;

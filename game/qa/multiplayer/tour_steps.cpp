@@ -4,8 +4,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <fstream>
 #include <thread>
 
+#include "engine/app/application.h"
 #include "engine/app/together/seat.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
@@ -20,7 +22,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/entities/network_player.h"
-#include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/qa/driving/clumsy_driver.h"
@@ -102,11 +104,13 @@ Task<> ExpectPeers(Words words) {
         if (Time::Now() > latest) throw Error(fmt::format("There are {}", count()));
 }
 
-// type code: the join code of the newest session, as if its host had told it
+// type code: the first player's join code, as if they had told it. It follows from their machine
 Task<> TypeJoinCode(Words) {
-    co_await Until([] { return !SessionListTracker::sessions.empty(); });
-    const SessionProperties& properties = SessionListTracker::sessions.back().properties;
-    co_await TourStep::Find("type")->run({properties.at("JoinCode").Text()});
+    const Path own = Application::Info().persistent, tour = own.parent_path().parent_path().parent_path();
+    std::string machine;
+    std::ifstream(tour / "1/home" / own.filename() / "device_id") >> machine;
+    if (machine.empty()) throw Error("Only a tour with several players has a first one");
+    co_await TourStep::Find("type")->run({FusionLauncher::DeriveJoinCode(machine)});
 }
 
 // ---- What others see

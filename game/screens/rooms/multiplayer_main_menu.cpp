@@ -26,12 +26,12 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
-#include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/worlds/worlds_menu.h"
 #include "game/shell/go_to.h"
+#include "game/shell/services/game_config.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -40,6 +40,8 @@ namespace game {
 namespace {
 
 constexpr std::string_view kMode = "freestyle";
+
+bool HasNoRelay() { return Regions::all.front().address.empty() && !Line::standIn; }
 
 FusionLauncher& Launcher() { return *FusionUtility::Open().fusionLauncher; }
 
@@ -65,18 +67,19 @@ Task<> HostAgain() {
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
-Task<> Join(std::string session, std::string region) {
+// True: with a code only, if there is no such session.
+Task<bool> Join(std::string session, std::string region, std::string code = {}) {
     MultiplayerSpinner::ShowSpinner(
         LanguageKey("mp_joining_lobby_in_region", "Joining lobby in {0}...").With(RegionPingService::Describe(region)));
-    co_await Launcher().JoinSession(std::move(session), std::move(region), {});
-    if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+    const bool isGone = co_await Launcher().JoinSession(std::move(session), std::move(region),
+                                                        {.quietGameNotFound = !code.empty(), .joinCode = code});
+    if (isGone || FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
+    co_return isGone;
 }
 
-// The relay at home knows its own sessions; those of others stand in the backend's directory.
+// The directory has the sessions of all relays, but only those of players with an account. The relay at home knows the codes of
+// all its own.
 Task<> JoinByCode(std::string code) {
-    for (const SessionInfo& session : SessionListTracker::sessions)
-        if (PropertyOf(session, "JoinCode").Text() == code && !BuildServerSession::WorldIdOf(session.name))
-            co_return co_await Join(session.name, RegionPingService::HomeRegionKey());
     CancelSource givenUp;
     MultiplayerSpinner::ShowCancelableSpinner({"mp_join_code_lookup", "Looking up that join code..."}, [givenUp]() mutable {
         givenUp.Request();
@@ -84,13 +87,12 @@ Task<> JoinByCode(std::string code) {
     });
     const auto found = co_await SessionDirectory::FindByJoinCodeAsync(code, givenUp.Token());
     if (givenUp.Token().Requested()) co_return;
-    MultiplayerSpinner::CloseSpinner();
+    const std::string session = found.Success() ? found.Value().sessionKey : "";
+    const std::string region = session.empty() ? RegionPingService::HomeRegionKey() : found.Value().region;
+    if (!co_await Join(session, region, code)) co_return;
     if (!found.Success() && ParseUtil::IsInitialized())
         co_return DialogUtil::ShowReportableError({"mp_join_code_lookup_failed", "Couldn't look up that join code"},
                                                   found.Typeless(), "code " + code);
-    const std::string session = found.Success() ? found.Value().sessionKey : "";
-    if (!session.empty() && !BuildServerSession::WorldIdOf(session))  // a world lets nobody in past its password
-        co_return co_await Join(session, found.Value().region);
     DialogUtil::ShowInfoDialog({"mp_join_code_not_found", "No session found with that join code"});
 }
 
@@ -166,6 +168,13 @@ void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage
 
 // ---- Who plays
 
+// The server may have come up after the game.
+Task<> MultiplayerMainMenu::FindRelay() {
+    if (!co_await GameConfig::Initialize() || !IsWired() || HasNoRelay()) co_return;
+    SessionListTracker::StopTracking();
+    SessionListTracker::EnsureTracking();
+}
+
 // In all regions, by the backend's word. While it says nothing, the last numbers stay.
 Task<> MultiplayerMainMenu::PollOnlineCounts() {
     constexpr float kEvery = 30;  // seconds
@@ -174,6 +183,8 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
         WriteText(*Root(), label, Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE").With(players)));
     };
     for (; ParseUtil::IsInitialized(); co_await GameSeconds(kEvery)) {
+        if (HasNoRelay()) co_await FindRelay();
+        if (!IsWired()) co_return;
         const auto counts = co_await SessionDirectory::FetchOnlineCounts(Life());
         if (!IsWired()) co_return;
         if (!counts.Success()) continue;
@@ -184,7 +195,7 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
 }
 
 void MultiplayerMainMenu::ShowSessions() {
-    if (Regions::all.front().address.empty() && !Line::standIn)
+    if (HasNoRelay())
         WriteText(*Root(), "online",
                   Language::GetTranslation({"mp_no_relay", "No match server is set up: nobody else can join"}));
     else if (SessionListTracker::counts)

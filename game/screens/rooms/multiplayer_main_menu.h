@@ -28,6 +28,7 @@ private:
     void Back();
     void ShowSessions();
     engine::Task<> PollOnlineCounts();
+    engine::Task<> FindRelay();
 
     void RandomMatch();
     void HostMatch();

@@ -5,7 +5,10 @@
 const crypto = require('crypto');
 const fs = require('fs');
 const {hostName} = require('../address');
+const {wrong} = require('./checks');
+const {Maybe, Id, Text} = require('./forms');
 const {define, account, perMinute} = require('./rights');
+const {guestOf, writes} = require('./worlds');
 
 const LASTS = 600;  // seconds, to get in with. Whoever is in stays
 const keyFile = process.env.GRAVELMAW_TICKET_KEY;
@@ -17,12 +20,23 @@ exports.config = () => ({
   ...(key && {MultiplayerTickets: 1}),
 });
 
-define('GetRelayTicket', account, perMinute(60), {}, request => {
+// Into a world, nobody gets without a ticket that names its session. So the relay keeps out who is banned or hasn't given the
+// password, and visitors can't lead while somebody is there who builds, whatever the games of the players say.
+async function rightsIn(request) {
+  const {worldId, session = ''} = request.params;
+  if (!worldId) return {};
+  const world = await guestOf('worldId')(request);
+  if (!session.startsWith(`world_${world.id}_`)) wrong('That is no session of this world.');
+  return {session, leads: writes(request, world)};
+}
+
+define('GetRelayTicket', account, perMinute(60), {worldId: Maybe(Id), session: Maybe(Text(64))}, async request => {
   const user = request.user;
   if (!key) return {ticket: ''};
+  const rights = await rightsIn(request);
   const payload = Buffer.from(JSON.stringify({
     id: user.id, name: user.get('username') ?? '', role: user.get('isAdmin') ? 'admin' : '',
-    until: Math.floor(Date.now() / 1000) + LASTS,
+    until: Math.floor(Date.now() / 1000) + LASTS, ...rights,
   })).toString('base64url');
   return {ticket: `${payload}.${crypto.sign(null, Buffer.from(payload), key).toString('base64url')}`};
 });

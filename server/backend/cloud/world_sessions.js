@@ -1,4 +1,5 @@
 // Which session of a world runs, and who is in it. All of it is told again within a minute.
+const {randomBytes} = require('node:crypto');
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
@@ -35,8 +36,8 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   if (claim && !claim.builds && claim.version !== version && manages(request, world)) claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
-  // Another session each time: the one before may still be closing.
-  claim = {host: request.user.id, builds: writes(request, world), key: `world_${world.id}_${Date.now().toString(36)}`, region: '', version, ready: false, heard: Date.now()};
+  // Another session each time: the one before may still be closing. Nobody can guess its name.
+  claim = {host: request.user.id, builds: writes(request, world), key: `world_${world.id}_${randomBytes(12).toString('hex')}`, region: '', version, ready: false, heard: Date.now()};
   await claims.set(world.id, claim);
   return answer('host');
 }));

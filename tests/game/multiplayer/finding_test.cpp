@@ -150,7 +150,7 @@ protected:
 
     TicketMaker maker_;
     std::optional<Parse::BackendProcess> backend_;
-    UdpRelay relay_{"127.0.0.1", {0}, maker_.PublicKey()};
+    UdpRelay relay_{"127.0.0.1", {0}, {.ticketKey = maker_.PublicKey()}};
     std::jthread serving_{[this](const std::stop_token& stop) {
         while (!stop.stop_requested()) relay_.Serve();
     }};

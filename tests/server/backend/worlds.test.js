@@ -1,9 +1,19 @@
 const assert = require('node:assert/strict');
+const crypto = require('node:crypto');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
 let backend;
-before(async () => backend = await Backend.start());
+before(async () => {
+  const keyFile = path.join(fs.mkdtempSync(path.join(os.tmpdir(), 'ticket_')), 'ticket.pem');
+  fs.writeFileSync(keyFile, crypto.generateKeyPairSync('ed25519').privateKey.export({type: 'pkcs8', format: 'pem'}));
+  process.env.GRAVELMAW_TICKET_KEY = keyFile;
+  backend = await Backend.start();
+  fs.rmSync(path.dirname(keyFile), {recursive: true});
+});
 after(() => backend.stop());
 
 async function call(as, name, parameters) {
@@ -178,4 +188,22 @@ test('who is banned stays out by each door, and passwords are not guessed', asyn
   for (let i = 0; i < 10; i++) await backend.call('buildworld_join_v3', {objectId, password: `guess ${i}`}, guest);
   assert.match((await backend.call('buildworld_join_v3', {objectId, password: 'sesame'}, guest)).error, /Too many/);
   assert.equal(await through(owner), doors.length);
+});
+
+test('a ticket lets into one session of a world, and says who may lead there', async () => {
+  const [owner, visitor, stranger] = await Promise.all(['Tom', 'Una', 'Vic'].map(name => backend.join(name)));
+  const {objectId} = await call(owner, 'buildworld_create_v3', {name: 'Vault', maxPlayers: 8, password: 'sesame'}), worldId = objectId;
+  await call(visitor, 'buildworld_join_v3', {objectId, password: 'sesame'});
+  const {sessionKey: session} = await call(visitor, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1'});
+  assert.match(session, /^world_.+_[0-9a-f]{24}$/, 'which nobody can guess');
+  const said = async (as, parameters) => {
+    const {ticket} = await call(as, 'GetRelayTicket', parameters);
+    return JSON.parse(Buffer.from(ticket.split('.')[0], 'base64url'));
+  };
+  const rights = async (...asked) => (({session, leads}) => [session, leads])(await said(...asked));
+  assert.deepEqual(await rights(owner, {worldId, session}), [session, true]);
+  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false]);
+  assert.deepEqual(await rights(stranger, {}), [undefined, undefined]);
+  assert.match(await refusal(stranger, 'GetRelayTicket', {worldId, session}), /password/);
+  assert.match(await refusal(visitor, 'GetRelayTicket', {worldId, session: 'world_another_1'}), /no session/);
 });

@@ -57,7 +57,7 @@ public:
     int damagedOf100 = 0;
     RelayCore core;
 
-    explicit BadRoads(Bytes ticketKey = {}, bool guests = false) : core(*this, std::move(ticketKey), guests) {
+    explicit BadRoads(RelaySettings settings = {}) : core(*this, std::move(settings)) {
         Line::standIn = [this](const std::string&) { return std::make_unique<End>(*this, int(roads_.size())); };
     }
     ~BadRoads() { Line::standIn = {}; }
@@ -90,7 +90,7 @@ private:
         Both& road;
 
         End(BadRoads& all, int peer) : all(all), road(all.roads_.emplace_back()) {
-            all.core.Connected(peer, "10.0.0." + std::to_string(peer / 20));
+            all.core.Connected(peer, fmt::format("10.0.{}.{}", peer / 100, peer % 100));
         }
         ~End() override { road.left = !road.isCut; }
         void Send(int channel, bool reliable, Span packet) override {
@@ -257,16 +257,17 @@ protected:
 
 TEST_F(SessionTest, PlayersAreLetInOrToldWhyNot) {
     Ear ear, watcher;
-    NetworkSession& anna = Join({.name = "arena", .players = 2, .properties = {{"mode", 1}}});
+    NetworkSession& anna = Join({.players = 2, .properties = {{"mode", 1}}});
+    const std::string match = anna.Info()->name;
     anna.AddTarget(ear);
     const Span banned = AsBytes("banned");
-    EXPECT_EQ(Refusal({.name = "arena", .token = {banned.begin(), banned.end()}}), EndReason::ConnectionRefused);
+    EXPECT_EQ(Refusal({.name = match, .token = {banned.begin(), banned.end()}}), EndReason::ConnectionRefused);
     EXPECT_EQ(Refusal({.name = "beach", .mayCreate = false}), EndReason::NotFound);
     EXPECT_EQ(Refusal({.mayCreate = false, .properties = {{"mode", 2}}}), EndReason::NotFound);
     EXPECT_EQ(Refusal({.region = "moon"}), EndReason::InvalidRegion);
 
     NetworkSession& ben = Join({.properties = {{"mode", 1}}});
-    EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Full);
+    EXPECT_EQ(Refusal({.name = match}), EndReason::Full);
     ben.SetProperties({{"mode", 5}});
     anna.SetProperties({{"level", "quarry"}});
     ben.Send(anna.Local(), AsBytes("hello from "));
@@ -277,11 +278,11 @@ TEST_F(SessionTest, PlayersAreLetInOrToldWhyNot) {
     ben.End().Forget();
     anna.SetOpen(false);
     Pass(0.1);
-    EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);
+    EXPECT_EQ(Refusal({.name = match}), EndReason::Closed);
     EXPECT_EQ(ear.heard, (Texts{"joined 2", "hello from 2", "left 2"}));
     New().AddTarget(watcher);
     EXPECT_TRUE(Wait(sessions_.back()->Watch("")).ok);
-    EXPECT_EQ(watcher.heard, Texts{"arena"});
+    EXPECT_EQ(watcher.heard, Texts{match});
 }
 
 TEST_F(SessionTest, OnlyTheAuthoritysWordCounts) {
@@ -401,9 +402,10 @@ TEST_F(SessionTest, NobodyIsLedToASessionWhereAllAreSilent) {
 TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     const TicketMaker maker;
     const auto sign = [&](std::string_view name, const char* role, double until) {
-        return maker.Sign(fmt::format(R"({{"id":"{0}1","name":"{0}","role":"{1}","until":{2}}})", name, role, until));
+        return maker.Sign(
+            fmt::format(R"({{"id":"{0}1","name":"{0}","role":"{1}","until":{2},"session":"arena"}})", name, role, until));
     };
-    roads_.emplace(maker.PublicKey());
+    roads_.emplace(RelaySettings{.ticketKey = maker.PublicKey()});
     const std::string ann = sign("ann", "admin", 4e9), bob = sign("bob", "", 4e9);
     EXPECT_EQ(Refusal({.name = "arena"}), EndReason::AuthenticationFailed);
     EXPECT_EQ(Refusal({.name = "arena", .ticket = sign("ann", "", 1e9)}), EndReason::AuthenticationFailed);
@@ -421,10 +423,10 @@ TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
 
 TEST_F(SessionTest, ARelayForGuestsLetsThemInAsNobody) {
     const TicketMaker maker;
-    roads_.emplace(maker.PublicKey(), true);
+    roads_.emplace(RelaySettings{.ticketKey = maker.PublicKey(), .guests = true});
     EXPECT_EQ(Refusal({.name = "arena", .ticket = "made up"}), EndReason::AuthenticationFailed);
-    NetworkSession& master = Join({.name = "arena", .ticket = maker.Sign(R"({"id":"ann1","name":"Ann","until":4e9})")});
-    const NetworkSession& guest = Join({.name = "arena"});
+    NetworkSession& master = Join({.ticket = maker.Sign(R"({"id":"ann1","name":"Ann","until":4e9})")});
+    const NetworkSession& guest = Join({.name = master.Info()->name});
     EXPECT_EQ(*master.Identity(guest.Local()), (PlayerIdentity{"", "", "guest"}));
     EXPECT_EQ(guest.Identity(master.Local())->account, "ann1");
 }

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Whoever writes a false address on their packets never sees an answer. So before a relay keeps a place for a game, the game
+// must name a number that the relay has sent to its address. The relay remembers none of them: each follows from the address,
+// the time and a secret of this process, so a flood of questions fills nothing. An answer is no longer than its question.
+namespace engine::AddressProof {
+
+std::string_view Question();
+std::optional<uint32_t> ReadAnswer(std::string_view packet);  // nothing: it is something else
+
+// At the relay. `address` is any text that stands for one, such as this.
+std::string TextOf(uint32_t ipv4, uint16_t port);
+std::vector<char> Answer(std::string_view address);
+bool IsRight(uint32_t number, std::string_view address);  // for a minute at least
+
+// Where the library below sessions has the number in a request to connect, as it lies in the packet; nullptr: that is no such request.
+char* NumberIn(char* packet, std::size_t size);
+uint32_t ReadNumber(const char* at);
+void WriteNumber(char* at, uint32_t number);
+uint32_t NumberFor(std::string_view address);
+
+}  // namespace engine::AddressProof

@@ -1,0 +1,137 @@
+// Whatever strangers say to a relay, in whatever order: who plays where stays right, and all of them agree on it.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "tests/chance.h"
+#include "tests/engine/net/session/callers.h"
+
+namespace engine {
+namespace {
+
+using wire::Topic;
+using wire::Writer;
+
+class Crowd {
+public:
+    explicit Crowd(std::mt19937& random) : random_(random) {}
+
+    void Act() {
+        if (all_.callers.size() < 12 && Below(3) == 0) return Come();
+        if (all_.callers.empty()) return;
+        const int who = std::next(all_.callers.begin(), int(Below(all_.callers.size())))->first;
+        switch (Below(12)) {
+            case 0: return all_.HangUp(who);
+            case 1: return Wait();
+            case 2: return SendNonsense(who);
+            case 3: return all_.Say(who, Topic::Kick, Writer().Player(Anybody()));
+            case 4: return all_.Say(who, Topic::Master, Writer().Player(Anybody()));
+            case 5: return all_.Say(who, Topic::Session, Writer().Number(Below(4) > 0).Properties(Properties()));
+            case 6: return Spawn(who);
+            case 7: return all_.Say(who, Topic::Despawn, Writer().Id(Thing()));
+            case 8: return all_.Say(who, Topic::Authority, Writer().Id(Thing()).Number(Below(2)));
+            case 9: return Call(who);
+            default: return Judge();
+        }
+    }
+
+    // Each player's own picture of the room is what all the others' pictures say, too.
+    void Check() const {
+        std::map<std::string, std::map<PlayerRef, const Callers::Caller*>> rooms;
+        for (const auto& [number, caller] : all_.callers)
+            if (all_.IsSeated(number))
+                ASSERT_TRUE(rooms[caller.room.name].emplace(caller.player, &caller).second) << "two have one number";
+        for (const auto& [name, players] : rooms)
+            for (const auto& [player, caller] : players) {
+                ASSERT_LE(players.size(), std::size_t(caller->room.mostPlayers));
+                std::set<PlayerRef> others;
+                for (const auto& [other, there] : players)
+                    if (other != player) others.insert(other);
+                ASSERT_EQ(caller->others, others) << "in " << name;
+                ASSERT_TRUE(players.contains(caller->master));
+                ASSERT_EQ(caller->master, players.begin()->second->master);
+            }
+    }
+
+private:
+    uint32_t Below(std::size_t end) { return uint32_t(random_() % end); }
+    PlayerRef Anybody() { return {int(Below(6))}; }
+    NetworkId Thing() { return {(1 + Below(4)) * wire::kIdsPerJoin + Below(4)}; }
+
+    SessionProperties Properties() {
+        static constexpr const char* kCodes[] = {"AAAAA", "BBBBB"};
+        SessionProperties all;
+        if (Below(3) == 0) all.emplace("SessionVisibility", Below(2) ? "PRIVATE" : "PUBLIC");
+        if (Below(3) == 0) all.emplace("JoinCode", kCodes[Below(2)]);
+        return all;
+    }
+
+    void Come() {
+        static constexpr const char *kNames[] = {"", "arena", "beach"}, *kKeys[] = {"", "a", "b", "c"};
+        const int who = all_.Call("10.0.0." + std::to_string(Below(9)));
+        if (Below(10) == 0) return all_.Say(who, Topic::Watch, Writer().Number(wire::kProtocol).Text("1"));
+        all_.Say(who, Topic::Hello,
+                 Callers::Hello({.name = kNames[Below(3)],
+                                 .players = int(Below(5)),
+                                 .key = kKeys[Below(4)],
+                                 .properties = Properties(),
+                                 .mayCreate = Below(4) > 0}));
+    }
+
+    void Judge() {
+        for (auto& [number, caller] : all_.callers)
+            if (!caller.knocks.empty()) {
+                const uint32_t newcomer = caller.knocks.back();
+                caller.knocks.pop_back();
+                return all_.Say(number, Topic::Verdict, Writer().Number(newcomer).Number(Below(4) > 0));
+            }
+    }
+
+    void Wait() {
+        std::set<int> silent;
+        for (const auto& [number, caller] : all_.callers)
+            if (Below(3) == 0) silent.insert(number);
+        all_.Pass(Below(8) ? Below(40) / 10.0 : 25, silent);
+    }
+
+    void Spawn(int who) {
+        wire::Birth birth = {};
+        birth.id = {all_.callers.at(who).join * wire::kIdsPerJoin + Below(4)};
+        birth.path = "Truck";
+        if (Below(2)) birth.input = Anybody();
+        birth.staysVacant = Below(2), birth.withMaster = Below(3) == 0;
+        Writer out = birth.Write();
+        out.Number(2).Signed(1).Signed(2);
+        all_.Say(who, Topic::Spawn, out);
+    }
+
+    void Call(int who) {
+        wire::Call call = {};
+        call.id = Thing(), call.to = To(Below(4)), call.player = Anybody(), call.arguments = AsBytes("hello");
+        all_.Say(who, Topic::Call, call.Write());
+    }
+
+    // Messages of any kind behind a sound head, since the rest of what they say should still be heard. Strangers say anything.
+    void SendNonsense(int who) {
+        Bytes noise(Below(40));
+        for (std::byte& byte : noise) byte = std::byte(Below(3) ? Below(4) : Below(256));
+        if (Below(3) == 0) return all_.Babble(noise);
+        Writer packet;
+        packet.Number(all_.callers.at(who).version - 1).Number(0).Number(1).Number(2 * Below(22));
+        if (Below(2)) packet.Number(noise.size());
+        all_.core.Received(who, int(Below(2)), packet.Raw(noise).bytes);
+    }
+
+    std::mt19937& random_;
+    Callers all_;
+};
+
+TEST(RelayTest, ByChanceAllAgreeOnWhoPlaysWhere) {
+    ByChance([](std::mt19937& random) {
+        Crowd crowd(random);
+        for (int step = 0; step < 400 && !testing::Test::HasFatalFailure(); step++) crowd.Act(), crowd.Check();
+    });
+}
+
+}  // namespace
+}  // namespace engine

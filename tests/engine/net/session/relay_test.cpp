@@ -1,0 +1,165 @@
+// What strangers have done to a relay.
+#include <gtest/gtest.h>
+
+#include "tests/engine/app/session/ticket_maker.h"
+#include "tests/engine/net/session/callers.h"
+
+namespace engine {
+namespace {
+
+using wire::Topic;
+using wire::Writer;
+
+Writer Object(const Callers::Caller& by, uint32_t number, std::size_t words) {
+    wire::Birth birth = {};
+    birth.id = {by.join * wire::kIdsPerJoin + number}, birth.path = "Truck", birth.input = by.player;
+    Writer out = birth.Write();
+    out.Number(words);
+    for (std::size_t i = 0; i < words; i++) out.Signed(0);
+    return out;
+}
+
+TEST(RelayTest, OneKeyHasOneSeatHoweverManyKnockWithIt) {
+    Callers all;
+    const int host = all.Join();
+    std::vector<int> same;
+    for (int i = 0; i < 4; i++) same.push_back(all.Call()), all.Say(same.back(), Topic::Hello, all.Hello({.key = "k"}));
+    all.Say(host, Topic::Verdict, Writer().Number(uint64_t(same[0])).Number(1));
+    all.HangUp(host);  // the others now ask somebody else
+    EXPECT_EQ(std::ranges::count_if(same, [&](int one) { return all.IsSeated(one); }), 1);
+    for (const int one : same) all.HangUp(one);
+    const int late = all.Join({.mayCreate = false});
+    EXPECT_EQ(all.callers.at(late).end, EndReason::NotFound) << "a seat has outlived its connection";
+}
+
+TEST(RelayTest, WhoComesBackFromSilenceMayMeetTheirOwnKeyAtTheDoor) {
+    Callers all;
+    const int host = all.Join(), first = all.Call(), second = all.Call();
+    for (const int one : {first, second}) all.Say(one, Topic::Hello, all.Hello({.key = "k"}));
+    all.Say(host, Topic::Verdict, Writer().Number(uint64_t(first)).Number(1));
+    all.Pass(0.1, {first});
+    all.Pass(3.3, {first, host});
+    all.Say(first, Topic::Pong, Writer().Number(0));  // leads from here on
+    EXPECT_NE(all.IsSeated(first), all.IsSeated(second));
+}
+
+TEST(RelayTest, AClosedRoomTakesBackNoMoreThanItsSeats) {
+    Callers all;
+    const int host = all.Join({.players = 3});
+    for (const char* key : {"a", "b", "c", "d"}) all.HangUp(all.Join({.key = key}));
+    all.Say(host, Topic::Session, Writer().Number(0).Properties({}));
+    std::vector<int> back;
+    for (const char* key : {"a", "b", "c", "d"}) back.push_back(all.Join({.key = key}));
+    EXPECT_EQ(all.callers.at(host).others.size(), 2u);
+    EXPECT_EQ(all.callers.at(back[2]).end, EndReason::Full);
+}
+
+TEST(RelayTest, AGuestCannotUseUpTheRoom) {
+    Callers all;
+    const int host = all.Join(), greedy = all.Join({}, "10.0.0.2"), other = all.Join({}, "10.0.0.3");
+    for (uint32_t i = 1; i <= 5000; i++) {
+        all.Say(greedy, Topic::Spawn, Object(all.callers.at(greedy), i, 0));
+        if (i % 100 == 0) all.Pass(0.1);
+    }
+    all.Say(other, Topic::Spawn, Object(all.callers.at(other), 1, 800));
+    all.Say(host, Topic::Spawn, Object(all.callers.at(host), 1, 800));
+    EXPECT_GT(all.callers.at(greedy).refused.size(), 4000u);
+    EXPECT_TRUE(all.callers.at(other).refused.empty());
+    EXPECT_TRUE(all.callers.at(host).refused.empty());
+}
+
+TEST(RelayTest, OneAddressHasItsShareOfSeats) {
+    Callers all({.playersPerAddress = 2});
+    const int host = all.Join();
+    EXPECT_TRUE(all.IsSeated(all.Join()));
+    EXPECT_EQ(all.callers.at(all.Join()).end, EndReason::TooManyUsers);
+    EXPECT_TRUE(all.IsSeated(all.Join({}, "10.0.0.2")));
+    EXPECT_TRUE(all.IsSeated(host));
+}
+
+TEST(RelayTest, APrivateMatchIsNamedToNobodyAndOpenToItsCodeOnly) {
+    const SessionProperties hidden{{"SessionVisibility", "PRIVATE"}, {"JoinCode", "MUDDY"}};
+    Callers all;
+    const int host = all.Join({.name = "", .properties = hidden}), watcher = all.Call();
+    const std::string match = all.callers.at(host).room.name;
+    all.Join({.name = "", .properties = {{"JoinCode", "OPEN1"}}}, "10.0.0.9");
+    all.Join({.name = "known to friends"}, "10.0.0.8");
+    all.Say(watcher, Topic::Watch, Writer().Number(wire::kProtocol).Text("1"));
+    EXPECT_EQ(all.callers.at(watcher).listed.size(), 1u);
+
+    const auto enters = [&](Callers::Wish wish) {
+        wish.mayCreate = false;
+        return all.IsSeated(all.Join(wish, "10.0.0.2"));
+    };
+    EXPECT_FALSE(enters({.name = match}));
+    EXPECT_FALSE(enters({.name = match, .properties = {{"JoinCode", "WRONG"}}}));
+    EXPECT_FALSE(enters({.name = "", .properties = {{"SessionVisibility", "PRIVATE"}}}));
+    EXPECT_TRUE(enters({.name = match, .properties = {{"JoinCode", "MUDDY"}}}));
+    EXPECT_TRUE(enters({.name = "", .properties = {{"JoinCode", "MUDDY"}}}));
+    for (int i = 0; i < 20; i++) enters({.name = "", .properties = {{"JoinCode", std::to_string(i)}}});
+    EXPECT_FALSE(enters({.name = "", .properties = {{"JoinCode", "MUDDY"}}})) << "after so many guesses";
+}
+
+TEST(RelayTest, NobodysMatchesHideThoseOfOthers) {
+    Callers all;
+    SessionProperties longest;
+    for (int i = 0; i < 32; i++) longest.emplace(std::string(30, 'k') + std::to_string(i), std::string(250, 'v'));
+    for (int i = 0; i < 20; i++) all.Join({.name = "", .players = 1, .properties = longest});
+    for (int i = 0; i < 20; i++)
+        all.Join({.name = "", .players = 1, .properties = {{"level", std::string(250, 'v')}}}, "10.0.0.2");
+    const std::string late = all.callers.at(all.Join({.name = ""}, "10.0.0.3")).room.name;
+    const int watcher = all.Call("10.0.0.4");
+    all.Say(watcher, Topic::Watch, Writer().Number(wire::kProtocol).Text("1"));
+    const auto& listed = all.callers.at(watcher).listed;
+    ASSERT_GT(listed.size(), 1u);
+    EXPECT_TRUE(listed[0].name == late || listed[1].name == late);
+}
+
+TEST(RelayTest, WhoWasThrownOutStaysOutWithOrWithoutAnAccount) {
+    const TicketMaker maker;
+    const auto ticket = [&](const std::string& id) {
+        return maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11})");
+    };
+    Callers all({.ticketKey = maker.PublicKey(), .guests = true});
+    const int host = all.Join({.name = "", .ticket = ticket("anna")});
+    const std::string match = all.callers.at(host).room.name;
+    const auto enter = [&](std::string address, std::string as = {}) {
+        return all.Join({.name = match, .mayCreate = false, .ticket = std::move(as)}, std::move(address));
+    };
+    const auto kick = [&](int who) { all.Say(host, Topic::Kick, Writer().Player(all.callers.at(who).player)); };
+    kick(enter("10.0.0.2"));
+    EXPECT_FALSE(all.IsSeated(enter("10.0.0.2")));
+    EXPECT_FALSE(all.IsSeated(enter("10.0.0.2", ticket("new"))));
+    kick(enter("10.0.0.3", ticket("carl")));
+    EXPECT_FALSE(all.IsSeated(enter("10.0.0.4", ticket("carl"))));
+    EXPECT_FALSE(all.IsSeated(enter("10.0.0.3")));
+    EXPECT_TRUE(all.IsSeated(enter("10.0.0.3", ticket("his sister"))));
+    all.Pass(121);
+    EXPECT_TRUE(all.IsSeated(enter("10.0.0.2")));
+}
+
+TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
+    const TicketMaker maker;
+    const auto ticket = [&](const std::string& id, const std::string& rights) {
+        return maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + rights + "}");
+    };
+    const std::string visits = R"(,"session":"world_1","leads":false)", owns = R"(,"session":"world_1","leads":true)";
+    Callers all({.ticketKey = maker.PublicKey(), .guests = true});
+    const auto enter = [&](const std::string& id, const std::string& rights) {
+        return all.Join({.name = "world_1", .ticket = ticket(id, rights)}, "10.0.0." + id);
+    };
+    EXPECT_FALSE(all.IsSeated(enter("1", "")));
+    const int visitor = enter("2", visits), owner = enter("3", owns), other = enter("4", visits);
+    EXPECT_FALSE(all.IsSeated(enter("5", R"(,"session":"world_2","leads":true)")));
+    EXPECT_FALSE(all.IsSeated(all.Join({.name = "world_1"})));
+    const auto player = [&](int who) { return all.callers.at(who).player; };
+    all.Say(visitor, Topic::Kick, Writer().Player(player(owner)));
+    EXPECT_TRUE(all.IsSeated(owner));
+    all.Say(other, Topic::Master, Writer().Player(player(other)));
+    EXPECT_EQ(all.callers.at(owner).master, player(visitor));
+    all.Say(owner, Topic::Master, Writer().Player(player(owner)));
+    EXPECT_EQ(all.callers.at(visitor).master, player(owner));
+}
+
+}  // namespace
+}  // namespace engine
