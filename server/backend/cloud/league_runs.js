@@ -1,4 +1,4 @@
-// Runs in a league, and the prizes for its first three.
+// Runs in a league. league_prizes.js has the prizes for its first three.
 const {MASTER, signedIn, wrong, refuse, text, optionalText, entries, whole} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
@@ -8,12 +8,10 @@ const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {sql} = require('../sql');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
-const {leaguesByIds, askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
-const {pointsFor, eventBoard, standingsOf, rankIn, resultsOf} = require('./league_standings');
-const {cardsOf, presentLeague} = require('./league_lists');
+const {askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
+const {pointsFor, eventBoard, standingsOf, resultsOf} = require('./league_standings');
 const {rotationAt} = require('./rotations');
 
-const PODIUM = 3;
 const BOARDS_WITH_REPLAYS = 10;  // ranks
 const MOST_PLACES = 100;
 const MOST_SKIPS = 2;  // in a season
@@ -174,36 +172,3 @@ define('AttachLevelGroupReplay_v1', account, perMinute(60), {levelGroupId: Id, l
   if (isIt) await attachReplay(run, file);
   return {attached: isIt};
 });
-
-// ---- Prizes
-
-define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async request => {
-  const rewards = [], seasons = request.user ? await findAll('LevelGroupProgress', {user: request.user, claimed: false}) : [];
-  const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
-  for (const progress of seasons) {
-    const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
-    const {end, days} = league ? rotationAt(league, rotationStart) : {};
-    if (league && !(end <= Date.now())) continue;
-    const rank = league ? await rankIn(league, rotationStart, request.user) : undefined;
-    if (rank <= PODIUM) rewards.push({league, rank, rotationStart, rotationEnd: end, rotationDays: days});
-    else await progress.save({claimed: true}, MASTER);  // nothing to ask for again
-  }
-  const cards = request.params.withCardInfo === true ? await cardsOf(request, rewards.map(one => one.league)) : {};
-  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
-});
-
-// The game pays by the answer, so there is one for each player, league and season. If the answer was lost, asking again with
-// the same claim id gives the same one.
-define('ClaimLevelGroupReward', account, perMinute(60), {levelGroupId: Id, claimId: Words(32), rotationStart: Maybe(Decimal)}, request => inTurn(`league ${signedIn(request).id}`, async () => {
-  const league = await askedLeague(request), asked = request.params.rotationStart, claimId = optionalText(request, 'claimId', 32);
-  const seasons = await findAll('LevelGroupProgress', {user: request.user, leagueId: league.id});
-  const answered = claimId && seasons.find(one => one.get('claimId') === claimId);
-  if (answered) return {granted: true, rank: answered.get('rank')};
-  const isOpen = one => !one.get('claimed') && rotationAt(league, one.get('rotationStart')).end <= Date.now();
-  const progress = seasons.find(one => isOpen(one) && (!Number.isFinite(asked) || one.get('rotationStart') === asked));
-  if (!progress) return {granted: false, rank: 0};
-  const rank = await rankIn(league, progress.get('rotationStart'), request.user) ?? 0;
-  const granted = rank >= 1 && rank <= PODIUM;
-  await progress.save({claimed: true, rank, ...(granted && {claimId})}, MASTER);
-  return {granted, rank};
-}));

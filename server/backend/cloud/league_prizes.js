@@ -1,0 +1,62 @@
+// Prizes for the first three of a league's season, which the game pays by our answer.
+//
+// Anybody can found leagues, and drive there alone. So those of players pay nothing without a rival, and each player gets one first
+// prize of them a day. What they have won besides waits for the next day.
+const {MASTER} = require('./checks');
+const {define, anybody, account, perMinute} = require('./rights');
+const {Id, Words, Decimal, Flag, Maybe} = require('./forms');
+const {findAll, inTurn} = require('./records');
+const {leaguesByIds, askedLeague} = require('./league_records');
+const {standingsOf} = require('./league_standings');
+const {cardsOf, presentLeague} = require('./league_lists');
+const {DAY, rotationAt} = require('./rotations');
+const courses = require('./courses');
+
+const PODIUM = 3;
+
+const isOurs = async league => league.id === (await courses.config()).floorIsLavaGroupId;
+
+// The player's place in a season that is over; 0: it won nothing.
+async function placeIn(league, rotationStart, user) {
+  const [own] = await standingsOf(league, rotationStart, 0, user);
+  return own?.rank <= PODIUM && (own.total > 1 || await isOurs(league)) ? own.rank : 0;
+}
+
+const today = () => Math.floor(Date.now() / DAY);
+const hadFirstToday = async user => (await user.fetch(MASTER)).get('firstPrizeOn') === today();
+
+define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async ({user, params: {withCardInfo}, ...request}) => {
+  if (!user) return {rewards: [], cards: {}};
+  const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
+  const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
+  let hadFirst = await hadFirstToday(user);
+  for (const progress of seasons) {
+    const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
+    const {end: rotationEnd, days: rotationDays} = league ? rotationAt(league, rotationStart) : {};
+    if (league && !(rotationEnd <= Date.now())) continue;
+    const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank === 1 && !await isOurs(league);
+    if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
+    else if (!counts || !hadFirst) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
+    hadFirst ||= counts;
+  }
+  const cards = withCardInfo ? await cardsOf({user, ...request}, rewards.map(one => one.league)) : {};
+  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
+});
+
+// One for each player, league and season. If the answer was lost, asking again with the same claim id gives the same one.
+const CLAIM = {levelGroupId: Id, claimId: Words(32), rotationStart: Maybe(Decimal)};
+define('ClaimLevelGroupReward', account, perMinute(60), CLAIM, (request, user) => inTurn(`league ${user.id}`, async () => {
+  const league = await askedLeague(request), {claimId, rotationStart: asked} = request.params;
+  const seasons = await findAll('LevelGroupProgress', {user, leagueId: league.id});
+  const answered = claimId && seasons.find(one => one.get('claimId') === claimId);
+  if (answered) return {granted: true, rank: answered.get('rank')};
+  const isOpen = one => !one.get('claimed') && rotationAt(league, one.get('rotationStart')).end <= Date.now();
+  const progress = seasons.find(one => isOpen(one) && (asked === undefined || one.get('rotationStart') === asked));
+  if (!progress) return {granted: false, rank: 0};
+
+  const rank = await placeIn(league, progress.get('rotationStart'), user), counts = rank === 1 && !await isOurs(league);
+  if (counts && await hadFirstToday(user)) return {granted: false, rank: 0};  // it waits
+  if (counts) await user.save({firstPrizeOn: today()}, MASTER);
+  await progress.save({claimed: true, rank, ...(rank && {claimId})}, MASTER);
+  return {granted: rank > 0, rank};
+}));
