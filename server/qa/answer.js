@@ -1,40 +1,42 @@
 // See ./answer.
 const fs = require('node:fs');
 const path = require('node:path');
+const {printable} = require('./names');
 const {Talks, STATES, WANTED, waitsForTeam} = require('./talks');
 
 const [folder, id, ...rest] = process.argv.slice(2);
+const say = text => console.log(printable(text));  // most of it comes from players
 const fail = text => (console.error(text), process.exit(1));
 if (!fs.existsSync(path.join(folder, 'talks'))) fail(`${folder} is no folder of the testers' service`);
 const talks = new Talks(path.join(folder, 'talks'));
 
 function print(talk) {
-  console.log(`${talk.title}  (${STATES[talk.state][0]}${talk.kind === 'wish' ? `, ${talk.votes.size} votes` : ''})`);
-  if (talk.body) console.log(talk.body);
-  const show = pictures => pictures.forEach(name => console.log(`[picture] ${talks.picture(name)}`));
+  say(`${talk.title}  (${STATES[talk.state][0]}${talk.kind === 'wish' ? `, ${talk.votes.size} votes` : ''})`);
+  if (talk.body) say(talk.body);
+  const show = pictures => pictures.forEach(name => say(`[picture] ${talks.picture(name)}`));
   show(talk.pictures);
-  if (talk.emails.size) console.log(`To be told by mail: ${[...new Set(talk.emails.values())].join(', ')}`);
+  if (talk.emails.size) say(`To be told by mail: ${[...new Set(talk.emails.values())].join(', ')}`);
   for (const {at, by, name, says, asks, wants, sent = [], trouble, context, agreed, pictures} of talk.said) {
     const answer = asks || wants ? agreed === undefined ? '  [not answered]' : agreed ? '  [yes]' : '  [no]' : '';
-    console.log(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${wants ? `[asks for ${wants}] ` : ''}${says}${answer}`);
-    if (trouble) console.log(`[trouble] ${trouble}`);
-    for (const file of sent) console.log(`[sent] ${path.join(talks.sent, file)}`);
-    if (context) console.log(`[from] ${JSON.stringify(context)}`);
+    say(`\n${at.slice(0, 16).replace('T', ' ')}  ${by === 'team' ? 'you' : name || 'the player'}:\n${wants ? `[asks for ${wants}] ` : ''}${says}${answer}`);
+    if (trouble) say(`[trouble] ${trouble}`);
+    for (const file of sent) say(`[sent] ${path.join(talks.sent, file)}`);
+    if (context) say(`[from] ${JSON.stringify(context)}`);
     show(pictures);
   }
 }
 
 if (!id) {
   const waiting = talks.all().filter(waitsForTeam);
-  for (const talk of waiting) console.log(`${talk.id}  ${talk.title}`);
-  if (!waiting.length) console.log('Nobody waits for an answer.');
+  for (const talk of waiting) say(`${talk.id}  ${talk.title}`);
+  if (!waiting.length) say('Nobody waits for an answer.');
 } else {
   if (!talks.has(id)) fail(`There is no talk ${id}`);
   if (rest[0] === 'wants') {  // also of people who reported a bug: they are asked in their chat
     const {by, name} = talks.read(id), [, kind, ...what] = rest;
     if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
     if (['file', 'playerprefs'].includes(kind) && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);
-    console.log(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
+    say(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
     process.exit();
   }
   if (rest[0] === 'affects') {

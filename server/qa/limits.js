@@ -49,4 +49,32 @@ function wholeRequest(request, response, next) {
   next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);
 }
 
-module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, beginTalk, wholeRequest};
+// Forms lie in memory until they are whole, and some never are. So each address may send two at a time, and all together so much;
+// others wait. A turn ends with the response.
+const FORMS_AT_ONCE = 2, MOST_WAITING = 50, MOST_IN_MEMORY = 1 << 30;  // bytes
+const running = new Set();
+let waiting = [];
+
+function beginForms() {
+  const still = [];
+  for (const form of waiting) {
+    const own = [...running].filter(one => one.address === form.address).length, bytes = [...running].reduce((sum, one) => sum + one.bytes, form.bytes);
+    if (own >= FORMS_AT_ONCE || bytes > MOST_IN_MEMORY) still.push(form);
+    else running.add(form), form.next();
+  }
+  waiting = still;
+}
+
+function formTurn(request, response, next) {
+  const form = {address: request.ip, bytes: Number(request.get('Content-Length')), next};
+  if (waiting.filter(one => one.address === form.address).length >= MOST_WAITING) return next(tooMuch(429, 'That was too much at once.'));
+  response.on('close', () => {
+    running.delete(form);
+    waiting = waiting.filter(one => one !== form);
+    beginForms();
+  });
+  waiting.push(form);
+  beginForms();
+}
+
+module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, beginTalk, wholeRequest, formTurn};

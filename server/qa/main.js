@@ -6,7 +6,7 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
-const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest} = require('./limits');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest, formTurn} = require('./limits');
 const {plain} = require('./names');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
@@ -62,7 +62,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const key = keyIn(folder);
   const talks = new Talks(path.join(folder, 'talks'));
   const reports = new Reports(path.join(folder, 'reports'), talks);
-  const form = [wholeRequest, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
+  const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
 
   const app = express();
   let devices;

@@ -5,7 +5,7 @@ const path = require('node:path');
 const {promisify} = require('node:util');
 const zlib = require('node:zlib');
 const {LARGEST_UNPACKED, needRoom, takeShare, beginTalk} = require('./limits');
-const {clock, plain} = require('./names');
+const {clock, plain, printable} = require('./names');
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
 
@@ -42,7 +42,7 @@ class Reports {
     const folder = path.join(this.folder, name.filter(Boolean).join(' '));
     fs.mkdirSync(folder, {recursive: true});
     fs.writeFileSync(path.join(folder, 'metadata.json'), json);  // not indented: deep values would take a thousand times their size
-    fs.writeFileSync(path.join(folder, 'report.md'), page);
+    fs.writeFileSync(path.join(folder, 'report.md'), printable(page));
     await this.keep(folder, files, sender);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`)) {
       beginTalk(sender);

@@ -1,0 +1,34 @@
+// What somebody tries who has the testers' key: it is in every tester's game.
+const assert = require('node:assert/strict');
+const {execFileSync, spawn} = require('node:child_process');
+const fs = require('node:fs');
+const http = require('node:http');
+const os = require('node:os');
+const path = require('node:path');
+const {test} = require('node:test');
+
+const QA = path.join(__dirname, '../../../server/qa');
+
+test('forms that never end take little memory, and players cannot write to the terminal of who answers', async t => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'qa-')), service = spawn('setpriv', ['--pdeathsig=KILL', path.join(QA, 'start'), folder, '0'], {stdio: ['ignore', 'pipe', 'ignore']});
+  t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
+  const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
+  const [, url, key] = said.trim().split(' '), headers = {'X-Api-Key': key, 'X-Device-Id': 'anna'};
+  const memory = () => Number(fs.readFileSync(`/proc/${service.pid}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory(), part = Buffer.alloc(1 << 20, 'x');
+  const held = Array.from({length: 6}, () => {
+    const more = {'Content-Type': 'multipart/form-data; boundary=b', 'Content-Length': 200 << 20};
+    const request = http.request(`${url}/api/issues/ingest`, {method: 'POST', headers: {...headers, ...more}}).on('error', () => {});
+    request.write('--b\r\nContent-Disposition: form-data; name="file"; filename="a"\r\n\r\n');
+    for (let i = 0; i < 60; i++) request.write(part);
+    return request;
+  });
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  assert.ok(memory() < before + 200, `${memory() - before} MB`);
+  for (const request of held) request.destroy();
+
+  const body = 'Help\x1b]52;c;cm0gLXJm\x07 me\x9b2J';
+  assert.equal((await fetch(`${url}/api/v1/chat/message`, {method: 'POST', headers: {...headers, 'Content-Type': 'application/json'}, body: JSON.stringify({body, playerName: 'Anna\x1b[2J'})})).status, 200);
+  const list = execFileSync(path.join(QA, 'answer'), [folder], {encoding: 'utf8'}), talk = execFileSync(path.join(QA, 'answer'), [folder, list.split(' ')[0]], {encoding: 'utf8'});
+  assert.match(talk, /Help.* me/);
+  assert.doesNotMatch(list + talk, /[\x00-\x08\x0b-\x1f\x7f-\x9f]/);
+});
