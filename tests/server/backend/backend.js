@@ -14,9 +14,25 @@ class Backend {
     return backend;
   }
 
+  // More backends, on the same database. From then on, each call goes to the next one.
+  async share(count) {
+    const env = {GRAVELMAW_DATABASE: `postgres://backend@/postgres?host=${this.folder}/database`};
+    this.others = await Promise.all(Array.from({length: count}, async () => {
+      const other = Object.assign(new Backend(), {folder: this.folder, env});
+      await other.run();
+      return other;
+    }));
+  }
+  others = [];
+  turn = 0;
+  nextUrl() {
+    const all = [this, ...this.others];
+    return all[this.turn++ % all.length].url;
+  }
+
   async run() {
     this.process = spawn('setpriv', ['--pdeathsig=KILL', path.join(__dirname, '../../../server/backend/start'), this.folder, '0'],
-                         {stdio: ['ignore', 'pipe', 'inherit', 'ipc'], env: {GRAVELMAW_PROCESSES: '1', ...process.env, NODE_OPTIONS: `--require ${path.join(__dirname, 'clock.js')}`}});
+                         {stdio: ['ignore', 'pipe', 'inherit', 'ipc'], env: {GRAVELMAW_PROCESSES: '1', ...process.env, ...this.env, NODE_OPTIONS: `--require ${path.join(__dirname, 'clock.js')}`}});
     this.said = '';
     await new Promise((resolve, reject) => {
       this.process.on('exit', () => reject(new Error('The backend has ended')));
@@ -42,7 +58,7 @@ class Backend {
   }
 
   async stop() {
-    this.process.kill('SIGKILL');
+    for (const one of [...this.others, this]) one.process.kill('SIGKILL');
     await this.databaseEnded();  // it writes until then
     fs.rmSync(this.folder, {recursive: true, force: true, maxRetries: 10, retryDelay: 100});
   }
@@ -54,7 +70,7 @@ class Backend {
     if (as === 'master') headers['X-Parse-Master-Key'] = this.masterKey;
     else if (as) headers['X-Parse-Session-Token'] = as;
     const raw = typeof body === 'string' || body instanceof Uint8Array;
-    const reply = await fetch(`${this.url}/${route}`, {method, headers, body: raw || !body ? body : JSON.stringify(body)});
+    const reply = await fetch(`${this.nextUrl()}/${route}`, {method, headers, body: raw || !body ? body : JSON.stringify(body)});
     return {status: reply.status, ...await reply.json().catch(() => ({}))};
   }
   call(name, parameters = {}, session = undefined) {
@@ -66,8 +82,10 @@ class Backend {
   }
   async setClock(time) {
     this.ahead = time - Date.now();
-    this.process.send({ahead: this.ahead});
-    await once(this.process, 'message');
+    await Promise.all([this, ...this.others].map(async ({process}) => {
+      process.send({ahead: this.ahead});
+      await once(process, 'message');
+    }));
   }
   async join(username) {
     const {sessionToken} = await this.send('POST', 'users', {username, password: 'hunter2', email: `${username}@example.org`});

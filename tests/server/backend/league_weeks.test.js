@@ -1,5 +1,6 @@
 // Five race in a league for a week. Meanwhile its owner changes, hides and deletes all that she can, answers get lost, and the
-// server starts anew. What it says is held against a pencil: a short account, kept here, of who drove what.
+// server starts anew. Three backends serve them, on one database. What they say is held against a pencil: a short account, kept here,
+// of who drove what.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
@@ -9,7 +10,10 @@ const BOARDS = {FREESTYLE: 'Freestyle', DRAGRACE: 'Drag'};
 const RACERS = ['Ben', 'Carla', 'Dora', 'Emil', 'Fay'];
 
 let backend;
-before(async () => backend = await Backend.start());
+before(async () => {
+  backend = await Backend.start();
+  await backend.share(2);
+});
 after(() => backend.stop());
 
 async function call(as, name, parameters) {
@@ -182,8 +186,10 @@ class Week {
       const rank = podium.indexOf(name) + 1, {rewards} = await call(this.as[name], 'GetUnclaimedLeaguePodiums', {});
       assert.deepEqual(rewards.map(one => [one.rank, one.rotationDays]), rank ? [[rank, 7]] : [], name);
       const ask = claimId => call(this.as[name], 'ClaimLevelGroupReward', {levelGroupId: this.id, rotationStart: this.start, claimId});
-      for (const time of ['first', 'again']) assert.deepEqual(await ask(name), {granted: rank > 0, rank}, time);
-      assert.equal((await ask('another')).granted, false);
+      const ids = ['one', 'another', 'a third'], answers = await Promise.all(ids.map(ask));  // at the same moment, each on another backend
+      assert.deepEqual(answers.filter(one => one.granted), rank ? [{granted: true, rank}] : [], name);
+      const granted = list => list.map(one => one.granted);
+      assert.deepEqual(granted(await Promise.all(ids.map(ask))), granted(answers), 'asked again');
     }
   }
 }

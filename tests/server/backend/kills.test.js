@@ -1,0 +1,75 @@
+// While players save, the server's processes are killed one by one. Each starts again, and what was confirmed is there.
+// ROUNDS=30 node --test tests/server/backend/kills.test.js kills each of them thirty times.
+const assert = require('node:assert/strict');
+const {execFileSync} = require('node:child_process');
+const {once} = require('node:events');
+const {after, before, test} = require('node:test');
+const {setTimeout: sleep} = require('node:timers/promises');
+const {Backend} = require('./backend');
+
+const ROUNDS = Number(process.env.ROUNDS) || 1;
+const WRITERS = 6, PAUSE = 100;  // ms between a player's saves
+
+process.env.GRAVELMAW_PROCESSES = '2';
+let backend;
+before(async () => backend = await Backend.start());
+after(() => backend.stop());
+
+const childrenOf = (id, name) => execFileSync('pgrep', ['-P', id, '-f', name], {encoding: 'utf8'}).trim().split('\n').map(Number);
+const kills = {
+  'a process that answers': () => process.kill(childrenOf(backend.process.pid, 'worker.js')[0], 'SIGKILL'),
+  'the database': () => process.kill(childrenOf(backend.process.pid, 'postgres')[0], 'SIGKILL'),
+  async 'the first process'() {
+    backend.process.kill('SIGKILL');
+    await once(backend.process, 'exit');
+    await backend.run();
+  },
+};
+
+const textOf = number => `${number} ${'x'.repeat(50_000)}`;
+const base64 = text => Buffer.from(text).toString('base64');
+
+class Writer {
+  saved = 0;
+  constructor(session) {
+    this.session = session;
+  }
+  call(name, parameters) {
+    return backend.call(name, parameters, this.session).catch(() => ({}));
+  }
+
+  // Some calls fail, and some answers get lost: only what was confirmed counts.
+  async write(isOver) {
+    for (let number = 1; !isOver(); number++, await sleep(PAUSE)) {
+      const {result} = await this.call('SaveGame', {name: 'run', data: {__type: 'Bytes', base64: base64(textOf(number))}});
+      if (result) this.saved = number;
+    }
+  }
+  async read() {
+    const {result} = await this.call('LoadSavedGame', {name: 'run'});
+    return result && Buffer.from(result.data.base64, 'base64').toString();
+  }
+}
+
+test('whichever process ends, the others go on, and nothing confirmed is lost', async () => {
+  const writers = await Promise.all(Array.from({length: WRITERS}, async (_, index) => new Writer(await backend.join(`Writer ${index}`))));
+  for (let round = 0; round < ROUNDS; round++) for (const [name, kill] of Object.entries(kills)) {
+    let isOver = false;
+    for (const writer of writers) writer.saved = 0;
+    const writing = writers.map(one => one.write(() => isOver));
+    while (writers.some(one => !one.saved)) await sleep(50);
+    await sleep(20 * (round % 10));  // each time at another moment of theirs
+    await kill();
+    for (let tries = 0; (await backend.call('GetGameConfig_v2').catch(() => ({}))).result === undefined; tries++) {
+      assert.ok(tries < 600, `${name} doesn't come back`);
+      await sleep(100);
+    }
+    isOver = true;
+    await Promise.all(writing);
+    for (const writer of writers) {
+      const text = await writer.read(), number = parseInt(text);
+      assert.ok(number >= writer.saved && text === textOf(number), `${name}: ${writer.saved} was confirmed, and ${text?.slice(0, 20)} is there`);
+    }
+    await backend.setClock(backend.now() + 61_000);  // a player may save only so often in a minute
+  }
+});
