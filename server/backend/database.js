@@ -42,15 +42,19 @@ function reasonIn(said, folder) {
   return new Trouble(known ? known[1](folder) : `The database doesn't start. It says:\n${said.trim().split('\n').slice(-5).join('\n')}`);
 }
 
-// Two databases in one folder would destroy it, so PostgreSQL refuses. A server that was killed leaves one that is ending.
+const read = file => { try { return fs.readFileSync(file, 'utf8'); } catch { return ''; } };
+const placeOf = folder => { try { const {dev, ino} = fs.statSync(folder); return `${dev} ${ino}`; } catch { return ''; } };
+
+// Two databases in one folder would destroy it, so PostgreSQL notes its process there, and another one refuses to start. A server
+// that was killed leaves one that is ending. After a power failure, or in a copy, the number means a process that has nothing to do
+// with it: a database works in its own folder.
 async function waitForEarlier(folder) {
-  const read = file => { try { return fs.readFileSync(file, 'utf8'); } catch { return ''; } };
-  for (;;) {
-    const id = parseInt(read(path.join(dataIn(folder), 'postmaster.pid')));
-    if (!(id > 0) || !read(`/proc/${id}/cmdline`).includes(dataIn(folder))) return;
+  const note = path.join(dataIn(folder), 'postmaster.pid'), forSocket = path.join(folder, '.s.PGSQL.5432.lock');
+  for (;; await sleep(50)) {
+    const id = parseInt(read(note));
+    if (!(id > 0) || placeOf(`/proc/${id}/cwd`) !== placeOf(dataIn(folder))) return [note, forSocket].forEach(file => fs.rmSync(file, {force: true}));
     const parent = read(`/proc/${id}/stat`).split(') ').at(-1).split(' ')[1];
     if (read(`/proc/${parent}/cmdline`).includes(require.main.filename)) throw new Trouble(`Another server runs with this folder, as process ${parent}. Stop that one first, or choose another folder.`);
-    await sleep(50);
   }
 }
 

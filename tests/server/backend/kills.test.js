@@ -41,8 +41,8 @@ class Writer {
   // Some calls fail, and some answers get lost: only what was confirmed counts.
   async write(isOver) {
     for (let number = 1; !isOver(); number++, await sleep(PAUSE)) {
-      const {result} = await this.call('SaveGame', {name: 'run', data: {__type: 'Bytes', base64: base64(textOf(number))}});
-      if (result) this.saved = number;
+      const {status} = await this.call('SaveGame', {name: 'run', data: {__type: 'Bytes', base64: base64(textOf(number))}});
+      if (status === 200) this.saved = number;
     }
   }
   async read() {
