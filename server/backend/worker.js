@@ -82,7 +82,7 @@ async function begin({keys, url, database, isFirst}) {
 }
 
 process.on('disconnect', () => process.exit());
-process.once('message', settings => begin(settings).catch(error => {
+process.on('message', ({settings}) => settings && begin(settings).catch(error => {
   const fromDatabase = /^(E[A-Z]+|[0-9A-Z]{5})$/.test(error.code) && `The database cannot be used: ${error.message || error.errors?.[0].message}`;
   console.error(fromDatabase || error);
   process.exit(1);

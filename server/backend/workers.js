@@ -48,7 +48,7 @@ class Workers {
       });
     });
     answers.catch(() => {});  // it may come before the settings
-    worker.send({...await this.settings, isFirst});
+    worker.send({settings: {...await this.settings, isFirst}});
     await answers;
     worker.on('exit', () => this.replace());
   }
