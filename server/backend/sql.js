@@ -6,7 +6,19 @@
 // Values are bound, never part of the text: an array for = ANY($1), an object for json. Large numbers (bigint, numeric, count(*)
 // without ::int) come as texts. A pointer is stored as the id of its record, a file as its name.
 let database;
-const on = connection => (text, values = []) => connection.any({text, values});
+
+// A connection plans each text once, for all values. Not with ILIKE: how many names fit depends on the words.
+const MOST_PLANNED = 500;  // texts
+const names = new Map();
+function nameOf(text) {
+  if (!names.has(text) && names.size < MOST_PLANNED && !text.includes('ILIKE')) names.set(text, `text ${names.size}`);
+  return names.get(text);
+}
+
+const CHANGED = '0A000';  // a newer backend has given the table another field since
+const on = connection => (text, values = []) => connection.any({text, values, ...nameOf(text) && {name: nameOf(text)}})
+  .catch(error => { if (error.code === CHANGED) return connection.any({text, values}); throw error; });
+
 
 const sql = (text, values) => on(database)(text, values);
 

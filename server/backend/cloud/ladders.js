@@ -12,26 +12,27 @@ class Ladder {
   // `place` are the fields that all runs of the board have in common.
   constructor(className, place) {
     const keys = Object.keys(place), [better, up] = isTimed(place.GameMode) ? ['<', 'ASC'] : ['>', 'DESC'];
-    Object.assign(this, {className, place, better, values: Object.values(place), time: TIME[className], next: `$${keys.length + 1}`});
+    Object.assign(this, {className, place, better, values: Object.values(place), time: TIME[className], next: `$${keys.length + 1}`, afterNext: `$${keys.length + 2}`});
     this.where = `WHERE ${keys.map((key, index) => `"${key}" = $${index + 1}`).join(' AND ')}`;
     this.order = `ORDER BY "LevelScore" ${up}, ${this.time}`;
   }
 
-  // How many runs fulfil a condition on one more value.
-  async count(condition = 'true', ...value) {
-    const [{count}] = await sql(`SELECT count(*)::int AS count FROM "${this.className}" ${this.where} AND ${condition}`, [...this.values, ...value]);
+  // How many runs fulfil a condition on more values. Counting ends at `most`.
+  async count(condition = 'true', values = [], most = 2 ** 31 - 1) {
+    const [{count}] = await sql(`SELECT count(*)::int AS count FROM (SELECT FROM "${this.className}" ${this.where} AND ${condition} LIMIT ${most}) runs`, [...this.values, ...values]);
     return count;
   }
-  countBetter(score) {
-    return this.count(`"LevelScore" ${this.better} ${this.next}`, score);
+  countBetter(score, most) {
+    return this.count(`"LevelScore" ${this.better} ${this.next}`, [score], most);
   }
   countEqual(score) {
-    return this.count(`"LevelScore" = ${this.next}`, score);
+    return this.count(`"LevelScore" = ${this.next}`, [score]);
   }
-  async rankOf(run) {
-    const score = run.get('LevelScore'), equal = await this.countEqual(score);
-    const earlier = equal > 1 ? await this.count(`"LevelScore" = ${Number(score)} AND ${this.time} < ${this.next}`, run.get('scoredAt') ?? run.updatedAt) : 0;
-    return 1 + await this.countBetter(score) + earlier;
+  // Who only asks whether a run is among the first so many says so: that is faster.
+  async rankOf(run, most) {
+    const score = run.get('LevelScore'), better = await this.countBetter(score, most);
+    if (better >= most || await this.countEqual(score) === 1) return better + 1;
+    return better + 1 + await this.count(`"LevelScore" = ${this.next} AND ${this.time} < ${this.afterNext}`, [score, run.get('scoredAt') ?? run.updatedAt]);
   }
 
   runOf(user) {

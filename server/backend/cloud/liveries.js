@@ -2,7 +2,8 @@
 const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe} = require('./forms');
-const {findAll, findByIds, findOne, inTurn, sortedBy, upload} = require('./records');
+const {find, findAll, findByIds, findOne, inTurn, sortedBy, holding, upload} = require('./records');
+const {sql} = require('../sql');
 const files = require('../files');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
@@ -87,10 +88,12 @@ define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id),
 // ---- For administrators
 
 const SLICE = {skip: Whole, limit: Count(1, 200)};
-const pageOf = (request, all, present) => {
-  const first = whole(request, 'skip'), end = first + whole(request, 'limit', 1, 200);
-  return {items: all.slice(first, end).map(present), hasMore: end < all.length};
-};
+// One more than is shown tells whether there are others.
+const partOf = request => `OFFSET ${whole(request, 'skip')} LIMIT ${whole(request, 'limit', 1, 200) + 1}`;
+function pageOf(request, found, present) {
+  const most = whole(request, 'limit', 1, 200);
+  return {items: found.slice(0, most).map(present), hasMore: found.length > most};
+}
 const row = event => ({
   eventId: event.id, userId: event.get('user')?.id ?? '', username: event.get('user')?.get('username') ?? '', truckName: event.get('truckName') ?? '',
   prefabName: event.get('prefabName'), thumbUrl: (event.get('iconFile') ?? event.get('resultFileThumb'))?.url() ?? '',
@@ -100,21 +103,24 @@ define('AdminGetLiveryReward', administrator, perMinute(60), {userLiveryTruckId:
   ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
 
 define('AI_ModerationSearch', administrator, perMinute(60), {...SLICE, status: Words(40), userId: Words(40), query: Words(200)}, async request => {
-  const status = optionalText(request, 'status') || 'all', userId = optionalText(request, 'userId'), query = optionalText(request, 'query').toLowerCase();
-  const all = sortedBy(await findAll('ZOZizizaEvent', {status: 'complete'}, 'user'), one => one.createdAt).filter(one =>
-    (['all', 'complete'].includes(status) || (one.get('moderationStatus') ?? '') === status) && (!userId || one.get('user')?.id === userId) &&
-    [one.get('truckName'), one.get('userPrompt'), one.get('user')?.get('username')].some(word => (word ?? '').toLowerCase().includes(query)));
-  return pageOf(request, all, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
+  const status = optionalText(request, 'status') || 'all', words = holding(optionalText(request, 'query'));
+  const events = await find('ZOZizizaEvent', `
+    WHERE status = 'complete' AND ($1 IN ('all', 'complete') OR coalesce("moderationStatus", '') = $1) AND ($2 = '' OR "user" = $2) AND
+      ($3 = '%%' OR "truckName" ILIKE $3 OR "userPrompt" ILIKE $3 OR "user" IN (SELECT "objectId" FROM "_User" WHERE username ILIKE $3))
+    ORDER BY "createdAt" DESC ${partOf(request)}`, [status, optionalText(request, 'userId'), words], 'user');
+  return pageOf(request, events, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
 });
 
 // Those that players drive: the most worn first, or any of them.
 define('AdminBrowseUsedLiveries', administrator, perMinute(60), {...SLICE, excludeEdits: Flag, sample: Flag}, async request => {
-  const trucks = new Map();
-  for (const truck of await findAll('UserLiveryTruck')) trucks.set(truck.get('eventObjectId'), [...trucks.get(truck.get('eventObjectId')) ?? [], truck]);
-  const events = (await findByIds('ZOZizizaEvent', [...trucks.keys()], 'user')).filter(one => !(request.params.excludeEdits === true && one.get('parentEvent')));
-  const worth = new Map(events.map(one => [one, request.params.sample === true ? Math.random() : trucks.get(one.id).length]));
-  return pageOf(request, sortedBy(events, one => worth.get(one)), one => {
-    const [truck] = trucks.get(one.id);
-    return {...row(one), playCount: trucks.get(one.id).length, userLiveryTruckId: truck.id, hasReward: Boolean(truck.get('rewardBlobBase64'))};
-  });
+  const {excludeEdits, sample} = request.params;
+  const worn = await sql(`
+    SELECT event."objectId" AS id, count(*)::int AS "playCount", min(truck."objectId") AS truck
+    FROM "UserLiveryTruck" truck JOIN "ZOZizizaEvent" event ON event."objectId" = truck."eventObjectId"
+    WHERE ${excludeEdits ? `coalesce("parentEvent", '') = ''` : 'true'}
+    GROUP BY event."objectId" ORDER BY ${sample ? 'random()' : '"playCount" DESC, event."createdAt" DESC'} ${partOf(request)}`);
+  const events = new Map((await findByIds('ZOZizizaEvent', worn.map(one => one.id), 'user')).map(event => [event.id, event]));
+  const trucks = await sql(`SELECT "objectId" AS id FROM "UserLiveryTruck" WHERE "objectId" = ANY($1) AND "rewardBlobBase64" <> ''`, [worn.map(one => one.truck)]);
+  const rewarded = new Set(trucks.map(one => one.id));
+  return pageOf(request, worn, ({id, playCount, truck}) => ({...row(events.get(id)), playCount, userLiveryTruckId: truck, hasReward: rewarded.has(truck)}));
 });

@@ -4,7 +4,7 @@ const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./c
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List} = require('./forms');
 const {ours} = require('../address');
-const {findAll, findOne, inTurn, sortedBy} = require('./records');
+const {find, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
 const {given} = require('../files');
 const assets = require('../assets');
@@ -113,14 +113,13 @@ define('GetMyReplays_v1', account, perMinute(60), {limit: Count(1, 100)}, async 
 
 define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {
   const sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - whole(request, 'days', 1, 30) * DAY;
-  const all = (await findAll('Replay', {}, 'user')).filter(one => isPublic(one) && one.get('sharedAt') > since);
-  const first = whole(request, 'skip');
+  const found = await find('Replay', `WHERE "sharedAt" > $1 AND code <> '' ORDER BY "${sort}" DESC NULLS LAST, "createdAt" DESC OFFSET $2 LIMIT ${PAGE + 1}`, [since, whole(request, 'skip')], 'user');
   return {
-    replays: sortedBy(all, one => one.get(sort) ?? one.createdAt).slice(first, first + PAGE).map(one => ({
+    replays: found.slice(0, PAGE).map(one => ({
       ...common(one), ownerName: one.get('user')?.get('username') ?? null, code: one.get('code'), createdAt: one.createdAt.toISOString(),
       ...Object.fromEntries(['levelName', 'durationSec', 'biggestDamage', 'highestJump', 'bestCombo', 'score'].map(key => [key, one.get(key)])),
     })),
-    more: first + PAGE < all.length,
+    more: found.length > PAGE,
   };
 });
 
