@@ -20,6 +20,10 @@ namespace {
 
 constexpr int kPort = 7470;  // of server/editor/start. Without it the game shows the page itself
 
+// Always the same: a browser keeps what was typed for this address alone, and an open page finds the game again. Several games
+// on one machine have a port each.
+constexpr int kPagePort = 7480, kPagePorts = 20;
+
 std::string Service() {
     const char* const set = std::getenv("GRAVELMAW_EDITOR");
     if (set && *set) return std::string_view(set) == "local" ? "" : set;
@@ -77,6 +81,7 @@ void ScriptIdeBridge::OnAwake() {
 
     const ScriptingProfile profile = KrbScriptingProfile::Create();
     IdeOptions options{.rootLabel = profile.workspaceLabel, .title = profile.title, .loader = profile.loader};
+    options.port = kPagePort, options.tries = kPagePorts;
     options.eventCatalog = profile.eventCatalog;
     options.apiReferenceTypes = profile.apiReferenceTypes;
     options.apiReferenceDescriptions = profile.apiReferenceDescriptions;

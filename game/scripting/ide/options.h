@@ -29,7 +29,7 @@ struct IdeOptions {
 
     // For a browser on this machine: off unless somebody wants it.
     bool listen = false;
-    int port = 0;  // 0: any free one
+    int port = 0, tries = 1;  // 0: any free one. Else as many are tried, upwards from there
     std::string bindAddress{"127.0.0.1"};
 
     ModScriptLoader loader{};

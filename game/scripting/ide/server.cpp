@@ -11,9 +11,9 @@ static double SteadySeconds() {
 ScriptIdeServer::ScriptIdeServer(Workspace& workspace, IdeOptions options)
     : options_(std::move(options)), router_(options_, workspace, log_) {
     if (options_.listen)
-        listener_ =
-            std::make_unique<engine::HttpListener>(engine::ListenAt{.address = options_.bindAddress, .port = options_.port},
-                                                   [this](const std::shared_ptr<engine::HttpCall>& call) { Answer(*call); });
+        listener_ = std::make_unique<engine::HttpListener>(
+            engine::ListenAt{.address = options_.bindAddress, .port = options_.port, .tries = options_.tries},
+            [this](const std::shared_ptr<engine::HttpCall>& call) { Answer(*call); });
 }
 
 IdeReply ScriptIdeServer::Dispatch(std::string_view method, std::string_view pathAndQuery, std::string_view body) {

@@ -149,6 +149,24 @@ async function load(path) {
     return opened
 }
 
+// What was typed before and never saved: in this page, or in one that was closed. Of scripts that weren't there a moment ago,
+// so that a file that was closed on purpose stays closed.
+let known = new Set()
+async function openUnsaved() {
+    const paths = entries().flatMap(entry => [entry.path, ...entry.files.map(name => folderOf(entry) + name)])
+    const typed = paths.filter(path => !known.has(keyOf(path)) && !files.has(path) && letters.of(keyOf(path)))
+    known = new Set(paths.map(keyOf))
+    for (const path of typed) {
+        await load(path).catch(() => {})
+        if (files.has(path) && !unsaved(path)) files.delete(path)
+    }
+    drawTabs()
+    const [first] = typed.filter(unsaved)
+    if (!first) return
+    toast('What you typed last is here again. Save it to have it in the game.')
+    if (!active) await actions.open(first)
+}
+
 async function open(path, line, column) {
     await load(path)
     if (files.has(active)) files.get(active).state = view.state
@@ -322,6 +340,7 @@ async function take(state) {
         closeOthers()
         refresh()
         await readAnew()
+        await openUnsaved()
         properties.show(active)
     } else {
         if (state.state !== before.state || state.entry !== before.entry) drawControls()
@@ -382,6 +401,7 @@ async function start() {
         el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consolePanel)),
         el('aside.side', el('nav.tabs', settingsTab, assistantTab, helpTab), properties, assistant, help))
     files.clear()  // it may be another game, or another level
+    known.clear()
     active = null
     run = { state: 'editor' }
     main.replaceChildren(welcome(actions))
@@ -391,7 +411,8 @@ async function start() {
     latest = 0
     consoleLines.replaceChildren()
     poll()
-    if (entryOf(wanted)) actions.open(wanted)
+    if (entryOf(wanted)) await actions.open(wanted)
+    await openUnsaved()
 }
 
 const wanted = decodeURIComponent(location.hash.slice(1))  // the script that the player was at in the game
