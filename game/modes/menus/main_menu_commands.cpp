@@ -208,7 +208,16 @@ void GameModeMainMenu::SelectChampionship(int number) {
         return GameModeMachine::Instance()->SetMode(
             std::make_shared<GameModeChampionship>(*Database::Championship(number), run));
     if (run->truck <= 0 || run->truck == Database::profile->truck) return ResumeChampionship(*run, true);
-    if (!Database::Truck(run->truck)) return ResumeChampionship(*run, false);
+    if (!Database::Truck(run->truck))
+        return DialogUtil::ShowConfirmationDialog(
+            {"championship_truck_gone",
+             "The truck of this championship isn't here: painted trucks come and go with their account. Sign in to get it "
+             "back, or go on with your selected truck. You keep your points."},
+            [other = *run]() mutable {
+                other.truck = Database::profile->truck;
+                ResumeChampionship(other, true);
+            },
+            {"championship_go_on", "GO ON"}, {"Cancel", "Cancel"});
 
     static constexpr char kText[] =
         "The current championship was entered using a different truck, you can continue using the old truck or start over "

@@ -51,8 +51,31 @@ static ChampionshipResults NewRun(int championship) {
     return run;
 }
 
+// Painted trucks go when their owner signs out. Whoever drove one goes on in another, with all their points, and so does a
+// player who has chosen another truck.
+static void ReplaceLostTrucks(int run) {
+    const std::vector<ChampionshipEntrant> entrants = Database::FindChampionshipEntrants(run);
+    const int players = ProfileTruck().oid;
+    Database::TruckAssets others = Database::Trucks(2 * kEntrants, false, &ProfileTruck());
+    std::erase_if(others, [&](const TruckAsset* truck) {
+        return std::ranges::count(entrants, truck->oid, &ChampionshipEntrant::truck) > 0;
+    });
+    std::vector<ChampionshipEntrant> changed;
+    for (ChampionshipEntrant entrant : entrants) {
+        const bool isThere = Database::Truck(entrant.truck) && entrant.truck != players;
+        if (entrant.isPlayer ? entrant.truck == players : isThere || others.empty()) continue;
+        entrant.truck = entrant.isPlayer ? players : others.back()->oid;
+        if (!entrant.isPlayer) others.pop_back();
+        changed.push_back(entrant);
+    }
+    if (!changed.empty()) Database::StoreObjects(changed);
+}
+
 static ChampionshipResults ResumedOrNew(int championship, std::optional<ChampionshipResults> saved) {
-    if (saved && Database::FindChampionshipEntrants(saved->oid).size() == kEntrants) return *saved;
+    if (saved && Database::FindChampionshipEntrants(saved->oid).size() == kEntrants) {
+        ReplaceLostTrucks(saved->oid);
+        return *saved;
+    }
     if (saved) {  // or it would be found in place of the new one, at every visit
         saved->finished = DateTime::Now();
         Database::StoreObject(*saved);
