@@ -45,6 +45,9 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("editHash", &StoredReplay::editHash);
     t.Field("cloudEditHash", &StoredReplay::cloudEditHash);
     t.Field("cloudPinned", &StoredReplay::cloudPinned);
+    t.Field("cut", &StoredReplay::cut);
+    t.Field("keptLevel", &StoredReplay::keptLevel);
+    t.Field("keptPaint", &StoredReplay::keptPaint);
 }
 
 void ReplayAIAsset::Describe(Type<ReplayAIAsset>& t) {

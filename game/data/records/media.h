@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "game/data/records/info.h"
 
@@ -36,7 +38,10 @@ struct StoredReplay : Info {
     bool saved = false;               // others make room for newer ones
     std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
-    bool cloudPinned = false;  // `saved` of the cloud's copy
+    bool cloudPinned = false;            // `saved` of the cloud's copy
+    bool cut = false;                    // by hand
+    std::string keptLevel;               // the digest of the players' level that ReplaySurroundings keeps for it
+    std::vector<std::string> keptPaint;  // ids, the same for its trucks
 
     std::string UniqueKey() const { return userId + "_" + replayId; }
     static void Describe(engine::Type<StoredReplay>&);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 
 #include "engine/assets/preferences.h"
@@ -26,6 +27,10 @@ inline void Save() { ManualSaveToCloudAsync().Forget(); }
 // saved before, as AUTO_SAVE_REPLACED with the time; the newest ten of these stay. False: the store is as it was.
 inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 engine::Task<bool> RestoreAsync(CloudSaveMetadata);
+
+// For an account that is new to this machine: the career that it has elsewhere, if it has one, and if the player would rather
+// go on with that than with a copy of the one here. Throws when the saved games can't be had.
+engine::Task<std::optional<engine::Bytes>> ChooseCareerOfAccount();
 
 inline bool IsAutoSaveEnabled() { return engine::Preferences::Int("AUTO_SAVE_V2", 1) != 0; }
 inline void EnableAutoSave(bool on) { engine::Preferences::Set("AUTO_SAVE_V2", int(on)); }

@@ -1,7 +1,5 @@
 #include "game/data/store/media.h"
 
-#include <algorithm>
-
 #include "game/data/store/database.h"
 
 namespace game::Database {
@@ -50,32 +48,6 @@ void StorePosterAssignment(const std::string& userId, const std::string& key, co
 void DeletePosterAssignment(std::string_view userId, std::string_view key) {
     if (key.empty()) return;
     if (const auto poster = FindPoster(userId, key)) Delete(*poster);
-}
-
-// ---- Another career comes
-
-KeptMedia KeepMedia() {
-    KeptMedia kept;
-    const auto take = [](auto& records) {
-        using T = std::ranges::range_value_t<decltype(records)>;
-        records = ObjectDb()->Where<T>([](const T&) { return true; });
-    };
-    if (ObjectDb()) take(kept.posters), take(kept.replays), take(kept.assets);
-    return kept;
-}
-
-// Of players who have nothing here, what the store knows stays.
-void PutMedia(RecordStore& store, const KeptMedia& kept) {
-    const auto put = [&store]<class T>(const std::vector<T>& records) {
-        const auto isOfSomebodyHere = [&](const T& old) { return std::ranges::count(records, old.userId, &T::userId) > 0; };
-        for (const T& old : store.Where<T>(isOfSomebodyHere)) store.Remove(old);
-        for (T record : records) {
-            record.oid = 0;
-            store.Put(record);
-        }
-    };
-    put(kept.posters), put(kept.replays), put(kept.assets);
-    store.Flush();
 }
 
 }  // namespace game::Database

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "game/data/records/media.h"
-#include "game/data/store/record_store.h"
 
 // Posters, replays, and stickers and sounds for replays. Players who share the machine see only their own; without a user id
 // nothing is found and nothing stored.
@@ -22,15 +21,5 @@ void DeleteStoredReplay(const StoredReplay&);
 
 std::vector<ReplayAIAsset> LoadReplayAIAssets(std::string_view userId);
 void StoreReplayAIAsset(ReplayAIAsset&);
-
-// All this belongs to players, and to the machine on which its files lie, not to a career. So it outlasts the store when another
-// career comes into its place, which may know older ones.
-struct KeptMedia {
-    std::vector<PosterSlotAssignment> posters;
-    std::vector<StoredReplay> replays;
-    std::vector<ReplayAIAsset> assets;
-};
-KeptMedia KeepMedia();
-void PutMedia(RecordStore&, const KeptMedia&);
 
 }  // namespace game::Database

@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/data/store/salvage.h"
 #include "game/framework/core/version.h"
@@ -80,6 +81,7 @@ std::optional<Path> LostCareer() {
 }
 void BeginAnew() {
     constexpr int kAnswered = 1;
+    if (Loss()) Careers::Claim();
     while (auto loss = Loss()) {
         loss->id = kAnswered;
         StoreObject(*loss);

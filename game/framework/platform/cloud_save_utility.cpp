@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <cstdlib>
 
+#include "engine/app/application.h"
 #include "engine/core/threads.h"
 #include "game/framework/platform/screenshot.h"
 #include "game/framework/util/time_texts.h"
@@ -21,6 +22,8 @@ std::string GenerateUniqueFilename(bool isAutoSave) {
     const DateTime::Calendar today = DateTime::Now().Local().Fields();
     return fmt::format("{}_{:04}-{:02}-{:02}", isAutoSave ? "AUTOSAVE" : "SAVEGAME", today.year, today.month, today.day);
 }
+
+Path FolderHere() { return Application::Info().persistent / "CloudSaves"; }
 
 Task<std::optional<Bytes>> CaptureThumbnailPngAsync(int textureHeight) {
     std::optional<Image> picture = co_await Screenshot::CaptureAsync(textureHeight);

@@ -2,9 +2,11 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "engine/core/bytes.h"
 #include "engine/core/date_time.h"
+#include "engine/core/path.h"
 #include "engine/core/task.h"
 
 // Names and pictures for saved games.
@@ -12,6 +14,12 @@ namespace game::CloudSaveUtility {
 
 std::string GetSaveDisplayName(engine::DateTime saveDate);  // "Today", "1 week 1 day ago"
 std::string GenerateUniqueFilename(bool isAutoSave);        // "AUTOSAVE_2031-05-04": the same all day
+
+// What the name of a saved game tells of where it lies.
+constexpr bool IsFromElsewhere(std::string_view name) { return name.contains('.'); }  // another machine saved it
+constexpr bool LiesHere(std::string_view name) { return name.contains('~'); }  // on this machine, not with the account
+
+engine::Path FolderHere();  // of the saved games on this machine. An exported one that is copied there is among them
 
 // The screen, no taller than this, and without the settings that lie over it.
 engine::Task<std::optional<engine::Bytes>> CaptureThumbnailPngAsync(int textureHeight);

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "engine/app/application.h"
 #include "engine/app/machine.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
@@ -18,7 +17,10 @@ namespace {
 
 constexpr const char *kData = "data", *kPicture = "picture.png";
 
-Path Folder() { return Application::Info().persistent / "CloudSaves"; }
+Path Folder() { return CloudSaveUtility::FolderHere(); }
+
+// A saved game is a folder, or the archive alone: such is an exported one.
+Path ArchiveOf(const Path& save) { return fs::is_regular_file(save) ? save : save / kData; }
 
 // On a worker. What fails is logged, and answers false or nothing.
 template <class F> Task<std::invoke_result_t<F>> OnDisk(const char* what, F operation) {
@@ -34,8 +36,8 @@ std::vector<CloudSaveMetadata> ListSaves() {
     std::vector<CloudSaveMetadata> saves;
     if (!fs::exists(Folder())) return saves;
     for (const Path& save : fs::directory_iterator(Folder()))
-        if (fs::exists(save / kData))
-            saves.push_back({save.filename().string(), Machine::Facts().name, Files::WrittenAt(save / kData).Local(),
+        if (fs::exists(ArchiveOf(save)))
+            saves.push_back({save.filename().string(), Machine::Facts().name, Files::WrittenAt(ArchiveOf(save)).Local(),
                              Files::Read(save / kPicture).value_or(Bytes())});
     std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
     return saves;
@@ -78,7 +80,7 @@ Task<bool> NativePlatformNone::SaveToCloud(Bytes data, Bytes thumbnail, std::str
 
 Task<std::optional<Bytes>> NativePlatformNone::LoadFromCloud(std::string filename, std::string) {
     return OnDisk("load", [filename] {
-        return Files::IsPlainName(filename) ? Files::Read(Folder() / filename / kData) : std::nullopt;
+        return Files::IsPlainName(filename) ? Files::Read(ArchiveOf(Folder() / filename)) : std::nullopt;
     });
 }
 

@@ -62,6 +62,7 @@ private:
     void Enter(GameModeMainMenuState);
     void OnKeyDowns();
     static void PlayJukebox();
+    engine::Task<> FollowPlayer();
     engine::Task<> Greet();
     static engine::Task<> CatchUpWithBackend(engine::Cancel left);
     void RefreshTruckList();
@@ -101,7 +102,7 @@ private:
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
     engine::Ref<ChampionshipSelectMenu> championshipMenu_;
     engine::Ref<TruckCollection> collection_;
-    engine::Subscription liveriesChanged_;
+    engine::Subscription liveriesChanged_, loggedIn_, loggedOut_;
 };
 
 }  // namespace game

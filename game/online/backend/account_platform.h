@@ -5,7 +5,7 @@
 namespace game {
 
 // Keeps a signed-in player's saved games with their account, so that they can be found on any machine. Without an account
-// they are kept on this one.
+// they are kept on this one, and whoever plays here sees them. Names of those hold a "~" while somebody is signed in.
 //
 // A machine writes under its own name: what another keeps stays, and is listed as "AUTO_SAVE_Monday.<machine>".
 class AccountPlatform final : public NativePlatformNone {

@@ -1,6 +1,6 @@
 #include "game/screens/popups/prize_claims.h"
 
-#include "engine/types/type.h"
+#include "game/data/records/waiting.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
@@ -17,24 +17,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-struct OpenPrizeClaim : Info {
-    std::string id, user, league, leagueName;
-    double rotationStart = 0;  // ms since 1970; 0: not known
-    int rotationDays = 0;
-
-    std::string UniqueKey() const { return id; }
-
-    static void Describe(Type<OpenPrizeClaim>& t) {
-        t.Name("GameEntities.OpenPrizeClaim").Base<Info>();
-        t.Field("id", &OpenPrizeClaim::id);
-        t.Field("user", &OpenPrizeClaim::user);
-        t.Field("league", &OpenPrizeClaim::league);
-        t.Field("leagueName", &OpenPrizeClaim::leagueName);
-        t.Field("rotationStart", &OpenPrizeClaim::rotationStart);
-        t.Field("rotationDays", &OpenPrizeClaim::rotationDays);
-    }
-};
 
 std::vector<OpenPrizeClaim> OpenClaims() {
     RecordStore* const store = Database::ObjectDb();

@@ -44,7 +44,7 @@ std::string LabelOf(const CloudSaveMetadata& save) {
 Path ExportPath(const CloudSaveMetadata& save) {
     std::string name = save.name;
     for (char& letter : name)
-        if (letter == ' ' || letter == '/' || letter == '\\' || letter == ':') letter = '_';
+        if (std::string_view(" /\\:~.").contains(letter)) letter = '_';
     return Application::Info().cache /
            fmt::format("KRB_Save_{}_{}.zip", name, FormatDate(save.lastModified.Local(), "yyyyMMdd_HHmmss"));
 }
@@ -131,7 +131,7 @@ void LoadSavedDataUI::Display() {
     Texture* const picture = Thumbnail(Current());
     root.Find("save-picture")->Inline().BackgroundImage(doc::Picture(picture));
     ShowElement(root, "no-picture", !picture);
-    ShowElement(root, "save-elsewhere", Current().name.contains('.'));
+    ShowElement(root, "save-elsewhere", CloudSaveUtility::IsFromElsewhere(Current().name));
 }
 
 Texture* LoadSavedDataUI::Thumbnail(const CloudSaveMetadata& save) {
@@ -188,8 +188,13 @@ Task<> LoadSavedDataUI::DownloadAndShareCurrentSave() {
             const Path file = ExportPath(save);
             Files::Replace(file, *data);
             Log::Info(fmt::format("[CloudSave] Save written to {} ({} bytes)", file.string(), data->size()));
-            if (!Desktop::CanShareFiles() || !co_await Desktop::ShareFile(file))
-                DialogUtil::ShowInfoDialog(LanguageKey("cloudsave_exported", "Save exported to:\n{0}").With(file.string()));
+            const bool isShared = Desktop::CanShareFiles() && co_await Desktop::ShareFile(file);
+            DialogUtil::ShowInfoDialog(
+                LanguageKey(
+                    "cloudsave_exported_file",
+                    "This is the file: {0}\n\nTo go on with it elsewhere, copy it into this folder there, and choose LOAD "
+                    "A SAVED GAME:\n{1}")
+                    .With(isShared ? file.filename().string() : file.string(), CloudSaveUtility::FolderHere().string()));
         }
     } catch (const std::exception&) {
         DialogUtil::ShowReportableError({"Failed to export save", "Failed to export save"}, std::current_exception(),

@@ -1,6 +1,7 @@
 #include "game/screens/social/profile_tab.h"
 
 #include "engine/types/type.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
@@ -22,7 +23,7 @@ void ProfileTab::OnWired() {
     named_ = details_->updateUsername.Add(
         [this](const std::string& name) { WriteText(Panel(), "profile-username", EscapeRichText(name)); });
     OnClick("profile-login-btn", [this] { SignIn([this] { RefreshState(); }); });
-    OnClick("profile-logout-btn", [this] { Logout().Forget(); });
+    OnClick("profile-logout-btn", [this] { AskToLogOut(); });
     OnClick("profile-rename-btn", [this] { details_->EditUsername(); });
     OnClick("profile-delete-btn", [this] { ParseAccountAPI::OpenAccountDeletion(StepAside([this] { RefreshState(); })); });
     OnClick("profile-saves-btn", &LoadSavedDataUI::LoadData);
@@ -58,6 +59,17 @@ void ProfileTab::PopulateSignedIn() {
 void ProfileTab::SetState(std::string_view shown) const {
     for (const std::string_view each : {kValidating, kOffline, kSignedOut, kSignedIn})
         ShowElement(Panel(), each, each == shown);
+}
+
+void ProfileTab::AskToLogOut() {
+    DialogUtil::ShowConfirmationDialog({"sign_out_confirm",
+                                        "Sign out? Your career, painted trucks, replays and films wait here until you sign "
+                                        "in again. Meanwhile, this machine's "
+                                        "own career is played."},
+                                       [self = Ref(this)] {
+                                           if (self) self->Logout().Forget();
+                                       },
+                                       {"SIGN OUT", "SIGN OUT"}, {"Cancel", "Cancel"});
 }
 
 Task<> ProfileTab::Logout() {

@@ -17,6 +17,7 @@ private:
     engine::Task<> CheckSession();
     void PopulateSignedIn();
     void SetState(std::string_view shown) const;
+    void AskToLogOut();
     engine::Task<> Logout();
 
     engine::Task<> checking_;

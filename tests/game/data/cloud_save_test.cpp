@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "game/data/records/unlocks.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
@@ -31,6 +32,7 @@ protected:
         CloudStandIn::SignIn("ann");
         Run(0.1);
         Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
+        Await(Careers::FollowPlayer());
     }
     ~CloudSaveTest() override {
         NativePlatform::ofGame = nullptr;

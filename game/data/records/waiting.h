@@ -1,0 +1,31 @@
+#pragma once
+
+#include "game/data/records/info.h"
+
+// What an account has asked of the server, until it has answered.
+namespace game::GameEntities {
+
+// A run in a league that the server has not judged yet.
+struct KeptLeagueRun : Info {
+    std::string id, user, league, leagueName, level, mode, livery;
+    int index = 0, score = 0, horsepower = 0, truck = 0, combo = 0;
+    bool forfeited = false;
+    double season = -1;  // its start, in ms since 1970. Below 0: not known
+    int periodDays = 0;  // of the league's seasons
+    double anchor = 0;   // seconds since 1970; 0: there is none
+
+    std::string UniqueKey() const { return id; }
+    static void Describe(engine::Type<KeptLeagueRun>&);
+};
+
+// A league's prize that was claimed, but not paid yet.
+struct OpenPrizeClaim : Info {
+    std::string id, user, league, leagueName;
+    double rotationStart = 0;  // ms since 1970; 0: not known
+    int rotationDays = 0;
+
+    std::string UniqueKey() const { return id; }
+    static void Describe(engine::Type<OpenPrizeClaim>&);
+};
+
+}  // namespace game::GameEntities
