@@ -25,11 +25,13 @@ std::string AiFlagMeta(std::string_view eventId) { return Key("aiFlagMeta_", eve
 std::string ParseFile(std::string_view fileName) { return Key("parseFile_", fileName, ""); }
 std::string LevelDraft(std::string_view objectId) { return Key("levelDraft_", objectId, "_local.bytes"); }
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
+std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
+std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }
 
 bool IsObfuscated(std::string_view key) {
     // Without "_", so that they cover the longer kinds too, and those that are no longer made.
-    static constexpr std::array kKinds = {"liverySkin", "liveryThumb", "aiTex",  "aiGeneric",
-                                          "aiKtx2",     "aiThumb",     "aiFlag", "posterAssign"};
+    static constexpr std::array kKinds = {"liverySkin", "liveryThumb", "aiTex",        "aiGeneric",  "aiKtx2",
+                                          "aiThumb",    "aiFlag",      "posterAssign", "replayPaint"};
     return std::ranges::any_of(kKinds, [key](std::string_view kind) { return key.starts_with(kind); });
 }
 

@@ -19,6 +19,8 @@ std::string AiFlagMeta(std::string_view eventId);
 std::string ParseFile(std::string_view fileName);
 std::string LevelDraft(std::string_view objectId);
 std::string PosterAssign(std::string_view eventId);
+std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
+std::string ReplayPaint(std::string_view eventId);
 
 // Pictures that players made or bought: their files lie there scrambled, under names that tell nothing.
 bool IsObfuscated(std::string_view key);

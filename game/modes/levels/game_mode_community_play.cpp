@@ -16,6 +16,7 @@
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/connection.h"
 #include "game/replay/ghost/replay_ghost.h"
+#include "game/replay/library/surroundings.h"
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/go_to.h"
@@ -44,7 +45,7 @@ GameModeCommunityPlay::GameModeCommunityPlay(LevelPtr publishedLevel, std::strin
       gameModeParams_(std::move(gameModeParams)) {}
 
 Task<> GameModeCommunityPlay::Open(GameModeMachine&) {
-    const Response<> built = co_await BuildLevel(publishedLevel_, revision_);
+    const Response<> built = co_await BuildLevel([this] { return FetchLevelBytes(publishedLevel_, true, revision_); });
     if (!built.Success())
         co_return Fail(built, "Fetch level data for " + LocalLevels::IdOf(*publishedLevel_) + ", revision " +
                                   (revision_ && !revision_->Id().empty() ? revision_->Id() : "published"));
@@ -52,7 +53,7 @@ Task<> GameModeCommunityPlay::Open(GameModeMachine&) {
     StartRunner();
 }
 
-Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision) {
+Task<Response<>> GameModeCommunityPlay::BuildLevel(std::function<Task<Response<Bytes>>()> fetch) {
     const ScopedSpinner spinner({"Initializing...", "Initializing..."});
     const auto tell = [&spinner](std::string_view message, std::string_view screen) {
         spinner.SetMessage({message, message});
@@ -65,7 +66,7 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
 
     tell("Downloading level data", "downloading_data");
     const auto stopped = Timescale::Set(0);
-    const auto fetched = co_await FetchLevelBytes(publishedLevel, true, revision);
+    const auto fetched = co_await fetch();
     if (!fetched.Success()) co_return fetched.Typeless();
 
     tell("Loading props", "loading_props");
@@ -78,6 +79,7 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(LevelPtr publishedLevel, std:
 }
 
 Task<> GameModeCommunityPlay::PlaceLevel(Bytes bytes) {
+    ReplaySurroundings::placedLevel = std::make_shared<const Bytes>(bytes);
     SceneEditData level = co_await DeserializeLevel(std::move(bytes));
     co_await At(Stage::End);
     BuildSceneScopes::NumberLevel(level.sceneEntityData);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "game/levels/files/local_levels.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/shell/game_mode_base.h"
@@ -20,7 +22,7 @@ public:
     engine::Task<> Close(GameModeMachine&, std::shared_ptr<GameModeBase> next) override;
 
     // Opens the editor's scene and puts the level there. Whoever calls it closes that scene, also after a failure.
-    static engine::Task<Response<>> BuildLevel(LevelPtr publishedLevel, std::shared_ptr<Revision> revision);
+    static engine::Task<Response<>> BuildLevel(std::function<engine::Task<Response<engine::Bytes>>()> fetch);
     static engine::Task<> PlaceLevel(engine::Bytes);  // in the active scene. Throws FormatError
 
 private:

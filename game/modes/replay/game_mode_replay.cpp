@@ -22,6 +22,9 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/replay/library/imported_media.h"
+#include "game/replay/library/replay_library.h"
+#include "game/replay/library/surroundings.h"
 #include "game/replay/session/built_truck.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
@@ -53,6 +56,7 @@ GameModeReplay::GameModeReplay(ReplayRecording::Shared recording)
 
 Task<> GameModeReplay::Open(GameModeMachine&) {
     try {
+        co_await ReplaySurroundings::BringPaintBack(recording_);
         auto loading = recording_->meta.levelKind == "community" ? LoadCommunityLevel() : LoadBuiltinLevel();
         SpawnTrucks(co_await std::move(loading));
         ready_ = true;
@@ -128,17 +132,25 @@ static LevelPtr LocalLevel(const std::string& id) {
     return nullptr;
 }
 
+// As it was then, if it was kept with the replay or the server still has it.
+static Task<Response<Bytes>> FetchRecordedLevel(ReplayRecording::Shared recording) {
+    const ReplayMeta& meta = recording->meta;
+    const auto row = ReplayLibrary::Find(meta.id);
+    if (auto kept = co_await ReplaySurroundings::LevelOf(row.value_or(StoredReplay()))) co_return *std::move(kept);
+    if (const LevelPtr local = LocalLevel(meta.publishedLevelId)) co_return co_await FetchLevelBytes(local, true);
+    try {
+        co_return co_await FetchLevelBytes(std::make_shared<PublishedLevel>(), true, co_await RecordedRevision(meta));
+    } catch (const Error&) {
+        co_return std::current_exception();
+    }
+}
+
 Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
     const ReplayMeta& meta = recording_->meta;
-    LevelPtr level = LocalLevel(meta.publishedLevelId);
-    std::shared_ptr<Revision> revision;
-    if (!level) {
-        revision = co_await RecordedRevision(meta);
-        level = std::make_shared<PublishedLevel>();
-    }
     community_ = true;
-    const Response<> built = co_await GameModeCommunityPlay::BuildLevel(level, revision);
+    const Response<> built = co_await GameModeCommunityPlay::BuildLevel([this] { return FetchRecordedLevel(recording_); });
     if (!built.Success()) std::rethrow_exception(built.Exception());
+    ReplayLibrary::KeepPlacedLevel(*recording_);
     co_await NextPhysicsStep();
 
     const auto runners = GameModeRunnerBase::All();
@@ -166,8 +178,21 @@ void GameModeReplay::SpawnTrucks(const Places& cameras) {
         Log::Warning(fmt::format("[Replay] {0} recorded objects are missing from {1}.", missing, recording_->meta.levelKey));
 }
 
+// The player's own pictures and songs lie on the machine on which the film was cut.
+static void TellWhatIsMissing(const ReplayEdit& edit) {
+    const int missing = ImportedMedia::MissingIn(edit);
+    if (missing == 0) return;
+    DialogUtil::ShowInfoDialog(
+        LanguageKey("replay_media_missing",
+                    "Pictures or songs of your own that this film uses aren't on this machine: {0}. It "
+                    "plays without them.")
+            .With(missing));
+}
+
 void GameModeReplay::Loaded(GameModeMachine&) {
-    if (ready_ && !ReplaySession::Open(recording_)) Fail(std::make_exception_ptr(Error(kNoPlayer)));
+    if (!ready_) return;
+    if (ReplaySession::Open(recording_)) TellWhatIsMissing(recording_->meta.edit);
+    else Fail(std::make_exception_ptr(Error(kNoPlayer)));
 }
 
 void GameModeReplay::ManualUpdate(GameModeMachine&) {

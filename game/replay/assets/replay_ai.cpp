@@ -12,6 +12,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/records.h"
 #include "game/replay/assets/asset_files.h"
 #include "game/replay/library/cloud.h"
@@ -28,7 +29,7 @@ constexpr double kPatience = 300, kHeldCall = 125, kNextLook = 2;
 constexpr int kLooks = 10, kInProgress = 504, kRefused = 422;
 
 const char* TargetKey(Kind kind) { return kind == Kind::Sticker ? "replay_sticker" : "replay_sfx"; }
-std::string UserId() { return ReplayLibrary::CanShare() ? ReplayLibrary::UserId() : ""; }
+std::string UserId() { return ReplayLibrary::CanShare() ? Ownership::Player() : ""; }
 
 // The server holds each call until the thing is made, or the time is up.
 Task<Response<>> WaitFor(std::string url, Cancel end) {

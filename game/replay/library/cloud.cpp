@@ -8,6 +8,7 @@
 #include "game/framework/collections/stable_sort.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/impersonation.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -79,7 +80,7 @@ CloudResult ShareParameters(const ReplayRecording& recording, const CloudFiles& 
 }
 
 Task<Response<Parse::File>> UploadFile(Bytes content, const char* ending, const char* type) {
-    const std::string name = "replay_" + UserId() + ending, kind = type;
+    const std::string name = "replay_" + Ownership::Player() + ending, kind = type;
     std::exception_ptr why;
     for (int attempt = 0; attempt < kUploadAttempts; attempt++) {
         try {

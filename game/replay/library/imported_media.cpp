@@ -87,6 +87,12 @@ void SaveInfo(const std::string& id, const MediaInfo& info) {
     known[id] = info;
 }
 
+int MissingIn(const ReplayEdit& edit) {
+    std::set<std::string> used;
+    AddMedia(used, edit);
+    return int(std::ranges::count_if(used, [](const std::string& id) { return IsMediaId(id) && !MediaPath(id); }));
+}
+
 Response<> CollectMedia() try {
     if (ImportsUnderWay() > 0 || !std::filesystem::exists(MediaFolder())) return Response<>::Successful();
     std::set<std::string> used;

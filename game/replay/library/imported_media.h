@@ -9,6 +9,7 @@
 #include "engine/core/path.h"
 #include "engine/render/texture.h"
 #include "game/framework/core/response.h"
+#include "game/replay/edit/replay_edit.h"
 #include "game/replay/music/music_catalog.h"
 
 // The player's own pictures and songs. An id is the hash of the chosen file, so the same file is kept once. Each is a file
@@ -36,6 +37,8 @@ std::vector<std::string> ImageMedia();                                          
 // Give the new id. An animated GIF stays one. Songs may last ten minutes.
 engine::Task<Response<std::string>> ImportImageAsync(engine::Path);
 engine::Task<Response<std::string>> ImportAudioAsync(engine::Path, std::function<void(float)> progress, engine::Cancel);
+
+int MissingIn(const ReplayEdit&);  // how many of those that it uses are not on this machine
 
 // Deletes what no replay on this machine uses, nor the one that plays.
 Response<> CollectMedia();

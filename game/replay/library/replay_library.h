@@ -13,8 +13,9 @@ namespace engine {
 class Texture;
 }
 
-// The replays on this machine: each a file, a thumbnail beside it, and a row in the save store. Players who share the
-// machine see only their own. Those that are not saved make room for newer ones.
+// The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner. Players
+// see their own, and the machine's. What they change of the machine's is a copy of their own from then on.
+// Those that are not saved make room for newer ones.
 namespace game::ReplayLibrary {
 
 using GameEntities::StoredReplay;
@@ -22,7 +23,6 @@ using GameEntities::StoredReplay;
 inline constexpr std::size_t RecentLimit = 20;
 
 engine::Path Folder();
-std::string UserId();  // "guest" for nobody
 engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
@@ -44,8 +44,10 @@ std::string FormatDuration(float seconds);  // "1:05"
 // ---- Keeping. An empty thumbnail leaves the old one, and no `saved` leaves the flag
 // A round of an event is folded into the event's show.
 Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbnail, std::optional<bool> saved = {});
-Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {});  // file and row, no more
-Response<> SaveEdits(const ReplayRecording&);                                               // if the library holds it
+Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {},
+                                  engine::Span thumbnail = {});  // no more
+Response<> SaveEdits(const ReplayRecording&,
+                     bool byHand = false);  // if the library holds it. The first cut by hand sets the star
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
 engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // is not kept
 Response<> SetSaved(const StoredReplay&, bool);  // one that is no longer saved may have to make room at once
@@ -53,6 +55,10 @@ void MarkExported(std::string_view replayId);    // a film was made of it
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room
+bool OnlyStarKeeps(const StoredReplay&);                         // without it, this one would have to
+
+Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy of one that belongs to the machine
+void KeepPlacedLevel(const ReplayRecording&);  // of one that came without its level, which is built now
 
 bool IsEventRound(const ReplayRecording&);
 Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);  // with the rounds that are stored

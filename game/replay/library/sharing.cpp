@@ -1,9 +1,13 @@
 #include "game/replay/library/sharing.h"
 
+#include <algorithm>
+
+#include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/framework/util/trim.h"
+#include "game/levels/files/local_levels.h"
 #include "game/replay/library/sync.h"
 
 using namespace engine;
@@ -11,6 +15,15 @@ using namespace engine;
 namespace game::ReplayLibrary {
 
 using Shared = ReplayRecording::Shared;
+
+// Nobody else has a level that was never published.
+static bool IsOnLevelOfThisMachine(const StoredReplay& row) {
+    const auto meta = ReplayRecording::MetaFromBytes(Files::Read(PathOf(row)).value_or(Bytes()));
+    if (!meta.Success() || meta.Value().levelKind != "community" || !meta.Value().revisionId.empty()) return false;
+    const std::string& level = meta.Value().publishedLevelId;
+    return std::ranges::none_of(LocalLevels::Templates(),
+                                [&](const LevelPtr& one) { return LocalLevels::IdOf(*one) == level; });
+}
 
 static Task<Response<ShareResult>> PublishAsync(StoredReplay row) {
     const auto uploaded = co_await UploadAsync(row, true);
@@ -22,7 +35,11 @@ static Task<Response<ShareResult>> PublishAsync(StoredReplay row) {
 }
 
 Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
+    if (IsOnLevelOfThisMachine(row)) co_return ShareResult::LevelNotPublished;
     const Gate::Place place = co_await LockSync();
+    const auto own = MakeOwn(row);
+    if (!own.Success()) co_return own.Typeless();
+    row = own.Value();
     const Response<> pushed = co_await PushChangesAsync(row.userId);
     if (!pushed.Success()) co_return pushed;
     row = Reload(row).value_or(row);

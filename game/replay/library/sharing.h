@@ -9,7 +9,7 @@ class Texture;
 // Replays that players show around: by a code, or in the list of the best.
 namespace game::ReplayLibrary {
 
-enum class ShareResult { Shared, TermsRequired, StorageFull };
+enum class ShareResult { Shared, TermsRequired, StorageFull, LevelNotPublished };
 engine::Task<Response<ShareResult>> ShareAsync(StoredReplay);  // then the stored row has its code and address
 engine::Task<Response<>> AcceptTermsAsync();
 

@@ -11,6 +11,7 @@
 #include "game/data/store/media.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/replay/library/imported_media.h"
 
 using namespace engine;
@@ -86,14 +87,14 @@ Response<> Restore(const CloudResult& listed, Span replay, Span thumbnail) try {
     const auto recording = ReplayRecording::FromBytes(replay);
     if (!recording.Success()) return recording;
     const std::string& id = recording.Value()->meta.id;
-    if (!IsSafeId(id)) throw ArgumentError("The replay's id is no name for a file.");
     // What is here may be newer. It only learns of a copy that it has lost sight of.
-    StoredReplay row = Find(id).value_or(StoredReplay());
+    const auto known = MakeOwn(Find(id).value_or(StoredReplay()));
+    if (!known.Success()) return known;
+    StoredReplay row = known.Value();
     const bool isHere = !row.replayId.empty() && IsAvailable(row);
     if (isHere && !row.cloudId.empty()) return Response<>::Successful();
     if (!isHere) {
-        Files::Replace(Folder() / (id + ".jpg"), thumbnail);  // first: who finds the row finds all of it
-        const auto written = WriteLocal(*recording.Value(), true);
+        const auto written = WriteLocal(*recording.Value(), true, thumbnail);
         if (!written.Success()) return written;
         row = written.Value();
     }
@@ -122,7 +123,7 @@ Task<int> RestoreAsync(std::string user) {
             continue;
         const auto replay = co_await FetchAsync(listed["replayUrl"].Text());
         const auto thumbnail = replay.Success() ? co_await FetchAsync(listed["thumbnailUrl"].Text()) : replay;
-        if (UserId() != user) co_return count;
+        if (Ownership::Player() != user) co_return count;
         if (!thumbnail.Success()) {
             Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(thumbnail.Exception()));
             co_return count;
@@ -159,7 +160,7 @@ void SyncInBackground() {
 
 Task<Response<>> SyncAsync() {
     const Gate::Place place = co_await LockSync();
-    const std::string user = UserId();
+    const std::string user = Ownership::Player();
     const Response<> pushed = co_await PushChangesAsync(user);
     if (!pushed.Success()) co_return pushed;
     const int restored = CanBackUp() && state->restoredUser != user ? co_await RestoreAsync(user) : 0;
@@ -216,7 +217,8 @@ Task<Response<>> DeleteAsync(StoredReplay row) {
         const auto answer = co_await CallAsync("DeleteReplay_v1", {{"replayId", row.cloudId}});
         if (!answer.Success() && !IsNotFound(answer.Exception())) co_return answer;
     }
-    const Response<> deleted = Delete(row);
+    Response<> deleted = Delete(row);
+    if (const auto machines = Find(row.replayId); deleted.Success() && machines) deleted = Delete(*machines);
     co_return deleted.Success() ? ImportedMedia::CollectMedia() : deleted;
 }
 

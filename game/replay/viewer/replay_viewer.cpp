@@ -11,6 +11,7 @@
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/library/sharing.h"
+#include "game/replay/library/star.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/film_panel.h"
 #include "game/replay/viewer/labels.h"
@@ -183,9 +184,10 @@ void ReplayViewer::StopWatching() {
 
 void ReplayViewer::ToggleSaved() const {
     const auto button = FindElement("save-btn");
-    const bool wanted = !button->Has("is-saved");
-    if (!ReplaySession::SetSaved(Desk::Player().SharedRecording(), wanted)) return;
-    button->Class("is-saved", wanted);
+    if (button->Has("is-saved"))
+        return ReplayLibrary::RemoveStar(Desk::Player().Recording().meta.id, [button] { button->Class("is-saved", false); });
+    if (!ReplaySession::SetSaved(Desk::Player().SharedRecording(), true)) return;
+    button->Class("is-saved");
     parts_->desk.root.Class("is-guest", false);  // the library has it, and keeps changes
 }
 

@@ -59,6 +59,14 @@ Task<> ReplayShareDialog::ShareAsync() {
     if (IsDestroyed() || IsClosing()) co_return;
     if (!shared.Success()) co_return Fail(shared);
     if (shared.Value() == ShareResult::TermsRequired) co_return SetState("is-consent");
+    if (shared.Value() == ShareResult::LevelNotPublished) {
+        Close();
+        DialogUtil::ShowInfoDialog(
+            {"replay_share_level_here",
+             "Nobody else could watch this replay: its level is on this machine only. Publish the level, "
+             "drive there again, and share that run."});
+        co_return;
+    }
     if (shared.Value() == ShareResult::StorageFull) {
         Close();
         DialogUtil::ShowInfoDialog(

@@ -20,6 +20,7 @@
 #include "game/framework/util/words.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/library/sharing.h"
+#include "game/replay/library/star.h"
 #include "game/replay/library/sync.h"
 #include "game/replay/overlay/stat_texts.h"
 #include "game/replay/session/replay_session.h"
@@ -284,11 +285,15 @@ Task<> ReplayLibraryDialog::WatchCodeAsync() {
 
 void ReplayLibraryDialog::ToggleSaved(doc::Element& row) {
     const StoredReplay replay = ReplayOf(row);
-    const Response<> done = ReplayLibrary::SetSaved(replay, !replay.saved);
+    if (replay.saved)
+        return ReplayLibrary::RemoveStar(replay.replayId, [self = Ref(this)] {
+            if (self && self->IsWired()) self->Refresh();
+        });
+    const Response<> done = ReplayLibrary::SetSaved(replay, true);
     if (!done.Success()) {
         DialogUtil::ShowReportableError({"replay_save_failed", "Couldn't save the replay."}, done,
                                         "ReplayLibrary.SetSaved " + replay.replayId);
-    } else if (!replay.saved) {
+    } else {
         Flash(*row.Find("save-btn"), "is-popped", SavePopMs);
         Flash(*FindElement("tab-saved"), "is-flash", TabFlashMs);
     }

@@ -1,3 +1,5 @@
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/modes/replay/game_mode_replay.h"
@@ -11,7 +13,7 @@ namespace {
 
 class ReplayOfOwnLevelTest : public EditorTest {};
 
-TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItIsNow) {
+TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     Open(Template("Stunt Park"));
     const auto level = std::make_shared<PublishedLevel>();
     LocalLevels::Save(*level, Save());
@@ -43,9 +45,19 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItIsNow) {
     Instantiate(*Named("Stack of Crates"));
     LocalLevels::Save(*level, Save());
     ASSERT_TRUE(player = watch());
-    EXPECT_GT(player->LevelAdded(), 0);
-
+    EXPECT_FALSE(player->LevelChanged());
     std::filesystem::remove_all(LocalLevels::Folder());
+    ASSERT_TRUE(player = watch());
+    EXPECT_FALSE(player->LevelChanged());
+
+    // What no replay names any more goes. A replay from elsewhere may have come without its level.
+    const ReplayLibrary::StoredReplay replay = ReplayLibrary::List().at(0);
+    const CacheEntry kept = FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayLevel(replay.keptLevel));
+    EXPECT_TRUE(kept.Exists());
+    const auto recording = ReplayLibrary::Load(replay).Value();
+    ASSERT_TRUE(ReplayLibrary::Delete(replay).Success());
+    EXPECT_FALSE(kept.Exists());
+    ASSERT_TRUE(ReplayLibrary::Store(recording, {}).Success());
     EXPECT_FALSE(watch());
     EXPECT_TRUE(Shows("Couldn't load the replay."));
 }

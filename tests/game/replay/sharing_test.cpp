@@ -149,5 +149,39 @@ TEST_F(ReplaySharingTest, NothingThatComesFromElsewhereReplacesWhatIsHere) {
     EXPECT_NE(downloaded().id, "mine") << "players of one machine share a folder";
 }
 
+TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
+    const auto signOut = [] {
+        Parse::Client::Forget();
+        ParseAccountAPI::OnLogout.Raise();
+        Run(0.5);  // others ask the server then
+    };
+    signOut();
+    const auto run = SampleRecording(20, "run");
+    ASSERT_TRUE(ReplayLibrary::Store(run, AsBytes("picture")).Success());
+    LogIn("ann");
+    EXPECT_TRUE(ReplayLibrary::Contains("run"));
+    run->meta.edit.trimEnd = 0.5f;
+    ASSERT_TRUE(ReplayLibrary::SaveEdits(*run, true).Success());
+    EXPECT_TRUE(ReplayLibrary::IsSaved("run")) << "a film that was cut by hand stays";
+    EXPECT_EQ(ReplayLibrary::List().size(), 1u);
+
+    Parse::Client::Forget();  // the server is off
+    EXPECT_TRUE(ReplayLibrary::IsSaved("run"));
+    signOut();
+    ASSERT_TRUE(ReplayLibrary::Contains("run"));
+    EXPECT_FALSE(ReplayLibrary::IsSaved("run"));
+    EXPECT_NE(ReplayLibrary::Load(*ReplayLibrary::Find("run")).Value()->meta.edit.trimEnd, 0.5f);
+}
+
+TEST_F(ReplaySharingTest, AClockThatWasSetBackDeletesNothing) {
+    for (int i = 0; i < 25; i++) {
+        const auto run = SampleRecording(20, "run" + std::to_string(i));
+        run->meta.createdUtc = i < 20 ? "2031-05-02T12:00:00Z" : "2031-05-01T12:00:00Z";
+        ASSERT_TRUE(ReplayLibrary::Store(run, {}).Success());
+        EXPECT_TRUE(ReplayLibrary::Contains(run->meta.id));
+    }
+    EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit);
+}
+
 }  // namespace
 }  // namespace game
