@@ -1,6 +1,7 @@
-// A player's month, with the real store and the real backend: careers, painted trucks, levels, replays, two accounts, two machines,
-// days without a line, answers that get lost, closed windows, in an order that chance decides. After each step all that was made is there, once,
-// and with whom it belongs.
+// A month of two machines, with the real store and the real backend: careers, championships, painted trucks, levels, replays and
+// films; two accounts, a visitor who makes one, and no account at all; days without a line, answers that get lost, closed windows
+// and a clock that is wrong, in an order that chance decides. After each step all that was made is there, once, and with whom it
+// belongs.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -19,6 +20,9 @@
 #include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
+#include "game/data/records/results.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/championships.h"
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
@@ -29,10 +33,12 @@
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/levels/files/local_levels.h"
+#include "game/modes/career/championship/game_mode_championship.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/registration.h"
 #include "game/online/levels/level_lists.h"
 #include "game/replay/library/replay_library.h"
+#include "game/replay/library/star.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
 #include "tests/game/online/cloud_stand_in.h"
@@ -45,7 +51,8 @@ using namespace game::Database;
 namespace {
 
 constexpr int kNobody = -1;
-const char* const kAccounts[] = {"anna", "bert"};
+const char* const kAccounts[] = {"anna", "bert", "carl"};  // the last signs up in the course of the month
+constexpr int kVisitor = 2;
 
 // Something that the player may change on each of their machines. Two such things of one truck may wait on two machines.
 struct Changed {
@@ -73,21 +80,27 @@ struct Built {
 struct Run {
     int machine, owner;
     std::string id;
+    bool isKept;  // it has a star, or was cut by hand. Of the others, the latest stay
+};
+
+// By which a player knows their career again.
+struct Career {
+    int cash, event;  // the next one of their championship
+    bool operator==(const Career&) const = default;
 };
 
 class Month {
+    static constexpr int kCup = 1;  // the championship that is driven
+
 public:
     Month(int seed, Parse::BackendProcess& backend, const Path& folder) : chance_(seed), backend_(backend), folder_(folder) {
         Start();
-        for (const char* name : kAccounts) {
-            Need(Await(ParseAccountAPI::RegisterNewUserAsync(fmt::format("{}.{}@example.org", name, seed), Name(name, seed),
-                                                             "hunter2", false))
-                     .Success(),
-                 "registers");
+        seed_ = seed;
+        for (int who = 0; who < kVisitor; who++) {
+            SignUp(who);
             Settle();
             Need(Await(ParseAccountAPI::LogoutAsync(false)).Success(), "signs out");
         }
-        seed_ = seed;
         Settle();
     }
     ~Month() { Stop(); }
@@ -111,7 +124,9 @@ public:
             {"build a level", 4, &Month::BuildLevel},
             {"change a level", 4, &Month::ChangeLevel},
             {"publish a level", 12, &Month::PublishLevel},
-            {"keep a replay", 4, &Month::KeepReplay},
+            {"drive in the championship", 6, &Month::Race},
+            {"drive", 12, &Month::Drive},
+            {"take a star away", 2, &Month::Unstar},
             {"lose the line, or find it", 8, &Month::ToggleLine},
             {"lose the next answer", 8, &Month::LoseAnswer},
             {"sign in or out", 12, &Month::SignInOrOut},
@@ -157,7 +172,7 @@ private:
         const Task<> opening = OpenAsync();
         while (!opening.Done()) Frame();
         if (!IsTruckUnlocked(1) || ObjectDb()->All<TruckUnlocked>().empty())
-            SetUnlockedTruck(5);  // else the player gets the cash for one
+            SetUnlockedTruck(5), SaveProfile();  // else the player gets the cash for one
         ConnectTo(backend_.server.url, backend_.server.id, backend_.server.key);
     }
     void Stop() {
@@ -222,6 +237,7 @@ private:
     void Settle() {
         for (int i = 0; i < 2; i++) {
             for (int frame = 0; frame < 5; frame++) Frame();
+            Await(Careers::FollowPlayer());
             CompareLiveriesAgain();
             Await(ReconcileLiveryTrucksOnStartupAsync());
             Await(Uploads());
@@ -305,7 +321,29 @@ private:
         damage.meshState.assign(std::size_t(truck->dents.value = chance_.Range(1, 50'000)), std::byte(7));
         SaveTruckDamage(Oid(*truck), damage);
     }
-    void WinCash() { EarnCash(chance_.Range(1, 10'000), "month"); }
+    void WinCash() {
+        EarnCash(chance_.Range(1, 10'000), "month");
+        careers_.insert_or_assign({user_, machine_}, Here());
+    }
+    void Race() {
+        EnsureSelectedTruckValid();
+        GameModeChampionship(*Championship(kCup), FindUnfinishedChampionship(kCup));  // finds all opponents, or others
+        ChampionshipInfo::current = nullptr;
+        auto run = FindUnfinishedChampionship(kCup).value();
+        std::vector<int> places;
+        for (const ChampionshipEntrant& entrant : FindChampionshipEntrants(run.oid)) places.push_back(entrant.truck);
+        Need(std::ranges::all_of(places, [](int truck) { return Truck(truck); }),
+             "all trucks of the championship are there");
+        Need(std::set(places.begin(), places.end()).size() == kEntrants, "each of them once");
+        AddChampionshipResults(run, places);
+        if (run.nextEvent == std::ssize(Events(kCup))) run.finished = DateTime::Now();
+        StoreObject(run);
+        careers_.insert_or_assign({user_, machine_}, Here());
+    }
+    static Career Here() {
+        const auto run = FindUnfinishedChampionship(kCup);
+        return {profile->cash(), run ? run->nextEvent : 0};
+    }
 
     void SaveGame() {
         const bool saved = Await(CloudSaveController::ManualSaveToCloudAsync());
@@ -320,6 +358,7 @@ private:
         Need(Await(CloudSaveController::RestoreAsync({save->second.first, {}, {}, {}})), "the game is loaded");
         Need(profile->cash() == save->second.second, "the career is the saved one");
         Need(HasReplaced(before), "what it replaced is kept");
+        careers_.insert_or_assign({user_, machine_}, Here());
     }
     bool HasReplaced(int cash) const {
         std::vector<CloudSaveMetadata> all = Await(NativePlatform::ofGame->GetCloudSaves());
@@ -376,10 +415,29 @@ private:
         LocalLevels::Save(*draft, content);
     }
 
-    void KeepReplay() {
-        runs_.push_back({machine_, user_, fmt::format("run{}", ++names_)});
-        Need(ReplayLibrary::Store(SampleRecording(20, runs_.back().id), LookOf("picture"), true).Success(),
+    void Drive() {
+        const int wish = chance_.Range(0, 4);  // to keep it with a star, to cut it, or neither
+        runs_.push_back({machine_, user_, fmt::format("run{}", ++names_), wish < 2});
+        const auto recording = SampleRecording(20, runs_.back().id);
+        recording->meta.createdUtc =
+            fmt::format("2031-05-{:02}T12:00:00Z", chance_.Range(1, 29));  // by this machine's clock
+        Need(ReplayLibrary::Store(recording, LookOf("picture"), wish == 0 ? std::optional(true) : std::nullopt).Success(),
              "the run is kept");
+        if (wish == 1) Need(ReplayLibrary::SaveEdits(*recording, true).Success(), "the film is kept");
+    }
+    bool IsRecent(const Run& run) const {
+        const auto isNewer = [&](const Run& other) {
+            return &other > &run && !other.isKept && other.owner == run.owner && other.machine == run.machine;
+        };
+        return std::ranges::count_if(runs_, isNewer) < int(ReplayLibrary::RecentLimit);
+    }
+    void Unstar() {
+        const auto run = std::ranges::find_if(
+            runs_, [&](const Run& one) { return one.isKept && one.owner == user_ && one.machine == machine_; });
+        if (run == runs_.end()) return;
+        ReplayLibrary::RemoveStar(run->id, [] {});
+        run->isKept = false;
+        if (!IsRecent(*run)) runs_.erase(run);  // the player was asked, and has agreed
     }
 
     void ToggleLine() { online_ = !online_; }
@@ -394,9 +452,23 @@ private:
             user_ = kNobody;
             return;
         }
-        const int who = chance_.Range(0, 2);
-        Need(Await(ParseAccountAPI::LogInAsync(Name(kAccounts[who], seed_), "hunter2", false)).Success(), "he signs in");
+        const int who = chance_.Range(0, 3);
+        if (who == kVisitor && !std::exchange(hasVisitorsAccount_, true)) {
+            const Career machines = Here();
+            SignUp(who);
+            Await(Careers::FollowPlayer());
+            Need(Here() == machines, "who signs up goes on with the career that they had");
+        } else {
+            Need(Await(ParseAccountAPI::LogInAsync(Name(kAccounts[who], seed_), "hunter2", false)).Success(), "he signs in");
+        }
         SignedIn(who);
+    }
+    void SignUp(int who) {
+        const char* const name = kAccounts[who];
+        Need(Await(ParseAccountAPI::RegisterNewUserAsync(fmt::format("{}.{}@example.org", name, seed_), Name(name, seed_),
+                                                         "hunter2", false))
+                 .Success(),
+             "registers");
     }
     void SignedIn(int who) {
         user_ = who;
@@ -418,10 +490,15 @@ private:
     // ---- Is all there?
 
     void Check() {
+        const auto mine = careers_.try_emplace({user_, machine_}, Here()).first;
+        Need(Careers::IsPlayers() && mine->second == Here(),
+             fmt::format("their career is as they left it: ${} and event {}, not ${} and {}", mine->second.cash,
+                         mine->second.event, Here().cash, Here().event));
         CheckTrucks();
         CheckLevels();
         for (const Run& run : runs_) {
-            if (run.machine != machine_ || run.owner != user_) continue;
+            const bool isInSight = run.owner == user_ || run.owner == kNobody;
+            if (run.machine != machine_ || !isInSight || !(run.isKept || IsRecent(run))) continue;
             const auto row = ReplayLibrary::Find(run.id);
             Need(row && ReplayLibrary::Load(*row).Success(), run.id + " is here");
         }
@@ -499,6 +576,8 @@ private:
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;
+    std::map<std::pair<int, int>, Career> careers_;  // by account and machine
+    bool hasVisitorsAccount_ = false;
     std::map<std::pair<int, int>, std::pair<std::string, int>> saves_;  // cash, by account and machine
 };
 

@@ -18,7 +18,7 @@ public:
     explicit BackendProcess(const std::string& script = {}) {  // runs in the server before it starts
         std::filesystem::remove_all(folder);  // an earlier process of this number may have left its greeting
         std::filesystem::create_directories(folder);
-        const std::string options = script.empty() ? "" : "NODE_OPTIONS='--require ./" + script + "' ";
+        const std::string options = script.empty() ? "" : "NODE_OPTIONS=\"--require $PWD/" + script + "\" ";
         const std::string command = options + "exec setpriv --pdeathsig=KILL server/backend/start \"$0\" 0 > \"$0/said\"";
         const char* const words[] = {"sh", "-c", command.c_str(), folder.c_str(), nullptr};
         const bool runs = posix_spawnp(&process_, "sh", nullptr, nullptr, const_cast<char* const*>(words), environ) == 0;
