@@ -1,9 +1,10 @@
 #!/usr/bin/env node
-// load.js FOLDER [PLAYERS] [ADDRESS...]: how many players the backend in the folder serves, and what each of their calls costs.
+// load.js FOLDER [PLAYERS | calls] [ADDRESS...]: how many players the backend in the folder serves, and what each of their calls costs.
 //
-// Start a backend on an empty folder, which this fills with a year of a town, and end the folder's other users. First each call is
-// made alone, and its processor time shown; then players come, each doing one thing every 2 to 6 seconds, until 5 % of the answers
-// take over 0.3 s. With PLAYERS, so many come at once. ADDRESS names the backends if there are several on the folder's data.
+// Start a backend on an empty folder, which this fills with a year of a town, and end what else the machine does. First each call is
+// made alone, and its processor time shown. Then players come, each doing one thing every 2 to 6 seconds, until 5 % of the answers
+// take over 0.3 s. All that takes six minutes. With PLAYERS, so many come at once; with "calls", nobody does. ADDRESS names the
+// backends if there are several on the folder's data.
 //   server/backend/start /tmp/town 7400 & tests/speed/backend/load.js /tmp/town
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
@@ -17,7 +18,7 @@ if (!folder || folder === '--help') {
   console.log(fs.readFileSync(__filename, 'utf8').match(/(^\/\/.*\n)+/m)[0].replaceAll(/^\/\/ ?/gm, ''));
   process.exit(folder ? 0 : 2);
 }
-const players = Number(rest[0]) || 0;
+const players = Number(rest[0]) || 0, isForCalls = rest[0] === 'calls';
 const addresses = rest.filter(one => one.startsWith('http'));
 if (!addresses.length) addresses.push(fs.readFileSync(path.join(folder, 'address'), 'utf8').trim());
 
@@ -134,10 +135,15 @@ async function main() {
     console.log('Filling the folder takes a minute');
     psql('-f', path.join(__dirname, 'town.sql'));
   }
-  if (process.env.ALONE) return eachAlone();
   if (players) return play(players);
   await eachAlone();
-  for (const count of STEPS) if (await play(count) > MOST_TOO_LONG) break;
+  if (isForCalls) return;
+  let served = 0;
+  for (const count of STEPS) {
+    if (await play(count) > MOST_TOO_LONG) break;
+    served = count;
+  }
+  console.log(`It serves ${served} players.`);
 }
 
 main().then(() => process.exit());
