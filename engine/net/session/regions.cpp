@@ -15,9 +15,10 @@ std::optional<Region> Regions::Find(std::string_view key) {
     return *found;
 }
 
-// By asking each for its sessions, which takes one round trip to connect and one to be answered.
+// By asking each for its sessions. One round trip proves our address, one connects, and one brings the answer.
 Task<List<RegionPing>> Regions::Measure() {
     constexpr double kPatience = 3;  // seconds
+    constexpr int kRoundTrips = 3;
     std::vector<std::pair<std::string, std::unique_ptr<Line>>> asked;
     for (const Region& region : all) {
         Line& line = *asked.emplace_back(region.key, Line::Open(region.address)).second;
@@ -30,7 +31,7 @@ Task<List<RegionPing>> Regions::Measure() {
     for (const double start = Time::Real(); !asked.empty() && Time::Real() < start + kPatience; co_await NextFrame())
         std::erase_if(asked, [&](const auto& one) {
             if (!one.second->Take()) return one.second->Lost();
-            pings.push_back({one.first, int((Time::Real() - start) * 1000 / 2)});
+            pings.push_back({one.first, int((Time::Real() - start) * 1000 / kRoundTrips)});
             return true;
         });
     co_return pings;
