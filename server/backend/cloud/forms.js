@@ -16,7 +16,7 @@ const needed = read => Object.assign((value, name) => isNothing(value) ? wrong(`
 const otherwise = (empty, read) => (value, name) => value === undefined ? empty() : read(value, name);
 
 function textIn(value, name, most) {
-  if (typeof value !== 'string') wrong(`${name} is no text.`);
+  if (typeof value !== 'string' || value.includes('\0')) wrong(`${name} is no text.`);  // the database has no such sign
   return value.length > most ? wrong(`${name} is too long.`) : value;
 }
 
@@ -61,13 +61,14 @@ const List = (most, kind) => otherwise(() => [], (value, name) => {
 const Table = (most, kind) => otherwise(() => ({}), (value, name) => {
   if (!isPlain(value)) wrong(`${name} is no table.`);
   const entries = Object.entries(value);
-  if (entries.length > most || entries.some(([key]) => key.length > LONGEST_KEY)) wrong(`${name} is too long.`);
+  if (entries.length > most || entries.some(([key]) => key.length > LONGEST_KEY || key.includes('\0'))) wrong(`${name} is too long.`);
   return Object.fromEntries(entries.map(([key, one]) => [key, kindOf(kind)(one ?? undefined, `${name}.${key}`)]));
 });
 
 // Texts, numbers, lists and objects of any names, but nothing that the protocol gives a meaning to.
 const Anything = (value, name) => {
   if (Array.isArray(value)) return value.map(one => Anything(one, name));
+  if (typeof value === 'string') return textIn(value, name, Infinity);
   if (typeof value !== 'object' || value === null) return value;
   if (!isPlain(value)) wrong(`${name} holds what it cannot.`);
   return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, Anything(one, name)]));

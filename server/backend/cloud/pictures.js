@@ -3,7 +3,7 @@
 const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, text, optionalText, whole, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
-const {Text, Id, Words, Decimal, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
+const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries, addressOf} = require('./tries');
 const {soundFrom, knownSounds} = require('../assets/described');
@@ -227,7 +227,7 @@ define('ReplayAI_Resolve_v1', anybody, perMinute(300), {ids: List(50, Id)}, asyn
 
 // ---- Textures: the answer waits for the picture
 
-define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Text(60), width: Whole, height: Whole, temperatureOverride: Maybe(Decimal), requestId: Words(100)}, request => once(request, async () => {
+define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Text(60), width: Maybe(Count(64, 2048)), height: Maybe(Count(64, 2048)), temperatureOverride: Maybe(Decimal), requestId: Words(100)}, request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
   const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});

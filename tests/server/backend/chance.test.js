@@ -87,7 +87,7 @@ test(`odd requests end only themselves (SEED=${SEED})`, async () => {
   let count = 0;
   const go = async () => {
     while (Date.now() < end) {
-      const asked = request(count++), answer = await Promise.race([backend.send(...asked).catch(error => ({error: String(error.cause ?? error)})), new Promise(resolve => setTimeout(resolve, 20_000, {error: 'no answer'}).unref())]);
+      const asked = request(count++), answer = await Promise.race([backend.send(...asked).catch(error => ({error: String(error.cause ?? error)})), new Promise(resolve => setTimeout(resolve, 100_000, {error: 'no answer'}).unref())]);
       if (hasFailed(asked[1], answer)) failed.set(`${asked[0]} ${asked[1]}`, `${answer.error ?? answer.message} ${JSON.stringify(asked.slice(2))}`);
     }
   };

@@ -13,7 +13,7 @@ const GOOD = [
   [Anything, {a: [1, {b: null}]}, {a: [1, {b: null}]}],
 ];
 const BAD = [
-  [Text(3), 'abcd'], [Text(3), ''], [Id, undefined], [Id, {$ne: ''}], [Id, ['a']], [Words(3), {}], [OneOf(['mode']), 'toString'], [Whole, '5'], [Flag, 1],
+  [Text(3), 'abcd'], [Text(3), ''], [Id, undefined], [Id, {$ne: ''}], [Id, ['a']], [Words(3), {}], [Words(3), 'a\0'], [OneOf(['mode']), 'toString'], [Whole, '5'], [Flag, 1],
   [Moment, new Date(NaN)], [Upload, {__type: 'File', name: 'x'}], [Bytes(3), 'x'.repeat(9)], [Bytes(3), {__type: 'Bytes', base64: {length: 1}}],
   [List(2, Id), ['a', 'b', 'c']], [List(2, Id), ['a', null]], [List(2, Id), 'ab'], [Table(1, Whole), {a: 1, b: 2}], [Table(9, Whole), 'ab'],
   [Table(9, Maybe(Id)), {a: {__type: 'Object', className: 'X'}}], [{x: Decimal}, undefined], [{x: Decimal}, {__type: 'GeoPoint'}], [{x: Decimal}, new Date(5)],
