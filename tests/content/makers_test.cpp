@@ -161,7 +161,8 @@ TEST_F(MakersTest, GuitarsAreInTune) {
 TEST(Content, RecipesAndTextsTakeLessThanThreeMegabytes) {
     std::uintmax_t bytes = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator("content"))
-        if (entry.is_regular_file() && !entry.path().string().contains("VyrIdeWeb"))  // that one is built into place
+        if (entry.is_regular_file() && !entry.path().string().contains("VyrIdeWeb") &&  // that one is built into place
+            entry.path().extension() != ".jpg")                                         // photographs of the game
             bytes += entry.file_size();
     EXPECT_LT(bytes, 3'000'000u);
 }
