@@ -313,9 +313,9 @@ void WheelDust::EmitRampOffDust(float strength) {
     const Vec3 centre = wheel_.GetTransform().Position() - Vec3::Up() * (0.6f * wheel_.radius),
                back = -Normalise(Flat(wheel_.body->Velocity()));
     const Vec3 velocity = back * (4 * strength + 2) + Vec3::Up() * (2.5f * strength + 2);
+    // Along the last 0.2 s of the ramp: in one place they would be a ball that hides the truck.
+    const Vec3 way = wheel_.body->Velocity() * -0.2f;
     if (VolumetricWheelDust::Active()) {
-        // Along the last 0.2 s of the ramp: in one place they would be a ball that hides the truck.
-        const Vec3 way = wheel_.body->Velocity() * -0.2f;
         const int count = int(6 * strength) + 4;
         for (int i = 0; i < count; i++)
             VolumetricWheelDust::Emit({.position = centre + way * (float(i) / float(count)) + dice.InSphere() * 0.3f,
@@ -328,10 +328,10 @@ void WheelDust::EmitRampOffDust(float strength) {
         return;
     }
     for (int i = 0; i < int(20 * strength) + 8; i++)
-        wheel_.dust->Emit({.place = centre,
-                           .velocity = velocity + dice.InSphere() * 1.5f,
-                           .colour = ParticleColor().WithAlpha(0.3f * strength + 0.6f),
-                           .size = (0.8f * strength + 1.1f) * dustBaseSize_,
+        wheel_.dust->Emit({.place = centre + way * dice.Range(0.f, 1.f) + dice.InSphere() * 0.3f,
+                           .velocity = velocity * dice.Range(0.3f, 1.f) + dice.InSphere() * 1.5f,
+                           .colour = ParticleColor().WithAlpha(0.1f * strength + 0.2f),
+                           .size = (0.5f * strength + 0.8f) * dustBaseSize_,
                            .life = dustBaseLifetime_});
 }
 
