@@ -79,7 +79,7 @@ void CameraFollow::OnLateUpdate() {
     FollowJump(seconds);
 
     // In the air it is as far from the truck as on the ground, but looks over it, and keeps up with it.
-    constexpr float kRise = 1.7f, kAhead = 2.4f, kKeepsUp = 4;  // metres, metres, a second
+    constexpr float kRise = 1.7f, kAhead = 1.8f, kKeepsUp = 4;  // metres, metres, a second
     const float above = height + kRise * inAir_,
                 behind = std::sqrt(std::max(usedDistance_ * usedDistance_ + height * height - above * above, 1.f));
     const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
