@@ -143,6 +143,16 @@ test('who guesses from many places shuts out strangers, not the player himself',
   assert.ok((await owner('Cara', 'hunter2')).result);
 });
 
+test('a clock that is set back shuts nobody out', async () => {
+  const dora = await backend.join('Dora'), report = () => backend.call('VGCC_ReportContent', {contentClassName: 'Replay', objectId: 'x', reportList: ['spam']}, dora);
+  for (let i = 0; i < 30; i++) await report();
+  assert.match((await report()).error, /too often/);
+  const now = backend.now();
+  await backend.setClock(now - 24 * 3600 * 1000);
+  assert.ok((await report()).result);
+  await backend.setClock(now);
+});
+
 test('names are plain, and nobody passes for another', async () => {
   const anna = await backend.join('Annabel'), {objectId} = await backend.send('GET', 'users/me', undefined, anna);
   for (const username of ['Annabel ', 'Ann\nabel', '<b>Ann</b>', 'An', 'x'.repeat(30), 'Ann\u200babel'])
