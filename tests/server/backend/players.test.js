@@ -29,6 +29,15 @@ test('stickers and sounds are files that can be fetched', async () => {
   assert.equal((await fetch(of('sound').url.replace(/[^/]*$/, '..%2Fkeys.json'))).status, 404);
 });
 
+// Behind a router, those at home reach the server by another address than the others.
+test('everybody gets addresses that begin like the one they have asked', async () => {
+  const elsewhere = backend.url.replace('127.0.0.1', 'localhost'), [here] = (await call(null, 'GetReplayAssets_v1', {})).assets;
+  const reply = await fetch(`${elsewhere}/functions/GetReplayAssets_v1`, {method: 'POST', headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Type': 'application/json'}, body: '{}'});
+  const [there] = (await reply.json()).result.assets;
+  assert.deepEqual([new URL(here.url).hostname, new URL(there.url).hostname], ['127.0.0.1', 'localhost']);
+  assert.equal((await fetch(there.url)).status, 200);
+});
+
 test('a replay is kept, shown by its code, and names only our own address', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
   const replay = {replayFile: await uploaded(anna, 'run.replay'), thumbnail: await uploaded(anna, 'run.jpg'), levelName: '<b>Canyon', score: 9, highlights: [{type: 'flip', t: 3, score: 1}]};
