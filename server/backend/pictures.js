@@ -11,7 +11,8 @@ const {ours} = require('./address');
 const {PLAYERS, Tries} = require('./cloud/tries');
 const files = require('./files');
 const {readAll} = require('./replies');
-const {Shared, inPlace} = require('./shared');
+const {Shared} = require('./shared');
+const {inPlace} = require('./turns');
 
 const PAINTER = process.env.GRAVELMAW_PAINTER ?? path.join(__dirname, '../../build/release/painter');
 const AT_ONCE = Math.max(1, Math.min(3, os.cpus().length >> 1));

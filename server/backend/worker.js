@@ -20,6 +20,7 @@ const replayPage = require('./replay_page');
 const schema = require('./schema');
 const shared = require('./shared');
 const sql = require('./sql');
+const turns = require('./turns');
 
 // All that the game asks for. The master key opens the rest.
 const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
@@ -32,7 +33,7 @@ async function begin({keys, url, database, isFirst}) {
   const server = new ParseServer({
     ...keys,
     databaseAdapter,
-    cacheAdapter: shared.newCache(),
+    cacheAdapter: turns.newCache(),
     serverURL: url,
     publicServerURL: url,
     filesAdapter: files.adapter,
@@ -54,7 +55,7 @@ async function begin({keys, url, database, isFirst}) {
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
   // Of several that start at once, each finds what the one before it has made.
-  await shared.alone('start', async () => {
+  await turns.alone('start', async () => {
     await shared.prepare(isFirst);
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app.disable('etag'));  // or each answer is hashed. From here on, functions reach records without the network

@@ -1,7 +1,7 @@
 // Paint that its maker has archived is deleted after a week, as the game says, unless somebody still names it.
 const {MASTER} = require('./checks');
 const {isPaintNamed} = require('./kept');
-const {hourly} = require('../shared');
+const {hourly} = require('../turns');
 
 const HOUR = 3600 * 1000, KEEPS = 7 * 24 * HOUR;
 

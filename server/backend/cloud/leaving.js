@@ -4,7 +4,7 @@ const {MASTER} = require('./checks');
 const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, letGoOfWorld, isPaintNamed} = require('./kept');
 const {classes} = require('../schema');
-const {hourly} = require('../shared');
+const {hourly} = require('../turns');
 
 const HOUR = 3600 * 1000, GRACE = 7 * 24 * HOUR;
 

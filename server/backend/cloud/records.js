@@ -4,7 +4,7 @@ const {MASTER, signedIn, wrong, optionalText, whole, isAdmin, isOwner, refuse} =
 const {LARGEST_PAGE} = require('./forms');
 const files = require('../files');
 const {classes} = require('../schema');
-const {alone} = require('../shared');
+const {alone} = require('../turns');
 const {sql} = require('../sql');
 
 // ---- Reading

@@ -2,7 +2,7 @@
 // uploads they mean, so several records may name one.
 const files = require('../files');
 const {classes} = require('../schema');
-const {hourly} = require('../shared');
+const {hourly} = require('../turns');
 const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000, KEEPS = HOUR;  // from the upload to the record that names it
