@@ -4,8 +4,10 @@
 #include "game/data/records/results.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
+#include "game/data/records/waiting.h"
 #include "game/data/store/media.h"
 #include "game/data/store/player.h"
+#include "game/data/store/settings.h"
 #include "game/data/store/truck_damage.h"
 #include "tests/game/data/database_fixture.h"
 
@@ -67,6 +69,26 @@ TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
     EXPECT_EQ(LoadStoredReplays("ann")[0].replayId, "new");
     EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // Bob has nothing here that would be lost
     EXPECT_EQ(LoadPosterAssignments("ann").size(), 1u);
+}
+
+TEST_F(CloudArchiveTest, OptionsAndWhatWaitsForTheServerStayAsTheyAre) {
+    const auto run = [](const char* id) {
+        KeptLeagueRun run;
+        run.id = id;
+        StoreObject(run);
+    };
+    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.1f);
+    run("answered since");
+    const auto archive = Await(GetZippedDatabaseAsync());
+    Delete(*ObjectDb()->All<KeptLeagueRun>().begin());
+    run("waits");
+    SetSystemProperty(SystemPropertyEnum::SoundVolume, 0.7f);
+
+    ASSERT_TRUE(Await(CreateDatabaseFromZip(*archive)));
+    EXPECT_EQ(GetSystemProperty(SystemPropertyEnum::SoundVolume)->valFloat, 0.7f);
+    const auto runs = ObjectDb()->All<KeptLeagueRun>();
+    ASSERT_EQ(runs.size(), 1u);
+    EXPECT_EQ(runs.begin()->id, "waits");
 }
 
 TEST_F(CloudArchiveTest, LeavesTheStoreAloneWhenTheArchiveIsBad) {
