@@ -9,6 +9,7 @@
 #include "game/screens/leagues/level_group_browser_menu.h"
 #include "game/screens/levels/community_level_play_controller.h"
 #include "game/screens/levels/level_browser_controller.h"
+#include "game/screens/levels/level_views.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -19,7 +20,10 @@ namespace {
 using Items = std::vector<ListSelectionItem>;
 
 void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(LevelPtr)) {
-    for (const LevelPtr& level : levels) items.push_back({level->Name(), [level, chosen] { chosen(level); }});
+    for (const LevelPtr& level : levels)
+        items.push_back({.displayName = level->Name(),
+                         .onSelected = [level, chosen] { chosen(level); },
+                         .description = DateText(LocalLevels::SavedAt(*level))});
 }
 
 // The path of the texture that shows a template.

@@ -6,8 +6,6 @@
 #include "engine/core/log.h"
 #include "engine/types/shared.h"
 #include "engine/types/type.h"
-#include "game/framework/cache/cache_keys.h"
-#include "game/framework/cache/file_cache.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/levels/file_images.h"
@@ -176,11 +174,6 @@ Task<Response<LevelData>> PublishedLevel::FetchLevelDataFromRevision(std::shared
     activeRevision = revision;
     if (!revision) co_return Response<LevelData>::Failure();
     co_return co_await revision->ReadData();
-}
-
-Bytes PublishedLevel::GetLocalLevelData() {
-    activeRevision = nullptr;
-    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(Id())).ReadBytes().value_or(Bytes());
 }
 
 template <class T> Task<Response<T>> PublishedLevel::Moderate(const char* function, const char* key, bool value,

@@ -76,7 +76,6 @@ public:
     engine::Task<Response<LevelData>> FetchLevelDataFromServerOrCache(bool publishedOnly);
     engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::string revisionId);  // one of the history
     engine::Task<Response<LevelData>> FetchLevelDataFromRevision(std::shared_ptr<Revision>);
-    engine::Bytes GetLocalLevelData();  // the draft on this machine; empty: there is none
 
     // The record takes what the server answers, not what was asked for.
     engine::Task<Response<bool>> SetHidden(bool, CloudFuncOptions, engine::Cancel);

@@ -5,6 +5,7 @@
 #include "engine/core/time.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/levels/files/local_levels.h"
 
 using namespace engine;
 
@@ -26,11 +27,14 @@ LanguageKey BadgeOf(const PublishedLevel& level) {
 void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
     if (level.Id().empty()) {  // of this machine
         AddLabel(card, ModesText(level), "small muted line");
+        if (LocalLevels::IsLocal(level) && !level.useForTemplateOrPlay)
+            AddLabel(card, DateText(LocalLevels::SavedAt(level)), "small muted line");
         return;
     }
     if (const LanguageKey badge = BadgeOf(level); badge.HasKey())
         AddLabel(card, Language::GetTranslation(badge), "badge accent");
-    AddLabel(card, AuthorText(level), "small muted line");
+    const bool isOwnList = level.wantsToUseUnpublishedData;  // two of them may have one name
+    AddLabel(card, isOwnList ? DateText(level.Updated().value_or(DateTime())) : AuthorText(level), "small muted line");
     doc::Element& foot = AddBox(card, "row spread");
     AddStars(foot, level.AverageRating());
     AddLabel(foot, PlaysText(level), "small muted");

@@ -58,7 +58,8 @@ LanguageKey SavedMessage(const PublishedLevel& level, bool published, float simi
                    "match). It will only be visible via Search, not in the New tab. Add more unique content to appear in "
                    "browsing categories.")
             .With(name, FormatNumber(similarity, "P0"));
-    return LanguageKey("lvl_saved", "\"{0}\" saved").With(name);
+    return published ? LanguageKey("lvl_now_published", "\"{0}\" is published").With(name)
+                     : LanguageKey("lvl_saved", "\"{0}\" saved").With(name);
 }
 
 }  // namespace

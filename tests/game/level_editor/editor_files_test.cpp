@@ -82,8 +82,11 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     Place("second");
     Editor().LocalAutosave();
     SaveAs("Mine");
+    Open(Template("Empty Field"), "Recover Unsaved Changes");  // what the second level's autosave left alone
+    EXPECT_TRUE(Named("mine") && !Named("second"));
+    Open(Template("Empty Field"), "Start New");
     Open(Template("Empty Field"));  // would wait for ever, if it asked
-    EXPECT_FALSE(Named("second"));
+    EXPECT_FALSE(Named("mine"));
 }
 
 TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {

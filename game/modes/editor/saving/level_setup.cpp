@@ -1,4 +1,4 @@
-#include <fmt/format.h>
+#include <algorithm>
 
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
@@ -10,10 +10,12 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/core/time_scale.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/screens/levels/level_views.h"
 #include "game/shell/quality.h"
 
 using namespace engine;
@@ -29,6 +31,11 @@ CacheEntry AutosaveUnder(std::string_view identifier) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(identifier));
 }
 
+// What the player has turned down once stays in one of them, while the other takes what they make next.
+std::array<CacheEntry, 2> AutosavesUnder(const std::string& identifier) {
+    return {AutosaveUnder(identifier), AutosaveUnder(identifier + "_2")};
+}
+
 Task<bool> IsLocalFileNewerThanLatestRevision(CacheEntry file, LevelPtr level) {
     if (LocalLevels::IsLocal(*level)) co_return file.LastWriteTimeUtc() > LocalLevels::SavedAt(*level);
     if (!level->IsOwnedByUser()) co_return false;
@@ -36,13 +43,13 @@ Task<bool> IsLocalFileNewerThanLatestRevision(CacheEntry file, LevelPtr level) {
     co_return latest && latest->Updated() && file.LastWriteTimeUtc() > *latest->Updated();
 }
 
-Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
+Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, Cancel token) {
     const LanguageKey message =
         isTemplate ? LanguageKey("popup_options_recover_template_msg",
                                  "Recent unsaved changes using this template have been detected from this device")
                    : LanguageKey("popup_options_recover_msg",
                                  "Recent unsaved changes for this level have been detected from this device");
-    return ConfirmDialogBuilder::Create(message)
+    return ConfirmDialogBuilder::Create(LanguageKey::Raw(Language::GetTranslation(message) + "<br>" + DateText(savedAt)))
         .WithConfirmKey({"popup_options_load_autosave", "Recover Unsaved Changes"})
         .WithDenyKey(isTemplate ? LanguageKey("popup_options_start_new", "Start New")
                                 : LanguageKey("popup_options_load_database", "Load Last Save"))
@@ -52,10 +59,10 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, Cancel token) {
 
 // Players may think better of it: they are asked once more, the next time. Then the draft goes.
 void TurnDown(const CacheEntry& draft) {
-    constexpr const char* kTurnedDown = "LEVEL_DRAFT_TURNED_DOWN";
-    const std::string which = fmt::format("{} {}", draft.key, draft.LastWriteTimeUtc().ticks);
-    if (Preferences::Text(kTurnedDown) == which) draft.Delete();
-    else Preferences::Set(kTurnedDown, std::string_view(which));
+    const std::string preference = "LEVEL_DRAFT_TURNED_DOWN " + draft.key,
+                      time = std::to_string(draft.LastWriteTimeUtc().ticks);
+    if (Preferences::Text(preference) == time) draft.Delete(), Preferences::Delete(preference);
+    else Preferences::Set(preference, std::string_view(time));
 }
 
 // Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
@@ -87,13 +94,20 @@ std::string SceneEditorSaveDataHelper::kAutosaveIdentifier() const {
     return base ? LocalLevels::IdOf(*base) + "_new_local.bytes" : "scene_editor_local.bytes";
 }
 
-CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const {
+std::array<CacheEntry, 2> SceneEditorSaveDataHelper::AutosaveFiles() const {
     const std::string id = LocalLevels::IdOf(*draftLevel_);
-    return AutosaveUnder(id.empty() ? kAutosaveIdentifier() : id);
+    return AutosavesUnder(id.empty() ? kAutosaveIdentifier() : id);
+}
+CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const { return AutosaveFiles()[autosaveSlot_]; }
+
+// The one that nothing is kept in, or else the older.
+std::size_t SceneEditorSaveDataHelper::FreeSlot() const {
+    const auto files = AutosaveFiles();
+    return files[1].LastWriteTimeUtc() < files[0].LastWriteTimeUtc() ? 1 : 0;
 }
 
 void SceneEditorSaveDataHelper::DiscardAutosave(const PublishedLevel& level) {
-    AutosaveUnder(LocalLevels::IdOf(level)).Delete();
+    for (const CacheEntry& file : AutosavesUnder(LocalLevels::IdOf(level))) file.Delete();
 }
 
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
@@ -106,34 +120,39 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     templateName_ = isTemplate ? level->Name() : "";
     if (!level) co_return draftLevel_;
 
-    const auto autosave = co_await FindAutosaveToOffer(level, canEdit);
-    auto answer = ConfirmDialogResult::ClosedWithoutDecision;
-    if (autosave) answer = co_await AskToRecover(isTemplate, token);
-    const bool isLeftOpen = autosave && answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
-    if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
-
+    std::vector<CacheEntry> turnedDown;
     bool recovered = false;
-    if (answer == ConfirmDialogResult::Confirmed) {
-        const bool isOnServer = !isTemplate && !LocalLevels::IsLocal(*level);
-        recovered =
-            co_await TryRecover(isOnServer ? level->GetLocalLevelData() : autosave->ReadBytes().value_or(Bytes()), token);
+    for (const CacheEntry& autosave : co_await FindAutosavesToOffer(level, canEdit)) {
+        const auto answer = co_await AskToRecover(isTemplate, autosave.LastWriteTimeUtc(), token);
+        const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
+        if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
+        if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(autosave);
+        else if (recovered = co_await TryRecover(autosave.ReadBytes().value_or(Bytes()), token); recovered) {
+            if (!isTemplate) level->activeRevision = nullptr;
+            autosaveSlot_ = autosave.key == AutosaveFiles()[1].key ? 1 : 0;
+            break;
+        }
     }
     if (!recovered) {
         const bool loaded = co_await LoadFromSource(level, token);
-        if (answer == ConfirmDialogResult::Denied && (loaded || isTemplate)) TurnDown(*autosave);
+        if (loaded || isTemplate)
+            for (const CacheEntry& autosave : turnedDown) TurnDown(autosave);
+        autosaveSlot_ = FreeSlot();
     }
     LogCurrentScreen("level_setup_complete");
     co_return draftLevel_;
 }
 
-Task<std::optional<CacheEntry>> SceneEditorSaveDataHelper::FindAutosaveToOffer(LevelPtr level, bool canEdit) const {
-    CacheEntry file = AutosaveFile();
-    bool offer = false;
-    if (level->useForTemplateOrPlay) {
-        if (!file.Exists()) file = AutosaveUnder(kOldAutosaveIdentifier);
-        offer = canEdit && file.Exists();
-    } else if (file.Exists()) offer = co_await IsLocalFileNewerThanLatestRevision(file, level);
-    co_return offer ? std::optional(file) : std::nullopt;
+Task<std::vector<CacheEntry>> SceneEditorSaveDataHelper::FindAutosavesToOffer(LevelPtr level, bool canEdit) const {
+    std::vector<CacheEntry> files;
+    for (const CacheEntry& file : AutosaveFiles())
+        if (file.Exists() &&
+            (level->useForTemplateOrPlay ? canEdit : co_await IsLocalFileNewerThanLatestRevision(file, level)))
+            files.push_back(file);
+    std::ranges::sort(files, std::greater(), &CacheEntry::LastWriteTimeUtc);
+    const CacheEntry old = AutosaveUnder(kOldAutosaveIdentifier);
+    if (files.empty() && level->useForTemplateOrPlay && canEdit && old.Exists()) files.push_back(old);
+    co_return files;
 }
 
 Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {

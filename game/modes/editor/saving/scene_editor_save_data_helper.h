@@ -1,8 +1,9 @@
 #pragma once
 
+#include <array>
 #include <functional>
-#include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/scene/behaviour.h"
 #include "game/framework/cache/file_cache.h"
@@ -61,8 +62,10 @@ public:
 
 private:
     std::string kAutosaveIdentifier() const;
-    CacheEntry AutosaveFile() const;
-    engine::Task<std::optional<CacheEntry>> FindAutosaveToOffer(LevelPtr, bool canEdit) const;
+    std::array<CacheEntry, 2> AutosaveFiles() const;  // of this level
+    CacheEntry AutosaveFile() const;                  // to which this session writes
+    std::size_t FreeSlot() const;
+    engine::Task<std::vector<CacheEntry>> FindAutosavesToOffer(LevelPtr, bool canEdit) const;  // the newest first
     engine::Task<bool> TryRecover(engine::Bytes, engine::Cancel);
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
@@ -81,6 +84,7 @@ private:
 
     LevelPtr draftLevel_;
     std::string templateName_;
+    std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> autosaving_, publishing_;

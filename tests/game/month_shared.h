@@ -1,0 +1,98 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <set>
+#include <stdexcept>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "engine/core/loop.h"
+#include "engine/core/random.h"
+#include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/online/backend/cloud_functions.h"
+#include "game/online/levels/leagues/level_group.h"
+#include "game/online/worlds/build_world_client.h"
+
+namespace game {
+
+// ---- Time passes
+
+inline void PassFrame() {  // whatever the game asks, the player agrees
+    using namespace engine;
+    Loop::Step(1 / 60.0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    for (PopupDialog* popup : Find::All<PopupDialog>()) {
+        if (!popup->IsWired() || popup->IsClosing()) continue;
+        if (popup->Root()->Find("confirm")) popup->Press("confirm");
+        else popup->Close();
+    }
+}
+template <class T> engine::Task<> KeepResult(engine::Task<T> task, std::optional<T>* result) {
+    result->emplace(co_await std::move(task));
+}
+template <class T> T AwaitInFrames(engine::Task<T> task) {
+    std::optional<T> result;
+    const engine::Task<> keeping = KeepResult(std::move(task), &result);
+    for (int frame = 0; !keeping.Done(); frame++) {
+        if (frame > 100'000) throw std::runtime_error("It takes for ever");
+        PassFrame();
+    }
+    return std::move(result).value();
+}
+
+// What several players stand on in a month: worlds, leagues and runs on each other's levels. Whatever one of them does with their own
+// things, the others find theirs as they were.
+class SharedThings {
+public:
+    explicit SharedThings(engine::Random& chance) : chance_(chance) {}
+
+    // All need a line, and somebody who is signed in: a number of the month's.
+    void Published(const std::string& level) { levels_.insert(level); }
+    void Deleted(const std::string& level) { levels_.erase(level); }
+    void Drive();
+    void FoundWorld(int user, const std::string& name);
+    void EnterWorld(int user);
+    void BuildInWorld(int user);
+    void ChangeWorld(int user);  // closes it, hides it, or gives it a password
+    void FoundLeague(const std::string& name);
+
+    void Check(int user);
+
+private:
+    using Bytes = engine::Bytes;
+    struct Run {
+        std::string level, revision;
+        Bytes content;
+    };
+    struct World {
+        int owner;
+        std::string id, name;
+        Bytes ground, built = {};  // none: an empty world; nobody has built there
+        int revision = 0;
+        bool listed = true, closed = false, hasPassword = false;
+    };
+    struct League {
+        std::string id;
+        std::set<std::string> levels;
+    };
+
+    template <class T> T* Any(std::vector<T>& all, const std::function<bool(const T&)>& fits = {});
+    std::string AnyLevel();
+    static Run LatestOf(const std::string& level);
+    static Bytes ContentOf(const Revision&);
+
+    void CheckWorld(const World&, int user);
+
+    engine::Random& chance_;
+    std::set<std::string> levels_;  // in the store, and not deleted
+    std::vector<Run> runs_;
+    std::vector<World> worlds_;
+    std::vector<League> leagues_;
+};
+
+}  // namespace game
