@@ -168,9 +168,9 @@ Task<> RenameLivery(std::string eventId, std::string truckName) {
     if (!eventId.empty()) co_await Change("AI_RenameLivery", {{"eventId", eventId}, {"truckName", truckName}});
 }
 
-Task<Response<>> ArchiveLivery(std::string eventId) {
+Task<Response<>> ArchiveLivery(std::string eventId, bool archived) {
     if (eventId.empty()) co_return Error("No eventId to archive");
-    co_return co_await Change("AI_ArchiveLivery", {{"eventId", eventId}});
+    co_return co_await Change("AI_ArchiveLivery", {{"eventId", eventId}, {"archived", archived}});
 }
 
 CacheTier TierFor(std::string_view id) { return isOwned && isOwned(id) ? CacheTier::Persistent : CacheTier::Temporary; }

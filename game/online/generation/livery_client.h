@@ -52,8 +52,8 @@ Task<LiveryResponse> CreateLivery(LiveryOrder, Cancel = {});
 Task<LiveryResponse> EditLivery(LiveryEdit, Cancel = {});
 
 Task<LiveryResponse> GetEvent(std::string eventObjectId, Cancel = {});
-Task<> RenameLivery(std::string eventId, std::string truckName);  // a failure only stands in the log
-Task<Response<>> ArchiveLivery(std::string eventId);
+Task<> RenameLivery(std::string eventId, std::string truckName);            // a failure only stands in the log
+Task<Response<>> ArchiveLivery(std::string eventId, bool archived = true);  // false: brings it back
 
 // Where a picture made here is kept: for good if one of the player's trucks wears it.
 CacheTier TierFor(std::string_view eventObjectId);

@@ -96,7 +96,9 @@ OffsetQuery::Page ReadGeneric(GenericFilter filter, int first, int count, Cancel
 
 OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel cancel) {
     Parse::Query query;
-    query.Equal("prefabName", filter.prefabName).Equal("status", "complete").Missing("archivedAt");
+    query.Equal("prefabName", filter.prefabName).Equal("status", "complete");
+    if (filter.archived) query.Equal("user", ParseAccountAPI::User()).Exists("archivedAt");
+    else query.Missing("archivedAt");
     query.NotEqual("moderationStatus", "deleted");
     if (!filter.showEdits) query.Missing("parentEvent");
     if (!filter.search.empty()) query.Contains("truckName", filter.search);

@@ -51,7 +51,7 @@ std::shared_ptr<ContentPages> QueryGenericEvents(GenericFilter);
 
 struct LiveryFilter {
     std::string prefabName, search;
-    bool showEdits = false;
+    bool showEdits = false, archived = false;  // the latter: the player's own, for a week
 };
 std::shared_ptr<ContentPages> QueryLiveries(LiveryFilter);
 

@@ -77,6 +77,7 @@ void AIContentBrowserController::Fill() {
     GenerationBrowser::Fill();
     ShowPart("search", false);
     ShowPart("show-edits", false);
+    ShowPart("show-archived", false);
     auto& order = Part<doc::Dropdown>("filter");
     order.SetChoices({Language::GetTranslation(LanguageKey("sort_by_created", "Newest")),
                       Language::GetTranslation(LanguageKey("sort_by_name", "By Name"))});
@@ -123,7 +124,7 @@ void LiveryBrowserController::Fill() {
     grid_->fit = doc::Image::Fit::Whole;  // icons of trucks are square, and cards are wide
     grid_->decorate = [this](doc::Button& card, const Content& content) {
         const std::string id = content->ContentObjectID();
-        if (id == activeEventId_ || Database::IsLiveryOwnedByEventId(id) || !IsOwn(content)) return;
+        if (showArchived_ || id == activeEventId_ || Database::IsLiveryOwnedByEventId(id) || !IsOwn(content)) return;
         const auto bin = card.AddNew<doc::Button>();
         bin->SetClasses("ui-button flat archive");
         AddBox(*bin, "icon icon--bin");
@@ -139,14 +140,24 @@ void LiveryBrowserController::Fill() {
         showEdits_ = change.now;
         Restart();
     });
+    ShowPart("show-archived", ParseAccountAPI::User() != nullptr);
+    WireValueChanged<bool>(FindElement("show-archived"), [this](doc::Changed<bool>& change) {
+        showArchived_ = change.now;
+        Restart();
+    });
 }
 
 std::shared_ptr<IPagedQuery<Content>> LiveryBrowserController::MakeQuery() const {
-    return QueryLiveries({.prefabName = prefabName_, .search = std::string(Trim(searchFilter_)), .showEdits = showEdits_});
+    return QueryLiveries({.prefabName = prefabName_,
+                          .search = std::string(Trim(searchFilter_)),
+                          .showEdits = showEdits_,
+                          .archived = showArchived_});
 }
 void LiveryBrowserController::Chosen(const Content& content) {
     const auto* made = dynamic_cast<const LiveryContent*>(content.get());
-    if (made && picked_) picked_(made->event);
+    if (!made) return;
+    if (showArchived_) ZOZizizaClient::ArchiveLivery(made->event->Id(), false).Forget();
+    if (picked_) picked_(made->event);
 }
 
 void LiveryBrowserController::ConfirmArchive(const std::string& eventId) {

@@ -53,7 +53,7 @@ private:
     bool alphabetical_ = false;
 };
 
-// The paint that was made for one body. What is on no truck can be thrown away.
+// The paint that was made for one body. What is on no truck can be archived; choosing it there brings it back.
 class LiveryBrowserController final : public GenerationBrowser {
 public:
     using Picked = std::function<void(std::shared_ptr<ZOZizizaEvent>)>;
@@ -70,6 +70,7 @@ private:
 
     std::string prefabName_, activeEventId_, searchFilter_;
     bool showEdits_ = true;  // or a livery that was changed seems to have lost its changes
+    bool showArchived_ = false;
     Picked picked_;
     doc::Timer typingPause_;
 };
