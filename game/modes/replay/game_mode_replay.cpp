@@ -41,7 +41,6 @@ static const GoTo::Leads kReplay{
     GoTo::Replay, [](ReplayRecording::Shared recording) { return std::make_shared<GameModeReplay>(std::move(recording)); }};
 
 static constexpr double kRevisionTimeout = 30;  // seconds
-static constexpr int kMostRevisions = 100;
 static constexpr const char* kNoPlayer = "The replay's player truck could not be rebuilt.";
 
 static std::optional<EventInfoType> EventNamed(std::string_view name) {
@@ -116,8 +115,7 @@ static Task<std::shared_ptr<Revision>> RecordedRevision(ReplayMeta meta) {
     if (meta.publishedLevelId.empty() || meta.revisionId.empty())
         throw Error("Replay " + meta.id + " has no community level revision.");
     const CancelSource patience({}, kRevisionTimeout);
-    const auto revisions =
-        co_await Revision::GetAllByLevel(meta.publishedLevelId, false, kMostRevisions, {}, patience.Token());
+    const auto revisions = co_await Revision::GetById(meta.publishedLevelId, meta.revisionId, patience.Token());
     if (!revisions.Success()) std::rethrow_exception(revisions.Exception());
     for (const auto& revision : revisions.Value())
         if (revision->Id() == meta.revisionId) co_return revision;

@@ -34,6 +34,12 @@ Task<Response<Revision::List>> Revision::GetAllByLevel(std::string levelId, bool
                                           token, options);
 }
 
+Task<Response<Revision::List>> Revision::GetById(std::string levelId, std::string revisionId, Cancel token) {
+    return ParseUtil::CallCloudFunc<List>(
+        "GetRevisions",
+        {{"level", levelId}, {"revision", revisionId}, {"limit", 1}, {"levelEditorVersion", kLevelEditorVersion}}, token);
+}
+
 Task<Response<std::shared_ptr<Revision>>> Revision::GetLastPublishedByLevel(std::string levelId, CloudFuncOptions options) {
     return ParseUtil::CallCloudFunc<std::shared_ptr<Revision>>(
         "GetLastPublishedLevelRevision", {{"level", levelId}, {"levelEditorVersion", kLevelEditorVersion}}, {}, options);

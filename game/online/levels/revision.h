@@ -31,6 +31,8 @@ public:
     // Newest first.
     static engine::Task<Response<List>> GetAllByLevel(std::string levelId, bool publishedOnly, int count,
                                                       CloudFuncOptions = {}, engine::Cancel = {});
+    static engine::Task<Response<List>> GetById(std::string levelId, std::string revisionId,
+                                                engine::Cancel);  // none, or one
     static engine::Task<Response<std::shared_ptr<Revision>>> GetLastPublishedByLevel(std::string levelId,
                                                                                      CloudFuncOptions = {});
 };
