@@ -48,14 +48,12 @@ int UtcOffsetMinutes() {
     return int(now.Local().SecondsSince(now) / 60);
 }
 
-void TellOfExtendedDeletion(const Parse::Record& user) {
-    const auto marked = user["deletionMarkedAt"].To<DateTime>(), extended = user["deletionExtendedTo"].To<DateTime>();
-    if (!marked || !extended) return;
-    DialogUtil::ShowInfoDialog(
-        LanguageKey("account_deletion_extended",
-                    "Your account was marked for deletion on {0:MMMM d, yyyy}. Since you logged in, the deletion has been "
-                    "extended to {1:MMMM d, yyyy}. To delete your account, do not log in before then.")
-            .With(*marked, *extended));
+void TellOfDeletion(const Parse::Record& user) {
+    if (const auto marked = user["deletionMarkedAt"].To<DateTime>())
+        DialogUtil::ShowInfoDialog(LanguageKey("account_deletion_cancelled",
+                                               "Your account was marked for deletion on {0:MMMM d, yyyy}. Since you logged "
+                                               "in, it stays, with all that you have made.")
+                                       .With(*marked));
 }
 
 // The answer is about the session that asked: if another player has signed in meanwhile, theirs is left alone.
@@ -68,7 +66,7 @@ Task<> InternalValidateSession() {
         const Parse::Data answer = co_await ParseUtil::HandleCancellation(ParseUtil::CallCloudFuncInternal(
             "ValidateAndUpdateUserVersion", {{"currentVersion", kCurrentVersion}, {"utcOffsetMinutes", UtcOffsetMinutes()}},
             limited.Token()));
-        if (const auto record = answer.As<Parse::Record>()) TellOfExtendedDeletion(*record);
+        if (const auto record = answer.As<Parse::Record>()) TellOfDeletion(*record);
     } catch (BackendFault& fault) {
         if (fault.Code() != Code::InvalidSessionToken)
             Log::Warning(fmt::format("[PARSE] Session validation failed with {}; keeping cached session. {}",
