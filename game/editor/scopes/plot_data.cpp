@@ -1,5 +1,7 @@
 #include "game/editor/scopes/plot_data.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/render/lines.h"
 #include "engine/render/material.h"
@@ -97,12 +99,14 @@ void PlotData::CreateControlsUI(SceneObject& parent) {
     ColorProperty(*this, "Plot Color", "m_plotColor", parent);
     std::vector<std::string> players = PlayerOptionsProvider ? PlayerOptionsProvider() : std::vector<std::string>();
     if (players.empty()) players = {Unassigned};
-    DropdownProperty(*this, "Assigned Player", "m_assignedUserName", players, parent,
-                     {.onValueChange = [this] { OnAssignedChanged(); }});
-}
-
-void PlotData::OnAssignedChanged() {
-    assignedUserId_ = assignedUserName_ != Unassigned && ResolveUserId ? ResolveUserId(assignedUserName_) : "";
+    // The player whose plot it is may be away.
+    const std::string name = assignedUserName_, id = assignedUserId_;
+    if (std::ranges::find(players, name) == players.end()) players.push_back(name);
+    const auto changed = [this, name, id] {
+        const bool isSomebody = assignedUserName_ != Unassigned && ResolveUserId;
+        assignedUserId_ = assignedUserName_ == name ? id : isSomebody ? ResolveUserId(assignedUserName_) : "";
+    };
+    DropdownProperty(*this, "Assigned Player", "m_assignedUserName", players, parent, {.onValueChange = changed});
 }
 
 void PlotData::Describe(Type<PlotData>& t) {

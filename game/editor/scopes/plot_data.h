@@ -34,7 +34,6 @@ public:
 
 private:
     void OnEnableStateChanged(bool enabled) override;
-    void OnAssignedChanged();
 
     std::string plotId_, assignedUserId_, assignedUserName_ = Unassigned;
     engine::Colour color_{0.2f, 0.8f, 1};

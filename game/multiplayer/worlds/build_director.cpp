@@ -59,7 +59,8 @@ void BuildDirector::OnDespawned(bool) {
     if (store_) {
         store_->onLearned = nullptr;
         if (hosts_) store_->Flush().Forget();  // the line may be lost, and nobody else here
-        if (!unconfirmed_.empty()) unheard = {WorldId(), std::move(unconfirmed_), std::move(sentBefore_), Time::Unscaled()};
+        if (!unconfirmed_.empty() && !store_->isOutdated)
+            unheard = {WorldId(), std::move(unconfirmed_), std::move(sentBefore_), Time::Unscaled()};
     }
     if (instance == this) instance = nullptr;
     eventActivityProvider = nullptr, pushPendingEdits = nullptr;
@@ -74,6 +75,7 @@ Task<> BuildDirector::Reconstruct() {
     store_->record.Begin(BuildSceneScopes::MarkLoadedAsBaseContent());
     const BuildHostStore::Outcome outcome = co_await store_->Load();
     if (!self) co_return;
+    if (IsMine()) netBuildingDisabled = store_->buildingDisabled, netNoBuildDuringEvents = store_->noBuildDuringEvents;
     if (outcome != BuildHostStore::Outcome::Unreachable)
         for (const auto& [id, tree] : store_->record.Trees())
             if (!store_->record.IsAsInLevel(tree)) toShow_.insert(id);
@@ -374,6 +376,19 @@ Task<> BuildDirector::FlushIfHost() {
     if (!BuildRosterReporter::LocalCanWrite()) co_return;
     const KeepsProgram keeps;
     co_await std::shared_ptr(instance->store_)->Flush();
+}
+
+void BuildDirector::OnWorldIsOver() { BuildRosterReporter::instance->AnnounceSoon(); }
+
+bool BuildDirector::LeaveIfOver(const BuildWorldWord& word) {
+    if (!store_) return false;
+    store_->isOutdated |= !word.role.empty() && store_->restores && word.restores != *store_->restores;
+    if (!word.closed && !store_->isOutdated) return false;
+    DialogUtil::ShowInfoDialog(word.closed ? LanguageKey("menu_multiplayer_freeroam_world_closed", "This world is closed.")
+                                           : LanguageKey("menu_multiplayer_freeroam_restore_done",
+                                                         "World restored. Everyone must rejoin to load it."));
+    FusionUtility::instance->fusionLauncher->LeaveSession();
+    return true;
 }
 
 // ---- Who may build

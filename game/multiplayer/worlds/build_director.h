@@ -16,6 +16,7 @@
 #include "game/multiplayer/session/reliable_data.h"
 #include "game/multiplayer/worlds/ghosts.h"
 #include "game/multiplayer/worlds/host_store.h"
+#include "game/online/worlds/build_roster_client.h"
 
 namespace game {
 
@@ -72,6 +73,10 @@ public:
     void RequestBuildHalt(const std::string& userId, int minutes) { rpcRequestBuildHalt_(userId, minutes); }
     void RequestKick(PlayerRef player) { rpcRequestKick_(player); }
 
+    // After the player has closed the world or put it back: everybody asks the backend, and leaves.
+    void TellWorldIsOver() { rpcWorldIsOver_(); }
+    bool LeaveIfOver(const BuildWorldWord&);
+
     static engine::Task<> FlushIfHost();  // before this player leaves: sends what they have built, and saves
 
     void OnSpawned() override;
@@ -119,6 +124,7 @@ private:
     engine::Remote<std::string, int> rpcRequestBuildHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnBuildHalt};
     engine::Remote<std::string, int> rpcSetBuildHalt_{this, From::Authority, To::All, &BuildDirector::SetBuildHalt};
     engine::Remote<PlayerRef> rpcRequestKick_{this, From::Anyone, To::Authority, &BuildDirector::OnKick};
+    engine::Remote<> rpcWorldIsOver_{this, From::Anyone, To::All, &BuildDirector::OnWorldIsOver};
     engine::Remote<std::string, engine::Vec3, engine::Quat, engine::Vec3> rpcBuildGhost_{
         this, From::Anyone, To::Others, &BuildDirector::OnGhost, engine::Delivery::Loose};
     engine::Remote<> rpcBuildGhostEnd_{this, From::Anyone, To::Others, &BuildDirector::OnGhostEnd};
@@ -132,6 +138,7 @@ private:
     void OnGlobalHalt(engine::Sender, int minutes);
     void OnBuildHalt(engine::Sender, std::string userId, int minutes);
     void OnKick(engine::Sender, PlayerRef);
+    void OnWorldIsOver();
 
     struct Message {
         PlayerRef from;

@@ -55,6 +55,8 @@ Task<Outcome> BuildHostStore::Load() {
     const auto self = shared_from_this();
     const auto state = co_await BuildWorldClient::LoadStateAsync(worldId);
     if (!state.Success()) co_return Outcome::Unreachable;
+    isOutdated |= restores && *restores != state.Value().restores;
+    if (isOutdated) co_return Outcome::Unreachable;
     const auto plots = co_await BuildPlotClient::LoadAsync(worldId);
     if (!plots.Success()) co_return Outcome::Unreachable;
 
@@ -74,6 +76,8 @@ Task<Outcome> BuildHostStore::Load() {
         else damaged.insert(scope);
     }
     ownerObjectId = state.Value().ownerObjectId;
+    buildingDisabled = state.Value().buildingDisabled, noBuildDuringEvents = state.Value().noBuildDuringEvents;
+    restores = state.Value().restores;
     record.damaged = std::move(damaged);
     const WorldTrees learned = record.Read(files);
     for (const auto& [scope, revision] : revisions) revisions_[scope] = revision;
@@ -107,6 +111,7 @@ Task<bool> BuildHostStore::Save() {
     while (saving_) co_await NextFrame();
     const Busy busy(saving_);
     unsaved_ = false;  // what changes from here on is for the next save
+    if (isOutdated) co_return true;
     bool saved = loaded_ || co_await Load() == Outcome::Loaded;
     // What moves between two files is in both for a while, so a file may need a second turn.
     for (int turn = 0; saved && turn < 4; turn++) {
@@ -114,6 +119,7 @@ Task<bool> BuildHostStore::Save() {
         if (scopes.empty()) break;
         for (const std::string& scope : scopes) saved = co_await SaveScope(scope) && saved;
     }
+    if (isOutdated) co_return true;
     for (const PlotArea& plot : std::vector(record.Plots())) saved = saved && co_await DefinePlot(plot);
     if (saved) {
         failures_ = 0;

@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/core/task.h"
@@ -19,8 +20,12 @@ public:
     explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
 
     const std::string worldId;
-    std::string ownerObjectId;  // once it is loaded
+    // Once it is loaded.
+    std::string ownerObjectId;
+    bool buildingDisabled = false, noBuildDuringEvents = false;
+    std::optional<int> restores;  // see BuildWorldState
     int damagedFrameRevision = 0;
+    bool isOutdated = false;  // the world was put back to an older state: nothing from here is saved any more
     WorldRecord record;
     std::function<void(const WorldTrees&)> onLearned;  // others have saved these meanwhile
 

@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/world_entry.h"
 
 using namespace engine;
@@ -29,19 +30,22 @@ void BuildRosterReporter::OnUpdate() {
     if (!runner || !runner->Running() || !runner->Local() || Time::Unscaled() < nextBeat_) return;
     const auto world = BuildServerSession::TryGetWorldId(runner);
     if (!world) return;
-    nextBeat_ = Time::Unscaled() + kHeartbeat;
+    lastBeat_ = Time::Unscaled();
+    nextBeat_ = lastBeat_ + kHeartbeat;
     AnnounceAndApplyRole(*world).Forget();
 }
+void BuildRosterReporter::AnnounceSoon() { nextBeat_ = std::min(nextBeat_, lastBeat_ + kLeastBetweenFetches); }
 
 Task<> BuildRosterReporter::AnnounceAndApplyRole(std::string worldId) {
     const Ref<BuildRosterReporter> self = this;
-    const auto role = co_await BuildRosterClient::AnnounceAsync(worldId, FusionUtility::Runner()->Local().number);
+    const BuildWorldWord word = co_await BuildRosterClient::AnnounceAsync(worldId, FusionUtility::Runner()->Local().number);
     if (!self) co_return;
-    if (!role) {
+    if (BuildDirector* const director = BuildDirector::instance.Get(); director && director->LeaveIfOver(word)) co_return;
+    if (word.role.empty()) {
         nextBeat_ = std::min(nextBeat_, Time::Unscaled() + kAnnounceRetry);
         co_return;
     }
-    role_ = *role;
+    role_ = word.role;
     if (NetworkPlayer* const own = NetworkPlayer::local.Get(); own && own->IsMine())
         own->isTrustedMember = role_ == "trusted";
 }

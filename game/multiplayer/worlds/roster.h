@@ -32,6 +32,7 @@ public:
     engine::Task<bool> MayBuildEverywhere(
         engine::PlayerRef);               // all but visitors. While the backend is away, its last word holds
     engine::Task<> RefreshRosterAsync();  // all who ask at one time share one call
+    void AnnounceSoon();                  // and hear what has become of the world
 
     void OnAwake() override { instance = this; }
     void OnUpdate() override;
@@ -41,7 +42,7 @@ private:
     engine::Task<> AnnounceAndApplyRole(std::string worldId);
     engine::Task<> FetchRosterAsync(std::string worldId);
 
-    double nextBeat_ = 0, freshFrom_ = -1e9, attemptAt_ = -1e9;
+    double lastBeat_ = -1e9, nextBeat_ = 0, freshFrom_ = -1e9, attemptAt_ = -1e9;
     std::string role_;
     std::vector<BuildRosterEntry> roster_;
     bool loading_ = false;

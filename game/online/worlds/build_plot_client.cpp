@@ -79,8 +79,10 @@ Task<Response<std::vector<BuildCheckpointInfo>>> WorldHistoryAsync(std::string w
     co_return Each<BuildCheckpointInfo>(
         co_await ParseUtil::CallWithin<Data>(kQuick, "buildworld_history", {{"worldId", worldId}}, cancel),
         [](const Data& one) {
-            return BuildCheckpointInfo{one["checkpointId"].Text(), one["label"].Text(), one["kind"].Text(),
-                                       NumberIn(one, "frameRevision"), NumberIn(one, "plotCount")};
+            return BuildCheckpointInfo{
+                one["checkpointId"].Text(), one["label"].Text(),
+                one["kind"].Text(),         NumberIn(one, "frameRevision"),
+                NumberIn(one, "plotCount"), DateTime::Parse(one["savedAt"].Text()).value_or(DateTime())};
         });
 }
 

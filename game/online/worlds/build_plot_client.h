@@ -6,6 +6,7 @@
 
 #include "engine/core/bytes.h"
 #include "engine/core/cancel.h"
+#include "engine/core/date_time.h"
 #include "engine/core/task.h"
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
@@ -21,6 +22,7 @@ struct BuildPlotState {
 struct BuildCheckpointInfo {
     std::string checkpointId, label, kind;
     int frameRevision = 0, plotCount = 0;
+    engine::DateTime savedAt;
 };
 
 enum class BuildPlotSaveStatus { Saved, Stale, OverLimit, NotDefined, Forbidden, Failed };

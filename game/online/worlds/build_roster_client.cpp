@@ -18,12 +18,14 @@ using Parse::Map;
 
 static constexpr double kQuick = 20, kSlow = 30;  // seconds
 
-Task<std::optional<std::string>> AnnounceAsync(std::string worldId, int fusionId, Cancel cancel) {
+Task<BuildWorldWord> AnnounceAsync(std::string worldId, int fusionId, Cancel cancel) {
     const Map parameters{{"worldId", worldId}, {"fusionId", fusionId}, {"networkVersion", NetworkSession::gameVersion}};
     const auto answer =
         co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_announce_v2", parameters, cancel, CloudFuncOptions::NoRetry);
-    if (!answer.Success() || answer.Value()["role"].Text().empty()) co_return std::nullopt;
-    co_return answer.Value()["role"].Text();
+    if (!answer.Success())  // to visitors, as the backend words it
+        co_return {.closed = ParseUtil::WhyFailed(answer).contains("This world is closed")};
+    const Map& word = answer.Value();
+    co_return {word["role"].Text(), word["closed"].Bool(), Conversion::AsNumber(word["restores"]).Int()};
 }
 
 Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldId, Cancel cancel) {

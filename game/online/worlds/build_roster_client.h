@@ -18,6 +18,13 @@ struct BuildRosterEntry {
     std::string userId, username, role;
 };
 
+// What the backend answers to a sign of life.
+struct BuildWorldWord {
+    std::string role = {};  // of the player. Empty: there was no answer
+    bool closed = false;
+    int restores = 0;  // see BuildWorldState
+};
+
 namespace BuildRosterClient {
 
 using engine::Cancel;
@@ -26,7 +33,7 @@ using WeekHours = std::array<int, 168>;  // from Sunday 0:00 UTC
 
 constexpr bool IsWriterRole(std::string_view role) { return role == "owner" || role == "admin" || role == "trusted"; }
 
-Task<std::optional<std::string>> AnnounceAsync(std::string worldId, int fusionId, Cancel = {});  // gives the player's role
+Task<BuildWorldWord> AnnounceAsync(std::string worldId, int fusionId, Cancel = {});
 Task<Response<std::vector<BuildRosterEntry>>> LoadRosterAsync(std::string worldId, Cancel = {});
 Task<> LeaveRosterAsync(std::string worldId);
 Task<std::optional<WeekHours>> TrustedScheduleAsync(std::string worldId, Cancel = {});

@@ -20,11 +20,6 @@ static const std::string& Version() { return NetworkSession::gameVersion; }
 
 // ---- Reading answers
 
-static std::optional<DateTime> DateOf(const Data& value) {
-    if (value.GetKind() == Data::Kind::Date) return value.To<DateTime>();
-    return value.Text().empty() ? std::nullopt : DateTime::Parse(value.Text());
-}
-
 static void Read(const Data& from, BuildWorldInfo& to) {
     to.objectId = from["objectId"].Text();
     to.name = from["name"].Text();
@@ -38,7 +33,8 @@ static void Read(const Data& from, BuildWorldInfo& to) {
     to.players = Conversion::AsNumber(from["players"]).Int();
     to.revision = Conversion::AsNumber(from["revision"]).Int();
     to.hasPassword = from["hasPassword"].Bool();
-    to.destroyAt = DateOf(from["destroyAt"]);
+    to.listed = from["listed"].Bool();
+    to.closed = from["closed"].Bool();
 }
 
 static std::vector<BuildWorldInfo> ReadWorlds(const Map& answer) {
@@ -93,10 +89,6 @@ Task<Response<BuildWorldListPage>> ListAsync(std::string page, int count, Cancel
     if (count > 0) parameters.Set("returnCount", count);
     co_return (co_await ParseUtil::CallWithin<Map>(kQuick, "buildworld_list_v2", parameters, cancel))
         .Cast([](const Map& answer) { return BuildWorldListPage{ReadWorlds(answer), answer["next_page"].Text()}; });
-}
-
-Task<Response<std::vector<BuildWorldInfo>>> GetMineAsync(Cancel cancel) {
-    co_return (co_await ParseUtil::CallWithin<Map>(kQuick, "buildworld_mine_v2", {}, cancel)).Cast(&ReadWorlds);
 }
 
 Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string baseLevelId, std::string password,
@@ -164,8 +156,13 @@ Task<Response<BuildWorldState>> LoadStateAsync(std::string objectId, Cancel canc
     co_return (co_await ParseUtil::CallCloudFunc<Map>("buildworld_loadState_v2", parameters, cancel,
                                                       CloudFuncOptions::RetryTransient, {.timeout = kQuick}))
         .Cast([](const Map& answer) {
-            return BuildWorldState{Conversion::AsNumber(answer["revision"]).Int(), answer["stateUrl"].Text(),
-                                   answer["ownerObjectId"].Text(), answer["plotAssignments"].Map()};
+            return BuildWorldState{.revision = Conversion::AsNumber(answer["revision"]).Int(),
+                                   .restores = Conversion::AsNumber(answer["restores"]).Int(),
+                                   .buildingDisabled = answer["buildingDisabled"].Bool(),
+                                   .noBuildDuringEvents = answer["noBuildDuringEvents"].Bool(),
+                                   .stateUrl = answer["stateUrl"].Text(),
+                                   .ownerObjectId = answer["ownerObjectId"].Text(),
+                                   .plotAssignments = answer["plotAssignments"].Map()};
         });
 }
 
@@ -180,9 +177,6 @@ Task<Response<int>> SaveStateAsync(std::string objectId, Bytes data, int revisio
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel cancel) {
     return ParseUtil::CallWithin<>(kSlow, "buildworld_close", {{"objectId", objectId}}, cancel);
-}
-Task<Response<>> CancelDestroyAsync(std::string objectId, Cancel cancel) {
-    return ParseUtil::CallWithin<>(kSlow, "buildworld_cancelDestroy", {{"objectId", objectId}}, cancel);
 }
 
 Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed, Cancel cancel) {
@@ -199,6 +193,12 @@ Task<Response<WorldSettings>> UpdateSettingsAsync(std::string objectId, std::opt
     if (name) parameters.Set("name", *name);
     if (password) parameters.Set("password", *password);
     if (maxPlayers) parameters.Set("maxPlayers", *maxPlayers);
+    co_return (co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_updateSettings_v2", parameters, cancel))
+        .Cast(&ReadSettings);
+}
+
+Task<Response<WorldSettings>> SetOrderAsync(std::string objectId, const char* order, bool on, Cancel cancel) {
+    const Map parameters{{"objectId", objectId}, {order, on}};
     co_return (co_await ParseUtil::CallWithin<Map>(kSlow, "buildworld_updateSettings_v2", parameters, cancel))
         .Cast(&ReadSettings);
 }

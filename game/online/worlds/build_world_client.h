@@ -6,7 +6,6 @@
 
 #include "engine/core/bytes.h"
 #include "engine/core/cancel.h"
-#include "engine/core/date_time.h"
 #include "engine/net/parse/data.h"
 #include "game/framework/core/response.h"
 
@@ -18,8 +17,8 @@ struct BuildWorldInfo {
     std::string objectId, name, baseLevelId, baseLevelName, ownerName, ownerObjectId, screenshotUrl;
     std::string lockedNetworkVersion;  // only games of this version get in; empty: all
     int maxPlayers = 0, players = 0, revision = 0;
-    bool hasPassword = false;
-    std::optional<engine::DateTime> destroyAt;  // its owner has closed it
+    bool hasPassword = false;            // for this player
+    bool listed = true, closed = false;  // their own worlds are listed whatever they have done with them
 };
 
 struct BuildWorldListPage {
@@ -32,7 +31,7 @@ struct BuildWorldJoinInfo : BuildWorldInfo {
     bool banned = false, versionMismatch = false;  // then the rest is empty
     std::string requiredNetworkVersion;
     bool reopened = false;                   // of a new one: the player had it already
-    std::vector<std::string> recycledNames;  // the player's older worlds that left the list for it
+    std::vector<std::string> recycledNames;  // the player's older worlds that others no longer see listed
 };
 
 // Whose turn it is to open the session of a world.
@@ -44,7 +43,8 @@ struct SessionClaim {
 };
 
 struct BuildWorldState {
-    int revision = 0;
+    int revision = 0, restores = 0;  // how often the world was put back to an older state
+    bool buildingDisabled = false, noBuildDuringEvents = false;
     std::string stateUrl, ownerObjectId;
     engine::Parse::Map plotAssignments;
 };
@@ -61,7 +61,6 @@ struct WorldSettings {
 };
 
 Task<Response<BuildWorldListPage>> ListAsync(std::string page = {}, int count = 0, Cancel = {});
-Task<Response<std::vector<BuildWorldInfo>>> GetMineAsync(Cancel = {});
 
 Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string baseLevelId, std::string password = {},
                                                int maxPlayers = 16, std::string region = {}, Cancel = {});
@@ -78,12 +77,13 @@ Task<Response<int>> SaveStateAsync(std::string objectId, engine::Bytes, int revi
                                    engine::Parse::Map plotAssignments = {}, Cancel = {});  // the revision that is stored now
 
 Task<Response<>> CloseAsync(std::string objectId, Cancel = {});
-Task<Response<>> CancelDestroyAsync(std::string objectId, Cancel = {});
 Task<Response<WorldSettings>> SetListedAsync(std::string objectId, std::optional<bool> listed,
                                              Cancel = {});  // none: only asks
 Task<Response<WorldSettings>> UpdateSettingsAsync(std::string objectId, std::optional<std::string> name,
                                                   std::optional<std::string> password, std::optional<int> maxPlayers,
                                                   Cancel = {});
+// "buildingDisabled" or "noBuildDuringEvents", for later sessions.
+Task<Response<WorldSettings>> SetOrderAsync(std::string objectId, const char* order, bool, Cancel = {});
 Task<Response<>> SetScreenshotAsync(std::string objectId, engine::Bytes jpeg, Cancel = {});
 
 }  // namespace BuildWorldClient

@@ -48,8 +48,8 @@ std::vector<LanguageKey> GameModeOptions() {
 
 LanguageKey TitleOf(BrowseMode mode) {
     if (mode == TEMPLATE) return {"Choose a template to start with", "Choose a template to start with"};
-    return mode == LEVELEDITOR ? LanguageKey("lvl_my_levels", "My Levels")
-                               : LanguageKey("lvl_community", "Community Levels");
+    return mode == LEVELEDITOR || mode == WORLD ? LanguageKey("lvl_my_levels", "My Levels")
+                                                : LanguageKey("lvl_community", "Community Levels");
 }
 
 }  // namespace
@@ -65,6 +65,10 @@ LevelBrowserController& LevelBrowserController::CreateTemplatesMenu(Selected cho
 }
 LevelBrowserController& LevelBrowserController::CreateAddLevelMenu(Selected chosen) {
     return Open(ADDLEVEL, std::move(chosen), {"lvl_use_template", "USE"});
+}
+
+LevelBrowserController& LevelBrowserController::CreateWorldMenu(Selected chosen) {
+    return Open(WORLD, std::move(chosen), {"lvl_use_template", "USE"});
 }
 
 LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name) {
@@ -117,7 +121,10 @@ bool LevelBrowserController::OnBackRequested() {
 // ---- Tabs and filters
 
 const LevelTabGroup& LevelBrowserController::Tabs() const {
-    return browseMode_ == LEVELEDITOR ? EditorTabs() : browseMode_ == TEMPLATE ? TemplateTabs() : PlayTabs();
+    return browseMode_ == WORLD         ? WorldTabs()
+           : browseMode_ == LEVELEDITOR ? EditorTabs()
+           : browseMode_ == TEMPLATE    ? TemplateTabs()
+                                        : PlayTabs();
 }
 
 // Nobody else could drive what lies on this computer only.
@@ -201,7 +208,7 @@ void LevelBrowserController::ResetQuery() {
         levels->scripts = MayFilterMods() && filters_->withMods ? LevelQuery::Mods : LevelQuery::Any;
         levels->communityScriptId = scriptId_;
         levels->period = timePeriod_;
-        levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR;
+        levels->wantsToUseUnpublishedData = browseMode_ == LEVELEDITOR || browseMode_ == WORLD;
         levels->useForTemplateOrPlay = browseMode_ == TEMPLATE;
     }
     browser_->SetQuery(query);

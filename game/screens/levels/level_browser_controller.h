@@ -11,7 +11,7 @@ class MultiselectDropdown;
 // game modes until the game ends.
 class LevelBrowserController final : public StoreDialog {
 public:
-    enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE, ADDLEVEL };
+    enum class BrowseMode { LEVELEDITOR, COMMUNITYPLAY, TEMPLATE, ADDLEVEL, WORLD };
     using Selected = std::function<void(HeldLevel)>;
 
     static LevelBrowserController& Create(Selected, LanguageKey action = {"PLAY", "PLAY"});
@@ -19,6 +19,7 @@ public:
     static LevelBrowserController& CreateLevelEditorMenu(Selected, LanguageKey action = {"lvl_edit", "EDIT"});
     static LevelBrowserController& CreateAddLevelMenu(Selected);  // published ones that a league can take
     static LevelBrowserController& CreateTemplatesMenu(Selected);
+    static LevelBrowserController& CreateWorldMenu(Selected);  // what the player has published, for a world to stand on
     static LevelBrowserController& CreateForScript(std::string objectId, std::string name);  // which use that mode or mod
 
     void OnUpdate() override;

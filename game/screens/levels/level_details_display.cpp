@@ -173,7 +173,7 @@ Task<> LevelDetailsDisplay::UseInLevelAsync() {
 void LevelDetailsDisplay::ShowButtons() {
     using enum PublishedContentStateFlags;
     const bool admin = ParseAccountAPI::UserHasAdminPrivileges(), manages = admin || level_->IsOwnedByUser();
-    ShowPart("rate", level_->IsPublished());
+    ShowPart("rate", level_->IsPublished() && !level_->IsOwnedByUser());
     ShowPart("report", level_->IsPublished() && !manages);
     ShowPart("hide", manages && (level_->IsHidden() || Has(level_->PublishState(), CanBeHidden)));
     ShowPart("delete", manages && Has(level_->PublishState(), CanBeDeleted));

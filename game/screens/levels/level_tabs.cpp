@@ -91,4 +91,11 @@ const LevelTabGroup& TemplateTabs() {
     return group;
 }
 
+const LevelTabGroup& WorldTabs() {
+    static const LevelTab tabs[] = {
+        {"Published", {"lvl_published", "Published"}, &Make<AllPublishedOwnerLevelQuery>, SignedIn}};
+    static const LevelTabGroup group{tabs, "DefaultWorldQuery"};
+    return group;
+}
+
 }  // namespace game

@@ -31,5 +31,6 @@ struct LevelTabGroup {
 const LevelTabGroup& PlayTabs();
 const LevelTabGroup& EditorTabs();
 const LevelTabGroup& TemplateTabs();
+const LevelTabGroup& WorldTabs();
 
 }  // namespace game

@@ -13,8 +13,6 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/moderation/moderation_client.h"
-#include "game/multiplayer/session/fusion_launcher.h"
-#include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/roster.h"
 #include "game/online/worlds/build_moderation_client.h"
@@ -258,13 +256,14 @@ Task<> BuildAdminPanel::Apply(Task<Response<BuildWorldClient::WorldSettings>> ch
 
 void BuildAdminPanel::PopulateSettings() {
     const LanguageKey edit{"menu_multiplayer_freeroam_admin_edit", "CHANGE"};
-    if (Director()->FrameIsDamaged())
-        AddRow({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"},
-               {"menu_multiplayer_freeroam_restore_checkpoint_sub",
-                "Main save damaged — roll it back to its newest checkpoint"},
-               {{{"Restore", "Restore"}, [this] {
-                     RestoreLatestCheckpoint(worldId_, Director() ? Director()->DamagedFrameRevision() : 0).Forget();
-                 }}});
+    const int damaged = Director()->FrameIsDamaged() ? Director()->DamagedFrameRevision() : 0;
+    AddRow({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"},
+           damaged ? LanguageKey("menu_multiplayer_freeroam_restore_checkpoint_sub",
+                                 "Main save damaged — roll it back to its newest checkpoint")
+                   : LanguageKey("menu_multiplayer_freeroam_restore_earlier", "Bring back what stood here earlier"),
+           {{{"Restore", "Restore"}, [world = worldId_, damaged] {
+                 damaged ? RestoreLatestCheckpoint(world, damaged).Forget() : ChooseCheckpoint(world).Forget();
+             }}});
     if (!settings_) return Write("note", {"Loading…", "Loading…"});
     AddRow({"menu_multiplayer_freeroam_admin_world_name", "World Name"}, LanguageKey::Raw(settings_->name),
            {{edit, [this] {
@@ -311,6 +310,7 @@ void BuildAdminPanel::PopulateSettings() {
                : LanguageKey("Enabled", "Enabled"),
            {{edit, [this, off] {
                  if (Director()) Director()->RequestSetBuildingEnabled(off);
+                 StartRoutine(Apply(BuildWorldClient::SetOrderAsync(worldId_, "buildingDisabled", !off)));
                  StartRoutine(RefreshSoon());
              }}});
     AddRow({"menu_multiplayer_freeroam_admin_building_events", "Building during events"},
@@ -319,6 +319,7 @@ void BuildAdminPanel::PopulateSettings() {
                : LanguageKey("menu_multiplayer_freeroam_admin_allowed", "Allowed"),
            {{edit, [this, blocked] {
                  if (Director()) Director()->RequestNoBuildDuringEvents(!blocked);
+                 StartRoutine(Apply(BuildWorldClient::SetOrderAsync(worldId_, "noBuildDuringEvents", !blocked)));
                  StartRoutine(RefreshSoon());
              }}});
     const bool listed = settings_->listed;
@@ -344,7 +345,7 @@ Task<> BuildAdminPanel::CloseWorld(std::string worldId) {
             {"menu_multiplayer_freeroam_admin_close_failed", "The world could not be closed. Try again."}, closed,
             "world " + worldId);
     if (BuildAdminPanel* const panel = FindOpen<BuildAdminPanel>()) panel->Close();
-    FusionUtility::instance->fusionLauncher->LeaveSession();
+    if (Director()) Director()->TellWorldIsOver();
 }
 
 static const LanguageKey& RestoreFailed() {
@@ -355,9 +356,36 @@ static const LanguageKey& RestoreFailed() {
 
 static Task<> Restore(std::string worldId, std::string checkpointId) {
     const auto restored = co_await BuildPlotClient::WorldRestoreFrameAsync(worldId, checkpointId);
-    DialogUtil::ShowInfoDialog(restored.Success() ? LanguageKey("menu_multiplayer_freeroam_restore_done",
-                                                                "World restored. Everyone must rejoin to load it.")
-                                                  : RestoreFailed());
+    if (!restored.Success()) co_return DialogUtil::ShowInfoDialog(RestoreFailed());
+    if (Director()) Director()->TellWorldIsOver();
+}
+
+static const LanguageKey& NoCheckpoint() {
+    static const LanguageKey key{"menu_multiplayer_freeroam_restore_none",
+                                 "No earlier checkpoint was found for this world."};
+    return key;
+}
+
+Task<> BuildAdminPanel::ChooseCheckpoint(std::string worldId) {
+    const auto history = co_await BuildPlotClient::WorldHistoryAsync(worldId);
+    if (!history.Success()) co_return DialogUtil::ShowInfoDialog(RestoreFailed());
+    std::vector<ListSelectionItem> items;
+    for (const BuildCheckpointInfo& one : history.Value()) {
+        const std::string when = DateText(one.savedAt);
+        items.push_back({when, [worldId, id = one.checkpointId, when] {
+                             DialogUtil::ShowLossDialog(
+                                 LanguageKey("menu_multiplayer_freeroam_restore_earlier_confirm",
+                                             "Put this world back to what it was on {0}? What stands here now becomes a "
+                                             "checkpoint. Build plots keep their current builds. Everyone must rejoin "
+                                             "afterwards.")
+                                     .With(when),
+                                 [worldId, id] { Restore(worldId, id).Forget(); }, {"Restore", "Restore"},
+                                 {"menu_cancel", "Cancel"});
+                         }});
+    }
+    if (items.empty()) co_return DialogUtil::ShowInfoDialog(NoCheckpoint());
+    DialogUtil::ShowListSelectionDialog({"menu_multiplayer_freeroam_restore_checkpoint", "Restore Checkpoint"}, {},
+                                        std::move(items));
 }
 
 Task<> BuildAdminPanel::RestoreLatestCheckpoint(std::string worldId, int damagedRevision) {
@@ -367,9 +395,7 @@ Task<> BuildAdminPanel::RestoreLatestCheckpoint(std::string worldId, int damaged
     const auto good = std::ranges::find_if(all, [&](const BuildCheckpointInfo& one) {
         return one.frameRevision >= 1 && one.frameRevision < damagedRevision && one.label != "pre-restore";
     });
-    if (good == all.end())
-        co_return DialogUtil::ShowInfoDialog(
-            {"menu_multiplayer_freeroam_restore_none", "No earlier checkpoint was found for this world."});
+    if (good == all.end()) co_return DialogUtil::ShowInfoDialog(NoCheckpoint());
     DialogUtil::ShowConfirmationDialog(
         LanguageKey("menu_multiplayer_freeroam_restore_confirm",
                     "Restore this world's main save from its newest good checkpoint (save #{0})? Build plots keep their "

@@ -40,6 +40,7 @@ private:
     engine::Task<> LoadSettings();
     engine::Task<> Apply(engine::Task<Response<BuildWorldClient::WorldSettings>>);
     static engine::Task<> CloseWorld(std::string worldId);
+    static engine::Task<> ChooseCheckpoint(std::string worldId);
     static engine::Task<> RestoreLatestCheckpoint(std::string worldId, int damagedRevision);
 
     Tab tab_ = Tab::Players;

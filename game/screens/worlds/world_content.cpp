@@ -1,9 +1,5 @@
 #include "game/screens/worlds/world_content.h"
 
-#include <algorithm>
-
-#include <fmt/format.h>
-
 #include "game/framework/localization/language.h"
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/levels/file_images.h"
@@ -15,14 +11,6 @@ namespace game {
 
 static std::string Say(const LanguageKey& key) { return Language::GetTranslation(key); }
 
-std::string WorldCountdown(DateTime end) {
-    const double minutes = end.SecondsSince(DateTime::Now()) / 60;
-    if (minutes <= 0) return Say({"menu_multiplayer_freeroam_moments", "moments"});
-    const int hours = int(minutes / 60);
-    if (hours >= 24) return fmt::format("{}d {}h", hours / 24, hours % 24);
-    return hours ? fmt::format("{}h", hours) : fmt::format("{}m", std::max(int(minutes), 1));
-}
-
 std::string BuildWorldContent::Title() const {
     if (!BuildSessionCoordinator::IsNewerThanOurs(world.lockedNetworkVersion)) return world.name;
     return Say({"menu_multiplayer_freeroam_update_needed", "Update needed"}) + " · " + world.name;
@@ -33,11 +21,8 @@ std::string BuildWorldContent::Description() const {
         world.baseLevelName.empty()
             ? Say({"menu_multiplayer_freeroam_world_default_desc", "Free Roam world"})
             : Say(LanguageKey("menu_multiplayer_freeroam_world_base_map", "Base map: {0}").With(world.baseLevelName));
-    if (world.destroyAt && world.destroyAt->SecondsSince(DateTime::Now()) <= 0)
-        text += "  ·  " + Say({"menu_multiplayer_freeroam_world_closing_now", "Closing now"});
-    else if (world.destroyAt)
-        text += "  ·  " + Say(LanguageKey("menu_multiplayer_freeroam_world_closing_in", "Closing in {0}")
-                                  .With(WorldCountdown(*world.destroyAt)));
+    if (world.closed) text += "  ·  " + Say({"menu_multiplayer_freeroam_world_is_closed", "Closed"});
+    else if (!world.listed) text += "  ·  " + Say({"menu_multiplayer_freeroam_world_is_private", "Private"});
     return text;
 }
 

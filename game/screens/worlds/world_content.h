@@ -6,7 +6,7 @@
 
 namespace game {
 
-// A world as a card among others: its name, what it stands on, and how long it will still be there.
+// A world as a card among others: its name, what it stands on, and whether only its owner sees it.
 class BuildWorldContent final : public ICommunityContent,
                                 public IPreviewImageSource,
                                 public std::enable_shared_from_this<BuildWorldContent> {
@@ -32,7 +32,5 @@ public:
                                                    ErrorDisplayOptions = ErrorDisplayOptions::None) override;
     bool Renews() const override { return true; }
 };
-
-std::string WorldCountdown(engine::DateTime end);  // "2d 5h", "3h", "12m"
 
 }  // namespace game

@@ -67,7 +67,6 @@ void FreeroamWorldsMenu::Fill() {
     OnClick("create-empty", [this] { StartRoutine(CreateEmpty()); });
     Part<doc::Button>("drive").Focus();
     grid_->SetQuery(isOnline ? std::make_shared<BuildWorldPagedQuery>() : nullptr);
-    if (isOnline && ParseAccountAPI::User()) WarnIfMyWorldClosing().Forget();
 }
 
 void FreeroamWorldsMenu::OnUpdate() {
@@ -107,6 +106,10 @@ void FreeroamWorldsMenu::Choose(const Content& content) {
 }
 
 void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
+    if (world.closed)
+        return DialogUtil::ShowConfirmationDialog(
+            LanguageKey("menu_multiplayer_freeroam_open_again", "You have closed {0}. Open it again?").With(world.name),
+            [id = world.objectId] { BuildSessionCoordinator::JoinWorldAsync(id).Forget(); });
     if (!world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(world.objectId).Forget();
     DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_enter_password", "Enter world password"},
                                     [id = world.objectId](std::string password) {
@@ -118,19 +121,12 @@ void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
 
 Task<> FreeroamWorldsMenu::CreateFromLevel() {
     if (const bool signedIn = co_await SignIn(); !signedIn) co_return;
-    StepAsideFor(LevelBrowserController::CreateLevelEditorMenu(
-        [](HeldLevel level) {
-            const std::string id = level->Id().empty() ? LocalLevels::StoreIdOf(*level) : level->Id();
-            if (id.empty())
-                return DialogUtil::ShowInfoDialog(
-                    {"menu_multiplayer_freeroam_needs_community_level",
-                     "Free Roam worlds need one of your community levels (not a built-in level)."});
-            DialogUtil::ShowConfirmationDialog(
-                LanguageKey("menu_multiplayer_freeroam_found_from_level", "Make {0} a world, open to everybody?")
-                    .With(level->Title()),
-                [name = level->Title(), id] { CreateAndEnter(name, id).Forget(); });
-        },
-        {"lvl_use_template", "USE"}));
+    StepAsideFor(LevelBrowserController::CreateWorldMenu([](HeldLevel level) {
+        DialogUtil::ShowConfirmationDialog(
+            LanguageKey("menu_multiplayer_freeroam_found_from_level", "Make {0} a world, open to everybody?")
+                .With(level->Title()),
+            [level] { CreateAndEnter(level->Title(), level->Id()).Forget(); });
+    }));
 }
 
 Task<> FreeroamWorldsMenu::CreateEmpty() {
@@ -158,38 +154,10 @@ Task<> FreeroamWorldsMenu::CreateAndEnter(std::string name, std::string levelId)
     std::string recycled;
     for (const std::string& one : world.Value().recycledNames) recycled += (recycled.empty() ? "" : ", ") + one;
     if (!recycled.empty())
-        DialogUtil::ShowInfoDialog(
-            LanguageKey("menu_multiplayer_freeroam_recycled_worlds", "Taken off the world list to make room: {0}")
-                .With(recycled));
+        DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_recycled_worlds",
+                                               "Taken off the world list to make room: {0}. Only you still see it there.")
+                                       .With(recycled));
     co_await BuildSessionCoordinator::EnterWorldAsync(world.Value());
-}
-
-// ---- Worlds that end
-
-static Task<> Keep(std::string id) {
-    const auto kept = co_await BuildWorldClient::CancelDestroyAsync(id);
-    if (kept.Success())
-        co_return DialogUtil::ShowInfoDialog(
-            {"menu_multiplayer_freeroam_destroy_cancelled", "Your world is safe — destruction cancelled."});
-    DialogUtil::ShowReportableError(
-        {"menu_multiplayer_freeroam_destroy_cancel_failed", "Couldn't cancel the destruction. Try again."}, kept,
-        "world " + id);
-}
-
-Task<> FreeroamWorldsMenu::WarnIfMyWorldClosing() {
-    const auto mine = co_await BuildWorldClient::GetMineAsync();
-    for (const BuildWorldInfo& world : mine.Value()) {
-        if (!world.destroyAt) continue;
-        const std::string name = world.name.empty()
-                                     ? Language::GetTranslation({"menu_multiplayer_freeroam_your_world", "Your world"})
-                                     : world.name;
-        DialogUtil::ShowConfirmationDialog(
-            LanguageKey("menu_multiplayer_freeroam_destroy_warning",
-                        "\"{0}\" will be permanently destroyed in {1}, along with everything built in it. Keep it?")
-                .With(name, WorldCountdown(*world.destroyAt)),
-            [id = world.objectId] { Keep(id).Forget(); }, {"menu_multiplayer_freeroam_keep_world", "Keep My World"},
-            {"menu_multiplayer_freeroam_let_it_go", "Let It Go"});
-    }
 }
 
 void FreeroamWorldsMenu::Describe(Type<FreeroamWorldsMenu>& t) { t.Name("FreeroamWorldsMenu").Base<StoreDialog>(); }

@@ -25,7 +25,6 @@ private:
     engine::Task<> CreateFromLevel();
     engine::Task<> CreateEmpty();
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
-    static engine::Task<> WarnIfMyWorldClosing();
 
     std::vector<RoamPlace> places_;  // of this machine
     std::optional<ContentGrid> grid_;

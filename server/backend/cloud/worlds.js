@@ -104,10 +104,6 @@ async function worldsFor(user) {
   return rows.map(row => row.id);
 }
 
-define('buildworld_mine_v2', account, perMinute(60), {}, async request => ({
-  worlds: (await ownWorlds(request.user)).map(describe).map(({objectId, name, baseLevelName}) => ({objectId, name, baseLevelName})),
-}));
-
 // ---- Founding, joining, closing
 
 function nameIn(request) {

@@ -119,7 +119,7 @@ void Controller::TurnTo(Page page) {
 
 void Controller::GoOn() {
     if (page_ == Page::Results) TurnTo(Page::Share);
-    else if (page_ == Page::Share && !Preferences::Has(RatedKey())) TurnTo(Page::Rating);
+    else if (page_ == Page::Share && !Preferences::Has(RatedKey()) && !run_.level->IsOwnedByUser()) TurnTo(Page::Rating);
     else Leave(onEnd_);
 }
 
