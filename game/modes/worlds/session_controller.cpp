@@ -99,7 +99,9 @@ void BuildSessionController::Check() {
         hud_->SetBuildLockedNotice(locked, "");
         if (locked) ShowSchedule().Forget();
     }
-    if (settled && !std::exchange(told_, true)) TellHowItLoaded();
+    const bool knowsWho =
+        !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();  // owners can restore it
+    if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();
 }
 
 static int HoursFromUtc() {
