@@ -391,6 +391,26 @@ TEST_F(SessionTest, AMasterWhoFallsSilentIsReplacedAndMayComeBack) {
     EXPECT_EQ(Refusal({.name = "arena"}), EndReason::Closed);  // to all others
 }
 
+TEST_F(SessionTest, OfAllWhoWereSilentTheFirstToComeBackLeads) {
+    roads_.emplace();
+    NetworkSession &anna = Join(), &ben = Join();
+    const NetworkId head = Spawn(anna, "Head").Network()->Id();
+    Pass(0.1);
+    roads_->Mute(0);
+    Pass(3.3);
+    EXPECT_TRUE(ben.IsMaster());
+    roads_->Mute(1);
+    Pass(3.3);
+    roads_->Mute(0, false);
+    Pass(0.3);
+    EXPECT_TRUE(anna.IsMaster());
+    On(anna, head)->count = 7;
+    roads_->Mute(1, false);
+    Pass(0.3);
+    EXPECT_EQ(ben.Master(), anna.Local());
+    EXPECT_EQ(On(ben, head)->count, 7);
+}
+
 TEST_F(SessionTest, NobodyIsLedToASessionWhereAllAreSilent) {
     roads_.emplace();
     const std::string left = Join({.properties = {{"mode", 1}}}).Info()->name;
