@@ -57,7 +57,7 @@ function wrongLogin(why = 'Invalid username/password.') {
 
 // Runs `enter` for the user whose password the request holds.
 async function withPassword(request, enter) {
-  const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'password', LONGEST_PASSWORD);
+  const user = await findUser(request.params.emailOrUsername), password = request.params.password;
   const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request), secret = user?.id ?? 'nobody';
   return passwords.count(secret, who, {
     isKnown: place !== undefined || !user,

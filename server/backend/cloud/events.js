@@ -1,5 +1,5 @@
 // Events of free roam: each player's best in each kind, and who wins most.
-const {MASTER, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, wrong, text, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
 const {find, findOne, byId, inTurn, wire} = require('./records');
@@ -10,7 +10,6 @@ const KINDS = require('./event_kinds');
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
 
-const eventType = request => KINDS.find(kind => kind === text(request, 'eventType', 40)) ?? wrong('There is no such event.');
 
 async function player(request) {
   const user = await request.user.fetch(MASTER);
@@ -18,21 +17,21 @@ async function player(request) {
 }
 
 define('PostEventRecord_v2', account, perMinute(60), {eventType: OneOf(KINDS), score: Whole, liveryId: Words(100)}, async request => {
-  const user = await player(request), key = {user, EventType: eventType(request)}, score = whole(request, 'score');
+  const user = await player(request), key = {user, EventType: request.params.eventType}, score = request.params.score;
   if (score < 1 || score > MOST_SCORE) wrong('No event gives that.');
   await inTurn(`event ${user.id}`, async () => {
     const best = await findOne('EventRecord', key);
     if (best?.get('BestScore') >= score) return;
-    await (best ?? new Parse.Object('EventRecord', key)).save({BestScore: score, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+    await (best ?? new Parse.Object('EventRecord', key)).save({BestScore: score, liveryId: request.params.liveryId}, MASTER);
   });
 });
 
 define('PostEventWin_v2', account, perMinute(30), {eventType: OneOf(KINDS), liveryId: Words(100)}, async request => {
-  const user = await player(request), EventType = eventType(request);
+  const user = await player(request), EventType = request.params.eventType;
   await inTurn(`event ${user.id}`, async () => {
     const [last] = await find('EventWin', 'WHERE "user" = $1 ORDER BY "createdAt" DESC LIMIT 1', [user.id]);
     if (last && Date.now() - last.createdAt < WIN_PAUSE) return;
-    await new Parse.Object('EventWin').save({user, EventType, liveryId: optionalText(request, 'liveryId', 100)}, MASTER);
+    await new Parse.Object('EventWin').save({user, EventType, liveryId: request.params.liveryId}, MASTER);
   });
 });
 
@@ -41,7 +40,7 @@ define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, 
     JOIN unnest($1::text[]) kind ON "objectId" IN (
       SELECT best."objectId" FROM "EventRecord" best JOIN "_User" player ON player."objectId" = best."user"
       WHERE best."EventType" = kind AND player."isBannedFromEvents" IS NOT TRUE ORDER BY best."BestScore" DESC, best."createdAt" DESC LIMIT $2)
-    ORDER BY "BestScore" DESC, "createdAt" DESC`, [KINDS, whole(request, 'limit', 1, MOST)], 'user');
+    ORDER BY "BestScore" DESC, "createdAt" DESC`, [KINDS, request.params.limit], 'user');
   for (const record of records) {
     const board = boards[record.get('EventType')] ??= [], user = record.get('user');
     board.push(wire(record, {Username: user.get('username'), userId: user.id, Rank: board.length + 1}));
@@ -55,13 +54,13 @@ define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit:
     SELECT username AS "Username", count(*)::int AS "Wins", coalesce((array_agg("liveryId" ORDER BY win."createdAt" DESC))[1], '') AS "liveryId"
     FROM "EventWin" win JOIN "_User" player ON player."objectId" = win."user" AND player."isBannedFromEvents" IS NOT TRUE
     WHERE win."createdAt" > $1 GROUP BY player."objectId" ORDER BY "Wins" DESC, max(win."createdAt") LIMIT $2`,
-                              [new Date(Date.now() - whole(request, 'days', 1, 365) * DAY), whole(request, 'limit', 1, MOST)]);
+                              [new Date(Date.now() - request.params.days * DAY), request.params.limit]);
   return {champions: await addLiveries(champions.map((one, index) => ({...one, Rank: index + 1})))};
 });
 
-define('AdminDeleteEventScore', administrator, perMinute(60), {objectId: Id}, async request => { await (await byId('EventRecord', text(request, 'objectId'))).destroy(MASTER); });
+define('AdminDeleteEventScore', administrator, perMinute(60), {objectId: Id}, async request => { await (await byId('EventRecord', request.params.objectId)).destroy(MASTER); });
 define('AdminSetUserBanned', administrator, perMinute(60), {userId: Id, banned: Flag, reason: Words(200)}, async request => {
-  const user = await new Parse.Query(Parse.User).get(text(request, 'userId'), MASTER);
-  await user.save({isBannedFromEvents: request.params.banned === true}, MASTER);
-  console.log('event-ban', request.user.id, user.id, request.params.banned === true, JSON.stringify(optionalText(request, 'reason', 200)));
+  const user = await new Parse.Query(Parse.User).get(request.params.userId, MASTER);
+  await user.save({isBannedFromEvents: request.params.banned}, MASTER);
+  console.log('event-ban', request.user.id, user.id, request.params.banned, JSON.stringify(request.params.reason));
 });

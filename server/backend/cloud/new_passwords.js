@@ -1,7 +1,7 @@
 // A player who has forgotten their password gets a code, with which they set a new one. It comes by mail. Without a mail
 // server, the operator makes the code and passes it on: see ../reset_code.
 const {createHmac, randomBytes} = require('node:crypto');
-const {MASTER, text, refuse} = require('./checks');
+const {MASTER, refuse} = require('./checks');
 const {define, anybody, perMinute, perHour} = require('./rights');
 const {Text} = require('./forms');
 const {Guesses, Tries, addressOf} = require('./tries');
@@ -28,7 +28,7 @@ const codeFrom = seed => String(createHmac('sha256', Parse.masterKey).update(see
 
 // It answers the same whether there is such a user or not. There is a mail once a minute at most.
 define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(200)}, async request => {
-  const name = text(request, 'emailOrUsername');
+  const name = request.params.emailOrUsername;
   if (!mail.canSend) return {ask: process.env.GRAVELMAW_OPERATOR ?? ''};
   await mail.check();
   const user = await findUser(name), asked = `${addressOf(request)} ${user?.id}`;
@@ -44,7 +44,7 @@ define('RequestPasswordResetCode', anybody, perHour(60), {emailOrUsername: Text(
 const operator = request => request.master || refuse('Only the operator may do that.');
 
 define('MakePasswordResetCode', operator, perMinute(60), {emailOrUsername: Text(200)}, async request => {
-  const user = await findUser(text(request, 'emailOrUsername'));
+  const user = await findUser(request.params.emailOrUsername);
   if (!user) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such player.');
   return {code: await codeFor(user, TOLD_LIFE), username: user.get('username'), email: user.get('email')};
 });
@@ -52,11 +52,11 @@ define('MakePasswordResetCode', operator, perMinute(60), {emailOrUsername: Text(
 const wrongCode = () => new Parse.Error(Parse.Error.VALIDATION_ERROR, 'That code is wrong or has expired.');
 
 define('ResetPasswordWithCode', anybody, perHour(60), {emailOrUsername: Text(200), code: Text(20), newPassword: Text(LONGEST_PASSWORD)}, async request => {
-  const user = await findUser(text(request, 'emailOrUsername')), password = text(request, 'newPassword', LONGEST_PASSWORD);
+  const user = await findUser(request.params.emailOrUsername), password = request.params.newPassword;
   const place = placesOf(request).find(one => user?.get('places')?.includes(one)), who = place ?? addressOf(request);
   const refuse = () => { throw wrongCode(); };
   if (!user) refuse();
-  const made = await codes.get(user.id), isRight = made && Date.now() < made.until && codeFrom(made.seed) === text(request, 'code');
+  const made = await codes.get(user.id), isRight = made && Date.now() < made.until && codeFrom(made.seed) === request.params.code;
   await guesses.count(user.id, who, {isKnown: place !== undefined, check: () => isRight || refuse(), refuse});
   await codes.delete(user.id);
   await user.save({password}, MASTER);

@@ -1,6 +1,6 @@
 // Social points, which open parts for trucks. Nobody can check what a player did elsewhere, but there is a limit to how much they can claim.
 // What they did here, we have seen: it waits for them in `unclaimedSocialPoints`.
-const {MASTER, wrong, whole, text, refuse} = require('./checks');
+const {MASTER, wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Whole} = require('./forms');
 const {findOne, inTurn} = require('./records');
@@ -22,7 +22,7 @@ const plus = (user, points) => ({claimedSocialPoints: (user.get('claimedSocialPo
 
 const lastClaims = new Shared('claims', PAUSE);  // their times, by the user's id
 define('IncreaseClaimedSocialPoints', account, perMinute(30), {claimedSocialPointsToAdd: Whole}, async request => {
-  const user = request.user, points = whole(request, 'claimedSocialPointsToAdd');
+  const user = request.user, points = request.params.claimedSocialPointsToAdd;
   if (!SHARED_POINTS.includes(points)) wrong('There is no such reward.');
   await inTurn(`claims ${user.id}`, async () => {
     const recent = (await lastClaims.get(user.id) ?? []).filter(time => isAlive(time + PAUSE, PAUSE));
@@ -44,7 +44,7 @@ define('ClaimUnclaimedSocialPoints', account, perMinute(30), {}, request =>
 
 // Players who came because a friend asked them name that friend, once. The friend was here before them, so two can't thank each other.
 define('ThankFriend', account, perMinute(5), {username: Text(60)}, async request => {
-  const {user} = request, friend = await findOne('_User', {loginName: text(request, 'username', 60).trim().toLowerCase()});
+  const {user} = request, friend = await findOne('_User', {loginName: request.params.username.trim().toLowerCase()});
   if (!friend) wrong('Nobody of this name plays here.');
   if (friend.createdAt >= user.createdAt) refuse('Only a friend who was here before you can have invited you.');
   await changeAccount(user, now => now.get('invitedBy') ? refuse('You have named a friend already.') : {invitedBy: friend.id});

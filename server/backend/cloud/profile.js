@@ -1,5 +1,5 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
-const {MASTER, wrong, whole, texts, optionalText, entries} = require('./checks');
+const {MASTER, wrong} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, Words, Count, Whole, Bytes, Maybe, List, Table} = require('./forms');
 const {needPlace, upload} = require('./records');
@@ -18,7 +18,7 @@ define('UploadScreenshot', account, perMinute(30), {imageBytes: Bytes(6 << 20)},
 // ---- Posters in the garage, by slot. The whole map comes each time.
 
 define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, {eventId: Words(40), url: Words(500), updatedAt: Words(40)})}, async request => {
-  const slots = entries(request, 'assignments').slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
+  const slots = Object.entries(request.params.assignments).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
   const ours = async url => typeof url === 'string' ? (await files.byAddress(url))?.url() ?? '' : '';  // not a stranger's
   const posterAssignments = Object.fromEntries(await Promise.all(slots.map(async ([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: await ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}])));
@@ -46,15 +46,15 @@ define('CheckMessages', account, perMinute(60), {}, async request => {
 });
 
 define('GetMessages', account, perMinute(60), {type: Words(40), before: Maybe(Whole), limit: Count(1, 100)}, async request => {
-  const type = optionalText(request, 'type', 40), {before} = request.params;
+  const {type, before} = request.params;
   const messages = await sql(`
     SELECT * FROM (${MESSAGES}) messages WHERE CASE WHEN $2 = '' THEN type <> 'global' ELSE type = $2 END AND at < $3
-    ORDER BY at DESC LIMIT ${whole(request, 'limit', 1, MOST_MESSAGES)}`, [request.user.id, type, Number.isFinite(before) ? before : 2 ** 31]);
+    ORDER BY at DESC LIMIT $4`, [request.user.id, type, before ?? 2 ** 31 - 1, request.params.limit]);
   return {messages: messages.map(row)};
 });
 
 define('MarkRead', account, perMinute(60), {ids: List(100, Id), globalBefore: Whole}, async request => {
-  const {id} = request.user, ids = texts(request, 'ids', 100), until = whole(request, 'globalBefore');
+  const {id} = request.user, {ids, globalBefore: until} = request.params;
   if (ids.length) await sql('UPDATE "Message" SET read = true WHERE "to" = $1 AND "objectId" = ANY($2)', [id, ids]);
   if (until) await sql('UPDATE "_User" SET "messagesReadUntil" = greatest("messagesReadUntil", $2) WHERE "objectId" = $1', [id, until]);
 });
