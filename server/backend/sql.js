@@ -20,7 +20,7 @@ const on = connection => (text, values = []) => connection.any({text, values, ..
   .catch(error => { if (error.code === CHANGED) return connection.any({text, values}); throw error; });
 
 
-const sql = (text, values) => on(database)(text, values);
+const sql = async (text, values) => on(database)(text, values);
 
 // `work` gets an sql() of its own. It holds one of ten connections, so it should wait for nothing but the database, and not for
 // records either: they are read on another connection.
