@@ -3,6 +3,7 @@
 const express = require('express');
 const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
+const {sendable} = require('./schema');
 const {PLAYERS, Tries, addressOf} = require('./cloud/tries');
 
 const LARGEST = 256 << 10;
@@ -96,7 +97,7 @@ function bodies() {
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
-  router.use(['/users', '/classes'], only([]));
+  router.use(['/users', '/classes'], only(sendable));
   router.use('/classes', partOfList);
   return router;
 }

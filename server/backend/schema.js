@@ -182,6 +182,8 @@ const indexes = [
 
 // The game queries these itself, so everybody reads them. All others are for the functions alone.
 const open = ['GameSettings', 'ZOZizizaEvent', 'AIGenericEvent', 'AITextureEvent'];
+// The protocol's own objects that everybody may send in records: none, since nobody writes any.
+const sendable = [];
 
 const everybody = {'*': true};
 const closed = {find: {}, count: {}, get: {}, create: {}, update: {}, delete: {}, addField: {}};
@@ -198,4 +200,4 @@ const definitions = () => Object.entries(classes).map(([className, fields]) => (
   classLevelPermissions: rights(className),
 }));
 
-module.exports = {classes, order, indexes, open, definitions};
+module.exports = {classes, order, indexes, open, sendable, definitions};

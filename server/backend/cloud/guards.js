@@ -56,7 +56,7 @@ function hidePrivate({objects, user, master}) {
     if (!user || object.get('user')?.id !== user.id) for (const key of PRIVATE) object.unset(key);
 }
 
-for (const name of open.filter(one => 'user' in classes[one])) {
+for (const [name] of Object.entries(classes).filter(([name, fields]) => open.includes(name) && 'user' in fields)) {
   Parse.Cloud.beforeFind(name, checkPrivate);
   Parse.Cloud.afterFind(name, hidePrivate);
 }

@@ -2,7 +2,10 @@
 const schema = require('../../../../server/backend/schema');
 const {definitions} = schema, everybody = {'*': true};
 
-schema.classes.Track = {name: 'String', laps: 'Number', author: '_User', data: 'File'};
 schema.open.push('Track');
-schema.definitions = () => definitions().map(one =>
-  one.className === 'Track' ? {...one, classLevelPermissions: {find: everybody, get: everybody, create: everybody, update: everybody}} : one);
+schema.sendable.push('Pointer', 'File');
+schema.definitions = () => [...definitions(), {
+  className: 'Track',
+  fields: {name: {type: 'String'}, laps: {type: 'Number'}, author: {type: 'Pointer', targetClass: '_User'}, data: {type: 'File'}},
+  classLevelPermissions: {find: everybody, get: everybody, create: everybody, update: everybody},
+}];
