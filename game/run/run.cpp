@@ -225,6 +225,7 @@ void Run::OnTruckReloaded(TruckRoot& fresh) {
         tricks_->Initialise(fresh);
         tricks_->ForceUpdate();
     }
+    ReplaySession::ReplacePlayersTruck(fresh);
     mode_.OnNewTruck(*this);
 }
 

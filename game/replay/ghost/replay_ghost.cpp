@@ -71,6 +71,10 @@ void ReplayGhost::Run(Rivals::Course course, std::string revision, bool wanted) 
     loading_ = LoadAsync(std::move(revision));
 }
 
+void ReplayGhost::SetPlayer(TruckRoot& truck) {
+    if (instance_) instance_->player_ = &truck;
+}
+
 void ReplayGhost::SetClock(std::function<float()> seconds) {
     if (instance_) instance_->clock_ = std::move(seconds);
 }

@@ -26,6 +26,7 @@ public:
     static bool Laddered(std::string_view mode) { return mode == ScoredMode || mode == DragMode; }
 
     static void BeginRun(std::string mode, const Level*, TruckRoot* player, std::optional<std::string> league = {});
+    static void SetPlayer(TruckRoot&);                     // a repair gave them another truck
     static void SetClock(std::function<float()> seconds);  // else it goes by game time
     static void Hold();                                    // at its start, until the next run
     static void Finish();

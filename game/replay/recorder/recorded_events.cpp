@@ -105,6 +105,11 @@ void ReplayRecorder::AddTarget(DamageTarget& target, int truck, std::string path
     targets_.push_back({int(groups_.size()) - 1, StampsOf(target)});
     groups_.back().members.push_back(ref);
 
+    ListenToTarget(ref);
+}
+
+void ReplayRecorder::ListenToTarget(int ref) {
+    DamageTarget& target = *recording->damageRefs[ref].live;
     handlers_.push_back(target.onHitRecorded.Add([this, ref](const GameEntities::Hit& hit) {
         AddEvent(What::Hit, ref).hit = hit;
         groups_[targets_[ref].group].hits++;
@@ -116,11 +121,13 @@ void ReplayRecorder::AddTarget(DamageTarget& target, int truck, std::string path
         ReplayTrack& track = recording->tracks[AddTrack(piece.GetTransform(), "", -1, -1)];
         track.pieceRef = ref, track.pieceSeq = seq;
     }));
-    handlers_.push_back(target.onRestored.Add([this, ref, &target] {
-        AddEvent(What::Restore, ref);
-        targets_[ref].scrapeTotal = StampsOf(target);
-        MarkDamaged(ref);
-    }));
+    handlers_.push_back(target.onRestored.Add([this, ref] { RecordRestored(ref); }));
+}
+
+void ReplayRecorder::RecordRestored(int ref) {
+    AddEvent(What::Restore, ref);
+    targets_[ref].scrapeTotal = StampsOf(*recording->damageRefs[ref].live);
+    MarkDamaged(ref);
 }
 
 void ReplayRecorder::MarkDamaged(int ref) {

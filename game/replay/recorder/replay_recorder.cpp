@@ -221,6 +221,30 @@ void ReplayRecorder::EndRetarget(int truck) {
         if (recording->tracks[i].truck == truck) sampled_[i] = recording->tracks[i].live;
 }
 
+void ReplayRecorder::ReplacePlayersTruck(TruckRoot& fresh) {
+    const int truck = recording->PlayerTruck();
+    if (finished_ || truck < 0) return;
+    Transform& root = fresh.GetTransform();
+    recording->trucks[truck].live = &fresh;
+    TruckSource& source = trucks_[truck];
+    source.car = &fresh, source.wheels = CornerWheels(fresh);
+    source.tricks = nullptr;  // the new one may lie where the old one did
+    source.damageDirty = true;
+    ListenToTruck(truck);
+    for (std::size_t i = 0; i < sampled_.size(); i++)
+        if (ReplayTrack& track = recording->tracks[i]; track.truck == truck)
+            sampled_[i] = track.live = ResolveRelative(root, track.path);
+
+    AddEvent(ReplayEventType::FailuresReset, truck);
+    for (int ref = 0; ref < int(targets_.size()); ref++) {
+        ReplayDamageRef& part = recording->damageRefs[ref];
+        if (part.truck != truck) continue;
+        const Transform* const place = ResolveRelative(root, part.path);
+        part.live = place ? place->Get<DamageTarget>() : nullptr;
+        if (part.live) ListenToTarget(ref), RecordRestored(ref);
+    }
+}
+
 // ---- The end
 
 ReplayRecording::Shared ReplayRecorder::Finish() {

@@ -45,6 +45,7 @@ public:
     void SetPosition(std::function<int(TruckRoot&)> position) { position_ = std::move(position); }
     void SetFinishTime(const TruckRoot&, float seconds);
     void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // its poses are the copy's, while that lives
+    void ReplacePlayersTruck(TruckRoot& fresh);             // a repair built it anew: to the viewer it is the same truck
 
     static std::string TruckName(const TruckRoot&);
     static std::optional<engine::Bytes> BuildPayload(const TruckRoot&);
@@ -104,6 +105,8 @@ private:
     void ListenToTruck(int truck);
     void ListenToTricks(int truck, TrickMachine*);
     void AddTarget(DamageTarget&, int truck, std::string path);  // to the newest group
+    void ListenToTarget(int ref);
+    void RecordRestored(int ref);
     void MarkDamaged(int ref);
     void RecordEarlierDamage();
     void SampleScrapes();

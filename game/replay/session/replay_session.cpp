@@ -235,6 +235,13 @@ void ReplaySession::RetargetTruck(const TruckRoot& truck, TruckRoot* copy) {
     if (Recorder()) Recorder()->RetargetTruck(truck, copy);
 }
 
+void ReplaySession::ReplacePlayersTruck(TruckRoot& fresh) {
+    ReplayGhost::SetPlayer(fresh);
+    if (!Recorder()) return;
+    instance_->player_ = &fresh;
+    Recorder()->ReplacePlayersTruck(fresh);
+}
+
 void ReplaySession::SetStandings(std::string seriesName, std::vector<ReplayStanding> standings) {
     if (!Recorder()) return;
     ReplayMeta& meta = Recorder()->recording->meta;
@@ -250,7 +257,8 @@ void ReplaySession::SetRound(std::string eventId, int round, std::string roundNa
 
 std::string ReplaySession::RoundName(int round) {
     if (round == 0) return Language::GetTranslation({"replay_round_qualifying", "QUALIFYING"});
-    if (round == 1 || round == 2) return Language::GetTranslation({"SEMI FINAL", "SEMI FINAL"});
+    if (round == 1) return Language::GetTranslation({"QUARTER FINAL", "QUARTER FINAL"});
+    if (round == 2) return Language::GetTranslation({"SEMI FINAL", "SEMI FINAL"});
     return round == 3 ? Language::GetTranslation({"FINAL", "FINAL"}) : "";
 }
 

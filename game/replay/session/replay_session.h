@@ -69,6 +69,7 @@ public:
     static void SetStandings(std::string seriesName, std::vector<ReplayStanding>);
     static void SetRound(std::string eventId, int round, std::string roundName);  // rounds of an event become one show
     static void RetargetTruck(const TruckRoot&, TruckRoot* copy);
+    static void ReplacePlayersTruck(TruckRoot& fresh);  // by a repair: the recording goes on with the new one
 
     // Also after its end.
     static void SetResult(int placement, int racers, float finishTime, bool dnf);

@@ -13,6 +13,7 @@
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
 #include "game/modes/menus/game_mode_garage.h"
+#include "game/replay/session/replay_session.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/timers.h"
 #include "tests/game/levels/career_fixture.h"
@@ -43,7 +44,7 @@ protected:
     }
 };
 
-TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
+TEST_F(ArenaModesTest, ScoreAndReplayOutlastARepairAndWinTheNextArena) {
     auto& mode = Enter<GameModeFreestyle>(1, true, false);
     EXPECT_FALSE(mode.run->CanReloadTruck());
     WaitForGreen();
@@ -52,6 +53,8 @@ TEST_F(ArenaModesTest, AScoreOutlastsARepairAndWinsTheNextArena) {
     EXPECT_TRUE(MayDrive());
 
     RunOutOfTime();
+    ASSERT_TRUE(ReplaySession::CanWatch());
+    EXPECT_EQ(ReplaySession::LastRecording()->trucks[0].live, &Truck());
     EXPECT_TRUE(GameModeMachine::IsPaused());
     EXPECT_FALSE(Database::IsLevelUnlocked(*Database::Level(2)));
     Press("done-btn");
