@@ -22,11 +22,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;
-
 void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus that are known by name
-
-void UIEndScreen::OnEnable() { winningsMultiplier->GetObject().SetActive(false); }
 
 // The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
 void UIEndScreen::OnUpdate() {
@@ -49,8 +45,6 @@ void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string
     gamemode_ = std::move(gamemode);
     winningsMoney_ = money * kWinningsTimes;
     winningsCash->SetCash(winningsMoney_, 1);
-    winningsMultiplier->Set(std::to_string(kWinningsTimes) + "x");
-    winningsMultiplier->GetObject().SetActive(true);
     sponsorMoney_ = sponsor * kSponsorTimes;
     sponsorCash->SetCash(sponsor, kSponsorTimes);
     repairs->Set(std::to_string(RoundToInt(damage * 100)) + "%");
@@ -127,7 +121,6 @@ void UIEndPositions::Describe(Type<UIEndPositions>& t) {
 void UIEndScreen::Describe(Type<UIEndScreen>& t) {
     t.Name("UIEndScreen").Base<Menu>();
     t.Field("tap", &UIEndScreen::tap);
-    t.Field("winningsMultiplier", &UIEndScreen::winningsMultiplier);
     t.Field("repairs", &UIEndScreen::repairs);
     t.Field("cash", &UIEndScreen::cash);
     t.Field("sponsor_animated", &UIEndScreen::sponsorAnimated);

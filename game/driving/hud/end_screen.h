@@ -43,7 +43,6 @@ public:
 
     // Set by the template.
     engine::Ref<engine::SceneObject> tap;                  // says that a tap goes on
-    engine::Ref<Label> winningsMultiplier;                 // "2x"
     engine::Ref<Label> repairs;                            // "50%"
     engine::Ref<Label> cash;                               // the player's
     engine::Ref<Label> sponsorAnimated, winningsAnimated;  // on their way there
@@ -55,7 +54,9 @@ public:
 
     static UIEndScreen* Instance() { return instance_.Get(); }  // the newest; nullptr: there is none
 
-    // Pays twelve times the money and six times the sponsor's. The damage goes from 0 to 1.
+    static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;  // what is paid of the amounts given here
+
+    // The damage goes from 0 to 1.
     void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // counts no further
@@ -63,7 +64,6 @@ public:
     int WinningsMoney() const { return winningsMoney_; }
 
     void OnAwake() override;
-    void OnEnable() override;
     void OnUpdate() override;
     void OnDestroy() override;
     static void Describe(engine::Type<UIEndScreen>&);

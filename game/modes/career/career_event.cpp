@@ -15,6 +15,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/util/scoring.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/menus/game_mode_garage.h"
@@ -65,6 +66,8 @@ int Prize(const LevelAsset& level, int place) {
     return level.positionEarnings[std::size_t(std::clamp(place, 1, int(level.positionEarnings.size())) - 1)];
 }
 
+int PaidPrize(const LevelAsset& level, int place) { return Prize(level, place) * UIEndScreen::kWinningsTimes; }
+
 void ReportScore(const std::string& leaderboard, int64_t score) {
     GameModeMachine::Instance()->nativePlatform.ReportScore(Scoring::GetKey(leaderboard), score);
 }
@@ -85,13 +88,30 @@ std::optional<int> UnlockPrizeLevel(const LevelAsset& level, bool inChampionship
     return Database::Level(prize) && Database::SetUnlockedLevel(prize) ? std::optional(prize) : std::nullopt;
 }
 
+static bool HasWonLastArena(const UIEndScreen& endScreen) {
+    const LevelAsset* const level = LevelAsset::current;
+    return endScreen.pos == 1 && !ChampionshipInfo::current && level && level->oid == DatabaseAssets::AllLevels.back().oid;
+}
+
 void LeaveResults(GameModeBase& mode, UIEndScreen& endScreen, std::optional<int> levelUnlocked) {
+    const auto leave = [life = mode.CancellationToken()] {
+        if (!life.Requested()) BackToMenu();
+    };
+    if (HasWonLastArena(endScreen)) {
+        endScreen.Finish();
+        const LanguageKey done(
+            "career_last_arena",
+            "You have won the last of {0} arenas: no one has come further!\n\nMore is waiting under PLAY: championships, "
+            "leagues, levels that players build, and the players themselves.");
+        InfoDialogBuilder::Create(done.With(int(DatabaseAssets::AllLevels.size())))
+            .WithDialogCloseCallback(leave)
+            .Build(mode.CancellationToken());
+        return;
+    }
     if (!levelUnlocked) return BackToMenu();
     endScreen.Finish();
     endScreen.SetVisibility(false);
-    UIConfirm::LevelUnlocked(*levelUnlocked, [life = mode.CancellationToken()] {
-        if (!life.Requested()) BackToMenu();
-    });
+    UIConfirm::LevelUnlocked(*levelUnlocked, leave);
 }
 
 void BackToMenu() {

@@ -28,7 +28,8 @@ engine::Task<> LookRound(engine::Ref<Level>);  // two such cameras, one after th
 
 // ---- The end
 
-int Prize(const LevelAsset&, int place);  // 1 is the first
+int Prize(const LevelAsset&, int place);      // 1 is the first
+int PaidPrize(const LevelAsset&, int place);  // what the end screen makes of that
 void ReportScore(const std::string& leaderboard, int64_t score);
 void CountUp(const std::string& preference);
 void CheckAchievementsOnFinish(float damage);  // of a winner

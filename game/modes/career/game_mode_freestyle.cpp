@@ -166,7 +166,7 @@ void GameModeFreestyle::ShowResults() {
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
         rows.push_back(
-            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), Prize(levelAsset_, result.position)});
+            {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), PaidPrize(levelAsset_, result.position)});
     FillResultsTable(*endScreen_->positions, rows);
     Record(ranking);
 }

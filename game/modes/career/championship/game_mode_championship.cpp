@@ -16,6 +16,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/localization/ordinals.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/career/game_mode_freestyle.h"
@@ -127,7 +128,7 @@ Task<> GameModeChampionship::ShowProgress() {
     progress_->eventName->text = Language::GetTranslation(LanguageKey::FromData(level.levelName));
     progress_->eventType->text =
         Language::GetTranslation(LanguageKey::FromData(next.type == EventInfoType::Drag ? "DRAG" : "FREESTYLE"));
-    progress_->event1stPlace->text = CashText(Prize(level, 1));
+    progress_->event1stPlace->text = CashText(PaidPrize(level, 1));
     picture_ = co_await LevelRenderTexture::Create(level.prefab);
     progress_->eventDisplay->texture = picture_.Get();
 
@@ -176,7 +177,19 @@ void GameModeChampionship::ShowSummary() {
     Database::EarnCash(prize * Database::MultiplierCash, "championship");
     progress_->winnings->SetCash(prize, Database::MultiplierCash);
 
-    buttons_.push_back(progress_->endScreen->clicked.Add([this] { BackDelegate(); }));
+    const bool isLast = championship_.oid == DatabaseAssets::AllChampionships.back().oid;
+    buttons_.push_back(progress_->endScreen->clicked.Add([this, isLast] { isLast ? CloseLast() : BackDelegate(); }));
+}
+
+void GameModeChampionship::CloseLast() {
+    buttons_.clear();
+    InfoDialogBuilder::Create({"career_last_championship",
+                               "That was the last championship: you have driven them all!\n\nIf you want more, leagues and "
+                               "levels that players build are waiting under PLAY, and so are the players themselves."})
+        .WithDialogCloseCallback([this, life = CancellationToken()] {
+            if (!life.Requested()) BackDelegate();
+        })
+        .Build(CancellationToken());
 }
 
 // Drag events fill the first half of the places, all others the second.

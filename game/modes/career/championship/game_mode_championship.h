@@ -33,6 +33,7 @@ public:
 private:
     engine::Task<> ShowProgress();
     void ShowSummary();
+    void CloseLast();
     void ShowTrophies();
     void RaceDelegate();
     void BackDelegate();

@@ -29,7 +29,7 @@ void GameModeKnockout::DragFinished() {
     const std::vector<int>& positions = fixture.results.positions;
     std::vector<ResultsRow> rows;
     for (std::size_t i = 0; i < (sideBySide_ ? 8 : positions.size()); i++)
-        rows.push_back({positions[i], positions[i] == profileTruck_.oid, "", Prize(levelAsset_, int(i) + 1)});
+        rows.push_back({positions[i], positions[i] == profileTruck_.oid, "", PaidPrize(levelAsset_, int(i) + 1)});
 
     const int place = fixture.FindOverallPosition(profileTruck_.oid);
     const float damage = Generator::Trucks::playerTruck->damageController->Total();
