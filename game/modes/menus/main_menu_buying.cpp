@@ -1,4 +1,7 @@
 // What a truck costs and can, and how the player comes by it.
+#include <algorithm>
+
+#include "engine/assets/preferences.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
@@ -21,6 +24,14 @@ using namespace engine;
 
 namespace game {
 
+// Players who have just paid for their first truck own many more. They are told until they have looked at them.
+static constexpr const char* kPresentsSeen = "PRESENTS_SEEN";
+
+static int CountPresents() {
+    return int(std::ranges::count_if(Database::UnlockedTrucks(),
+                                     [](const TruckAsset* truck) { return !truck->unlocked && !truck->isLivery; }));
+}
+
 static bool CanBuy(const TruckAsset& truck) { return !truck.isInApp && Database::profile->cash() >= truck.cost; }
 
 void GameModeMainMenu::LoadTruckStatistics() {
@@ -38,6 +49,7 @@ void GameModeMainMenu::LoadTruckStatistics() {
         .ownedTrucks = int(Database::UnlockedTrucks().size()),
         .allTrucks = int(DatabaseAssets::AllTrucks.size()),
     });
+    menu_->ShowPresents(firstPurchase_ || Preferences::Int(kPresentsSeen) ? 0 : CountPresents());
     showroom_->ShowSecondaryTrucks(carousel_.Following(1), carousel_.Following(2));
 }
 
@@ -67,6 +79,7 @@ void GameModeMainMenu::OpenTruckCollection(std::optional<TruckSort> sort) {
 }
 
 void GameModeMainMenu::OnCollectionClosed() {
+    Preferences::Set(kPresentsSeen, 1);
     Enter(GameModeMainMenuState::Truck);
     carousel_.StartAt(Database::profile->truck);  // the player may have changed their order
     GotoTruck(Database::profile->truck, true, true);
@@ -120,15 +133,17 @@ void GameModeMainMenu::ConfirmFirstPurchaseChoice() {
                            "bend? Brake first, then turn the rear wheels, too: Q and E, or both sticks the same way.\n\nThe "
                            "best eight of twelve go on.");
     constexpr int kOverLoading = 1100;  // the picture and the spinner that hide how the arena comes
-    const DialogUtil::Spinner spinner =
-        DialogUtil::ShowSpinner(keys.With(text), {.minimumDisplayTime = 8, .canvasSortingOrder = kOverLoading});
     const Promise<> read;
-    spinner->OnUIDestroyed([read] {
-        ui::sprite::Kit::Unlock(kLock);
-        read.TrySet();
-    });
+    InfoDialogBuilder::Create(keys.With(text))
+        .WithDismissKey({"first_event_go", "LET'S GO"})
+        .WithCanvasSortingOrder(kOverLoading)
+        .WithKeepAcrossSceneLoads()
+        .WithDialogCloseCallback([read] {
+            ui::sprite::Kit::Unlock(kLock);
+            read.TrySet();
+        })
+        .Build();
     GameModeMachine::Instance()->SetMode(std::make_shared<FirstEvent>(read));
-    spinner->Dispose();
 }
 
 }  // namespace game

@@ -67,7 +67,9 @@ void MainMenu::ShowTruck(const TruckFacts& truck) {
     doc::Element& root = *Root();
     root.Find<doc::Label>("truck_name")->SetMarkup(false);  // players name their painted trucks
     WriteText(root, "truck_name", truck.name);
-    WriteText(root, "truck_place", fmt::format("{} / {}", truck.place + 1, truck.listed));
+    WriteText(
+        root, "truck_place",
+        Language::GetTranslation(LanguageKey("menu_truck_place", "TRUCK {0} OF {1}").With(truck.place + 1, truck.listed)));
     WriteText(root, "truckCollectionAmount",
               fmt::format("<color=white>{0}</color>/{1}", truck.ownedTrucks, truck.allTrucks));
     WriteText(root, "power", std::to_string(truck.horsePower));
@@ -80,6 +82,14 @@ void MainMenu::ShowTruck(const TruckFacts& truck) {
     ShowElement(root, "buyPanel", !truck.owned);
     ShowElement(root, "owned", truck.owned);
     if (ScreenIsFree()) StepFocus(root, 0);
+}
+
+void MainMenu::ShowPresents(int trucks) {
+    ShowElement(*Root(), "presents", trucks > 0);
+    WriteText(*Root(), "presents",
+              Language::GetTranslation(
+                  LanguageKey("menu_presents", "A present: {0} more trucks are yours, and all parts in the garage.")
+                      .With(trucks)));
 }
 
 void MainMenu::ShowNewBodies(bool shown) { ShowElement(*Root(), "new-bodies", shown); }

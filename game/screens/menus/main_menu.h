@@ -35,8 +35,9 @@ public:
     Page CurrentPage() const { return page_; }
     void ShowTruck(const TruckFacts&);
     void ShowBuyBack(bool);
-    void ShowNewBodies(bool);  // that can be painted
-    void ShowFirstPurchase();  // nothing that leads away from buying a truck
+    void ShowPresents(int trucks);  // 0: none
+    void ShowNewBodies(bool);       // that can be painted
+    void ShowFirstPurchase();       // nothing that leads away from buying a truck
 
     static bool ToggleEnabled(int index);  // see ModeToggleConfig
 
