@@ -160,9 +160,20 @@ void LevelGroupBrowser::AddProgress(doc::Element& strip, const Event& event) con
 
 // ---- Playing
 
+static Task<bool> AgreesToSignIn(Cancel token) {
+    const LanguageKey why(
+        "courses_need_account",
+        "These courses need an account: it keeps your stars and best times, and each course that you finish "
+        "opens the next one.\n\nIf you have none, you can make one now.");
+    co_return co_await ConfirmDialogBuilder::Create(why)
+            .WithConfirmKey({"SIGN IN", "SIGN IN"})
+            .BuildAwaitResult(nullptr, token) == ConfirmDialogResult::Confirmed;
+}
+
 Task<> LevelGroupBrowser::Play(int index) {
     const bool isCurrent = index == currentLevelIndex_;
     const std::string before = ParseAccountAPI::Username();
+    if (!ParseAccountAPI::User() && !co_await AgreesToSignIn(Life())) co_return;
     if (!co_await SignIn()) co_return;
     if (ParseAccountAPI::Username() != before) {  // this account's way through the league may have begun elsewhere
         if (!co_await QueryLevels()) co_return Close();
