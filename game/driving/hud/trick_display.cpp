@@ -122,6 +122,14 @@ void UITrick::OnUpdate() {
         scoreCurrent->Set(Grouped(currentScoreCounter_));
     if (totalScoreCounter_ != currentTotal_) RollTotal();
     if (machine->multiplier < 2) MoveFlame();
+
+    // A trick that brought no points is never banked, nor lost: its name goes when the truck stands.
+    constexpr double kRead = 2;  // seconds
+    const bool stands = machine->onGroundWheels >= 3 && machine->Speed() < 1;
+    if (named_ >= 0 && !trick->Hidden() && machine->score == 0 && stands && Time::Now() - namedAt_ > kRead) {
+        Cancelled();
+        currentMultiplier_ = 0;  // to be written again
+    }
 }
 
 void UITrick::RollTotal() {
@@ -161,7 +169,7 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
-    named_ = now.index;
+    named_ = now.index, namedAt_ = Time::Now();
     ShowFigure(now);
 }
 void UITrick::OnTricking(TruckRoot&, Trick& now, float) { ShowFigure(now); }

@@ -89,8 +89,9 @@ private:
 
     engine::Ref<TruckRoot> player_;
     std::vector<engine::Subscription> bound_;
-    float fitted_ = 1;                                     // its size in this window
-    int named_ = -1;                                       // the trick whose name was shown last
+    float fitted_ = 1;  // its size in this window
+    int named_ = -1;    // the trick whose name was shown last
+    double namedAt_ = 0;
     int currentScoreCounter_ = 0, currentMultiplier_ = 0;  // shown now
     int totalScoreCounter_ = 0, currentTotal_ = 0;         // shown now, and where it goes
     engine::Vec3 scoreCurrentOriginalPosition_, scoreCurrentOriginalScale_, flyingScale_;

@@ -2,10 +2,12 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/task.h"
+#include "engine/physics/query.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
+#include "game/driving/cameras/camera_base.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/framework/localization/language.h"
@@ -51,7 +53,18 @@ void DroneCamera::UpdatePosition(float seconds) {
     const Vec3 right = Cross(Vec3::Up(), forward) * (IsUpright() ? 1.f : -1.f);
     const Vec3 level = forward * stick.y * (stick.y < 0 ? backwardSpeed : forwardSpeed) + right * stick.x * strafeSpeed;
     const Vec3 velocity = level * maxSpeedMultiplier_ + Vec3::Up() * float((lift > 0) - (lift < 0)) * liftSpeed;
-    GetTransform().SetPosition(cameraBounds.Nearest(GetTransform().Position() + velocity * speedScale * seconds));
+    const Vec3 place = cameraBounds.Nearest(GetTransform().Position() + velocity * speedScale * seconds);
+    GetTransform().SetPosition(staysAboveGround ? AboveGround(place) : place);
+}
+
+// It looks down from where the drone was, so that no step is too long, and a bridge above it is no ground.
+Vec3 DroneCamera::AboveGround(Vec3 place) const {
+    constexpr float kRoom = 0.4f;  // metres
+    const Vec3 from{place.x, std::max(place.y, GetTransform().Position().y) + kRoom, place.z};
+    const auto ground =
+        Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, {.layers = CameraBase::BlockerMask()});
+    if (ground && ground->normal.y > 0) place.y = std::max(place.y, ground->point.y + kRoom);
+    return place;
 }
 
 void DroneCamera::UpdateRotation(float seconds) {
@@ -149,6 +162,7 @@ void DroneLookControls::Describe(Type<DroneLookControls>& t) {
 
 RuntimeDroneCamera& RuntimeDroneCamera::Create(Vec3 position, Quat rotation, float fieldOfView) {
     auto& rig = Assets::Instantiate<RuntimeDroneCamera>("RuntimeDroneCamera");
+    rig.droneCamera->staysAboveGround = true;
     rig.droneCamera->SetRotationPosition(position, rotation);
     rig.droneCamera->AdjustFOV(fieldOfView);
     return rig;

@@ -20,6 +20,7 @@ public:
     float boundsFocusViewportRegion = 0.5f;
     engine::Vec2 focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
     engine::Bounds cameraBounds{{}, {1000, 1000, 1000}};
+    bool staysAboveGround = false;
 
     float driveInput = 0, strafeInput = 0, liftInput = 0, pitchInput = 0, yawInput = 0, rollInput = 0;  // -1 to 1
     float lookSensitivity = 1, speedScale = 1;
@@ -55,6 +56,7 @@ private:
     };
 
     void UpdatePosition(float seconds);
+    engine::Vec3 AboveGround(engine::Vec3 place) const;
     void UpdateRotation(float seconds);
     engine::Task<void> Fly(engine::Vec3 target, float seconds);
 

@@ -45,6 +45,13 @@ void CloudsGenerator::OnUpdate() {
     GetTransform().SetPosition(GetTransform().Position() + Vec3{0, 0, -100 * Time::Delta()});
 }
 
+void FallingGateTrigger::OnStart() {
+    afterRun_.Do([this] {
+        CancelCalls(&FallingGateTrigger::PlaySecondAnimation);
+        if (animator->Enabled()) Rise(1);
+    });
+}
+
 void FallingGateTrigger::OnTriggerEnter(Collider&) {
     if (std::exchange(isTriggered, true)) return;
     animator->SetEnabled(true);
@@ -53,8 +60,10 @@ void FallingGateTrigger::OnTriggerEnter(Collider&) {
     wall->SetActive(false);
 }
 
-void FallingGateTrigger::PlaySecondAnimation() {
-    animator->Play(resetClip->Name());
+void FallingGateTrigger::PlaySecondAnimation() { Rise(0); }
+
+void FallingGateTrigger::Rise(float share) {
+    animator->Play(resetClip->Name(), share);
     isTriggered = false;
     wall->SetActive(true);
 }

@@ -42,8 +42,14 @@ public:
 
     void PlaySecondAnimation();
 
+    void OnStart() override;
     void OnTriggerEnter(engine::Collider&) override;
     static void Describe(engine::Type<FallingGateTrigger>&);
+
+private:
+    void Rise(float share);  // from there on: 1 is upright at once
+
+    AfterEachRun afterRun_;
 };
 
 // Shows one picture after another, on all that share the material.
