@@ -156,7 +156,13 @@ Vec3 Mode::WhereTo(const Context& ctx, const Participant& p) {
     return prey && DistXZ(*prey, *at) < kWorth * DistXZ(rival->truck.position, *at) ? *prey : rival->truck.position;
 }
 
-BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) { return BotTarget(WhereTo(ctx, bot)).Ramming(); }
+// With a rival in its sights it keeps away and shoots. Else it would wedge itself under a truck that stands.
+BotTarget Mode::GetBotTarget(Context& ctx, const Participant& bot) {
+    constexpr float kKeepsAway = 25;  // metres
+    const BotTarget target(WhereTo(ctx, bot));
+    const auto truck = IsArmed(bot) ? ctx.TruckOf(bot) : std::nullopt;
+    return truck && FindTargets(ctx, bot, *truck).all ? target.Stopping(kKeepsAway) : target.Ramming();
+}
 
 // ---- What players read
 
