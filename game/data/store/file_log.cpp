@@ -10,7 +10,14 @@ using namespace engine;
 
 namespace game {
 
-FileLog::FileLog(const Path& file) : writer_(file, std::ios::app) {
+static const Path& WithRoom(const Path& file) {
+    std::error_code ignored;
+    if (const auto size = std::filesystem::file_size(file, ignored); !ignored && size > FileLog::kLong)
+        std::filesystem::rename(file, file.string() + ".old", ignored);
+    return file;
+}
+
+FileLog::FileLog(const Path& file) : writer_(WithRoom(file), std::ios::app) {
     if (!writer_) Log::Warning("There is no log at " + file.string());
 }
 

@@ -22,6 +22,7 @@ static Ids NumberIds() {
                             "OWN1000", "OWN5", "200SLAP", "200AIR", "100DRIFT", "LEVELS"})
         add(key);
     addLevels(29, 32);
+    addLevels(33, 40);
     return ids;
 }
 

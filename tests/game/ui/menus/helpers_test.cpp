@@ -23,13 +23,13 @@ namespace game {
 
 TEST(MenuValues, EveryLeaderboardHasAnIdOfItsOwnAndOthersHaveNone) {
     std::set<std::string> ids{Scoring::GetKey("OWN5"), Scoring::GetKey("TOTAL_DRAG")};
-    for (int level = 1; level <= 32; level++)
+    for (int level = 1; level <= 40; level++)
         for (const char* event : {"DRAG_", "FREESTYLE_"}) ids.insert(Scoring::GetKey(event + std::to_string(level)));
-    EXPECT_EQ(ids.size(), 66u);
+    EXPECT_EQ(ids.size(), 82u);
     for (const std::string& id : ids) EXPECT_EQ(id.size(), 18u);
     Logged logged;
-    EXPECT_EQ(Scoring::GetKey("DRAG_33") + Scoring::GetKey("drag_1"), "");
-    EXPECT_TRUE(logged.messages.contains("Unable to locate Scoring.GetKey(DRAG_33)"));
+    EXPECT_EQ(Scoring::GetKey("DRAG_41") + Scoring::GetKey("drag_1"), "");
+    EXPECT_TRUE(logged.messages.contains("Unable to locate Scoring.GetKey(DRAG_41)"));
 }
 
 TEST(MenuValues, RaceTimesShowMinutesOnlyFromTheFirstOn) {
