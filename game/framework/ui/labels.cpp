@@ -43,7 +43,7 @@ void Translate(ui::sprite::Label& label, std::string_view english) {
     LegacyLanguage::Update(&label, english);
 }
 
-std::string_view TapToContinue() { return UsesPad() ? "A: CONTINUE" : "TAP TO CONTINUE"; }
+std::string_view TapToContinue() { return UsesPad() ? "A: CONTINUE" : "CLICK TO CONTINUE"; }
 
 void Translate(const Component& display, std::initializer_list<Caption> captions) {
     for (const auto& [path, english] : captions)

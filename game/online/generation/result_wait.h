@@ -14,7 +14,7 @@ struct MadePicture {
     std::string reason = {};  // of a refusal; may be empty
     int attempts = 0;
 
-    static constexpr const char* kOffline = "Zidud Erorarov is offline. Please try again in a few minutes.";
+    static constexpr const char* kOffline = "The painter is offline. Please try again in a few minutes.";
     static constexpr const char* kOutOfTime = "Generation timed out. Please try again.";
 };
 

@@ -165,7 +165,7 @@ void Heat::OnGo(Run& run) {
     if (NeedsAdvice()) {
         UIButtonDrive::Instance()->SetArrowAlwaysOn();
         display_->Advise(
-            LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! {0} SECONDS TO THE FINISH").With(setting_.rules.seconds), 4);
+            LanguageKey("drag_follow_arrow", "FOLLOW THE ARROW! YOU HAVE {0} SECONDS").With(setting_.rules.seconds), 4);
     }
     ReplaySession::SetClock([panel = display_->dragSplits] { return panel ? panel->RaceTime() : NAN; }, false);
     ReplayGhost::SetClock([panel = display_->dragSplits] { return panel ? panel->TimeSinceStart() : NAN; });

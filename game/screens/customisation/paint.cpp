@@ -3,11 +3,13 @@
 #include "engine/render/material.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "engine/ui/doc/basics.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/inspector/attributes.h"
+#include "game/framework/localization/language.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/styling.h"
 
@@ -88,6 +90,11 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
 void Reward_BodyPaint::CreateRows(RowParent rows) {
     MarkedRow("Gloss", "m_gloss", rows, {.defaultValue = 1});
     MarkedRow("Shine", "m_shine", rows, {.defaultValue = 1});
+    if (rows.element)
+        rows.element
+            ->AddNew<doc::Label>(Language::GetTranslation(
+                LanguageKey("body_paint_colours", "For new colours and pictures, choose CREATE TRUCK in the main menu.")))
+            ->Class("inspector-note");
 }
 
 void Reward_BodyPaint::Describe(Type<Reward_BodyPaint>& t) {

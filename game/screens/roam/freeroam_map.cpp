@@ -91,8 +91,8 @@ void FreeroamMap::Open(bool toSpawn) {
     ShowElement(*Root(), "map-close", !toSpawn_);
     Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
     WriteText(*Root(), "map-hint",
-              toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Tap where you want to start"})
-                       : Say({"menu_multiplayer_freeroam_hud_tap_to_go", "Tap the map to go there"}));
+              toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"})
+                       : Say({"menu_multiplayer_freeroam_hud_tap_to_go", "Choose a place on the map to go there"}));
     CloseSetup();
     pointer_.emplace(Root()->Find("map-cursor"), Root()->Find("map-image"));
     onToggle(true);

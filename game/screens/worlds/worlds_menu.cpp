@@ -37,7 +37,7 @@ void FreeroamWorldsMenu::Open() {
 void FreeroamWorldsMenu::Fill() {
     const bool isOnline = HasBackend();
     grid_.emplace(Root(),
-                  isOnline ? LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Found the first!")
+                  isOnline ? LanguageKey("menu_multiplayer_freeroam_no_worlds", "No worlds yet. Be the first to make one!")
                            : LanguageKey("menu_multiplayer_freeroam_worlds_need_server",
                                          "Shared worlds need a server. Without one, drive on this computer."),
                   [this](const Content& world) { Choose(world); });

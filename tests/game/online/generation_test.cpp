@@ -42,7 +42,7 @@ TEST_F(GenerationTest, WaitsUntilThePictureIsThereOrNeverWillBe) {
         {{busy, broken, Picture()}, "", 2},  // answers at once are no reason to ask at once
         {{refused}, "[GENERATION_FAILED] Not that", 0},
         {{nobody, nobody, busy, nobody, nobody, Picture()}, "", 8},
-        {{nobody, nobody, nobody}, "[OFFLINE] Zidud Erorarov is offline. Please try again in a few minutes.", 4}};
+        {{nobody, nobody, nobody}, "[OFFLINE] The painter is offline. Please try again in a few minutes.", 4}};
     for (const Case& c : cases) {
         replies_ = {Says(R"({"result":{"objectId":"e1","ktx2WaitUrl":"https://backend.test/wait","estimatedSeconds":7}})")};
         replies_.insert(replies_.end(), c.replies.begin(), c.replies.end());
