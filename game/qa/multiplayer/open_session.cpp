@@ -11,7 +11,7 @@ namespace game {
 Task<NetworkPlayer*> EnterOpenSession(std::string name) {
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
-    const FusionLauncher::LobbyCreateArgs lobby{.sessionName = name, .visibility = "PRIVATE", .gamemodeKey = "freeroam"};
+    const FusionLauncher::LobbyCreateArgs lobby{.sessionName = name, .visibility = "PUBLIC", .gamemodeKey = "freeroam"};
     const bool isNew = co_await launcher.JoinSession(name, "", {.reclaimMemory = false, .quietGameNotFound = true});
     if (isNew) co_await launcher.CreateSession(lobby, true);
     if (FusionLauncher::connectionStatus != FusionConnectionStatus::Connected) throw Error("The session cannot be entered");
