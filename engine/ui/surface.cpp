@@ -41,10 +41,11 @@ void BlindKit() {
 // The screen's own surfaces. Cameras draw those of the scene, and the immediate GUI draws itself later.
 void DrawScreen() {
     if (isHidden) BlindKit();
-    if (!Surfaces::AreDrawn() || isHidden || Unwatched::SkipsScreen()) return;
+    if (!Surfaces::AreDrawn() || Unwatched::SkipsScreen()) return;
     static Batch batch;  // keeps its memory
     for (const Surfaces::Entry& entry : Surfaces::BackToFront()) {
         if (!entry.surface || entry.place.plane != Place::Screen) continue;
+        if (isHidden && !entry.isNeverHidden) continue;
         try {
             entry.surface->Draw(batch);
         } catch (...) {
@@ -66,6 +67,7 @@ std::span<const Surfaces::Entry> Surfaces::BackToFront() {
     return joined;
 }
 
+void NeverHide(const Surface& surface) { EntryOf(&surface)->isNeverHidden = true; }
 bool ScreenIsHidden() { return isHidden; }
 void HideScreen(bool hidden) {
     isHidden = hidden;

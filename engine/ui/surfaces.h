@@ -13,6 +13,7 @@ struct Surfaces {
         Surface* surface;  // nullptr: it left while somebody walks here
         Place place;
         uint32_t number;  // they count in the order they came
+        bool isNeverHidden = false;
     };
 
     static std::span<const Entry> BackToFront();  // until the next call

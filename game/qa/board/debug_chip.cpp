@@ -6,6 +6,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "engine/ui/hidden.h"
 #include "game/framework/localization/document_texts.h"
 
 using namespace engine;
@@ -38,6 +39,7 @@ bool SnagwireDebugChip::WireUI(doc::Element& root) {
     const auto pill = root.Find<doc::Button>("chip");
     if (!pill) return false;
     LocalizeTree(root);
+    ui::NeverHide(*root.OnPanel());  // visitors may hide the interface, but not the way to send them away
     WireClick(pill, [this] {
         const std::function<void()> disconnect = disconnect_;
         Hide();

@@ -14,6 +14,7 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/base64.h"
+#include "game/framework/qa/test_reset.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/qa/board/debug_chip.h"
@@ -70,6 +71,34 @@ std::string Plain(std::string text) {
 std::unique_ptr<IdeTunnel> tunnel;
 std::vector<Task<>> answers;  // those that are on their way
 
+// What visitors hold, hide or change in a player's game lasts as long as their visit: until the player ends it, the line is
+// lost, or nobody has asked for anything in a while. Testers' own games stay as they were set until somebody is sent away.
+struct {
+    bool goesOn = false;
+    double heard = 0;  // when somebody last asked
+} visit;
+
+void PutBack() {
+    visit.goesOn = false;
+    LetGoRemoteInput();
+    SnagwireTestResetAttribute::InvokeAll();
+}
+
+void EndVisit() {
+    if (visit.goesOn) PutBack();
+}
+
+Task<> EndVisitInSilence() {
+    constexpr double kSilence = 120;
+    while (visit.goesOn && Time::Real() < visit.heard + kSilence) co_await RealSeconds(1);
+    EndVisit();
+}
+
+void NoteVisit() {
+    visit.heard = Time::Real();
+    if (!RoleState::IsInternal() && !std::exchange(visit.goesOn, true)) EndVisitInSilence().Forget();
+}
+
 }  // namespace
 
 void IdeTunnel::Line::Send(const std::string& text) {
@@ -92,7 +121,7 @@ void IdeTunnel::Run(std::stop_token stop) {
         line_ = line;
         lock.unlock();
         if (!stop.stop_requested()) Live(line);
-        registered_ = false;
+        if (registered_.exchange(false)) Main::Post(&EndVisit);
         if (failures_++ == 0) lostAt_ = Seconds();
         lastCode_ = line->socket.CloseCode(), lastError_ = line->socket.Why();
         if (failures_ <= 6) Log::Info("[Snagwire.IdeTunnel] The line is over: " + lastError_);
@@ -200,28 +229,38 @@ void IdeTunnel::Close() {
     tunnel.reset();
     consent.given = false;
     EndLivePictures();
-    LetGoRemoteInput();
     CancelRunFromAfar();
+    PutBack();
     if (std::ranges::all_of(answers, &Task<>::Done)) return;
     answers.clear();
     TourStep::Find("hands off")->run({}).Forget();  // an action may have stopped in the middle
 }
 
 // Players who let somebody in show them the game and let them play, no more. Files and settings have to be asked for by
-// name: see data_requests.h.
+// name: see data_requests.h. A path is open only if it stands here: what lies below it may change or delete things.
 static bool IsOpenHere(std::string_view path) {
-    constexpr std::string_view kOfPlayers[] = {"/scenes",       "/hierarchy",     "/fields",     "/watch/", "/capture",
-                                               "/live-page",    "/webrtc-",       "/input/",     "/perf",   "/device-info",
-                                               "/memory/stats", "/scene-camera/", "/render-mode"};
-    return RoleState::IsInternal() ||
-           std::ranges::any_of(kOfPlayers, [&](std::string_view open) { return path.starts_with(open); });
+    constexpr std::string_view kOfPlayers[] = {
+        "/scenes", "/hierarchy", "/fields", "/capture", "/device-info", "/memory/stats", "/perf", "/perf/history",
+        // Values that are followed
+        "/watch/search", "/watch/add", "/watch/remove", "/watch/clear", "/watch/list", "/watch/poll",
+        // The live page
+        "/live-page", "/webrtc-offer", "/webrtc-ice", "/webrtc-quality", "/webrtc-stop",
+        // The hands of a player
+        "/input/key", "/input/pointer", "/input/swipe", "/input/tap", "/input/touches",
+        // A camera of the visitor's own
+        "/scene-camera/start", "/scene-camera/stop", "/scene-camera/state", "/scene-camera/transform", "/scene-camera/look",
+        "/scene-camera/fly", "/scene-camera/orbit", "/scene-camera/zoom", "/scene-camera/zoom-drag", "/scene-camera/pan",
+        "/scene-camera/focus", "/scene-camera/snap", "/scene-camera/grid", "/scene-camera/draw-distance",
+        "/scene-camera/projection", "/scene-camera/aspect", "/scene-camera/ui", "/scene-camera/render-mode",
+        "/scene-camera/raycast", "/scene-camera/bounds", "/scene-camera/colliders", "/scene-camera/collider-transforms"};
+    return RoleState::IsInternal() || std::ranges::count(kOfPlayers, path) > 0;
 }
 
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path, std::string body,
                          Visitor visitor) {
     if (const std::optional<RemoteReply> no = Refusal(visitor))
         co_return co_await Workers::Run([line, text = Envelope(id, *no)] { line->Send(text); });
-    if (tunnel) SnagwireDebugChip::Show(&IdeTunnel::Close);
+    if (tunnel) SnagwireDebugChip::Show(&IdeTunnel::Close), NoteVisit();
     RemoteReply reply(Json::Map{{"ok", false}, {"error", "The body is no JSON"}}, 400);
     std::optional<RemoteRequest> request;
     try {
@@ -247,7 +286,7 @@ void IdeTunnel::Open() {
     ending = Lifecycle::Unloading.Add([] {
         tunnel.reset();
         answers.clear();
-        consent.given = false;
+        consent.given = visit.goesOn = false;
     });
 }
 
