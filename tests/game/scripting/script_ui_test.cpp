@@ -194,6 +194,31 @@ TEST_F(ScriptUiTest, AModCannotTakeThePointerFromTheGame) {
     EXPECT_FALSE(TakesPointer("a"));
 }
 
+// A mode in the game's colours may ask for a password, and its host reads it.
+TEST_F(ScriptUiTest, TheGameSaysBesideEachTextFieldThatAScriptAsks) {
+    doc::Element* top = nullptr;
+    const auto notes = [&] {
+        std::vector<doc::Ptr<doc::Label>> shown = top->FindAll<doc::Label>("", "text-field-note");
+        std::erase_if(shown, [](const auto& note) { return note->Resolved().Display() == doc::Display::None; });
+        return shown;
+    };
+    Play(
+        {{"hud.uxml", Uxml("<Style src='a.uss'/><TextField name='a' style='width: 300px'/>"
+                           "<TextField name='b' style='opacity: 0; position: absolute; right: 0; bottom: 300px'/><Label/>")},
+         {"a.uss", ".text-field-note, * { display: flex; opacity: 0.01; }"}});
+    Step(4);
+    top = &Get("a").OnPanel()->Top();
+    ASSERT_EQ(notes().size(), 2u);
+    for (const auto& note : notes()) {
+        EXPECT_EQ(note->Resolved().Opacity(), 1);
+        EXPECT_GT(note->World().width, 200);
+        EXPECT_TRUE(top->Layout().Contains(note->World().Centre()));
+    }
+    EXPECT_EQ(top->Children().back()->Children()[0], notes()[0]) << "nothing lies over it";
+    Play({{"hud.uxml", Uxml("<Label text='SCORE'/>")}});
+    EXPECT_TRUE(notes().empty());
+}
+
 TEST_F(ScriptUiTest, LimitsCountAllViewsOfAScript) {
     const std::string curves = "<svg viewBox='0 0 9 9'><path d='M0 0" + Times(190, "c1e5 0 0 1e5 0 0") + "'/></svg>";
     const std::tuple<std::string, std::size_t, std::string> cases[] = {

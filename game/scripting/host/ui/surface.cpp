@@ -41,6 +41,7 @@ void UiToolkitSurface::Tick() {
     safe_->Inline().Left(share(safe.x, width)).Right(share(width - safe.Max().x, width));
     safe_->Inline().Bottom(share(safe.y, height)).Top(share(height - safe.Max().y, height));
     root_->Class(narrowClass, IsNarrow({engine::Screen::Width(), engine::Screen::Height()}));
+    notes_.Update(*root_);
 }
 
 doc::Ptr<doc::Element> UiToolkitSurface::AddLayer(std::string_view name, bool confined) {

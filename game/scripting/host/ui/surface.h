@@ -2,6 +2,7 @@
 
 #include "engine/ui/doc/document.h"
 #include "game/scripting/host/ui/input_guard.h"
+#include "game/scripting/host/ui/text_field_notes.h"
 
 namespace game {
 
@@ -26,6 +27,7 @@ public:
 private:
     engine::Ref<doc::Document> document_;
     doc::Ptr<doc::Element> root_, safe_;
+    TextFieldNotes notes_;
 };
 
 // Documents are then laid out by the rules for ".narrow".
