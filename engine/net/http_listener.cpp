@@ -99,6 +99,7 @@ public:
         answer.content_length(content.size());
         answer.set(http::field::cache_control, "no-store");
         answer.set(http::field::connection, "close");
+        answer.set("X-Frame-Options", "DENY");  // or other pages could show ours, and have it clicked
         for (const auto& [name, value] : more) answer.insert(OneLine(name), OneLine(value));
         End(std::move(answer));
     }

@@ -24,16 +24,16 @@ async function pairedGame() {
     return { game, address }
 }
 
-// The game shows the page itself, and says where.
+// The game shows the page itself, and has no desktop to open it on.
 async function gameAlone() {
     console.log('local')
-    const said = () => existsSync(`${process.argv[2]}/log`) && /page is at (\S+)\//.exec(readFileSync(`${process.argv[2]}/log`, 'utf8'))?.[1]
+    const said = () => existsSync(`${process.argv[2]}/log`) && /this is not opened: (\S+)\n/.exec(readFileSync(`${process.argv[2]}/log`, 'utf8'))?.[1]
     await until('the game', said)
-    return { game: {}, address: said() }
+    return { game: {}, address: new URL(said()).origin, invitation: said() }
 }
 
 export async function withPage(play, { alone, ...look } = {}) {
-    const { game, address } = await (alone ? gameAlone() : pairedGame())
+    const { game, address, invitation } = await (alone ? gameAlone() : pairedGame())
     const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
     const context = await browser.newContext({ viewport: { width: 1440, height: 860 }, ...look })
     const page = await context.newPage()
@@ -57,7 +57,7 @@ export async function withPage(play, { alone, ...look } = {}) {
         await page.waitForSelector('.cm-content')
     }
     try {
-        await play({ page, context, game, address, picture, toured, enter, make, offered })
+        await play({ page, context, game, address, invitation, picture, toured, enter, make, offered })
         if (errors.length) throw new Error(errors.join('\n'))
     } catch (error) {
         await picture('failed')

@@ -9,16 +9,17 @@ const answerTo = (address, headers) => new Promise(resolve => {
 })
 const expect = (truth, what) => { if (!truth) throw new Error(what) }
 
-await withPage(async ({ page, picture, toured, address, make }) => {
-    expect(await answerTo(address, {}) === 200, 'It does not answer this machine')
+await withPage(async ({ page, picture, toured, address, invitation, make }) => {
+    expect(await answerTo(address, {}) === 403, 'Other users of this machine can change the scripts')
     expect(await answerTo(address, { Origin: 'https://stranger.example.org' }) === 403, 'It answers other pages')
     expect(await answerTo(address, { Host: 'stranger.example.org' }) === 403, 'It answers to other names')
     const port = new URL(address).port
     for (const { address: own, family, internal } of Object.values(networkInterfaces()).flat())
         if (!internal && family === 'IPv4') expect(await answerTo(`http://${own}:${port}`, {}) === 'nobody', 'It answers other machines')
 
-    await page.goto(`${address}#Level%2FModes%2FBlank.cs`)  // as the button "Edit the code" does
+    await page.goto(`${invitation}#Level%2FModes%2FBlank.cs`)  // as the button "Edit the code" does
     await page.waitForSelector('.tab.on:has-text("Blank")')
+    expect((await (await fetch(invitation)).text()).startsWith('Open this page from the game'), 'An invitation holds twice')
     await page.goto('about:blank')
     await page.goto(address)
     await page.waitForSelector('.welcome')

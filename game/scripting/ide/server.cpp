@@ -4,6 +4,8 @@
 
 namespace game {
 
+static constexpr std::string_view kInvited = "/?open=";
+
 static double SteadySeconds() {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
@@ -20,7 +22,20 @@ IdeReply ScriptIdeServer::Dispatch(std::string_view method, std::string_view pat
     return router_.Handle(IdeRequest::Make(method, pathAndQuery, body));
 }
 
+bool ScriptIdeServer::TakeInvitation(std::string_view target) {
+    const std::lock_guard lock(inviting_);
+    if (!target.starts_with(kInvited) || target.substr(kInvited.size()) != invitation_) return false;
+    invitation_ = RandomId();
+    return true;
+}
+
 void ScriptIdeServer::Answer(engine::HttpCall& call) {
+    if (TakeInvitation(call.target))
+        return call.Answer(303, "text/plain", {},
+                           {{"Location", "/"}, {"Set-Cookie", cookie_ + "; Path=/; HttpOnly; SameSite=Strict"}});
+    if (!engine::HeaderOf(call.headers, "Cookie").contains(cookie_))
+        return call.Answer(403, "text/plain; charset=utf-8",
+                           engine::AsBytes("Open this page from the game: script editor, OPEN IN BROWSER."));
     if (call.target.starts_with("/api/")) lastAsked_ = SteadySeconds();
     const bool isForAssistant = options_.assistantHandler && call.target.starts_with("/api/ai");
     const std::string body(engine::AsText(call.body));
@@ -34,7 +49,10 @@ bool ScriptIdeServer::WasAskedLately() const {
     return SteadySeconds() - lastAsked_ < kSilence;
 }
 
-std::string ScriptIdeServer::Url() const { return listener_ ? fmt::format("http://127.0.0.1:{}/", listener_->Port()) : ""; }
+std::string ScriptIdeServer::Url() const {
+    const std::lock_guard lock(inviting_);
+    return listener_ ? fmt::format("http://127.0.0.1:{}{}{}", listener_->Port(), kInvited, invitation_) : "";
+}
 
 void ScriptIdeServer::Stop() {
     if (listener_) listener_->Stop();

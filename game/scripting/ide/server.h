@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/net/http_listener.h"
+#include "game/framework/util/random_id.h"
 #include "game/scripting/ide/router.h"
 
 namespace game {
@@ -15,16 +16,22 @@ public:
     IdeReply Dispatch(std::string_view method, std::string_view pathAndQuery, std::string_view body = {});
     void Log(std::string_view level, std::string_view message) { log_.Log(level, message); }
 
-    std::string Url() const;      // "": it does not listen
+    // Opens the page in one browser: other users of this machine cannot come in by the same address, nor by a shorter one.
+    // "": it does not listen.
+    std::string Url() const;
     bool WasAskedLately() const;  // by a browser: a page is open
     void Stop();                  // listening; requests are answered still
 
 private:
     void Answer(engine::HttpCall&);
+    bool TakeInvitation(std::string_view target);
 
     const IdeOptions options_;
     IdeLogBuffer log_;
     IdeRouter router_;
+    const std::string cookie_ = "script-editor-" + RandomId(6) + "=" + RandomId();  // of browsers that were invited
+    mutable std::mutex inviting_;
+    std::string invitation_ = RandomId();
     std::atomic<double> lastAsked_ = -1e9;  // by the steady clock
     std::unique_ptr<engine::HttpListener> listener_;
 };

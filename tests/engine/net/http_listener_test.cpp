@@ -35,7 +35,7 @@ TEST_F(HttpListenerTest, AnswersInFull) {
     });
     EXPECT_EQ(Ask(listener.Port(), "GET / HTTP/1.1\r\n\r\n"),
               "HTTP/1.1 201 Created\r\nContent-Type: text/html\r\nContent-Length: 3\r\nCache-Control: no-store\r\n"
-              "Connection: close\r\nX-B: 1__X-C: 2\r\n\r\n<p>");
+              "Connection: close\r\nX-Frame-Options: DENY\r\nX-B: 1__X-C: 2\r\n\r\n<p>");
 }
 
 TEST_F(HttpListenerTest, ReadsWhatClientsSend) {

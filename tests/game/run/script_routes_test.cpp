@@ -51,7 +51,21 @@ TEST_F(ScriptRoutes, AnswerThePage) {
 TEST_F(ScriptRoutes, NobodyIsHeardUnlessSomebodyWantsIt) {
     Workspace files;
     EXPECT_EQ(ScriptIdeServer(files, {}).Url(), "");
-    EXPECT_TRUE(ScriptIdeServer(files, {.listen = true}).Url().starts_with("http://127.0.0.1:"));
+
+    // Other users of the machine reach its ports, too.
+    const ScriptIdeServer server(files, {.listen = true});
+    const std::string invitation = server.Url(), page = invitation.substr(0, invitation.find('?'));
+    const auto statusOf = [](const std::string& url) {
+        const engine::WebCall call = engine::Web::Send({.url = url});
+        while (!call.Done()) Frame();
+        return call.Reply().status;
+    };
+    EXPECT_TRUE(invitation.starts_with("http://127.0.0.1:"));
+    EXPECT_EQ(statusOf(page), 403);
+    EXPECT_EQ(statusOf(page + "api/tree"), 403);
+    EXPECT_EQ(statusOf(page + "?open="), 403);
+    EXPECT_NE(statusOf(invitation), 200) << "only for a browser, which keeps the cookie";
+    EXPECT_NE(server.Url(), invitation);
 }
 
 }  // namespace

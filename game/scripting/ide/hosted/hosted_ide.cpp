@@ -17,7 +17,6 @@ void HostedIde::Start(Setup setup) {
     }
     server_ = std::make_unique<ScriptIdeServer>(workspace_, setup.options);
     if (!setup.service.empty()) Connect(setup);
-    else engine::Log::Info("The script editor's page is at " + server_->Url());
     log_ = engine::Log::Listen(engine::ListenOn::AnyThread, [this](const engine::LogEntry& entry) { Forward(entry); });
 }
 
