@@ -70,8 +70,8 @@ public:
             return ReadFile(path), false;
         const std::string origin = OriginOf(url_);
         if (origin.empty()) return Refuse("Not an address of the web: " + url_);
-        if (transfer_->request.foreign && !origin.starts_with("https://") && !IsTrusted(origin))
-            return Refuse("Only https is allowed for " + url_);
+        if (transfer_->request.foreign && !IsTrusted(origin))
+            return Refuse("Strangers' addresses lead to our own servers alone, not to " + url_);
         if (method_.empty() || method_.find_first_not_of("ABCDEFGHIJKLMNOPQRSTUVWXYZ-") != method_.npos)
             return Refuse("Not a method: " + method_);
 

@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/framework/cache/cache_keys.h"
+#include "game/framework/util/budgets.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/downloads.h"
 #include "game/online/generation/livery_client.h"
@@ -21,13 +22,11 @@ namespace {
 std::map<std::string, Bytes> pendingAdminIcons;  // by event, until the backend has confirmed them
 bool isReconciling = false;
 
-constexpr int kLargestSide = 1024;  // pixels, of what other players send
-
 CacheEntry IconEntry(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiveryThumb(id)); }
 CacheEntry IconHdEntry(std::string_view id) { return FileCache::Get(TierFor(id), CacheKeys::LiveryThumbHd(id)); }
 
 Ref<Texture> Show(Span picture, std::string_view name) {
-    const std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture, {.side = kLargestSide});
+    const std::optional<Image> image = picture.empty() ? std::nullopt : ReadImage(picture, Budgets::kThumbnail);
     if (!image) return nullptr;
     Texture& texture = Texture::Create(fmt::format("livery_sprite_{}", name), std::span(&*image, 1));
     texture.SetWrapping(Wrap::Clamp);

@@ -9,6 +9,7 @@
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/saving/level_limits.h"
+#include "game/framework/util/budgets.h"
 
 using namespace engine;
 
@@ -97,9 +98,8 @@ bool SavedEntityCollection::Equals(const SavedEntityCollection& other) const {
 Bytes SceneEditData::ToBytes() const { return ToBinary(*this); }
 
 SceneEditData SceneEditData::FromBytes(Span bytes) {
-    auto level = FromAuto<SceneEditData>(bytes, LevelLimits::kFile);
-    if (CheckedCount(level.sceneEntityData) > LevelLimits::kMostObjects)
-        throw FormatError("The level has too many objects.");
+    auto level = FromAuto<SceneEditData>(bytes, Budgets::kLevelFile);
+    Budgets::kObjects.Check(CheckedCount(level.sceneEntityData));
     return level;
 }
 

@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/render/upload.h"
+#include "game/framework/util/budgets.h"
 
 using namespace engine;
 
@@ -30,7 +31,7 @@ const char* Explain(Ktx2Error error) {
 
 // For a worker.
 Picture Decode(const Bytes& file, const std::string& name, unsigned first, bool mipChain) {
-    const auto ktx2 = Ktx2::Open(file, {.side = kLargestSide});
+    const auto ktx2 = Ktx2::Open(file, Budgets::kPicture);
     if (!ktx2) throw Error(Explain(ktx2.error()));
     if (ktx2->UpsideDown()) Log::Warning(fmt::format("[Ktx2] {} is stored upside down", name));
     const int last = ktx2->Levels() - 1, begin = int(std::min(first, unsigned(last)));

@@ -15,8 +15,6 @@ inline constinit bool GenerateMips = false;  // generated pictures get smaller l
 
 namespace Ktx2Texture {
 
-inline constexpr int kLargestSide = 4096;  // pixels
-
 // Null when it is cancelled or the data is no such picture; the log says why. One is read at a time, on a worker. A level
 // beyond the last stands for the last. Whoever asked destroys the texture.
 engine::Task<engine::Ref<engine::Texture>> LoadAsync(engine::Bytes ktx2, std::string name, engine::Cancel = {},

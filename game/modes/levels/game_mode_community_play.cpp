@@ -11,6 +11,7 @@
 #include "game/framework/core/time_scale.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
+#include "game/levels/files/load_failure.h"
 #include "game/modes/editor/game_mode_level_editor.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
@@ -106,9 +107,7 @@ void GameModeCommunityPlay::StartRunner() {
 }
 
 void GameModeCommunityPlay::Fail(const Response<>& failure, const std::string& details) {
-    DialogUtil::ShowReportableError(
-        {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."}, failure,
-        details, &GoToMainMenu);
+    DialogUtil::ShowReportableError(LevelLoadFailure(failure.Exception()), failure, details, &GoToMainMenu);
 }
 
 void GameModeCommunityPlay::OnRunEnded(GameModeRunnerBase::CloseMode how) {

@@ -18,6 +18,7 @@
 #include "game/driving/failures/mechanical_failures.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/files/load_failure.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/multiplayer/chat/text_chat.h"
@@ -174,15 +175,13 @@ Task<> Base::OpenOrLeave() {
         throw;
     } catch (const std::exception&) {
         Log::Exception(std::current_exception(), this);
-        GiveLevelUp();
+        GiveLevelUp(std::current_exception());
     }
 }
 
-void Base::GiveLevelUp() {
+void Base::GiveLevelUp(const std::exception_ptr& why) {
     if (IsMine()) return State_GoToLobby(true, "Returning to lobby...");
-    DialogUtil::ShowInfoDialog(
-        {"mp_load_level_fail", "Failed to load level. Please check your internet connection and try again."},
-        &MultiplayerSpinner::LeaveSession);
+    DialogUtil::ShowInfoDialog(LevelLoadFailure(why), &MultiplayerSpinner::LeaveSession);
 }
 
 Task<> Base::OpenLevel() {
@@ -273,7 +272,7 @@ Task<bool> Base::OpenPlayersLevel(Scene scene) {
         co_await GameModeCommunityPlay::PlaceLevel(delivery_.Level());
     } catch (const FormatError& error) {
         Log::Warning(std::string("[MP][GamemodeRunnerBase] The level cannot be opened: ") + error.what());
-        GiveLevelUp();
+        GiveLevelUp(std::current_exception());
         co_return false;
     }
     co_return true;

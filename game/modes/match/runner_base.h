@@ -68,7 +68,7 @@ private:
     void LoadSelectedLevel();
     engine::Task<> OpenOrLeave();
     engine::Task<> OpenLevel();
-    void GiveLevelUp();
+    void GiveLevelUp(const std::exception_ptr& why = {});
     engine::Task<bool> OpenArena(engine::Scene);
     engine::Task<bool> OpenPlayersLevel(engine::Scene);
     engine::Task<> FetchPlayersLevel();

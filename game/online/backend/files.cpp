@@ -11,6 +11,7 @@
 #include "engine/render/texture.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
+#include "game/framework/util/budgets.h"
 #include "game/online/backend/failures.h"
 
 using namespace engine;
@@ -141,7 +142,7 @@ Task<Response<Ref<Texture>>> ReadTexture2D(Parse::File file, Cancel token, Cloud
     FileEntry entry;
     if (!std::move(read).Value().Next(entry)) co_return Error("The backend file's reader has no entries.");
     const std::optional<Image> image =
-        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture); });
+        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kPicture); });
     if (token.Requested()) co_return Cancelled();
     if (!image) co_return Error("The image data could not be loaded into a texture.");
     co_return Ref<Texture>(&Texture::Create(file.name, std::span(&*image, 1)));

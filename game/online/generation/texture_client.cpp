@@ -11,6 +11,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/rendering/ktx2_texture.h"
+#include "game/framework/util/budgets.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/downloads.h"
@@ -25,7 +26,7 @@ CacheEntry PictureOf(const std::string& id) { return FileCache::Get(CacheTier::T
 // PNG or JPEG. Null: it is neither, or damaged.
 Task<Ref<Texture>> Decode(Bytes file, std::string id) {
     const std::optional<Image> picture =
-        co_await Workers::Run([file = std::move(file)] { return ReadImage(file, {.side = Ktx2Texture::kLargestSide}); });
+        co_await Workers::Run([file = std::move(file)] { return ReadImage(file, Budgets::kPicture); });
     if (!picture) co_return nullptr;
     Texture& texture =
         Texture::Create("texture_" + id, picture->width, picture->height, Format::Colour, AITextureMipPolicy::GenerateMips);

@@ -2,13 +2,12 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/threads.h"
+#include "game/framework/util/budgets.h"
 #include "game/online/backend/files.h"
 
 using namespace engine;
 
 namespace game::ParseFileImageSourceUtil {
-
-static constexpr ImageLimits kPreview{.side = 1280};  // ours are 1066 wide; a browser shows dozens of them
 
 Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::File> file, CloudFuncOptions options,
                                                          Cancel token) {
@@ -22,7 +21,7 @@ Task<Response<IPreviewImageSource::Image>> GetImageAsync(std::optional<Parse::Fi
         if (!std::move(read).Value().Next(entry)) co_return InvalidOperation("Failed to retrieve preview image stream");
     }
     const std::optional<Image> image =
-        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, kPreview); });
+        co_await Workers::Run([picture = std::move(entry.stream)] { return ReadImage(picture, Budgets::kThumbnail); });
     if (token.Requested()) co_return Cancelled();
     if (!image) co_return Response<>::Failure();
     Texture& texture = Texture::Create(file->name, std::span(&*image, 1));

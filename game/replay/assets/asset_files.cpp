@@ -9,6 +9,7 @@
 #include "engine/assets/hash.h"
 #include "engine/core/threads.h"
 #include "engine/net/web.h"
+#include "game/framework/util/budgets.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/music/sound_clips.h"
 
@@ -76,8 +77,8 @@ Task<Response<Path>> CachedFile(std::string name, std::string url, Cancel end) {
 Task<Response<Ref<Texture>>> LoadTexture(std::string name, std::string url, Cancel end) {
     const auto path = co_await CachedFile(name, std::move(url), end);
     if (!path.Success()) co_return path.Typeless();
-    const auto image =
-        co_await Workers::Run([file = path.Value()] { return ReadImage(Files::Read(file).value_or(Bytes())); });
+    const auto image = co_await Workers::Run(
+        [file = path.Value()] { return ReadImage(Files::Read(file).value_or(Bytes()), Budgets::kPicture); });
     if (!image) co_return Error("Not an image: " + path.Value().string());
     Texture& texture = Texture::Create("ReplayAsset", std::span(&*image, 1));
     texture.SetWrapping(Wrap::Clamp);

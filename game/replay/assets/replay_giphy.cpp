@@ -11,6 +11,7 @@
 #include "engine/net/web.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/budgets.h"
 #include "game/framework/util/trim.h"
 #include "game/replay/library/cloud.h"
 #include "game/replay/library/frame_sheet.h"
@@ -25,6 +26,7 @@ constexpr std::string_view kPrefix = "giphy:", kRateLimited = "GIPHY_RATE_LIMITE
 constexpr const char* kMediaHost = "https://media.giphy.com";
 constexpr double kPause = 60, kDownloadSeconds = 15;
 constexpr std::size_t kLongestQuery = 50;
+constexpr int64_t kLargestFile = 8 << 20;
 constexpr int kMostFrames = 30, kLargestSide = 256, kThumbSide = 200;
 
 std::optional<std::vector<Theme>> themes;
@@ -41,11 +43,12 @@ std::vector<Sticker> StickersIn(const Parse::Data& list) {
 Task<Response<overlays::StickerFrames>> Fetch(std::string id, const char* file, int frames, int side, Cancel end) {
     if (id.empty()) co_return ArgumentError("Not a GIPHY sticker: " + std::string(kPrefix));
     const std::string url = fmt::format("{}/media/{}/{}", kMediaHost, Web::Escape(id), file);
-    const WebReply reply = co_await Web::Send({.url = url, .limit = kDownloadSeconds, .foreign = true}, std::move(end));
+    const WebReply reply =
+        co_await Web::Send({.url = url, .limit = kDownloadSeconds, .largest = kLargestFile}, std::move(end));
     if (reply.end != WebEnd::Ok) co_return Error(fmt::format("GIPHY request failed ({}): {}", reply.status, reply.error));
     try {
-        const auto sheet =
-            co_await Workers::Run([gif = reply.body, frames, side] { return FrameSheet::Pack(ReadGif(gif), frames, side); });
+        const auto sheet = co_await Workers::Run(
+            [gif = reply.body, frames, side] { return FrameSheet::Pack(ReadGif(gif, Budgets::kThumbnail), frames, side); });
         Texture& texture = Texture::Create("ReplayGiphy", std::span(&sheet.image, 1));
         texture.SetWrapping(Wrap::Clamp);
         co_return overlays::StickerFrames{&texture, sheet.frames, sheet.cols, sheet.rows, sheet.fps, 1};

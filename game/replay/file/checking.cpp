@@ -1,7 +1,7 @@
 #include <algorithm>
 
+#include "game/framework/util/budgets.h"
 #include "game/replay/file/body.h"
-#include "game/replay/file/limits.h"
 
 using namespace engine;
 
@@ -44,13 +44,13 @@ void CheckEvent(const ReplayEvent& event, const ReplayRecording& recording) {
 // A short event can cost a long time when it is shown.
 void CheckCost(const ReplayRecording& recording) {
     std::vector<int> hits(recording.damageRefs.size());
-    int failures = 0, toRepeat = 0;
+    std::size_t failures = 0, toRepeat = 0;
     for (const ReplayEvent& event : recording.events) {
         failures += IsMachineryEvent(event.type);
         if (event.type == ReplayEventType::Hit) hits[event.target]++, toRepeat++;
         if (event.keyframe)
             for (int ref : event.keyframe->refs) toRepeat -= std::exchange(hits[ref], 0);
-        Require(failures <= kMostFailures && toRepeat <= kMostHitsToRepeat, "so much never breaks");
+        Budgets::kFailures.Check(failures), Budgets::kHits.Check(toRepeat);
     }
 }
 
@@ -58,7 +58,9 @@ void CheckCost(const ReplayRecording& recording) {
 
 void Check(const ReplayRecording& recording) {
     const std::vector<float>& times = recording.tickTimes;
-    Require(times.empty() || (std::ranges::is_sorted(times) && times.front() >= 0 && times.back() <= kLongest), "its ticks");
+    Require(
+        times.empty() || (std::ranges::is_sorted(times) && times.front() >= 0 && times.back() <= Budgets::kReplaySeconds),
+        "its ticks");
     for (const ReplayTruck& truck : recording.trucks) CheckTruck(truck, recording);
     for (const ReplayDamageRef& ref : recording.damageRefs)
         Require(NamesOrNone(ref.truck, recording.trucks), "a damaged mesh");

@@ -3,8 +3,8 @@
 #include <map>
 
 #include "game/driving/damage/mesh_state.h"
+#include "game/framework/util/budgets.h"
 #include "game/replay/file/body.h"
-#include "game/replay/file/limits.h"
 
 using namespace engine;
 
@@ -18,9 +18,9 @@ auto Unscaled(float scale) {
 }
 
 // An empty record is a few bytes in the file, and some hundred in memory.
-template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, std::size_t most) {
+template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, const Budget& most) {
     const std::size_t count = in.Count();
-    if (count > most) throw InvalidData("The replay is too large.");
+    most.Check(count);
     list.resize(count);
     return list;
 }
@@ -188,7 +188,7 @@ void ReadClock(Reader& in, ReplayRecording& recording) {
 
 void ReadManifest(Reader& in, ReplayLevelManifest& manifest) {
     manifest.fingerprint = in.Raw<uint64_t>();
-    for (ReplayLevelObject& object : Resized(manifest.objects, in, kMostThings))
+    for (ReplayLevelObject& object : Resized(manifest.objects, in, Budgets::kThings))
         object = {in.Raw<uint32_t>(), in.Bool(), {in.Zig(), in.Zig(), in.Zig()}};
 }
 
@@ -196,15 +196,15 @@ void ReadManifest(Reader& in, ReplayLevelManifest& manifest) {
 
 void ReadBody(Reader& in, int version, ReplayRecording& recording) {
     recording.meta = ReadMeta(in.Text());
-    for (double microseconds = 0; float& time : Resized(recording.tickTimes, in, kMostTicks))
+    for (double microseconds = 0; float& time : Resized(recording.tickTimes, in, Budgets::kTicks))
         time = float((microseconds += double(in.ZigLong())) * 1e-6);
-    for (ReplayTruck& truck : Resized(recording.trucks, in, kMostTrucks)) ReadTruck(in, version, truck);
-    for (ReplayDamageRef& ref : Resized(recording.damageRefs, in, kMostThings)) ref = {in.Zig(), in.Zig(), in.Text()};
+    for (ReplayTruck& truck : Resized(recording.trucks, in, Budgets::kReplayTrucks)) ReadTruck(in, version, truck);
+    for (ReplayDamageRef& ref : Resized(recording.damageRefs, in, Budgets::kThings)) ref = {in.Zig(), in.Zig(), in.Text()};
     if (version >= Format::CompactFormatVersion)
-        for (ReplayProp& prop : Resized(recording.props, in, kMostThings)) prop.path = in.Text();
-    for (ReplayTrack& track : Resized(recording.tracks, in, kMostThings)) ReadTrack(in, version, track);
+        for (ReplayProp& prop : Resized(recording.props, in, Budgets::kThings)) prop.path = in.Text();
+    for (ReplayTrack& track : Resized(recording.tracks, in, Budgets::kThings)) ReadTrack(in, version, track);
     Layers layers(in, version);
-    for (int tick = 0; ReplayEvent & event : Resized(recording.events, in, kMostEvents)) {
+    for (int tick = 0; ReplayEvent & event : Resized(recording.events, in, Budgets::kEvents)) {
         event.tick = tick = in.Add(tick, in.Var());
         event.type = in.Raw<ReplayEventType>();
         event.target = in.Zig();

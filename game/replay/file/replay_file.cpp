@@ -3,8 +3,8 @@
 
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
+#include "game/framework/util/budgets.h"
 #include "game/replay/file/body.h"
-#include "game/replay/file/limits.h"
 
 using namespace engine;
 
@@ -50,7 +50,7 @@ Shared ReadRounds(Span file, std::size_t& room) {
     Reader in(body);
     ReplayMeta meta = ReadMeta(in.Text());
     const std::size_t count = in.Count();
-    if (count > kMostRounds) throw InvalidData("The replay is too large.");
+    Budgets::kRounds.Check(count);
     std::vector<Shared> rounds;
     while (rounds.size() < count) {
         try {
@@ -61,6 +61,7 @@ Shared ReadRounds(Span file, std::size_t& room) {
         }
     }
     const Shared show = ReplayRecording::Compile(rounds);
+    Budgets::kShowTrucks.Check(show->trucks.size());
     show->meta = std::move(meta);
     show->meta.edit.Sanitise(show->Duration());
     return show;
@@ -85,7 +86,7 @@ Bytes ReplayRecording::ToBytes() const {
 
 Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
     CheckHeader(file);
-    const Bytes start = InflateStart(file.subspan(kHeaderBytes), kMostMetaBytes);
+    const Bytes start = InflateStart(file.subspan(kHeaderBytes), Budgets::kReplayMetaBytes);
     return ReadMeta(Reader(start).Text());
 } catch (const std::exception&) {
     return std::current_exception();
@@ -93,7 +94,7 @@ Response<ReplayMeta> ReplayRecording::MetaFromBytes(Span file) try {
 
 Response<Shared> ReplayRecording::FromBytes(Span file) {
     try {
-        std::size_t room = kMostBytes;
+        std::size_t room = Budgets::kReplayBytes;
         return CheckHeader(file) == RoundsVersion ? ReadRounds(file, room) : ReadSingle(file, room);
     } catch (const std::exception&) {
         return std::current_exception();

@@ -15,6 +15,7 @@
 #include "game/data/store/database.h"
 #include "game/data/store/media.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/budgets.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/ownership.h"
 #include "game/replay/library/imported_media.h"
@@ -346,7 +347,7 @@ std::string EditHash(const ReplayRecording& recording) {
 }
 
 Texture* DecodeThumbnail(Span bytes) {
-    const auto image = ReadImage(bytes);
+    const auto image = ReadImage(bytes, Budgets::kThumbnail);
     return image ? &Texture::Create("ReplayThumbnail", std::span(&*image, 1)) : nullptr;
 }
 

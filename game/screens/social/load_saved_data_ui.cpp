@@ -20,6 +20,7 @@
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/budgets.h"
 #include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
@@ -137,7 +138,7 @@ void LoadSavedDataUI::Display() {
 Texture* LoadSavedDataUI::Thumbnail(const CloudSaveMetadata& save) {
     const auto [known, fresh] = thumbnailCache_.try_emplace(save.name + save.lastModified.Text());
     if (!fresh || save.thumbnail.empty()) return known->second.Get();
-    if (const auto image = ReadImage(save.thumbnail)) {
+    if (const auto image = ReadImage(save.thumbnail, Budgets::kThumbnail)) {
         known->second = &Texture::Create(save.name, std::span(&*image, 1));
         TrackDispose(*known->second);
     } else {

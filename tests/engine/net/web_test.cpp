@@ -202,9 +202,11 @@ TEST_F(WebTest, SecretsStayWithTheirServer) {
     EXPECT_EQ(ask("/round").status, 302);
 }
 
-TEST_F(WebTest, StrangersMayOnlyNameSafeAddresses) {
+TEST_F(WebTest, StrangersMayOnlyNameOurOwnServers) {
     TestServer server([](TestLine& line) { line.Send(Reply(200, line.ReadRequest())); });
     EXPECT_EQ(Get({.url = server.Url(), .foreign = true}).end, WebEnd::NoAnswer);
+    const WebReply elsewhere = Get({.url = "https://localhost:1/who-reads-this.png", .foreign = true});
+    EXPECT_TRUE(elsewhere.error.starts_with("Strangers' addresses")) << elsewhere.error;
     EXPECT_EQ(Get({.url = "file:///etc/hostname", .foreign = true}).end, WebEnd::NoAnswer);
     Web::Trust(server.Url());
     EXPECT_EQ(Get({.url = server.Url(), .foreign = true}).end, WebEnd::Ok);

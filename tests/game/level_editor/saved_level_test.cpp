@@ -1,6 +1,7 @@
 #include "engine/core/random.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/framework/saving/missing_prop.h"
+#include "game/framework/util/budgets.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {
@@ -101,6 +102,19 @@ TEST_F(SavedLevelTest, AChainOfParentsIsCutBeforeItExhaustsTheStack) {
 TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
     LoadRecords(std::vector<SavedEntity>(50'000, Prop("Test/crate", "crate")));
     EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
+}
+
+// They are 12 KB in a file, and physics would keep a record for each of ten million pairs.
+TEST_F(SavedLevelTest, AHeapOfThingsInOnePlaceIsRefusedInWordsAndSoon) {
+    Files::Replace(folder_ / "props/Test/ball.template",
+                   AsBytes("object ball\n  RuntimeEditableEntity\n  Rigidbody\n  SphereCollider\n"));
+    const std::vector<SavedEntity> balls(4500, Prop("Test/ball", "ball"));
+    const SceneEditData level{{balls}};
+    const auto begin = std::chrono::steady_clock::now();
+    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
+    while (!load.Done()) Frame();
+    EXPECT_THROW(load.Get(), TooMuch);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 
 TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {

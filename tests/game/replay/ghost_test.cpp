@@ -63,7 +63,7 @@ protected:
 
     Vec3 afterTwoSeconds_;
     Bytes file_;
-    std::string address_ = "https://files.test/rita.krbr";
+    std::string address_ = "https://backend.test/rita.krbr";
     int downloads_ = 0;
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };

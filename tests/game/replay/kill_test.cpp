@@ -112,6 +112,7 @@ TEST(KilledOverReplays, Works) {
     StartIn(folder);
     OpenStore();
     Bytes theirs;
+    Web::Trust("https://files.test");
     const Subscription server = Web::Answer(
         [&](const WebRequest&) { return std::optional(WebReply{.end = WebEnd::Ok, .status = 200, .body = theirs}); });
     std::ofstream progress(folder / "progress", std::ios::app);

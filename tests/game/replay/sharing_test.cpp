@@ -42,7 +42,7 @@ protected:
             reply.body = theirs_->ToBytes();
             return reply;
         }
-        if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://files.test/stored"})", 200);
+        if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://backend.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
         calls_.push_back(function);
@@ -50,8 +50,8 @@ protected:
         if (function == "RecordTosAcceptance_v1") return accepted_ = true, Says(R"({"result":null})");
         if (function == "GetMyReplays_v1")
             return Says(
-                theirs_ ? R"({"result":{"replays":[{"objectId":"old","pinned":true,"replayUrl":"https://files.test/theirs",
-                                     "thumbnailUrl":"https://files.test/theirs"}]}})"
+                theirs_ ? R"({"result":{"replays":[{"objectId":"old","pinned":true,"replayUrl":"https://backend.test/theirs",
+                                     "thumbnailUrl":"https://backend.test/theirs"}]}})"
                         : R"({"result":{"replays":[]}})");
         if (function == "GetReplayByCode_v1" && expired_) return Refuses(101);
         if (function == "SaveReplay_v1") {
@@ -139,7 +139,7 @@ TEST_F(ReplaySharingTest, NothingThatComesFromElsewhereReplacesWhatIsHere) {
     EXPECT_EQ(ReplayLibrary::Find("mine")->editHash, ReplayLibrary::EditHash(*edited));
 
     const auto downloaded = [this] {
-        return Await(ReplayLibrary::DownloadAsync("https://files.test/theirs", "Ben")).Value()->meta;
+        return Await(ReplayLibrary::DownloadAsync("https://backend.test/theirs", "Ben")).Value()->meta;
     };
     EXPECT_NE(downloaded().id, "mine");
     EXPECT_EQ(downloaded().eventId, "show");

@@ -4,8 +4,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/editor/saving/level_limits.h"
 #include "game/framework/rendering/property_blocks.h"
+#include "game/framework/util/budgets.h"
 
 using namespace engine;
 
@@ -62,8 +62,8 @@ void RoofTiling::Scatter(SceneObject& original, Vec3 from, Vec3 spacing, Vec3 sc
     const auto reach = [](float scaled, float apart) { return apart > 0 ? int(std::floor(scaled * 5 / apart)) : 0; };
     int nx = reach(size.x, spacing.x), nz = reach(size.z, spacing.z);
     const auto count = [&] { return std::max(2 * nx + 1, 0) * int64_t(std::max(2 * nz + 1, 0)); };
-    while (count() > 1 && count() > LevelLimits::kMostBeams - copiesOfAll_) nx /= 2, nz /= 2;
-    if (count() > LevelLimits::kMostBeams - copiesOfAll_) return;
+    while (count() > 1 && count() > int(Budgets::kBeams.most) - copiesOfAll_) nx /= 2, nz /= 2;
+    if (count() > int(Budgets::kBeams.most) - copiesOfAll_) return;
     copies_ += int(count()), copiesOfAll_ += int(count());
     const bool isBeam = lightPrefab != &original;
     const Renderer* const surface = (childPrefab == &original ? childRenderer : childRendererZ).Get();

@@ -4,6 +4,7 @@
 #include "engine/scene/find.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/framework/util/budgets.h"
 #include "game/screens/collection/stand/truck_display_data.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/levels/objects/props_fixture.h"
@@ -57,13 +58,14 @@ TEST_F(TruckStand, WhatCannotBeBuiltIsAWarning) {
     EXPECT_TRUE(logged.messages.contains("[TruckDisplayData] Spawn failed"));
 }
 
-TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
+TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndFromOurOwnServersAlone) {
     std::vector<std::string> asked;
+    Image picture{.width = 1, .height = 1, .bytes = Bytes(4)};
     const Subscription server = Web::Answer([&](const WebRequest& request) {
         asked.push_back(request.url);
-        EXPECT_TRUE(request.foreign) << "or a level could name a file of this machine";
-        return WebReply{.body = WritePng({.width = 1, .height = 1, .bytes = Bytes(4)})};
+        return WebReply{.body = WritePng(picture)};
     });
+    Web::Trust("https://files.test");
     TruckDisplayData& stand = NewStand();
     const TruckRoot* const truck = stand.SpawnedTruck();
     stand.liveryUrlOverride = " https://files.test/flames.png ";
@@ -74,6 +76,29 @@ TEST_F(TruckStand, ALevelsLiveryIsFetchedOnceAndOnlyFromTheWeb) {
     EXPECT_TRUE(livery());
     EXPECT_EQ(asked, std::vector<std::string>{"https://files.test/flames.png"});
     EXPECT_EQ(stand.SpawnedTruck(), truck);
+
+    // Its author would learn who opens the level, and a large picture takes hundreds of megabytes.
+    const Texture* const flames = livery();
+    picture = {.width = 8000, .height = 1, .bytes = Bytes(8000 * 4)};
+    for (const char* url : {"https://stranger.test/a.png", "https://files.test/large.png"}) {
+        stand.liveryUrlOverride = url;
+        Change(stand);
+        Run(1);
+    }
+    EXPECT_EQ(asked.back(), "https://files.test/large.png");
+    EXPECT_EQ(asked.size(), 2u);
+    EXPECT_EQ(livery(), flames);
+}
+
+TEST_F(TruckStand, ALevelHasRoomForSoManyTrucksThatMove) {
+    const std::size_t most = Budgets::kMovingTrucks.most;
+    std::vector<TruckDisplayData*> stands;
+    for (std::size_t i = 0; i < most + 2; i++) {
+        stands.push_back(&NewStand({float(i % 6) * 12, 0, float(i / 6) * 12}));
+        stands.back()->physicsEnabled = true;
+        Change(*stands.back());
+    }
+    EXPECT_EQ(std::ranges::count_if(stands, [](auto* stand) { return stand->SpawnedTruck()->isInit; }), int(most));
 }
 
 TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstddef>
+
+#include "engine/render/image.h"
+#include "engine/types/codec.h"
+
+// What levels, matches, worlds, replays and pictures may cost the machine that loads them. They come from anybody, and a few
+// bytes can stand for gigabytes or minutes. Whoever loads one asks here first: a new kind of file gets its lines in this table.
+// All of it is far beyond what anybody has built or recorded.
+namespace game {
+
+struct TooMuch : engine::FormatError {  // what() is for players to read
+    using FormatError::FormatError;
+};
+
+struct Budget {
+    std::size_t most;
+    const char* of;
+
+    bool Allows(std::size_t count) const { return count <= most; }
+    void Check(std::size_t count) const;  // throws TooMuch: "It has 60000 objects, of 50000 at most."
+};
+
+namespace Budgets {
+
+// Levels, those of matches and worlds as well
+inline constexpr engine::Limits kLevelFile{.memory = 128 << 20, .depth = 64};
+inline constexpr Budget kObjects{50'000, "objects"};
+inline constexpr Budget kParts{145'000, "parts of props"};  // 5,000 props of all kinds have 141,000, and take 0.4 GB
+inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
+inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
+
+// Trucks on stands, in all that is loaded: 1 MB each, and 7 MB for one that may move
+inline constexpr Budget kStandingTrucks{200, "trucks on stands"}, kMovingTrucks{32, "trucks on stands that move"};
+
+// Replays. A recorder that runs for a quarter of an hour beside eight trucks stays far below.
+inline constexpr std::size_t kReplayBytes = 64 << 20, kReplayMetaBytes = 1 << 20;  // unpacked, all rounds together
+inline constexpr float kReplaySeconds = 3600;
+inline constexpr Budget kRounds{32, "rounds"}, kTicks{100'000, "ticks"}, kThings{200'000, "things"};
+inline constexpr Budget kReplayTrucks{32, "trucks"}, kShowTrucks{64, "trucks in all rounds"};  // 16 MB each
+inline constexpr Budget kEvents{500'000, "events"};
+inline constexpr Budget kFailures{10'000, "failures"};  // of all trucks, with wheels and tarps that come off
+inline constexpr Budget kHits{20'000,
+                              "hits to repeat"};  // since the last keyframe of their meshes: a seek does them all again
+
+// Pictures: pixels a side. Our painter makes none larger than 2048, which takes 16 MB, and 5 more with its smaller levels. Browsers show dozens of thumbnails;
+// ours are 1066 wide.
+inline constexpr engine::ImageLimits kPicture{.side = 2048}, kThumbnail{.side = 1280};
+
+}  // namespace Budgets
+}  // namespace game
