@@ -23,10 +23,8 @@ look(async game => {
         await until('a film', () => page.evaluate(() => document.querySelector('video')?.videoWidth > 0).catch(() => false))
         await page.screenshot({path: `${game.pictures}/browser.png`})
 
-        // Visitors look and play. They may hide the interface, but not the way to send them away, and not for good.
+        // Visitors may hide the interface, but not the way to send them away, and not for good.
         const visit = (path, body = '') => JSON.parse(execFileSync('server/qa/ask', [service, name, path, body], {encoding: 'utf8'}))
-        for (const path of ['/hierarchy/delete', '/watch/apply', '/watch/apply-batch', '/perf/methods', '/files/write', '/run'])
-            expect(/player/.test(visit(path).error), `${path} is closed`)
         visit('/scene-camera/start')
         visit('/scene-camera/ui', '{"visible":false}')
         const isHidden = async () => (await game.ask('/scene-camera/state')).uiHidden

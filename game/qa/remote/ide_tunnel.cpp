@@ -238,7 +238,7 @@ void IdeTunnel::Close() {
 
 // Players who let somebody in show them the game and let them play, no more. Files and settings have to be asked for by
 // name: see data_requests.h. A path is open only if it stands here: what lies below it may change or delete things.
-static bool IsOpenHere(std::string_view path) {
+bool IdeTunnel::IsOpenToVisitors(std::string_view path) {
     constexpr std::string_view kOfPlayers[] = {
         "/scenes", "/hierarchy", "/fields", "/capture", "/device-info", "/memory/stats", "/perf", "/perf/history",
         // Values that are followed
@@ -253,7 +253,7 @@ static bool IsOpenHere(std::string_view path) {
         "/scene-camera/focus", "/scene-camera/snap", "/scene-camera/grid", "/scene-camera/draw-distance",
         "/scene-camera/projection", "/scene-camera/aspect", "/scene-camera/ui", "/scene-camera/render-mode",
         "/scene-camera/raycast", "/scene-camera/bounds", "/scene-camera/colliders", "/scene-camera/collider-transforms"};
-    return RoleState::IsInternal() || std::ranges::count(kOfPlayers, path) > 0;
+    return std::ranges::count(kOfPlayers, path) > 0;
 }
 
 Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string method, std::string path, std::string body,
@@ -267,7 +267,7 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
         request.emplace(method, path, body);
     } catch (const FormatError&) {
     }
-    if (request && !IsOpenHere(request->path)) {
+    if (request && !RoleState::IsInternal() && !IsOpenToVisitors(request->path)) {
         reply = RemoteReply(Json::Map{{"ok", false}, {"error", "He is a player: ask him for this"}}, 403);
     } else if (request) {
         request->fromAfar = true;

@@ -27,10 +27,11 @@ public:
     ~IdeTunnel();
 
     // Of this game. A tester's has a line from its start on; a player's gets one when they let somebody in. Main thread.
-    static void Open();         // unless there is one
-    static void LetIn();        // the player has agreed to be looked in on, until they end it
-    static void Close();        // ends all that testers see and do here, until the next start
-    static bool IsConnected();  // the service has taken this game
+    static void Open();                                   // unless there is one
+    static void LetIn();                                  // the player has agreed to be looked in on, until they end it
+    static void Close();                                  // ends all that testers see and do here, until the next start
+    static bool IsConnected();                            // the service has taken this game
+    static bool IsOpenToVisitors(std::string_view path);  // also in a player's game, once they have been let in
     static bool GrantConsent(
         bool);  // true: whoever sits at this game has decided, and is not asked; false: they are. Gives what was before
 

@@ -31,6 +31,13 @@ protected:
         record->objectName = std::move(name);
         return {parent, "", {}, record, std::move(maps)};
     }
+    static Task<> Refused(SceneEditData level, std::shared_ptr<std::string> why) {
+        try {
+            co_await std::move(level.sceneEntityData).LoadEntitiesToScene();
+        } catch (const TooMuch& refusal) {
+            *why = refusal.what();
+        }
+    }
     static void LoadRecords(std::vector<SavedEntity> records) { Load(SceneEditData{{std::move(records)}}.ToBytes()); }
 };
 
@@ -109,11 +116,10 @@ TEST_F(SavedLevelTest, AHeapOfThingsInOnePlaceIsRefusedInWordsAndSoon) {
     Files::Replace(folder_ / "props/Test/ball.template",
                    AsBytes("object ball\n  RuntimeEditableEntity\n  Rigidbody\n  SphereCollider\n"));
     const std::vector<SavedEntity> balls(4500, Prop("Test/ball", "ball"));
-    const SceneEditData level{{balls}};
     const auto begin = std::chrono::steady_clock::now();
-    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
-    while (!load.Done()) Frame();
-    EXPECT_THROW(load.Get(), TooMuch);
+    const auto said = std::make_shared<std::string>();
+    Finish(Refused({{balls}}, said));
+    EXPECT_TRUE(said->contains("touch")) << *said;
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
 

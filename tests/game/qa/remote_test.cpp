@@ -25,6 +25,7 @@
 #include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/ui/dialogs/builders.h"
+#include "game/qa/remote/ide_tunnel.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/remote/value_json.h"
@@ -453,6 +454,14 @@ TEST_F(RemoteTest, AFolderComesBackPieceByPiece) {
     EXPECT_EQ(AsText(Files::Read(folder / "Replays/best.txt").value()), "stays");
     EXPECT_FALSE(std::filesystem::exists(folder / "new.txt"));
     EXPECT_FALSE(std::filesystem::exists(folder / "remote.curl")) << "no archive holds a key";
+}
+
+TEST_F(RemoteTest, VisitorsOfAPlayerLookAndPlayAndChangeNothing) {
+    for (const char* open : {"/hierarchy", "/watch/poll", "/perf", "/input/tap", "/scene-camera/start", "/webrtc-offer"})
+        EXPECT_TRUE(IdeTunnel::IsOpenToVisitors(open)) << open;
+    for (const char* closed : {"/hierarchy/delete", "/watch/apply", "/watch/apply-batch", "/perf/methods", "/files/read",
+                               "/run", "/settings/time", "/hierarchy/", ""})
+        EXPECT_FALSE(IdeTunnel::IsOpenToVisitors(closed)) << closed;
 }
 
 TEST_F(RemoteTest, OnlyWhoHasTheKeyGetsIn) {

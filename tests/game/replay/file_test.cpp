@@ -1,3 +1,5 @@
+#include "engine/core/random.h"
+#include "engine/render/image.h"
 #include "game/driving/factory/truck_spawn_payload.h"
 #include "game/framework/diagnostics/exceptions.h"
 #include "game/framework/io/deflate.h"
