@@ -113,12 +113,10 @@ TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
 
 // They are 12 KB in a file, and physics would keep a record for each of ten million pairs.
 TEST_F(SavedLevelTest, AHeapOfThingsInOnePlaceIsRefusedInWordsAndSoon) {
-    Files::Replace(folder_ / "props/Test/ball.template",
-                   AsBytes("object ball\n  RuntimeEditableEntity\n  Rigidbody\n  SphereCollider\n"));
-    const std::vector<SavedEntity> balls(4500, Prop("Test/ball", "ball"));
+    const std::vector<SavedEntity> cones(4500, Prop("Props/Obstacles/cone", "cone"));
     const auto begin = std::chrono::steady_clock::now();
     const auto said = std::make_shared<std::string>();
-    Finish(Refused({{balls}}, said));
+    Finish(Refused({{cones}}, said));
     EXPECT_TRUE(said->contains("touch")) << *said;
     EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
 }
