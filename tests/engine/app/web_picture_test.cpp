@@ -11,8 +11,9 @@ namespace {
 
 class WebPictureTest : public EngineTest {
 protected:
-    Ref<Texture> Load(std::string_view file, bool keepPixels) {
-        const Task<Ref<Texture>> loading = Web::Picture({.url = "file://" + (folder_ / file).string()}, keepPixels);
+    Ref<Texture> Load(std::string_view file, int largestSide = 8) {
+        const Task<Ref<Texture>> loading =
+            Web::Picture({.url = "file://" + (folder_ / file).string()}, {.side = largestSide});
         const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(60);
         while (!loading.Done() && std::chrono::steady_clock::now() < latest) {
             Frame();
@@ -32,13 +33,13 @@ protected:
 TEST_F(WebPictureTest, BecomesATexture) {
     Save("a.png", WritePng({2, 1, Format::Colour, Bytes(8, std::byte(255))}));
     Save("broken.png", AsBytes("not a picture"));
-    const Ref<Texture> kept = Load("a.png", true), dropped = Load("a.png", false);
-    ASSERT_TRUE(kept && dropped);
-    EXPECT_EQ(kept->Width(), 2);
-    EXPECT_TRUE(kept->Readable());
-    EXPECT_FALSE(dropped->Readable());
-    EXPECT_FALSE(Load("broken.png", true));
-    EXPECT_FALSE(Load("missing.png", true));
+    const Ref<Texture> loaded = Load("a.png");
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->Width(), 2);
+    EXPECT_FALSE(loaded->Readable());
+    EXPECT_FALSE(Load("a.png", 1));
+    EXPECT_FALSE(Load("broken.png"));
+    EXPECT_FALSE(Load("missing.png"));
 }
 
 }  // namespace

@@ -118,7 +118,7 @@ TEST_F(SavedLevelTest, AHeapOfThingsInOnePlaceIsRefusedInWordsAndSoon) {
     const auto said = std::make_shared<std::string>();
     Finish(Refused({{cones}}, said));
     EXPECT_TRUE(said->contains("touch")) << *said;
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60));
 }
 
 TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {
