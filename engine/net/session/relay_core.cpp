@@ -25,6 +25,7 @@ constexpr int kMostBrokenPackets = 3;
 constexpr std::size_t kMostThrownOut = 1000;
 constexpr int kMostWrongCodes = 20;  // a minute
 constexpr int kMostOfAccount = 2;    // seats in a room: somebody may play from two machines
+constexpr int kMostKeys = 64;        // of those from one address who may come back into a room
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes
 
 struct Wish {
@@ -58,12 +59,18 @@ struct ThrownOut {
     }
 };
 
+// Of somebody who was let in.
+struct Pass {
+    Ticket ticket;
+    std::string address;
+};
+
 struct Hosted {
     Room room;
     std::string gameVersion;
     std::string founder;                // the address
     bool isNamed;                       // by its founder
-    std::map<Bytes, Ticket> keys = {};  // of all who were let in
+    std::map<Bytes, Pass> passes = {};  // by the key of whoever has it
     std::vector<ThrownOut> thrownOut = {};
 };
 
@@ -186,8 +193,8 @@ struct RelayCore::Impl {
             return Dismiss(peer, isOfOthers ? EndReason::IncompatibleConfiguration : EndReason::NotFound);
         }
         auto& [room, session] = *found;
-        if (const auto key = session.keys.find(wish.key); !wish.key.empty() && key != session.keys.end()) {
-            if (guest.ticket.identity.account.empty()) guest.ticket = key->second;  // the backend may be away by now
+        if (const auto pass = session.passes.find(wish.key); !wish.key.empty() && pass != session.passes.end()) {
+            if (guest.ticket.identity.account.empty()) guest.ticket = pass->second.ticket;  // the backend may be away by now
             return Admit(peer, guest, room);
         }
         if (const auto refusal = Refusal(guest, session)) return Dismiss(peer, *refusal);
@@ -243,13 +250,20 @@ struct RelayCore::Impl {
     void Admit(int peer, Guest& guest, int room) {
         Hosted& session = sessions.at(room);
         if (!guest.wish.key.empty()) SeeOffOldSelf(guest.wish.key, session.room);
-        Seat* const seat = seats.Sit(peer, room);
+        Seat* const seat = seats.Sit(peer, room, [&](uint32_t join) { return session.room.HasThingsOf(join); });
         if (!seat) return Dismiss(peer, EndReason::Full);
         seat->link = &guest.link, seat->address = guest.address, seat->identity = guest.ticket.identity;
         seat->leadsByRight = guest.ticket.leads && guest.ticket.session == session.room.info.name;
         guest.heard = clock;
-        if (!guest.wish.key.empty()) session.keys.insert_or_assign(guest.wish.key, guest.ticket);
+        if (!guest.wish.key.empty()) GivePass(session, guest);
         session.room.Welcome(*seat);
+    }
+
+    static void GivePass(Hosted& session, const Guest& guest) {
+        const auto isNeighbours = [&](const auto& pass) { return pass.second.address == guest.address; };
+        if (std::ranges::count_if(session.passes, isNeighbours) >= kMostKeys)
+            session.passes.erase(std::ranges::find_if(session.passes, isNeighbours));
+        session.passes.insert_or_assign(guest.wish.key, Pass{guest.ticket, guest.address});
     }
 
     // Of a guest whose line broke, or whose address changed: it may still be seated.
@@ -318,8 +332,8 @@ struct RelayCore::Impl {
         const std::string& account = guest.ticket.identity.account;
         if (seats.RoomOf(peer)) {
             Hosted& session = SessionOf(peer);
-            std::erase_if(session.keys, [&](const auto& key) {
-                return key.first == guest.wish.key || (!account.empty() && key.second.identity.account == account);
+            std::erase_if(session.passes, [&](const auto& pass) {
+                return pass.first == guest.wish.key || (!account.empty() && pass.second.ticket.identity.account == account);
             });
             KeepOut(session, {account, guest.address, clock + kKickedSeconds});
             if (!account.empty()) KeepOut(session, {account, "", clock + seconds});  // others live at that address, too

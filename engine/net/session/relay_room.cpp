@@ -128,6 +128,11 @@ Room::Thing* Room::Find(NetworkId id) {
     return found == things_.end() ? nullptr : &found->second;
 }
 
+bool Room::HasThingsOf(uint32_t join) const {
+    return std::ranges::any_of(
+        things_, [join](const auto& thing) { return thing.first.raw / kIdsPerJoin == join || thing.second.owner == join; });
+}
+
 const Seat* Room::OwnerOf(const Thing& thing) const {
     const auto found = std::ranges::find(Players(), thing.owner, &Seat::join);
     return found == Players().end() ? nullptr : &*found;

@@ -22,6 +22,7 @@ public:
     const Seat& Leader() const { return Players().front(); }        // only while somebody is there
     const Seat* Find(PlayerRef) const;
     bool IsFull() const { return seats_.IsFull(number_); }
+    bool HasThingsOf(uint32_t join) const;                                            // or for it
     bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // nobody would let a newcomer in
 
     void Welcome(const Seat&);  // who has just sat down

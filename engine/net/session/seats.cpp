@@ -52,12 +52,16 @@ void Seats::Forget(int guest) {
     guests_.erase(guest);
 }
 
-Seat* Seats::Sit(int guest, int number) {
+// Objects bear the join of whoever made them. Anybody can come and go until all joins were given, so they begin again then,
+// without those that still mean somebody or something.
+Seat* Seats::Sit(int guest, int number, const std::function<bool(uint32_t)>& isInUse) {
     const bool asksElsewhere = StateOf(guest) == State::Knocking && RoomOf(guest) != number;
     if (asksElsewhere || IsFull(number) || !Move(guest, State::Seated, number)) return nullptr;
     PlayerRef player{1};
     while (std::ranges::count(In(number), player, &Seat::player)) player.number++;
-    const uint32_t join = ++rooms_.at(number).joins;
+    uint32_t& join = rooms_.at(number).lastJoin;
+    do join = join % (kIdsPerJoin - 1) + 1;
+    while (std::ranges::count(In(number), join, &Seat::join) || (isInUse && isInUse(join)));
     Change(number, [&](std::vector<Seat>& seats) { seats.push_back({guest, player, join}); });
     return SeatOf(guest);
 }
@@ -101,7 +105,7 @@ std::span<Seat> Seats::In(int room) { return rooms_.at(room).seats; }
 
 bool Seats::IsFull(int number) const {
     const Room& room = rooms_.at(number);
-    return room.seats.size() >= room.most || room.joins + 1 >= kIdsPerJoin;
+    return room.seats.size() >= room.most;
 }
 
 void Seats::Lead(int room, PlayerRef player) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <span>
@@ -14,7 +15,7 @@ struct Seat {
     // Set by Seats, for all others to read.
     int guest;            // the connection
     PlayerRef player;     // the lowest number that was free
-    uint32_t join;        // never used again in this room
+    uint32_t join;        // nobody else's in this room, nor that of anybody who has left things there
     bool absent = false;  // the player's game has fallen silent
 
     // What the room notes of its player.
@@ -48,7 +49,7 @@ public:
     bool Watch(int guest) { return Move(guest, State::Watching); }
     bool Wait(int guest) { return Move(guest, State::Waiting); }
     bool Knock(int guest, int room) { return Move(guest, State::Knocking, room); }
-    Seat* Sit(int guest, int room);
+    Seat* Sit(int guest, int room, const std::function<bool(uint32_t join)>& isInUse = {});
     bool Leave(int guest) { return Move(guest, State::Leaving); }
     void Forget(int guest);  // the connection is gone
 
@@ -73,7 +74,7 @@ private:
     };
     struct Room {
         std::size_t most;
-        uint32_t joins = 0;
+        uint32_t lastJoin = 0;
         std::vector<Seat> seats = {};
     };
 

@@ -37,6 +37,20 @@ TEST(SeatsTest, WhoeverLeadsIsThereAndIsAskedAnew) {
     for (const int guest : {1, 2, 3, 4}) EXPECT_EQ(seats.StateOf(guest), State::Leaving);
 }
 
+TEST(SeatsTest, ARoomStaysOpenHoweverManyHaveComeAndGone) {
+    Seats seats;
+    const int room = seats.Open(2), host = 1, other = 2;
+    seats.Arrive(host), seats.Wait(host);
+    const uint32_t hosts = seats.Sit(host, room)->join, left = 7;
+    for (uint32_t i = 0; i < 2 * kIdsPerJoin; i++) {
+        seats.Arrive(other), seats.Wait(other);
+        const Seat* const seat = seats.Sit(other, room, [&](uint32_t join) { return join == left; });
+        ASSERT_TRUE(seat) << i;
+        ASSERT_TRUE(seat->join > 0 && seat->join < kIdsPerJoin && seat->join != hosts && seat->join != left) << seat->join;
+        seats.Forget(other);
+    }
+}
+
 // What the header promises.
 void Check(Seats& seats, const std::map<int, int>& rooms, int guests) {  // rooms: with how many seats each
     std::map<int, int> seated;
