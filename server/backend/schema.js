@@ -6,7 +6,7 @@ const TYPES = ['String', 'Number', 'Boolean', 'Date', 'Object', 'Array', 'File']
 
 const classes = {
   _User: {
-    isAdmin: 'Boolean', visits: 'Array', firstPrizeOn: 'Number', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
+    isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',

@@ -1,7 +1,7 @@
 // Prizes for the first three of a league's season, which the game pays by our answer.
 //
-// Anybody can found leagues, and drive there alone. So those of players pay nothing without a rival, and each player gets one first
-// prize of them a day. What they have won besides waits for the next day.
+// Anybody can found leagues, and drive there alone or against accounts of their own. So those of players pay nothing without a rival,
+// and each player gets one first prize of them a day, one second and one third. What they have won besides waits for the next day.
 const {MASTER} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Flag, Maybe} = require('./forms');
@@ -23,21 +23,22 @@ async function placeIn(league, rotationStart, user) {
 }
 
 const today = () => Math.floor(Date.now() / DAY);
-const hadFirstToday = async user => (await user.fetch(MASTER)).get('firstPrizeOn') === today();
+// By rank, the day of the last prize from a league of players.
+const prizeDays = async user => (await user.fetch(MASTER)).get('prizeDays') ?? {};
 
 define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}, async ({user, params: {withCardInfo}, ...request}) => {
   if (!user) return {rewards: [], cards: {}};
   const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
   const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
-  let hadFirst = await hadFirstToday(user);
+  const days = {...await prizeDays(user)};
   for (const progress of seasons) {
     const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
     const {end: rotationEnd, days: rotationDays} = league ? rotationAt(league, rotationStart) : {};
     if (league && !(rotationEnd <= Date.now())) continue;
-    const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank === 1 && !await isOurs(league);
+    const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank > 0 && !await isOurs(league);
     if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
-    else if (!counts || !hadFirst) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
-    hadFirst ||= counts;
+    else if (!counts || days[rank] !== today()) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
+    if (counts) days[rank] = today();
   }
   const cards = withCardInfo ? await cardsOf({user, ...request}, rewards.map(one => one.league)) : {};
   return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
@@ -54,9 +55,10 @@ define('ClaimLevelGroupReward', account, perMinute(60), CLAIM, (request, user) =
   const progress = seasons.find(one => isOpen(one) && (asked === undefined || one.get('rotationStart') === asked));
   if (!progress) return {granted: false, rank: 0};
 
-  const rank = await placeIn(league, progress.get('rotationStart'), user), counts = rank === 1 && !await isOurs(league);
-  if (counts && await hadFirstToday(user)) return {granted: false, rank: 0};  // it waits
-  if (counts) await user.save({firstPrizeOn: today()}, MASTER);
+  const rank = await placeIn(league, progress.get('rotationStart'), user), counts = rank > 0 && !await isOurs(league);
+  const days = await prizeDays(user);
+  if (counts && days[rank] === today()) return {granted: false, rank: 0};  // it waits
+  if (counts) await user.save({prizeDays: {...days, [rank]: today()}}, MASTER);
   await progress.save({claimed: true, rank, ...(rank && {claimId})}, MASTER);
   return {granted: rank > 0, rank};
 }));

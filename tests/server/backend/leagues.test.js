@@ -198,22 +198,22 @@ test('a run or a claim whose answer was lost gets the same one from a server tha
   assert.deepEqual(await claim('another'), {granted: false, rank: 0});
 });
 
-test('leagues of players are no money press: no prize for who drives alone, and one first prize a day', async () => {
+test('leagues of players are no money press: no prize for who drives alone, and one of each place a day', async () => {
   const [paul, rita] = await Promise.all(['Paul', 'Rita'].map(name => backend.join(name))), level = await publish(paul, 'Mint');
   const found = async racers => {
     const {levelGroupId} = await call(paul, 'SaveLevelGroup', {levelIds: [level], gameModes: ['FREESTYLE'], resetPeriodDays: 1});
     for (const [index, racer] of racers.entries()) await call(racer, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex: 0, levelScore: 900 - index, gamemode: 'Freestyle', limit: 10});
     return levelGroupId;
   };
-  const alone = await found([paul]), leagues = [await found([paul, rita]), await found([paul, rita]), await found([rita, paul])];
+  const alone = await found([paul]), leagues = [await found([paul, rita]), await found([paul, rita]), await found([rita, paul]), await found([rita, paul])];
   const offered = async () => (await call(paul, 'GetUnclaimedLeaguePodiums', {})).rewards.map(one => one.rank).sort();
   const claim = levelGroupId => call(paul, 'ClaimLevelGroupReward', {levelGroupId});
   await backend.setClock(backend.now() + DAY);
   assert.deepEqual(await offered(), [1, 2]);
   assert.equal((await claim(alone)).granted, false);
-  assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.granted).sort(), [false, true, true]);
+  assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.rank).sort(), [0, 0, 1, 2]);
   assert.deepEqual(await offered(), []);
   await backend.setClock(backend.now() + DAY);
-  assert.deepEqual(await offered(), [1]);
-  assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.granted).sort(), [false, false, true]);
+  assert.deepEqual(await offered(), [1, 2]);
+  assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.rank).sort(), [0, 0, 1, 2]);
 });
