@@ -87,6 +87,8 @@ test('files that no record names go after an hour, and all others stay', options
   const {result: {level}} = await call('SaveLevel_v6', content), league = {levelIds: [level.objectId], gameModes: ['FREESTYLE'], published: true, resetPeriodDays: 7};
   const {result: {levelGroupId}} = await call('SaveLevelGroup', {...league, logoUrl: logo.url});
   await call('SaveLevelGroup', {...league, levelGroupId, logoUrl: nextLogo.url});  // it waits for the next season
+  const long = {name: 'Long', source: 'x', kind: 'mode', files: {'a.txt': '0123456789abcdef'.repeat(16_000)}};  // to look through all of these takes longer than others may
+  for (const who of [anna, await backend.join('Dora')]) for (let i = 0; i < 50; i++) assert.equal((await backend.call('SaveCommunityGameMode', long, who)).error, undefined);
 
   const hoursAgo = Date.now() / 1000 - 3 * 3600, folder = path.join(backend.folder, UPLOADS), left = () => fs.readdirSync(folder).map(decodeURIComponent);
   for (const name of fs.readdirSync(folder)) if (name !== fresh.name) fs.utimesSync(path.join(folder, name), hoursAgo, hoursAgo);
