@@ -25,4 +25,7 @@ function contain() {
   process.on('uncaughtException', answer);
 }
 
-module.exports = {alone, contain};
+// To the request for which this code runs; none for what the server does by itself.
+const response = () => answers.getStore();
+
+module.exports = {alone, contain, response};

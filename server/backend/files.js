@@ -67,6 +67,16 @@ const byAddress = url => given(Parse.File.fromJSON({__type: 'File', name: nameIn
 // Where it lies, for programs of our own.
 const pathOf = file => path.resolve(placeOf(file.name()));
 
+const sizeOf = async name => (await fs.stat(placeOf(name))).size;
+
+// From the disk, as fast as whoever asked takes it: in memory, a few slow ones would fill that.
+function send(response, name) {
+  const isName = !adapter.validateFilename(name), missing = () => response.status(404).type('text/plain').send('File not found.');
+  if (!isName) return missing();
+  response.set('X-Content-Type-Options', 'nosniff');
+  response.sendFile(encodeURIComponent(name), {root: path.resolve(FOLDER)}, error => error && !response.headersSent && missing());
+}
+
 async function olderThan(age) {
   const names = await fs.readdir(FOLDER).catch(() => []), old = [];
   for (const name of names) {
@@ -87,4 +97,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, RESERVE, FOR_RECORDS, room, save, given, nameIn, byAddress, pathOf, olderThan};
+module.exports = {adapter, RESERVE, FOR_RECORDS, room, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

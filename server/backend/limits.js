@@ -4,7 +4,8 @@ const express = require('express');
 const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
 const {sendable} = require('./schema');
-const {PLAYERS, Tries, addressOf} = require('./cloud/tries');
+const {Tries} = require('./cloud/tries');
+const {PLAYERS, addressOf} = require('./senders');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.

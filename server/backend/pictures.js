@@ -8,7 +8,8 @@ const os = require('node:os');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 const {ours} = require('./address');
-const {PLAYERS, Tries} = require('./cloud/tries');
+const {Tries} = require('./cloud/tries');
+const {PLAYERS} = require('./senders');
 const files = require('./files');
 const {readAll} = require('./replies');
 const {Shared} = require('./shared');
@@ -143,7 +144,8 @@ async function resultOf(token) {
 
 async function answer(request, response) {
   const {status, file, text} = await resultOf(request.params.token);
-  response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(file ? await files.adapter.getFileData(file) : text);
+  if (file) files.send(response.type('image/ktx2'), file);
+  else response.status(status).type(status === 200 ? 'image/ktx2' : 'text/plain').send(text);
 }
 
 module.exports = {isOffline, make, makeNow, order, ready, answer};

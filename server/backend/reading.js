@@ -1,6 +1,8 @@
 // Bodies take several times their size in memory while they are read and answered. So only so much is read at a time: of one account,
 // of one address, and of all. What is more waits for its turn, which ends with the response.
-const {PLAYERS} = require('./cloud/tries');
+const failures = require('./failures');
+const files = require('./files');
+const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ACCOUNT = 2;  // large ones
 const OF_ADDRESS = 128 << 20, OF_ALL = 512 << 20;  // bytes
@@ -45,4 +47,11 @@ function turnToRead(sender, bytes, response) {
   });
 }
 
-module.exports = {turnToRead};
+// A file as the protocol puts it into an answer, which takes as much room again as a text, and once more as a part of the answer.
+async function contentOf(file, {user}) {
+  const response = failures.response(), bytes = 3 * await files.sizeOf(file.name());
+  if (!await turnToRead({account: user.id, address: addressOf(response.req)}, bytes, response)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too much at once.');
+  return {__type: 'Bytes', base64: (await files.adapter.getFileData(file.name())).toString('base64')};
+}
+
+module.exports = {turnToRead, contentOf};

@@ -5,6 +5,8 @@
 //
 // Values are bound, never part of the text: an array for = ANY($1), an object for json. Large numbers (bigint, numeric, count(*)
 // without ::int) come as texts. A pointer is stored as the id of its record, a file as its name.
+const {PLAYERS, turnsByAddress} = require('./senders');
+
 let database;
 
 // A connection plans each text once, for all values. Not with ILIKE: how many names fit depends on the words.
@@ -19,18 +21,18 @@ const CHANGED = '0A000';  // a newer backend has given the table another field s
 const on = connection => (text, values = []) => connection.any({text, values, ...nameOf(text) && {name: nameOf(text)}})
   .catch(error => { if (error.code === CHANGED) return connection.any({text, values}); throw error; });
 
+// Each process has ten connections. Long queries from one address must leave some of them to the others.
+const MOST_OF_ADDRESS = Math.min(Math.ceil(PLAYERS * 3 / 8), 8);
+const inTurn = turnsByAddress(MOST_OF_ADDRESS);
 
-const sql = async (text, values) => on(database)(text, values);
+const sql = (text, values) => inTurn(() => on(database)(text, values));
 
 // `work` gets an sql() of its own. It holds one of ten connections, so it should wait for nothing but the database, and not for
 // records either: they are read on another connection.
 const transaction = work => database.tx(connection => work(on(connection)));
 
-// A connection that is this process's alone, as long as it lasts: for locks and news. `hear` gets what is told with NOTIFY.
-const connect = (hear, onLost) => database.connect({direct: true, onLost}).then(connection => {
-  connection.client.on('notification', ({payload}) => hear(payload));
-  return on(connection);
-});
+// A connection that is this process's alone, as long as it lasts: for locks.
+const connect = onLost => database.connect({direct: true, onLost}).then(on);
 
 const use = adapter => { database = adapter._client; };  // it is offered nowhere else
 

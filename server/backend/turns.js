@@ -1,18 +1,13 @@
 // Who does what when several processes could, also on other machines: locks in the database, which end with the process that has them.
 const {setTimeout: sleep} = require('node:timers/promises');
-const {InMemoryCacheAdapter} = require('parse-server/lib/Adapters/Cache/InMemoryCacheAdapter');
 const {Shared} = require('./shared');
 const {connect} = require('./sql');
 
-// ---- A connection of this process, for locks and news
+// ---- A connection of this process, for its locks
 
-const CHANNEL = 'outdated';
 let own;
 function open() {
-  own ??= connect(key => cache?.forget(key), () => { own = undefined; }).then(async sql => {
-    await sql(`LISTEN ${CHANNEL}`);
-    return sql;
-  });
+  own ??= connect(() => { own = undefined; });
   own.catch(() => { own = undefined; });
   return own;
 }
@@ -24,21 +19,6 @@ function ask(text, values) {
   last = answer.catch(() => {});
   return answer;
 }
-
-// ---- Who a session belongs to: the protocol's server remembers it for five seconds
-
-// Each process remembers for itself, and tells the others what has changed.
-class Cache extends InMemoryCacheAdapter {
-  async del(key) {
-    this.forget(key);
-    await ask('SELECT pg_notify($1, $2)', [CHANNEL, key]).catch(() => {});
-  }
-  forget(key) {
-    this.cache.del(key);
-  }
-}
-let cache;
-const newCache = () => cache = new Cache({});
 
 // ---- Turns
 
@@ -86,4 +66,4 @@ function hourly(failure, work) {
   setTimeout(run, 1000).unref();  // once the server answers
 }
 
-module.exports = {newCache, alone, inPlace, hourly};
+module.exports = {alone, inPlace, hourly};

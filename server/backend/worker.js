@@ -33,7 +33,6 @@ async function begin({keys, url, database, isFirst}) {
   const server = new ParseServer({
     ...keys,
     databaseAdapter,
-    cacheAdapter: turns.newCache(),
     serverURL: url,
     publicServerURL: url,
     filesAdapter: files.adapter,
@@ -52,6 +51,7 @@ async function begin({keys, url, database, isFirst}) {
   app.use(address.remember);
   app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
   app.get('/assets/:file', assets.serve);
+  app.get('/parse/files/:id/:name', ({params: {id, name}}, response, next) => id === keys.appId ? files.send(response, name) : next());
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
   // Of several that start at once, each finds what the one before it has made.

@@ -3,7 +3,8 @@ const {define, anybody, account, administrator, perMinute, perHour, needTry} = r
 const {Text, Count, Whole, Maybe} = require('./forms');
 const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
-const {PLAYERS, Tries, Guesses, addressOf} = require('./tries');
+const {Tries, Guesses} = require('./tries');
+const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000;

@@ -5,7 +5,8 @@ const {wrong, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, OneOf, Maybe, Anything} = require('./forms');
 const {inTurn} = require('./records');
-const {PLAYERS, Tries, addressOf} = require('./tries');
+const {Tries} = require('./tries');
+const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
 const model = require('../language_model');
 

@@ -9,7 +9,8 @@ const {presentRead} = require('./levels');
 const {manages, upToDate, asEdited, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
-const {Guesses, addressOf} = require('./tries');
+const {Guesses} = require('./tries');
+const {addressOf} = require('../senders');
 const files = require('../files');
 
 const MOST_LEVELS = 100, MOST_IN_COLLAGE = 4, MOST_LEAGUES = 300;  // the last: of one player

@@ -2,9 +2,9 @@
 const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe} = require('./forms');
-const {find, findAll, findByIds, findOne, inTurn, sortedBy, holding, upload} = require('./records');
+const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = require('./records');
 const {sql} = require('../sql');
-const files = require('../files');
+const {contentOf} = require('../reading');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
 
@@ -26,7 +26,7 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   if (known && !objectId) return {objectId: known.id, known: true};
   const sender = optionalText(request, 'sender', 40), sending = whole(request, 'sending');
   if (known && sender && known.get('sender') === sender && sending < known.get('sending')) return {objectId: known.id};
-  if (!known && (await findAll('UserLiveryTruck', {user})).length >= MOST_TRUCKS) refuse('You have too many livery trucks.');
+  if (!known && await countOf('UserLiveryTruck', {user}) >= MOST_TRUCKS) refuse('You have too many livery trucks.');
   const truck = known || new Parse.Object('UserLiveryTruck', {user, ownId, moderationStatus: '', moderationReason: ''});
   const {zoZizizaEventId, truckName, rewardBlobBase64, isWholeLook = truckName !== undefined} = request.params;  // older games don't say it
   const sets = part => !known || isWholeLook || part !== undefined;
@@ -45,11 +45,12 @@ const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBa
 
 // The oldest first, so that a new machine numbers them as the others do.
 define('RestoreLiveryTrucks_v2', account, perMinute(60), {afterObjectId: Maybe(Id)}, async (request, user) => {
-  const all = sortedBy(await findAll('UserLiveryTruck', {user}), one => -one.createdAt);
-  const first = all.findIndex(one => one.id === request.params.afterObjectId) + 1, rows = all.slice(first, first + PAGE);
+  const ids = (await sql('SELECT "objectId" AS id FROM "UserLiveryTruck" WHERE "user" = $1 ORDER BY "createdAt"', [user.id])).map(one => one.id);
+  const first = ids.indexOf(request.params.afterObjectId) + 1;
+  const rows = await find('UserLiveryTruck', 'WHERE "objectId" = ANY($1) ORDER BY "createdAt"', [ids.slice(first, first + PAGE)]);
   return {
     rows: rows.map(one => ({objectId: one.id, stateCopy: one.get('state')?.name() ?? '', ...Object.fromEntries(ROW.map(key => [key, one.get(key)]))})),
-    ...(first + PAGE < all.length && {next: rows.at(-1).id}),
+    ...(first + PAGE < ids.length && {next: rows.at(-1).id}),
   };
 });
 
@@ -59,10 +60,8 @@ async function ownTruck(request) {
   return truck;
 }
 
-define('LoadLiveryTruckState', ownTruck, perMinute(300), {objectId: Id}, async (request, truck) => {
-  const stateCopy = truck.get('state').name(), data = await files.adapter.getFileData(stateCopy);
-  return {stateCopy, data: {__type: 'Bytes', base64: data.toString('base64')}};
-});
+define('LoadLiveryTruckState', ownTruck, perMinute(300), {objectId: Id}, async (request, truck) =>
+  ({stateCopy: truck.get('state').name(), data: await contentOf(truck.get('state'), request)}));
 
 // ---- Taken down. The operator sets `moderationStatus` of a ZOZizizaEvent to "deleted", and `moderationReason`, with the master key.
 

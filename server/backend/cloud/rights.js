@@ -7,7 +7,8 @@
 const {signedIn, text, isAdmin, refuse} = require('./checks');
 const {fill} = require('./forms');
 const {owned} = require('./records');
-const {PLAYERS, Tries, addressOf} = require('./tries');
+const {Tries} = require('./tries');
+const {PLAYERS, addressOf} = require('../senders');
 
 const anybody = () => undefined;
 const account = signedIn;  // gives the user

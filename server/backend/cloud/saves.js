@@ -4,6 +4,7 @@ const {MASTER, signedIn, wrong, text, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn, upload} = require('./records');
+const {contentOf} = require('../reading');
 const files = require('../files');
 
 const MOST_SAVES = 100;  // a machine has 24 automatic ones, and one by hand for each day on which its player wants it
@@ -51,10 +52,7 @@ define('ListSavedGames', account, perMinute(60), {}, async request => ({
     .toSorted((a, b) => b.savedAt - a.savedAt),
 }));
 
-define('LoadSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
-  const data = await files.adapter.getFileData(save.get('data').name());
-  return {data: {__type: 'Bytes', base64: data.toString('base64')}};
-});
+define('LoadSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => ({data: await contentOf(save.get('data'), request)}));
 
 define('DeleteSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
   await save.destroy(MASTER);

@@ -3,7 +3,7 @@ const fs = require('node:fs/promises');
 const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {LARGEST_PAGE, read, findByIds, byId, needPlace, wire, firstOf, holding} = require('./records');
+const {LARGEST_PAGE, read, byId, needPlace, wire, firstOf, holding} = require('./records');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -85,8 +85,9 @@ async function withTexts(ids, first, next) {
 }
 
 define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), {objectIds: List(100, Id)}, async request => {
-  const scripts = (await findByIds(SCRIPT, texts(request, 'objectIds', 100))).filter(script => maySee(request, script));
-  return {versions: Object.fromEntries(scripts.map(script => [script.id, {version: script.get('Version')}]))};
+  const scripts = await sql(`SELECT "objectId" AS id, "Version" AS version FROM "${SCRIPT}" WHERE "objectId" = ANY($1) AND ("IsPublished" OR "Owner" = $2)`,
+                            [request.params.objectIds, request.user?.id]);
+  return {versions: Object.fromEntries(scripts.map(({id, version}) => [id, {version}]))};
 });
 
 define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60), {objectId: Id, isPublic: Flag}, async (request, script) => {

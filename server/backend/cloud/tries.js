@@ -5,15 +5,14 @@ const SECOND = 1000, MINUTE = 60 * SECOND, DAY = 24 * 3600 * SECOND;
 
 // What this process has counted since it last told the others, by name and key.
 const untold = new Map();
-let timer;
 
 async function tell() {
   const news = [...untold].map(([id, {tries, key, count}]) => ({id, tries, key, count, until: tries.counts.get(key)?.until ?? Date.now() + tries.period}));
   untold.clear();
-  timer = undefined;
   const totals = await countTogether(news).catch(() => []);  // while the database starts, each process counts for itself
   for (const {tries, key, id} of news) if (totals.has?.(id)) tries.hear(key, totals.get(id), untold.get(id)?.count ?? 0);
 }
+setInterval(() => untold.size && tell(), SECOND).unref();
 
 // Counts by a key, and begins anew when the period is over. To ask the others at each call would make every call slower, so they
 // hear of it a second later. Until then somebody may exceed a limit on several processes at once, which harms nobody: where it
@@ -43,24 +42,11 @@ class Tries {
     const id = `${this.name} ${key}`, news = untold.get(id) ?? {tries: this, key, count: 0};
     news.count += count;
     untold.set(id, news);
-    timer ??= setTimeout(tell, SECOND).unref();
   }
 
   hear(key, {count, until}, since) {
     this.counts.set(key, {count: count + since, until});
   }
-}
-
-// So many players may share an address, as in a club or at a school. All limits for addresses are reckoned from it.
-const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8;
-
-// A home has a whole block of IPv6 addresses, so they count as one: of 56 bits, as for the relay.
-function addressOf({ip = ''}) {
-  const plain = ip.replace(/^::ffff:(?=[\d.]+$)/, '');
-  if (!plain.includes(':')) return plain;
-  const [head, tail] = plain.split('::'), groups = head.split(':').filter(Boolean);
-  if (tail !== undefined) groups.push(...Array(8 - groups.length - tail.split(':').filter(Boolean).length).fill('0'));
-  return [...groups.slice(0, 3), groups[3].padStart(4, '0').slice(0, 2)].join(':');
 }
 
 // Guards passwords and codes: ten wrong ones for each who guesses, in a quarter of an hour, and so many from all together in a
@@ -83,4 +69,4 @@ class Guesses {
   }
 }
 
-module.exports = {PLAYERS, Tries, Guesses, addressOf};
+module.exports = {Tries, Guesses};

@@ -69,10 +69,27 @@ test('large bodies are for accounts that save levels', async () => {
   assert.equal((await fetch(saved.result.revision.levelFile.url)).headers.get('content-length'), String(5 << 20));
 });
 
+function memory() {
+  const children = fs.readFileSync(`/proc/${backend.process.pid}/task/${backend.process.pid}/children`, 'utf8').trim().split(' ');
+  const worker = children.find(pid => fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('worker'));
+  return Number(fs.readFileSync(`/proc/${worker}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024;
+}
+
+test('large answers that nobody reads take little memory', async () => {
+  const before = memory(), headers = {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'X-Parse-Session-Token': anna}, held = [];
+  const file = await backend.send('POST', 'files/large.bin', new Uint8Array(40 << 20), anna);
+  await backend.call('SaveGame', {name: 'large', data: bytes(20 << 20)}, anna);
+  const ask = (method, url, body) => held.push(http.request(url, {method, headers}, response => response.pause()).on('error', () => {}).end(body));
+  for (let i = 0; i < 20; i++) ask('GET', file.url), ask('POST', `${backend.url}/functions/LoadSavedGame`, '{"name":"large"}');
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  assert.ok(memory() < before + 500, `${memory() - before} MB`);
+  assert.equal(Buffer.from(await (await fetch(file.url)).arrayBuffer()).length, 40 << 20);
+  for (const request of held) request.destroy();
+});
+
 test('large bodies that never end take little memory, whoever sends them', async () => {
   const players = await Promise.all(Array.from({length: 6}, (_, i) => backend.join(`Holder ${i}`))), part = Buffer.alloc(1 << 20, 'x');
-  const worker = fs.readFileSync(`/proc/${backend.process.pid}/task/${backend.process.pid}/children`, 'utf8').trim().split(' ').find(pid => fs.readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes('worker'));
-  const memory = () => Number(fs.readFileSync(`/proc/${worker}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory();
+  const before = memory();
   const headers = {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Length': 60 << 20};
   const held = [...players, ...players].map(session => {
     const request = http.request(`${backend.url}/functions/SaveLevel_v6`, {method: 'POST', headers: {...headers, 'X-Parse-Session-Token': session}}).on('error', () => {});
