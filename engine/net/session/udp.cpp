@@ -41,9 +41,15 @@ void Tune(ENetPeer& peer) {
     enet_peer_timeout(&peer, 64, 10'000, 20'000);                                   // its own lose peers on a bad line
 }
 
-void SendTo(ENetPeer& peer, int channel, bool reliable, Span bytes) {
+// `queued` counts the bytes that the library keeps until the peer has confirmed them.
+void SendTo(ENetPeer& peer, int channel, bool reliable, Span bytes, std::size_t* queued = nullptr) {
     ENetPacket* const packet = enet_packet_create(
         bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
+    if (packet && queued) {
+        *queued += packet->dataLength;
+        packet->userData = queued;
+        packet->freeCallback = [](ENetPacket* sent) { *static_cast<std::size_t*>(sent->userData) -= sent->dataLength; };
+    }
     if (packet && enet_peer_send(&peer, enet_uint8(channel), packet) < 0) enet_packet_destroy(packet);
 }
 
@@ -90,6 +96,7 @@ struct Parcel {
 constexpr std::size_t kMostUnderWay = 48'000;
 constexpr std::size_t kMostFromOne = 24 << 20;  // waiting for one peer: no game sends as much at once
 constexpr std::chrono::seconds kLongestWait{60};
+constexpr std::size_t kMostQueued = 16 << 20;  // of all else. The fullest room has ten million
 
 Parcel Unpack(const ENetEvent& event) {
     const auto* const first = reinterpret_cast<const std::byte*>(event.packet->data);
@@ -285,11 +292,12 @@ struct UdpRelay::Impl final : RelayCore::Road {
     struct Peer {
         ENetPeer* peer;  // has its number in `data`
         Outbox payloads = {};
+        std::size_t queued = 0;  // bytes
     };
 
-    std::vector<Host> hosts;  // one for each port
+    std::map<int, Peer> peers;  // outlive the hosts, whose packets count for them
+    std::vector<Host> hosts;    // one for each port
     std::vector<std::unique_ptr<Ipv6Entrance>> entrances;
-    std::map<int, Peer> peers;
     int lastPeer = 0;
     RelayCore core;
     Clock::time_point stepped = Clock::now();
@@ -297,7 +305,8 @@ struct UdpRelay::Impl final : RelayCore::Road {
     explicit Impl(RelaySettings settings) : core(*this, std::move(settings)) {}
 
     void Send(int peer, int channel, bool reliable, Span packet) override {
-        SendTo(*peers.at(peer).peer, channel, reliable, packet);
+        Peer& to = peers.at(peer);
+        SendTo(*to.peer, channel, reliable, packet, &to.queued);
     }
     void SendPayload(int from, int peer, Span packet) override {
         peers.at(peer).payloads.Put({packet.begin(), packet.end()}, from);
@@ -312,7 +321,8 @@ struct UdpRelay::Impl final : RelayCore::Road {
         for (auto& [number, peer] : peers) {
             peer.payloads.SendTo(*peer.peer);
             if (const auto flooder = peer.payloads.Flooder()) flooders.insert(*flooder);
-            if (peer.payloads.IsTooSlow(stepped)) peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);
+            if (peer.payloads.IsTooSlow(stepped) || peer.queued > kMostQueued)
+                peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);
         }
         for (const int flooder : flooders) core.Expel(flooder);
     }
