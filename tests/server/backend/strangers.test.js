@@ -77,13 +77,13 @@ function memory() {
 
 test('large answers that nobody reads take little memory', async () => {
   const before = memory(), headers = {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'X-Parse-Session-Token': anna}, held = [];
-  const file = await backend.send('POST', 'files/large.bin', new Uint8Array(40 << 20), anna);
-  await backend.call('SaveGame', {name: 'large', data: bytes(20 << 20)}, anna);
+  const file = await backend.send('POST', 'files/large.bin', new Uint8Array(16 << 20), anna);
+  await backend.call('SaveGame', {name: 'large', data: bytes(5 << 20)}, anna);
   const ask = (method, url, body) => held.push(http.request(url, {method, headers}, response => response.pause()).on('error', () => {}).end(body));
-  for (let i = 0; i < 20; i++) ask('GET', file.url), ask('POST', `${backend.url}/functions/LoadSavedGame`, '{"name":"large"}');
+  for (let i = 0; i < 40; i++) ask('GET', file.url), ask('POST', `${backend.url}/functions/LoadSavedGame`, '{"name":"large"}');
   await new Promise(resolve => setTimeout(resolve, 2000));
-  assert.ok(memory() < before + 500, `${memory() - before} MB`);
-  assert.equal(Buffer.from(await (await fetch(file.url)).arrayBuffer()).length, 40 << 20);
+  assert.ok(memory() < before + 300, `${memory() - before} MB`);
+  assert.equal(Buffer.from(await (await fetch(file.url)).arrayBuffer()).length, 16 << 20);
   for (const request of held) request.destroy();
 });
 
