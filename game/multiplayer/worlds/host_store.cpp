@@ -35,7 +35,7 @@ struct Fetched {
 Task<Fetched> FetchAsync(std::string url) {
     constexpr int kAttempts = 3;
     for (int attempt = 1;; attempt++) {
-        const WebReply reply = co_await Web::Send({.url = url, .limit = kDownload, .foreign = true});
+        const WebReply reply = co_await Web::Send({.url = url, .limit = kDownload});
         if (reply.end == WebEnd::Ok) try {
                 co_return {Outcome::Loaded, Unpack(co_await DeserializeLevel(reply.body))};
             } catch (const FormatError& error) {
