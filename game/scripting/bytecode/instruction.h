@@ -34,6 +34,7 @@ struct Instruction {
 enum class Step : uint8_t {
     Copy,      // b
     Take,      // b, which is left empty
+    Own,       // b, but a copy of it if it is a structure that others hold, too
     Load,      // the number or truth value `whole`, of the tag b
     LoadCell,  // constant b
     Drop,      // a is left empty

@@ -216,6 +216,7 @@ private:
             case Gt:
             case Ge: return Compare(int(op) - int(Eq));
             case Cast: return CastTop(Index());
+            case OpCode::Own: return OwnTop();
 
             case OpCode::Jump: return JumpTo(std::size_t(OperandAt<int32_t>(at_)));
             case OpCode::JumpIfFalse: return JumpToIf(std::size_t(OperandAt<int32_t>(at_)), false);
@@ -342,6 +343,12 @@ private:
                           : type.kind == TypeKind::Double ? Step::CastToDouble
                                                           : Step::CastToOther;
         EmitResult(1, step, {.b = b, .c = constant});
+    }
+
+    void OwnTop() {
+        if (stack_.back().kind == Value::Number) return;
+        const uint16_t b = Find(0);
+        EmitResult(1, Step::Own, {.b = b});
     }
 
     // ---- Jumps

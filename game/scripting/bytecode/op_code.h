@@ -64,6 +64,7 @@ enum class OpCode : uint8_t {
     CallScriptStatic,            // class, name, cache, count       arguments -> result
     CallScriptBase,              // class, name, count              this arguments -> result; ".ctor" names a constructor
     Cast,                        // type                            value -> value
+    Own,                         //                                 value -> value; a structure that others hold is copied
     BeginTry,                    // target, type or kNone, local    the handler begins with the exception on the stack
     EndTry,
     Throw,       //                                          value ->

@@ -27,7 +27,8 @@ constexpr Shape ShapeOf(OpCode op) {
         case Dec:
         case CheckedNeg:
         case Not:
-        case BitNot: return {"", 1, 1};
+        case BitNot:
+        case Own: return {"", 1, 1};
         case Jump: return {"t", 0, 0, false};
         case JumpIfFalse:
         case JumpIfTrue: return {"t", 1, 0};

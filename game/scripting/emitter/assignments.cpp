@@ -34,7 +34,9 @@ template <class F> void BodyEmitter::EmitNewValue(const AssignmentExpression& as
 void BodyEmitter::AssignLocal(const AssignmentExpression& assignment, uint16_t slot, bool keepsValue) {
     CheckCapturedWrite(*assignment.target->As<IdentifierExpression>(), slot);
     EmitNewValue(assignment, [&] { Op(LoadLocal, slot); });
-    if (locals_[slot].declared) Op(Cast, Const(locals_[slot].declared));
+    const auto [declared, inferred] = locals_[slot];
+    if (declared) Op(Cast, Const(declared));
+    if (assignment.op == AssignmentOperator::Assign) EmitOwn(declared ? declared : inferred, assignment.value);
     if (keepsValue) Op(Dup);
     Op(StoreLocal, slot);
 }

@@ -51,6 +51,10 @@ void BodyEmitter::DeclareParameters(const ScriptMethod& method) {
     for (const ScriptMethodParameter& parameter : method.parameters) {
         const uint16_t slot = Declare(parameter.name);
         locals_[slot].declared = parameter.declaredType;
+        if (!parameter.declaredType || parameter.declaredType->kind != TypeKind::Struct) continue;
+        Op(LoadLocal, slot);
+        Op(Own);
+        Op(StoreLocal, slot);
     }
 }
 
@@ -163,6 +167,14 @@ std::optional<uint16_t> BodyEmitter::TryGetLocal(const std::string& name) {
 
 bool BodyEmitter::IsLocal(const std::string& name) const {
     return scope_->TryGetSlot(name) || (parent_ && parent_->IsLocal(name));
+}
+
+void BodyEmitter::EmitOwn(const HostType* ofVariable, const Expression* value) {
+    const bool isNew = value && (value->As<LiteralExpression>() || value->As<NewExpression>() ||
+                                 value->As<BinaryExpression>() || value->As<LambdaExpression>());
+    const TypeKind kind = ofVariable ? ofVariable->kind : TypeKind::Object;
+    const bool mayBeStructure = kind == TypeKind::Struct || kind == TypeKind::Nullable || kind == TypeKind::Object;
+    if (mayBeStructure && !isNew) Op(Own);
 }
 
 void BodyEmitter::CheckCapturedWrite(const IdentifierExpression& local, uint16_t slot) {

@@ -94,6 +94,7 @@ private:
     std::optional<uint16_t> TryGetLocal(const std::string& name);                     // captures it if need be
     bool IsLocal(const std::string& name) const;                                      // here or in an enclosing body
     void CheckCapturedWrite(const IdentifierExpression&, uint16_t slot);
+    void EmitOwn(const HostType* ofVariable, const Expression* value = nullptr);  // before it is stored there
 
     // ---- statements.cpp
     void EmitStatement(const Statement&);

@@ -69,6 +69,7 @@ void BodyEmitter::Bind(uint16_t subject, const std::string& name, Bindings* bind
             *make.Make<AssignmentExpression>(AssignmentOperator::Assign, make.Name(name), make.Name(kSubject)));
     }
     Op(LoadLocal, subject);
+    Op(Own);
     const uint16_t slot = StoreInNewSlot();
     if (bindings) bindings->emplace_back(name, slot);
     else scope_->names[name] = slot;

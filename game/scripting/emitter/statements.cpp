@@ -60,6 +60,7 @@ void BodyEmitter::EmitLocalDeclaration(const LocalVariableDeclaration& declarati
         if (auto* lambda = value->As<LambdaExpression>()) EmitLambda(*lambda, local.name);
         else EmitExpression(*value);
         if (known) Op(Cast, Const(known));
+        EmitOwn(known ? known : inferred, value);
         Op(StoreLocal, slot);
     }
 }

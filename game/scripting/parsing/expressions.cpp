@@ -73,7 +73,7 @@ int InfixPrecedence(TokenKind kind) {
     return Find(assignmentOperators, kind) ? assignmentLevel : 0;
 }
 
-// No sign is among them: (a) - b is a subtraction.
+// No sign is among them: (a) - b is a subtraction. (int)-b isn't, see ParseParenthesized.
 bool CanStartCastOperand(TokenKind kind) {
     return IsAmong(
         kind, {Identifier,       IntegerLiteral, FloatLiteral, StringLiteral, CharLiteral,   TrueKeyword,   FalseKeyword,
@@ -220,7 +220,9 @@ const Expression* Grammar::ParseKeywordExpression() {
 const Expression* Grammar::ParseParenthesized() {
     const SourceLocation at = Take();
     const Mark inside = Save();
-    if (const TypeRef* type = TryParseType(); type && Accept(CloseParen) && CanStartCastOperand(Kind()))
+    if (const TypeRef* type = TryParseType();
+        type && Accept(CloseParen) &&
+        (CanStartCastOperand(Kind()) || (type->As<PredefinedTypeRef>() && AtAny({Plus, Minus}))))
         return Make<CastExpression>(at, type, ParseBinaryExpression(prefixLevel));
     Restore(inside);
 

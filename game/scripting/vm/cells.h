@@ -22,7 +22,8 @@ StackSlot MakeText(std::u16string_view);  // neither charges the budget
 StackSlot MakeText(std::string_view utf8);
 std::string Utf8Of(const StackSlot& text);  // "" for what is no text
 
-// A value of the engine. All who hold the box of a structure see a write to it; arrays and collections keep copies.
+// A value of the engine. A write to a structure changes its box, so each variable, array and collection has one of
+// its own (see `Owned`).
 struct HostBox final : CellOf<CellKind::Box> {
     HostBox(const HostType& type, engine::Value value) : CellOf(type), value(std::move(value)) {}
 

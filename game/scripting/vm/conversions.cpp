@@ -98,6 +98,8 @@ StackSlot Loaded(const StackSlot& value, const HostType& type) {
     return copy;
 }
 
+StackSlot Owned(StackSlot value) { return value.IsShared() ? Loaded(value, *value.obj->type) : std::move(value); }
+
 StackSlot DefaultOf(const HostType* type) {
     if (!type || type->TakesNull()) return {};
     if (type->kind == TypeKind::Bool) return StackSlot::FromBool(false);
@@ -113,7 +115,7 @@ StackSlot DefaultOf(const HostType* type) {
 }
 
 bool IsScriptTypeMatch(const HostType& expected, const StackSlot& value) {
-    if (IsAbsent(value)) return expected.TakesNull();
+    if (IsAbsent(value)) return false;
     if (expected.kind == TypeKind::Nullable) return IsScriptTypeMatch(*expected.Element(), value);
     if (expected.IsIntegral()) return value.IsInt() || value.tag == ValueTag::Char;
     return expected.IsFloating() ? value.IsFloat() : TypeOf(value).Is(expected);

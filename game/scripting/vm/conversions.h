@@ -14,6 +14,7 @@ bool Fits(const StackSlot&, const HostType&);  // as it is. Null fits all: for a
 // Converted, or an ArgumentException; null becomes the default and a structure is copied. For what is stored as that type.
 StackSlot Stored(StackSlot, const HostType&);
 StackSlot Loaded(const StackSlot&, const HostType&);  // read from there: a structure is copied again
+StackSlot Owned(StackSlot);                           // for a variable: a structure that somebody else holds, too, is copied
 StackSlot DefaultOf(const HostType*);                 // null for null
 bool IsScriptTypeMatch(const HostType& expected, const StackSlot&);
 int64_t Truncate(double);           // saturates; NaN is 0

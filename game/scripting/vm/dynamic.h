@@ -19,7 +19,7 @@ StackSlot CallBase(const ScriptType& base, const StackSlot& self, std::string_vi
 
 inline void StoreField(ScriptObject& object, const ScriptField& field, StackSlot value) {
     if (field.declaredType && field.declaredType != &TypeOf(value)) ConvertArgument(value, *field.declaredType);
-    object.ValueOf(field) = std::move(value);
+    object.ValueOf(field) = Owned(std::move(value));
 }
 
 // Walks whatever a foreach could.

@@ -43,6 +43,7 @@ struct StackSlot {
 
     bool IsNull() const { return tag == ValueTag::Null; }
     bool IsObject() const { return tag == ValueTag::Object; }
+    bool IsShared() const { return IsObject() && obj->holders_ > 1; }
     bool IsInt() const { return tag == ValueTag::I32 || tag == ValueTag::I64; }
     bool IsFloat() const { return tag == ValueTag::F32 || tag == ValueTag::F64; }
     bool IsNumeric() const { return tag >= ValueTag::I32 && tag <= ValueTag::F64; }

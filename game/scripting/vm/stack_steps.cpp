@@ -25,7 +25,7 @@ public:
         using enum OpCode;
         switch (op) {
             case LoadGlobal: return Push(ReadGlobal(Next<std::string>()));
-            case StoreScriptStaticField: NextStaticField() = top_[-1]; return;
+            case StoreScriptStaticField: NextStaticField() = Owned(top_[-1]); return;
             case LoadStaticMember: return Push(ReadHostMember(*Next<const HostMember*>(), {}));
             case StoreStaticMember: return WriteHostMember(*Next<const HostMember*>(), {}, top_[-1]);
             case StoreMemberDynamic: return StoreMemberOfTop();

@@ -54,6 +54,16 @@ STEP(Take) {
     r[at->a] = std::move(r[at->b]);
     NEXT;
 }
+[[gnu::noinline]] void OwnObject(const Instruction* at, StackSlot* r, const Machine& m) {
+    const bool isLocal = at->b < m.frame.chunk->localCount && at->a != at->b;
+    StackSlot value = isLocal ? r[at->b] : std::move(r[at->b]);
+    r[at->a] = Owned(std::move(value));
+}
+STEP(Own) {
+    if (r[at->b].IsObject()) OwnObject(at, r, m);
+    else Put(r[at->a], r[at->b].tag, r[at->b].i64);
+    NEXT;
+}
 STEP(Load) {
     Put(r[at->a], ValueTag(at->b), at->more.whole);
     NEXT;
@@ -288,9 +298,10 @@ StackSlot TakeOrCopy(StackSlot& value, bool take) { return take ? std::move(valu
 [[gnu::noinline]] void StoreAnyMember(const Instruction* at, StackSlot* r, const Machine& m) {
     m.at = at;
     InlineCache& cache = ChunkOf(m).caches[at->c];
-    const StackSlot receiver = r[at->a], value = TakeOrCopy(r[at->b], at->more.whole);
+    const StackSlot receiver = r[at->a];
+    StackSlot value = TakeOrCopy(r[at->b], at->more.whole);
     auto* const object = receiver.As<ScriptObject>();
-    if (const ScriptField* field = KnownField(object, cache)) StoreField(*object, *field, value);
+    if (const ScriptField* field = KnownField(object, cache)) StoreField(*object, *field, std::move(value));
     else StoreMember(receiver, ConstantOf<std::string>(m, at->d), cache, value);
 }
 STEP(StoreField) {
@@ -455,6 +466,7 @@ constexpr Table kHandlers = [] {
     const std::pair<Step, Handler> others[] = {
         {Step::Copy, Copy},
         {Step::Take, Take},
+        {Step::Own, Own},
         {Step::Load, Load},
         {Step::LoadCell, LoadCell},
         {Step::Drop, Drop},

@@ -14,6 +14,7 @@ const std::vector<Case>& LanguageCases() {
         {"Log.Add(1 << 33); Log.Add(-8 >> 1); Log.Add(~5); Log.Add(6 & 3 | 8 ^ 1); true | false;",
          "8589934592 -4 -6 11 True"},
         {"Log.Add((int)3.7); Log.Add((int)(-3.7)); Log.Add((char)65); Log.Add('a' + 1); float f = 0.1; f;", "3 -3 A 98 0.1"},
+        {"int speed = 3; Log.Add((int)-speed); Log.Add((float)+2.5); (speed) - 1;", "-3 2.5 2"},
         {"int i = 1; Log.Add(i++ + ++i); i *= 5; i -= 1; i %= 4; i;", "4 2"},
         {"bool T() { Log.Add(1); return true; } Log.Add(false && T()); Log.Add(true || T()); true && T();",
          "False True 1 True"},
@@ -103,6 +104,17 @@ const std::vector<Case>& LanguageCases() {
         {"var v = new Vec3(1, 2, 3); var l = new List<Vec3> { v }; v.x = 9; var a = new Vec3[2]; a[0] = v; Log.Add(l[0]); "
          "a[1];",
          "1, 2, 3 0, 0, 0"},
+        // Each variable, field and parameter has a structure of its own, whichever way it came there.
+        {"class C { public Vec3 home = new Vec3(1, 2, 3); static Vec3 last; void Raise(Vec3 p) { p.y = 20; Log.Add(p.y); } "
+         "Vec3 Home() => home; "
+         "public void Go() { Vec3 up = home; up.y = 10; var other = up; other.y = 11; home = other; other.y = 12; "
+         "Raise(home); var given = Home(); given.y = 13; last = given; given.y = 14; other = true ? home : up; other.y = "
+         "15; "
+         "if (home is Vec3 found) found.y = 16; Vec3 one, two; one = two = home; one.y = 17; "
+         "Log.Add(up.y); Log.Add(home.y); Log.Add(last.y); Log.Add(two.y); home.y += 1; } } var c = new C(); c.Go(); "
+         "c.home.y;",
+         "20 10 11 13 11 12"},
+        {"void Turn(ref Vec3 v) { v.x = 5; } var v = new Vec3(1, 2, 3); var w = v; Turn(ref v); Log.Add(w.x); v.x;", "1 5"},
         {"var o = new { Name = \"x\", N = 2 }; o.Name + o.N;", "x2"},
 
         // ---- Classes
@@ -233,6 +245,9 @@ const std::vector<Case>& LanguageCases() {
          "Probe());",
          "1 -3 ScriptRuntimeException: 'Pinged' is an event: use += or -= on it"},
         {"var p = new Probe(); Probe.Kill(p); Log.Add(p == null); p.count;", "True MissingObject: The object was destroyed"},
+        {"Probe p = null; Log.Add(p is Probe found); Log.Add(p switch { Probe q => 1, _ => 2 }); p = new Probe(); p is "
+         "Probe;",
+         "False 2 True"},
         {"Probe.Sum(\"x\", 1);", "ArgumentException: Probe.Sum: 'a' is string where int is needed."},
         {"Log.Add(nameof(Probe.count)); Log.Add(default(Vec2)); typeof(int) == typeof(Int32);", "count 0, 0 True"},
     };

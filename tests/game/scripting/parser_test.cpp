@@ -25,7 +25,7 @@ constexpr Case expressions[] = {
      "(Binary 12 a (Binary 11 b (Binary 14 c (Binary 15 d (Binary 13 e (Binary 5 f (Binary 7 g (Binary 17 h (Binary 0 i "
      "j)))))))))"},
     {u"-a?.b(out c)[0]++", "(Unary 1 (Unary 6 (Index (Invocation (MemberAccess a b 1) [] [(RefArgument 1 c)]) [0])))"},
-    {u"(T)x.y + (float)-1", "(Binary 1 (Binary 0 (Cast T (MemberAccess x y 0)) (Parenthesized float)) 1)"},
+    {u"(T)x.y + (float)-1", "(Binary 0 (Cast T (MemberAccess x y 0)) (Cast float (Unary 1 1)))"},
     {u"F<A.B<int?[,]>, (int, C)>(a < b > c)", "(Invocation F [A.B<int?[,]> (int, C)] [(Binary 9 (Binary 7 a b) c)])"},
     {u"async (int a, b) => x => await t", "(Lambda [(a int) (b -)] (Lambda [(x -)] (Await t) -) -)"},
     {u"x is int n && y is not null or > 0 and < 9",
