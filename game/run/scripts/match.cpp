@@ -39,7 +39,17 @@ void ScriptMatch::StartRound() {
 }
 
 void ScriptMatch::LoopGo() {
-    if (IsLooping()) host.StartTimer(host.RoundTime());
+    if (IsLooping() && host.TimeLeft() <= 0) host.StartTimer(host.RoundTime());
+}
+
+// The host stops the match for it. The timer runs through the countdown, so that the round goes on with what was left.
+void ScriptMatch::ResetTrucks() {
+    const bool goesOn = IsLooping() && host.Running();
+    const float left = host.TimeLeft();
+    host.ResetParticipants();
+    if (!goesOn) return;
+    host.Countdown(RoundCountdownSeconds);
+    if (left > 0) host.StartTimer(left + RoundCountdownSeconds);
 }
 
 void ScriptMatch::LoopTick() {
@@ -150,7 +160,7 @@ void Match::Describe(Type<Match>& t) {
     t.Property("Running", &OnHost<&Rounds::Running>);
     t.Property("TimeLeft", &OnHost<&Rounds::TimeLeft>);
     t.Method("NextRound", &OnHost<&Rounds::NextRound>);
-    t.Method("ResetTrucks", &OnHost<&Rounds::ResetParticipants>);
+    t.Method("ResetTrucks", &InLoop<&ScriptMatch::ResetTrucks>);
     t.Method("Countdown", &OnHost<&Rounds::Countdown, int>).Takes({"seconds"});
     t.Method("EndRound", &OnHost<&Rounds::EndRound>);
     t.Method("StartTimer", &OnHost<&Rounds::StartTimer, float>).Takes({"seconds"});

@@ -16,6 +16,7 @@ public:
     void Play(int rounds, float roundTime);   // only the first of a match counts
     void WinRound(Truck winner, int points);  // null: a draw
     void KnockOut(Truck, int pointsToAttacker);
+    void ResetTrucks();  // a round of Play goes on after a countdown
     TruckList Alive() const;
     Truck LeaderOf(const TruckList&) const;  // of equals, the first
 
