@@ -66,7 +66,9 @@ void HostServices::ShowProblem(const ModProblem& problem) {
         text += ". " + Language::GetTranslation({"script_limit_advice", "Look for a loop that never ends."});
     if (problem.kind.empty() && (text.contains("Null reference") || text.ends_with(" on null")))
         text += ". " + Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."});
-    if (Match::host) Match::host->HudHere().ShowError(text);
+    constexpr double kNoteStays = 6;  // seconds: of what costs nothing but a little delay. A busy machine is enough for it
+    const double seconds = problem.kind == "frame-budget" ? kNoteStays : HUGE_VAL;
+    if (Match::host) Match::host->HudHere().ShowError(text, seconds);
 }
 
 bool HostServices::IsLevelObject(const Transform& transform) const {

@@ -40,9 +40,15 @@ UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModCloc
     SetShown(*board_, false), SetShown(*banner_, false), SetShown(*error_, false);
 }
 
-void UiToolkitScriptHud::ShowError(std::string_view message) {
+void UiToolkitScriptHud::Tick() {
+    model.Tick();
+    if (clock_.UnscaledTime() > errorsEndAt_) ShowError("");
+}
+
+void UiToolkitScriptHud::ShowError(std::string_view message, double seconds) {
     const double now = clock_.UnscaledTime();
     if (message.empty() || now - std::exchange(lastErrorAt_, now) > kStaysFor) errors_.clear();
+    errorsEndAt_ = std::max(errors_.empty() ? 0 : errorsEndAt_, now + seconds);
     if (!message.empty()) errors_.emplace_back(message);
     if (errors_.size() > kMostErrors) errors_.erase(errors_.begin());
     SetText(*error_, fmt::to_string(fmt::join(errors_, "\n")), kLongestError);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cmath>
+
 #include "engine/ui/doc/basics.h"
 #include "game/scripting/host/hud_model.h"
 #include "game/scripting/host/ui/surface.h"
@@ -24,8 +26,8 @@ public:
     UiToolkitScriptHud(const UiToolkitScriptHud&) = delete;
     ~UiToolkitScriptHud() override { layer_->Remove(); }
 
-    void Tick() { model.Tick(); }  // each frame
-    void ShowError(std::string_view message);
+    void Tick();  // each frame
+    void ShowError(std::string_view message, double seconds = HUGE_VAL);
     doc::Element& Layer() { return *layer_; }
 
     void Text(String id, String text, String anchor, String style) override { model.Text(id, text, anchor, style); }
@@ -50,7 +52,7 @@ private:
 
     const IModClock& clock_;
     std::vector<std::string> errors_;  // that came one after the other
-    double lastErrorAt_ = 0;
+    double lastErrorAt_ = 0, errorsEndAt_ = HUGE_VAL;
     ScriptHudSources sources_;
     doc::Ptr<doc::Element> layer_, board_;
     doc::Ptr<doc::Label> banner_, error_;
