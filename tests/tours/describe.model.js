@@ -47,6 +47,6 @@ module.exports = [
   question => said(question).includes(questions[language][1][1][1]) ? '{"ready":true}' : 500,  // what the player chose
   [['propose_edit', {path, code: script('Gaol')}]],
   [['propose_edit', {path, code: script('Goal')}], ['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uss', code: sheet}]],
-  () => [['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uxml', code: panel, summary: summary[language]}]],
+  () => [['propose_edit', {path: 'Level/Modes/FlipDuel/hud.uxml', code: panel, summary: summary[language], notes: 'Combos of each truck are counted in landed.'}]],
   '{"set":{"Goal":5,"Boosts":false}}',
 ];

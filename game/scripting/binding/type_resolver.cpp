@@ -118,8 +118,10 @@ const ScriptType* TypeResolver::ResolveScriptType(std::string_view name) const {
 const NameList& TypeResolver::GetCandidateTypeNames() {
     if (!candidates_.empty()) return candidates_;
     for (const auto& [name, type] : scriptTypes) candidates_.push_back(name);
+    constexpr std::string_view kMachine = "VYRGames.Scripting.VirtualMachine.";  // only compiled code names these
     for (const HostType* type : AllHostTypes())
-        if (type->isPublic && !type->outer && !IsTypeDenied(*type)) candidates_.emplace_back(WithoutArity(type->shortName));
+        if (type->isPublic && !type->outer && !type->name.starts_with(kMachine) && !IsTypeDenied(*type))
+            candidates_.emplace_back(WithoutArity(type->shortName));
     return candidates_;
 }
 

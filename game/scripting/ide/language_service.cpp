@@ -43,7 +43,7 @@ std::string TypeHover(const HostType& type) {
     return fmt::format("{}{} {}{}", kFence, TypeKeyword(type), type.name, kFenceEnd);
 }
 
-std::string MemberHover(const std::vector<const HostMember*>& members) {
+std::string MemberHover(const std::vector<const HostMember*>& members, bool takesOwner = false) {
     constexpr std::size_t kShown = 8;
     const HostMember& first = *members[0];
     std::string text(kFence);
@@ -53,7 +53,7 @@ std::string MemberHover(const std::vector<const HostMember*>& members) {
                         ShortNameOf(*first.owner), first.name, first.kind == MemberKind::Property ? " { get; set; }" : "");
     else
         for (std::size_t i = 0; i < std::min(members.size(), kShown); i++)
-            text += (i ? "\n" : "") + FormatSignature(*members[i]);
+            text += (i ? "\n" : "") + FormatSignature(*members[i], takesOwner);
     return text + std::string(kFenceEnd);
 }
 
@@ -111,7 +111,9 @@ Json LanguageService::Hover(std::string_view text, int line, int column) const {
         std::vector<const HostMember*> members;
         for (const HostMember* each : owner.type->Named(ToUtf8(word)))
             if (each->isPublic && each->isStatic == owner.isStatic && !IsSpecial(*each)) members.push_back(each);
-        return members.empty() ? Json() : contents(MemberHover(members));
+        const bool isServed = members.empty() && !owner.isStatic;
+        if (isServed) members = source.ServedCalls(*owner.type, word);
+        return members.empty() ? Json() : contents(MemberHover(members, isServed));
     }
     for (const auto& [name, type] : std::views::reverse(source.VariablesAt(token + 1)))
         if (name == word)
@@ -135,12 +137,12 @@ Json LanguageService::SignatureHelp(std::string_view text, int line, int column)
     for (const HostMember* each : callee->overloads) {
         const bool isConstructor = each->kind == MemberKind::Constructor;
         Json::List parameters;
-        for (const HostParameter& parameter : each->parameters)
+        for (const HostParameter& parameter : std::span(each->parameters).subspan(callee->takesOwner))
             parameters.push_back(Json::Map{{"label", FormatParameter(parameter)}});
         if (active < 0 && int(parameters.size()) > callee->argument) active = int(signatures.size());
         signatures.push_back(
             Json::Map{{"label", isConstructor ? fmt::format("{}({})", ShortNameOf(*each->owner), FormatParameters(*each))
-                                              : FormatSignature(*each)},
+                                              : FormatSignature(*each, callee->takesOwner)},
                       {"parameters", std::move(parameters)}});
     }
     return Json::Map{{"signatures", std::move(signatures)},

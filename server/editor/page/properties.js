@@ -22,11 +22,16 @@ export function propertiesPanel() {
             !found.properties?.length && el('p.muted', 'Its public fields are its settings. Write "public int Laps = 3;  // 1..10 Laps per race" to make one.') || '')
     }
 
+    // After a change, or one that was refused: what was used has the focus, and `show` would leave it as it is.
+    const showAgain = () => {
+        if (panel.contains(document.activeElement)) document.activeElement.blur()
+        return show(shownPath)
+    }
+
     const set = async (path, field, value) => {
         const answer = await put('/api/properties', { path, field, value }).catch(error => ({ error: error.message }))
         if (answer.error) toast(answer.error, 'error')
-        document.activeElement?.blur()
-        show(shownPath)
+        showAgain()
     }
 
     // A second click gives up.
@@ -40,14 +45,14 @@ export function propertiesPanel() {
         if (answer.error) toast(answer.error, 'error')
         button.classList.remove('waiting')
         Object.assign(button, { title }).replaceChildren(icon('target'))
-        show(shownPath)
+        showAgain()
     }
 
     const levelSettings = entry => {
         const group = level.map.groups.find(each => each.kind === entry.kind)
         return group.settings.map(setting => {
             const value = entry.settings[setting.field]
-            const save = event => change({ action: 'set', id: entry.id, field: setting.field, value: event.target.value }).then(() => show(shownPath))
+            const save = event => change({ action: 'set', id: entry.id, field: setting.field, value: event.target.value }).then(showAgain)
             const input = setting.kind === 'int'
                 ? el('input', { type: 'number', min: setting.min, max: setting.max, value, onchange: save })
                 : el('select', { onchange: save }, setting.choices.map(choice => el('option', { value: choice.value, selected: choice.value === value }, choice.label)))

@@ -46,6 +46,7 @@ TEST_F(ScriptLanguage, CompletesWhatIsThere) {
         {"void B() { var body = gameObject.GetComponent<Body>(); body.vel| }", "VelocityAt "},
         {"void B() { PlayerPrefs.SetI| }", "SetInt "},
         {"public SceneObject Hill;\nvoid B() { Hill.AddC| }", "AddComponent "},
+        {"public SceneObject Hill;\nvoid B() { var lamp = Hill.AddComponent<Light>(); lamp.inten| }", "intensity "},
         {"void B() { Poi| }\npublic int Points = 3;", "Points "},
         {"void B() { new Vec3(0, 1, 0).normal| }", "normalised "},
         {"void B() { (1 + 2).| ", ""},
@@ -73,6 +74,11 @@ TEST_F(ScriptLanguage, ExplainsNamesAndCalls) {
     EXPECT_TRUE(hover("void A(int laps) { laps|++; }").contains("(local) int laps"));
     EXPECT_TRUE(hover("void A() { whi|le (true) {} }").contains("*keyword*"));
     EXPECT_EQ(hover("void A() {  |  }"), "null");
+    EXPECT_TRUE(hover("void A(SceneObject o) { o.SendMess|age(\"B\"); }").contains("SendMessage(string) : void"))
+        << hover("void A(SceneObject o) { o.SendMess|age(\"B\"); }");
+    const Place sent = At("void A(SceneObject o) { o.SendMessage(|\"B\"); }");
+    const std::string parameters = service.SignatureHelp(sent.text, sent.line, sent.column).Serialize();
+    EXPECT_TRUE(parameters.contains("\"parameters\":[{\"label\":\"string\"}]")) << parameters;
 
     const Place place = At("void A() { Match.AddPoints(Trucks.Nearest(null, null), |); }");
     const Json help = service.SignatureHelp(place.text, place.line, place.column);

@@ -12,6 +12,7 @@
 #include "game/screens/scripts/arrange.h"
 #include "game/screens/scripts/community_library.h"
 #include "game/screens/scripts/ide_bridge.h"
+#include "game/screens/scripts/ide_dialog.h"
 #include "game/shell/pause_menu.h"
 
 namespace game {
@@ -276,7 +277,9 @@ bool KrbScriptCommands::SetValue(const std::string& id, const std::string& field
         for (std::string& item : items) item = ToStored(item);
         stored = ScriptPropertyInfo::FormatList(items);
     }
-    return Data()->SetProperty(id, field, stored);
+    if (!Data()->SetProperty(id, field, stored)) return false;
+    if (!RuntimeEditorPlayMode::IsPlayModeActive()) Data()->RebuildPanel();
+    return true;
 }
 
 std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kind) {
@@ -304,6 +307,7 @@ std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kin
 
 void KrbScriptCommands::BeginPick(std::function<void(ModFailure reference)> picked) {
     if (!Data()) return picked(std::nullopt);
+    if (auto* const dialog = First<ScriptIdeDialog>()) dialog->Close();  // it lies over the level
     Data()->PickObject([picked = std::move(picked)](SceneObject* object) {
         picked(object ? ModFailure(ScriptEntityId::Reference(*object)) : std::nullopt);
     });

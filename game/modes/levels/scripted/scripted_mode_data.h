@@ -39,6 +39,7 @@ public:
     bool RemoveEntry(const Id&);
     void PickMode(const Id&);  // makes it the one that plays
     bool SetProperty(const Id&, const std::string& field, const std::string& value);
+    void RebuildPanel();  // after a change that its own rows didn't make
     bool RenameEntry(const Id&, std::string name);
     bool SetSource(const Id&, std::string source);
     bool SetFile(const Id&, const std::string& name, std::optional<std::string> content);  // none: removes it
@@ -115,7 +116,6 @@ private:
     void SelectMod(const Id&);  // opens its rows, or closes them
     void SwitchMod(const Id&);  // on or off
     void MoveMod(int by);
-    void RebuildPanel();
     void TestMode();
     void RemoveSelected();
     static void DescribePanel(engine::Type<ScriptedModeData>&);

@@ -277,16 +277,18 @@ const HostType& SourceAnalysis::ServedBy(const HostType& type) const {
     return type;
 }
 
-std::vector<const HostMember*> SourceAnalysis::ServedCalls(const HostType& type) const {
+std::vector<const HostMember*> SourceAnalysis::ServedCalls(const HostType& type, std::u16string_view wanted) const {
     std::vector<const HostMember*> calls;
     if (!options_.policy) return calls;
     for (const ScriptRedirect& redirect : options_.policy->redirects) {
         const HostType *const from = redirect.inherited || redirect.members.empty() ? nullptr : FindHostType(redirect.type),
                               *const target = from && type.Is(*from) ? FindHostType(redirect.target) : nullptr;
-        for (const std::string& name : target ? redirect.members : NameList())
+        for (const std::string& name : target ? redirect.members : NameList()) {
+            if (!wanted.empty() && name != ToUtf8(wanted)) continue;
             for (const HostMember* call : target->Named(name))
                 if (call->kind == MemberKind::Method && !call->parameters.empty() && type.Named(name).empty())
                     calls.push_back(call);
+        }
     }
     return calls;
 }
@@ -309,7 +311,7 @@ std::vector<const HostMember*> SourceAnalysis::Named(TypedExpression owner, std:
     for (const HostMember* each : owner.type->Named(ToUtf8(name)))
         if (each->isPublic && each->isStatic == owner.isStatic && !IsSpecial(*each) && Allows(*owner.type, *each))
             members.push_back(each);
-    return members;
+    return members.empty() && !owner.isStatic ? ServedCalls(*owner.type, name) : members;
 }
 
 // Behind a dot: a property, a call with or without type arguments, or a nested type.
@@ -444,6 +446,7 @@ std::optional<SourceAnalysis::Callee> SourceAnalysis::CallAround(std::size_t tok
         if (!owner) return std::nullopt;
         callee.overloads = Named(owner, TextOf(At(open - 1)));
         std::erase_if(callee.overloads, [](const HostMember* each) { return each->kind != MemberKind::Method; });
+        callee.takesOwner = !owner.isStatic && !callee.overloads.empty() && callee.overloads[0]->isStatic;
     } else if (types_.policy) {
         const std::u16string_view name = TextOf(At(open - 1));
         if (const HostType* bare = types_.policy->InheritedRedirectTarget(ToUtf8(name)))

@@ -39,7 +39,8 @@ public:
 
     struct Callee {
         std::vector<const HostMember*> overloads;
-        int argument = 0;  // the one at the place, from 0
+        int argument = 0;         // the one at the place, from 0
+        bool takesOwner = false;  // the first parameter is what stands before the dot
     };
     std::optional<Callee> CallAround(std::size_t token);
 
@@ -47,7 +48,7 @@ public:
     std::vector<const HostMember*> BareMethods() const;
     // What other types do in place of this one: all of it, or calls that take the object first.
     const HostType& ServedBy(const HostType&) const;  // itself, if none does
-    std::vector<const HostMember*> ServedCalls(const HostType&) const;
+    std::vector<const HostMember*> ServedCalls(const HostType&, std::u16string_view name = {}) const;
     bool Allows(const HostType&, const HostMember&) const;
     TypeResolver& Types() { return types_; }
 
