@@ -110,11 +110,11 @@ Renderer* PixelPerfectSelection::GetRendererAtScreenPoint(int x, int y) {
     StampLoadedSelectableObjects();
     Renderer* const first = FindDrawnAt(*view, *shader, x, y);
     if (!first || !IsTranslucent(*first)) return first;
-    // A click into a plot means what stands in it.
+    // A click into a plot or a zone means what stands in it. A pane of glass hides what is behind it.
     first->SetEnabled(false);
     Renderer* const within = FindDrawnAt(*view, *shader, x, y);
     first->SetEnabled(true);
-    return within ? within : first;
+    return within && first->WorldBounds().Contains(within->WorldBounds().centre) ? within : first;
 }
 
 void SetupSelectableObject::Describe(Type<SetupSelectableObject>& t) {

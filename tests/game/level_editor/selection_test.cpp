@@ -116,6 +116,11 @@ TEST_F(PickTest, FindsWhatIsDrawnAtThePixel) {
     plot.OwnMaterial().SetQueue(3000);
     EXPECT_EQ(PickAt({2, 1, 4.5f}), &near) << "what stands in something translucent can be reached";
     EXPECT_EQ(PickAt({0.8f, -0.2f, 3.5f}), &plot);
+
+    Renderer& pane = Cube({0, 0, 3}, 0.5f);
+    pane.OwnMaterial().SetQueue(3000);
+    Cube({0, 0, 9}, 3);
+    EXPECT_EQ(PickAt({0, 0, 2.75f}), &pane) << "and what is in front of something else can be picked, too";
 }
 
 TEST_F(PickTest, RaysPassWhatIsIgnoredAndForgiveNearMisses) {
