@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
+#include "engine/ui/capitals.h"
+#include "engine/ui/units.h"
+
 namespace game::make {
 namespace {
 
@@ -75,7 +78,23 @@ std::vector<std::vector<Vec2>> Lines(std::string_view strokes) {
 
 }  // namespace
 
+std::string Lettering::Capitals(std::string_view text, int most) {
+    std::string capitals;
+    for (int count = 0; !text.empty() && count < most; count++) {
+        const engine::ui::Letter letter = engine::ui::FirstLetter(text);
+        text.remove_prefix(std::size_t(letter.bytes));
+        if (letter.code >= ' ' && letter.code != 0x7f && letter.code != '"' && letter.code != '\\')
+            engine::ui::Append(capitals, engine::ui::Capital(letter.code));
+    }
+    return capitals;
+}
+
 Lettering::Lettering(std::string_view text) {
+    if (std::ranges::any_of(text, [](char c) { return static_cast<unsigned char>(c) >= 0x80; })) {
+        drawn_ = std::make_shared<DrawnLine>(text);
+        width_ = drawn_->Width();
+        return;
+    }
     float at = 0;
     for (const char c : text) {
         const Form* form = std::ranges::find(kForms, c, &Form::letter);
@@ -101,6 +120,7 @@ Lettering::Lettering(std::string_view text) {
 }
 
 float Lettering::Distance(Vec2 p) const {
+    if (drawn_) return drawn_->Distance(p);
     float nearest = 1;
     for (const Letter& letter : letters_) {
         if (p.x < letter.left - nearest || p.x > letter.right + nearest) continue;

@@ -1,19 +1,21 @@
 #pragma once
 
+#include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
-#include "engine/core/maths.h"
+#include "content/make/drawn_line.h"
 
 namespace game::make {
 
-using engine::Vec2;
-
-// Heavy block letters, as distances: so they have any size, and outlines of any width. Capitals, digits and some signs.
-// A letter is 1 high; the text begins at 0,0 and runs along x.
+// Heavy block letters, as distances: so they have any size, and outlines of any width. Capitals, digits and some signs;
+// a text that needs others is written in those of the machine's fonts. A letter is 1 high; the text begins at 0,0 and runs along x.
 class Lettering {
 public:
     explicit Lettering(std::string_view text);
+    // What names are written in: the first letters of a text as capitals, without what a recipe can't quote.
+    static std::string Capitals(std::string_view text, int most);
 
     float Width() const { return width_; }
     float Distance(Vec2) const;  // negative inside of a letter
@@ -28,6 +30,7 @@ private:
         std::vector<Stroke> strokes;
     };
     std::vector<Letter> letters_;
+    std::shared_ptr<const DrawnLine> drawn_;  // in their place
     float width_ = 0;
 };
 

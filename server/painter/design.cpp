@@ -288,12 +288,7 @@ private:
     }
 
     // Of the name, those that can be painted
-    std::string Letters() const {
-        std::string letters;
-        for (const char c : wish_.lettering)
-            if (static_cast<unsigned char>(c) < 0x80 && c != '"' && c != '\\' && c >= ' ') letters += char(std::toupper(c));
-        return letters.substr(0, 24);
-    }
+    std::string Letters() const { return make::Lettering::Capitals(wish_.lettering, 24); }
 
     // Seen well on a part that has a colour of its own, too.
     Colour OfLetters(std::string_view part) const {

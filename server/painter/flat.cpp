@@ -274,10 +274,7 @@ Image PaintPoster(const Job& job) {
     const bool below = job.style.find("bottom") != job.style.npos;  // the title
     if (truck) Place(Trimmed(*truck), image, 0.94f, below && !title.empty() ? 0.04f : -0.04f);
     if (!title.empty()) {
-        std::string letters;
-        for (const char c : title.substr(0, 20))
-            if (c >= ' ' && c < 0x7f) letters += char(std::toupper(static_cast<unsigned char>(c)));
-        const make::Lettering name(letters);
+        const make::Lettering name(make::Lettering::Capitals(title, 20));
         const float high = std::min(0.14f * float(image.height), 0.9f * float(image.width) / std::max(name.Width(), 0.1f));
         const Vec2 start{(float(image.width) - name.Width() * high) / 2,
                          float(image.height) * (below ? 0.06f : 0.94f) - (below ? 0 : high)};

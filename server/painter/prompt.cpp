@@ -4,7 +4,10 @@
 #include <cctype>
 #include <utility>
 
+#include "engine/ui/capitals.h"
+#include "engine/ui/units.h"
 #include "server/painter/emblems.h"
+#include "server/painter/foreign_words.h"
 #include "server/painter/vocabulary.h"
 
 namespace game::painter {
@@ -16,14 +19,27 @@ bool Has(std::string_view words, std::string_view word) {
     return !word.empty() && (has(word) || (word.size() > 3 && word.ends_with('s') && has(word.substr(0, word.size() - 1))));
 }
 
+// What is no letter of any language becomes the sign that means the same in English.
+char32_t Plain(char32_t letter) {
+    if (letter >= U'٠' && letter <= U'٩') return U'0' + (letter - U'٠');
+    if (letter == U'،' || letter == U'؛' || letter == U'、' || letter == U'。') return ',';
+    if (letter == U'’') return '\'';
+    const bool isSign = letter < 0xC0 || (letter >= 0x2000 && letter < 0x2E80) || letter >= 0x1F000;
+    return letter >= 0x80 && isSign ? U' ' : letter;
+}
+
 // Commas and what ends a sentence are words, too: ",".
 std::vector<std::string> WordsOf(std::string_view text) {
     std::vector<std::string> words(1);
-    for (const char c : text) {
-        if (std::isalnum(static_cast<unsigned char>(c))) {
-            words.back() += char(std::tolower(static_cast<unsigned char>(c)));
+    while (!text.empty()) {
+        const engine::ui::Letter letter = engine::ui::FirstLetter(text);
+        text.remove_prefix(std::size_t(letter.bytes));
+        const char32_t plain = Plain(letter.code);
+        if (plain >= 0x80 || std::isalnum(int(plain))) {
+            engine::ui::Append(words.back(), engine::ui::Small(plain));
             continue;
         }
+        const char c = char(plain);
         if (!words.back().empty() && c != '\'') words.emplace_back();
         if (std::string_view(",;.!?()\n").contains(c)) words.back() = ",", words.emplace_back();
         if (c == ':') words.back() = ":", words.emplace_back();
@@ -86,6 +102,9 @@ public:
                 wish_.ground.push_back(pattern.colours[0]);
                 pattern.colours.erase(pattern.colours.begin());
             }
+        // The first silhouette gets the most room, which is on the sides.
+        if (const auto wanted = std::ranges::find(wish_.emblems, onSides_, &Wanted::what); wanted != wish_.emblems.end())
+            std::rotate(wish_.emblems.begin(), wanted, wanted + 1);
         const bool isEverywhere = any(" everywhere ") || std::ranges::search(words_, kAllOver).begin() != words_.end();
         if (isEverywhere && !wish_.emblems.empty()) {
             wish_.patterns.push_back({"many " + wish_.emblems[0].what, wish_.emblems[0].colours});
@@ -153,6 +172,7 @@ private:
         const std::size_t next = PastLinks(at_ + 1);
         const bool isPart = !PartAt(next).empty();
         if (isPart && !last_) return;
+        if (isPart && PartAt(next) == "sides") onSides_ = last_->what;
         if (isPart) at_ = next;
         Colours behind = TakeBehind();
         if (isPart && last_->colours.empty()) last_->colours = std::move(behind);
@@ -313,6 +333,7 @@ private:
     bool isApart_ = false;    // a comma stands behind them
     bool isTold_ = false;     // what the truck is: now come the things on it
     std::vector<NamedPart> parts_;
+    std::string onSides_;  // what shall lie there
     bool isList_ = false;  // only "and" and the like since the last part
 };
 
@@ -325,7 +346,7 @@ Wish::Place ReadPlace(std::string_view text) {
         {" bonnet hood front nose ", Wish::Place::Bonnet},
         {" roof top cabin ", Wish::Place::Roof},
         {" tail tailgate rear back behind ", Wish::Place::Tail}};
-    for (const std::string& word : WordsOf(text))
+    for (const std::string& word : InEnglish(WordsOf(text)))
         for (const auto& [words, place] : kPlaces)
             if (Has(words, word)) return place;
     return Wish::Place::Sides;
@@ -337,7 +358,7 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     for (const char c : text) wish.seed = wish.seed * 31 + static_cast<unsigned char>(c);
     wish.lettering = TakeQuoted(text);
     if (type == "text" && wish.lettering.empty()) wish.lettering = std::exchange(text, {});
-    std::vector<std::string> words = Joined(WordsOf(text));
+    std::vector<std::string> words = Joined(InEnglish(WordsOf(text)));
     Reader(wish, words).Read();
 
     const std::string beast = wish.emblems.empty() ? "" : wish.emblems[0].what;

@@ -48,6 +48,11 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
               ""},
              {"\"MAD COW\" in red", "design", 1, "", "", "MAD COW", ""},
              {"EAT MY DUST", "text", 0, "", "", "EAT MY DUST", ""},
+             {"شاحنة حمراء مع لهب أسود وجمجمة بيضاء، رقم ٧", "design", 1, "flames", "skull", "", "7"},
+             {"noir avec un crâne blanc", "design", 1, "", "skull", "", ""},
+             {"un camión azul oscuro con estrellas amarillas", "design", 1, "stars", "", "", ""},
+             {"grün mit weißen Streifen und einem Löwen", "design", 1, "stripes", "lion", "", ""},
+             {"an ice cream van with a big white ghost on the sides", "design", 0, "", "ghost icecream", "", ""},
              {"etwas ganz anderes", "design", 0, "", "", "", ""}}) {
         const Wish wish = ReadPrompt(c.prompt, c.type);
         EXPECT_EQ(wish.ground.size(), c.grounds) << c.prompt;
