@@ -5,9 +5,11 @@
 #include <cmath>
 #include <cstring>
 #include <iterator>
+#include <numbers>
 #include <utility>
 
 #include "engine/input/input.h"
+#include "engine/input/screen.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
@@ -83,8 +85,36 @@ std::optional<Hit> UVPaintController::HitAt(const Ray& ray, float length) const 
     return {};
 }
 std::optional<Hit> UVPaintController::HitAt(Vec2 screen) const {
-    if (!camera || !collider_) return {};
-    return HitAt(camera->RayAt(screen), kInfinity);
+    if (!camera || !collider_ || !target_) return {};
+    const Ray ray = camera->RayAt(screen);
+    const auto hit = HitAt(ray, kInfinity);
+    return hit && !IsInside(*hit, ray) ? hit : std::nullopt;
+}
+
+// Windows have no paint. A ray through one meets the inside of the far side.
+bool UVPaintController::IsInside(const Hit& hit, const Ray& ray) const {
+    const MeshData& mesh = target_->GetObject().Get<MeshFilter>()->SharedMesh()->Data();
+    Vec3 outwards;
+    for (std::size_t corner = 0; corner < 3; corner++) {
+        const std::size_t index = 3 * std::size_t(hit.triangle) + corner;
+        const std::size_t vertex = index < mesh.indices.size() ? mesh.indices[index] : mesh.normals.size();
+        if (vertex < mesh.normals.size()) outwards = outwards + mesh.normals[vertex];
+    }
+    return Dot(target_->GetTransform().DirectionToWorld(outwards), ray.direction) > 0;
+}
+
+// A tap on a window means the panel that it is in.
+std::optional<Hit> UVPaintController::HitAtOrAround(Vec2 screen) const {
+    auto hit = HitAt(screen);
+    if (hit || !camera || !collider_ || !HitAt(camera->RayAt(screen), kInfinity)) return hit;
+    constexpr int kRings = 12, kWays = 8;
+    const float apart = 0.01f * float(Screen::Height());
+    for (int ring = 1; ring <= kRings && !hit; ring++)
+        for (int way = 0; way < kWays && !hit; way++) {
+            const float angle = 2 * std::numbers::pi_v<float> * float(way) / kWays;
+            hit = HitAt(screen + Vec2{std::cos(angle), std::sin(angle)} * (float(ring) * apart));
+        }
+    return hit;
 }
 
 // The camera looks at the same place from the other side of the truck.
@@ -232,7 +262,7 @@ void UVPaintController::FillPanel(Vec2 seed) {
 }
 
 bool UVPaintController::TryPaintPanelAtScreen(Vec2 screen) {
-    const auto hit = HitAt(screen);
+    const auto hit = HitAtOrAround(screen);
     const int panel = hit ? panels_.At(hit->uv) : 0;
     if (!panel) return false;
     lastPanel_ = panel;

@@ -71,6 +71,8 @@ private:
 
     std::optional<engine::Hit> HitAt(const engine::Ray&, float length) const;
     std::optional<engine::Hit> HitAt(Vec2 screen) const;
+    std::optional<engine::Hit> HitAtOrAround(Vec2 screen) const;
+    bool IsInside(const engine::Hit&, const engine::Ray&) const;
     std::optional<Vec2> MirroredUv(const engine::Hit&) const;
     bool Paintable(Vec2 uv, const Side&) const;
     MaskCanvas::Brush Brush() const;
