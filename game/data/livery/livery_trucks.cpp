@@ -143,8 +143,13 @@ int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruc
     livery.userLiveryTruckId = std::move(userLiveryTruckId);
     AddLiveryTruck(livery);
     CheckAchievementOwn5Trucks();
-    UploadLiveryAsync(livery.truck);
     return livery.truck;
+}
+
+bool IsOnlyLookedAt(int truckOID) {
+    const auto livery = GetLiveryUnlockedRecord(truckOID);
+    return livery && livery->eventObjectId.empty() && livery->truckName.empty() && livery->userLiveryTruckId.empty() &&
+           !livery->stateChanges && !GetTruckReward(truckOID);
 }
 
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {

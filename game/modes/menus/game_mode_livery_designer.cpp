@@ -6,6 +6,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/livery/livery_restore.h"
+#include "game/data/livery/livery_trucks.h"
 #include "game/data/records/championship.h"
 #include "game/data/records/level_asset.h"
 #include "game/data/store/database.h"
@@ -117,8 +118,10 @@ void Mode::RestoreForeignSceneLights() {
 
 // ---- Going out
 
-void Mode::Back() const {
-    if (truckAsset_ && Database::Truck(truckAsset_->oid)) Database::profile->truck = truckAsset_->oid;
+void Mode::Back() {
+    const bool isKnown = truckAsset_ && Database::Truck(truckAsset_->oid);
+    dropsTruck_ = isKnown && !returnToGarage_ && Database::IsOnlyLookedAt(truckAsset_->oid);
+    if (isKnown && !dropsTruck_) Database::profile->truck = truckAsset_->oid;
     returnToGarage_ ? GoTo::Garage() : GoTo::MainMenu();
 }
 
@@ -143,6 +146,8 @@ Task<> Mode::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     Generator::UI::ClearAllFromType(typeName);
     Generator::Trucks::ClearAll();
     if (const Scene scene = Scenes::Find(kScene); scene.Valid() && scene.IsLoaded()) co_await Scenes::Unload(scene);
+    if (const auto livery = dropsTruck_ ? Database::GetLiveryUnlockedRecord(truckAsset_->oid) : std::nullopt)
+        Database::DeleteLiveryUnlockedRecord(*livery);
 }
 
 }  // namespace game

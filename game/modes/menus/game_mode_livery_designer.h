@@ -18,7 +18,7 @@ public:
     explicit GameModeLiveryDesigner(const TruckAsset*, bool returnToGarage = false);
     ~GameModeLiveryDesigner() override;
 
-    void Back() const;
+    void Back();
 
     void Session() override { sessionVisit++; }
     engine::Task<> Open(GameModeMachine&) override;
@@ -35,7 +35,7 @@ private:
     void OnKeyDown();
 
     const TruckAsset* truckAsset_;
-    bool returnToGarage_;
+    bool returnToGarage_, dropsTruck_ = false;
     engine::Ref<ZOZizizaGeneratorUI> liveryGeneratorUI_;
     std::shared_ptr<IPopupDialog> loadingSpinner_;
     std::vector<engine::Ref<engine::Light>> suppressedSceneLights_;

@@ -98,6 +98,9 @@ Task<> Screen::OnTruckLoaded() {
 void Screen::PersistCurrentTruckIfLoaded() {
     const TruckRoot* const truck = stage_.Truck();
     if (!truck || !truck->truckInfo) return;
+    if (Database::IsOnlyLookedAt(truck->truckInfo->oid) && !HasLivery() &&
+        ZOZizizaClient::ComputeTruckSnapshotHash(&truck->GetObject()) == entrySnapshotHash_)
+        return;
     SwapTyreBaseline();
     Database::SaveTruck(truck->GetObject(), truck->truckInfo->oid);
     SwapTyreBaseline();
