@@ -42,24 +42,30 @@ int MostOn(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
     return mode.MaxPlayersFor(level.GameModeData()[mode.onLevels].Int());
 }
 
+// A level may have several modes of its own. The first of them is played, so it is named.
+std::string LabelFor(const PublishedLevel& level, const MultiplayerGamemodeData& mode) {
+    const auto own = mode.onLevels == "SCRIPTED" ? level.ScriptedModeNames() : std::vector<std::string>();
+    return own.empty() || own.front().empty() ? level.Name() : level.Name() + ": " + own.front();
+}
+
 // A published level goes by its number in the store, since the room may outlast its founder's stay there.
 std::string IdForAll(const PublishedLevel& level) {
     const std::string published = LocalLevels::StoreIdOf(level);
     return published.empty() ? LocalLevels::IdOf(level) : published;
 }
 
-// The player's own levels that carry the mode. For modes of the career also one found in the level store, which the
-// field remembers, the way there, and the arenas.
+// The way to the level store, what was found there, which the field remembers, and the player's own levels that carry the
+// mode. For modes of the career also the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
     std::vector<Place> places;
-    if (mode.inArenas) places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS..."), mode.maxPlayers});
+    places.push_back({kBrowse, "", Translated("PLAYERS' LEVELS..."), mode.maxPlayers});
     const auto* found = std::any_cast<Found>(&field.data);
     if (found && found->mode != mode.key) found = nullptr;
     if (found) places.push_back(*found);
     for (const LevelPtr& level : LocalLevels::All())
         if (const std::string id = IdForAll(*level);
             std::ranges::count(LocalLevels::ModesOf(*level), mode.onLevels) && !(found && found->id == id))
-            places.push_back({id, level->Name(), level->Name(), MostOn(*level, mode)});
+            places.push_back({id, level->Name(), LabelFor(*level, mode), MostOn(*level, mode)});
     if (mode.inArenas)
         for (const LevelAsset& asset : Database::Levels())
             places.push_back({kArena, std::to_string(asset.oid), asset.levelName, mode.maxPlayers});
@@ -85,8 +91,9 @@ void OfferPlaces(doc::Element& root, const std::string& id, const std::string& n
     level->SetChoices(std::move(labels));
     auto chosen = std::ranges::find_if(places, [&](const Place& one) { return one.id == id && one.name == name; });
     if (chosen == places.end()) chosen = std::ranges::find(places, kArena, &Place::id);
-    if (places.empty()) level->SetQuietly("");
-    level->Choose(chosen == places.end() ? 0 : int(chosen - places.begin()));
+    if (chosen == places.end()) chosen = std::ranges::find_if(places, [](const Place& one) { return one.id != kBrowse; });
+    if (chosen == places.end()) level->SetQuietly("");
+    else level->Choose(int(chosen - places.begin()));
     ShowElement(root, "runMode", ChosenMode(root).key == "freestyle");
 }
 
@@ -101,10 +108,12 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
                 return DialogUtil::ShowInfoDialog(
                     mode.key == "dragrace"
                         ? LanguageKey("mp_level_no_drag", "This level has no drag race, so a match cannot be driven on it.")
-                        : LanguageKey("mp_level_no_freestyle",
-                                      "This level has no freestyle mode, so a match cannot be driven on it."));
+                    : mode.key == "freestyle"
+                        ? LanguageKey("mp_level_no_freestyle",
+                                      "This level has no freestyle mode, so a match cannot be driven on it.")
+                        : LanguageKey("mp_level_no_custom", "This level has no game mode of its own."));
             const std::string id = IdForAll(*level);
-            root->Find("level")->data = Found{{id, level->Name(), level->Name(), MostOn(*level, mode)}, mode.key};
+            root->Find("level")->data = Found{{id, level->Name(), LabelFor(*level, mode), MostOn(*level, mode)}, mode.key};
             OfferPlaces(*root, id, level->Name());
         },
         {"lvl_use_template", "USE"});
@@ -159,9 +168,10 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
 }
 
 bool MatchChoices::HasLevel(doc::Element& root) {
-    if (!PlacesFor(ChosenMode(root), *root.Find("level")).empty()) return true;
-    DialogUtil::ShowInfoDialog(
-        {"mp_no_custom_level", "Build a level with a custom mode first: LEVEL EDITOR, then Modes, then Custom."});
+    if (root.Find<doc::Dropdown>("level")->Index() >= 0) return true;
+    DialogUtil::ShowInfoDialog({"mp_choose_custom_level",
+                                "Choose a level that has a game mode of its own. PLAYERS' LEVELS... leads to those of "
+                                "others; you give one to yours in the level editor, under MODES."});
     return false;
 }
 
