@@ -5,6 +5,7 @@
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
 #include "game/replay/music/sound_clips.h"
+#include "game/replay/viewer/editing/commands.h"
 #include "game/replay/viewer/labels.h"
 #include "game/replay/viewer/sheets/sheet.h"
 
@@ -19,11 +20,20 @@ void SetSubtitle(doc::Button& tile, const std::string& text) { tile.Find<doc::La
 
 // ---- Music
 
+// Two songs at once please nobody: the director's ends where the player's begins.
+void EndAutomaticSongs(ReplayEdit& edit, float at) {
+    std::erase_if(edit.audio, [&](const ReplayAudio& clip) { return clip.automatic && clip.start + MinRegion > at; });
+    for (ReplayAudio& clip : edit.audio)
+        if (clip.automatic) clip.end = std::min(clip.end, at);
+}
+
 // One of the catalogue, or the player's own.
 void PickSong(Desk& desk, Sheet& sheet, const std::string& song, const std::string& media = "") {
     if (!sheet.replacing || !desk.Selected<ReplayAudio>())
-        return sheet.AddItem(
-            [&](ReplayEdit& edit) { return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song, media}); });
+        return sheet.AddItem([&](ReplayEdit& edit) {
+            EndAutomaticSongs(edit, Desk::SoundStart());
+            return Put(edit, ReplayAudio{Desk::SoundStart(), Desk::Playback().end, song, media});
+        });
     sheet.EditSelected<ReplayAudio>(
         [&](ReplayAudio& clip) { clip.song = song, clip.media = media, clip.offset = 0, clip.automatic = false; });
     sheet.Inspect();
