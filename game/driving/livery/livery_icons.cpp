@@ -131,6 +131,10 @@ Task<Response<>> UploadCachedIcon(std::string id, std::string snapshotHash) {
 static Task<> UploadPendingIcons() {
     for (const Database::LiveryIconWork& work : Database::GetLiveriesNeedingIconUpload()) {
         if (!HasValidLocalIcon(work.eventObjectId)) continue;
+        if (co_await IsOfAnother(work.eventObjectId)) {
+            Database::SetLiveryIconConfirmed(work.truckOID, work.capturedHash);  // the picture has its maker's
+            continue;
+        }
         const Response<> uploaded = co_await UploadCachedIcon(work.eventObjectId, work.capturedHash);
         if (uploaded.Success()) {
             Database::SetLiveryIconConfirmed(work.truckOID, work.capturedHash);

@@ -11,6 +11,7 @@
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
+#include "game/online/backend/account.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/screens/designer/browsing/livery_select_truck_menu.h"
 #include "game/screens/leagues/level_group_browser.h"
@@ -136,6 +137,10 @@ void GameModeMainMenu::OpenGarage() {
 }
 
 void GameModeMainMenu::CreateTruck() {
+    if (!HasBackend() && !ParseAccountAPI::User())
+        return DialogUtil::ShowInfoDialog({"painting_needs_server",
+                                           "Trucks are painted by a server, and the game is not connected to one. Start it "
+                                           "with the line that a server prints, or ask whoever runs yours for it."});
     LiverySelectTruckMenu::Create([menu = menu_] {
         if (menu) menu->ShowNewBodies(LiverySelectTruckMenu::HasUnseenLiveries());
     });

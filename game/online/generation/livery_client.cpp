@@ -8,6 +8,7 @@
 #include "engine/net/parse/query.h"
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/util/random_id.h"
+#include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/result_wait.h"
 
@@ -164,8 +165,16 @@ static Task<Response<>> Change(std::string function, Map parameters) {
     co_return answer;
 }
 
+Task<bool> IsOfAnother(std::string eventId) {
+    const LiveryResponse event = co_await GetEvent(std::move(eventId));
+    const auto maker = event.Success() ? (*event.Value())["user"].As<Parse::Record>() : nullptr;
+    const auto player = ParseAccountAPI::User();
+    co_return maker&& player && maker->Id() != player->Id();
+}
+
 Task<> RenameLivery(std::string eventId, std::string truckName) {
-    if (!eventId.empty()) co_await Change("AI_RenameLivery", {{"eventId", eventId}, {"truckName", truckName}});
+    if (!eventId.empty() && !co_await IsOfAnother(eventId))
+        co_await Change("AI_RenameLivery", {{"eventId", eventId}, {"truckName", truckName}});
 }
 
 Task<Response<>> ArchiveLivery(std::string eventId, bool archived) {

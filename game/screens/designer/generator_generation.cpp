@@ -160,7 +160,9 @@ void Screen::HandleServerError(const std::exception_ptr& failure) const {
         text.erase(0, end + 2);
     }
     for (const char* told : {"OFFLINE", "TIMEOUT", "COOLDOWN", "GENERATION_FAILED"})
-        if (code == told) return DialogUtil::ShowInfoDialog(LanguageKey::Raw(text));
+        if (code == told)
+            return DialogUtil::ShowInfoDialog(code == "OFFLINE" ? LanguageKey("painter_offline", text)
+                                                                : LanguageKey::Raw(text));
     DialogUtil::ShowReportableError(LanguageKey::Raw(text), failure,
                                     "Generate/edit failed; code " + code + ", raw: " + whole);
 }
