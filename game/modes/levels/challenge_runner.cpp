@@ -35,7 +35,8 @@ ChallengeSigns::ChallengeSigns() {
     for (StadiumData* stand : Find::All<StadiumData>()) {
         if (stand->challengeRole == ChallengeDisplayRole::None || !stand->CanShowLedText()) continue;
         const auto write = [stand = Ref(stand)](std::string text) {
-            std::ranges::replace(text, '.', ' ');  // the lamps leave a point out: 0.9 m would read 09 m
+            // The lamps leave these out: 0.9 m would read 09 m, and 00:27 would read 0027.
+            std::ranges::replace_if(text, [](char c) { return c == '.' || c == ':'; }, ' ');
             if (stand) stand->SetLedText(text);
         };
         const auto restore = [stand = Ref(stand), mode = stand->bannerMode, text = stand->bannerText] {

@@ -71,10 +71,11 @@ bool CommunityLevelPlayController::OnBackRequested() {
 void CommunityLevelPlayController::IntializeGamemodeDetails(const std::string& tag) {
     selectedGamemodeTag_ = tag;
     for (const auto& button : Part("tabs").Children()) button->Class("chosen", button->Name() == tag);
-    const bool timed = Leaderboards::IsTimeBased(GhostModeOptions::BoardMode(tag));
-    Write("details",
-          LanguageKey::Format("{0} {1}", GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)),
-                              GetTranslation(LanguageKey(timed ? KeyText("BEST TIME") : KeyText("BEST COMBO SCORE")))));
+    const bool timed = Leaderboards::IsTimeBased(GhostModeOptions::BoardMode(tag)), hasCombos = tag == "FREESTYLE";
+    Write("details", LanguageKey::Format("{0} {1}", GetTranslation(GameModeData::NameIn(*selectedCommunityLevel_, tag)),
+                                         GetTranslation(LanguageKey(timed       ? KeyText("BEST TIME")
+                                                                    : hasCombos ? KeyText("BEST COMBO SCORE")
+                                                                                : KeyText("BEST RESULT")))));
     ShowPart("stats", tag != "FREEROAM");
     fetching_ = FetchStats(tag);
     const auto ofMode = [&](IModeOptions& options, std::string_view part) {
