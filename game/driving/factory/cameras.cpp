@@ -179,9 +179,9 @@ std::vector<std::string> Cameras::GetCameras(const Object& owner, bool filterNon
     return names;
 }
 
-void Cameras::SetFollow(bool freeRotation, Transform& target, float smoothTime) {
+void Cameras::SetFollow(const Object& owner, bool freeRotation, Transform& target, float smoothTime) {
     for (const CameraContainer& known : cameraList)
-        if (auto* camera = dynamic_cast<CameraFollow*>(known.camera.Get()))
+        if (auto* camera = dynamic_cast<CameraFollow*>(known.camera.Get()); camera && known.owner.Get() == &owner)
             camera->SetFollowTarget(&target, freeRotation, smoothTime);
 }
 

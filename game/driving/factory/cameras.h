@@ -68,8 +68,9 @@ struct Cameras {
     static engine::Camera* CurrentRenderCamera();
     static std::vector<std::string> GetCameras(const Object& owner, bool filterNonPlayerUsable);  // as registered
 
-    static void SetFollow(bool freeRotation, Transform& target, float smoothTime);  // for all that follow
-    static void SetLookAtTransform(Transform&);                                     // for all that players can use
+    static void SetFollow(const Object& owner, bool freeRotation, Transform& target,
+                          float smoothTime);     // for all that follow it
+    static void SetLookAtTransform(Transform&);  // for all that players can use
 
     static void Remove(std::string_view name);
     static void ClearAllFromOwner(const Object&);

@@ -64,11 +64,11 @@ void SpinStates::EndSpin() {
     FollowSpin(false);
 }
 
-// The camera does not go round with a truck that spins.
+// The camera does not go round with a truck that spins. Those by which its player watches others stay with them.
 void SpinStates::FollowSpin(bool spinning) const {
     if (!truck_.player || truck_.isRemoteProxy) return;
     const CameraPivot* const pivot = spinning && truck_.truckBody ? truck_.truckBody->donutPivot.Get() : nullptr;
-    Generator::Cameras::SetFollow(spinning, pivot ? pivot->GetTransform() : truck_.GetTransform(), 0);
+    Generator::Cameras::SetFollow(truck_, spinning, pivot ? pivot->GetTransform() : truck_.GetTransform(), 0);
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/screens/rooms/match_spectator.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/assets/assets.h"
 #include "engine/core/time.h"
@@ -25,6 +26,20 @@ namespace game {
 
 static constexpr const char* kMenus = "spectator";  // as the generator knows them
 static constexpr double kCameraShown = 2;           // seconds
+
+// What a player calls it. Those of arenas and players' levels have names that one understands.
+static std::string TitleOf(const std::string& camera) {
+    static const std::map<std::string_view, LanguageKey> kTitles = {
+        {"Follow", {"camera_chase", "CHASE"}},
+        {"Follow Futher", {"camera_chase_wide", "CHASE, WIDE"}},
+        {"Follow Lerped", {"camera_chase_loose", "CHASE, LOOSE"}},
+        {"FollowCockpit", {"camera_cockpit", "COCKPIT"}},
+        {"FollowBonnet", {"camera_bonnet", "BONNET"}},
+        {"Auto Rotate", {"camera_orbit", "ROUND THE TRUCK"}},
+    };
+    const auto found = kTitles.find(camera);
+    return found == kTitles.end() ? camera : Language::GetTranslation(found->second);
+}
 
 MatchSpectator& MatchSpectator::Begin(bool ownMenu, std::function<void()> onSwap) {
     auto& spectator = Assets::Instantiate<MatchSpectator>("UI/MatchSpectator");
@@ -101,7 +116,7 @@ void MatchSpectator::OnUpdate() {
     ShowElement(*Root(), "changeCameraButton", bool(truck_));
     WriteText(*Root(), "nextPlayerText", next_);
     WriteText(*Root(), "watchingNote", note_);
-    WriteText(*Root(), "currentCameraText", Time::Unscaled() < cameraShownUntil_ ? camera_ : "");
+    WriteText(*Root(), "currentCameraText", Time::Unscaled() < cameraShownUntil_ ? TitleOf(camera_) : "");
     const int step = keys_.Read().right;
     if (UIPause::IsPaused() || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
     if (PlayerActions::changeCamera.IsDown()) ChangeCamera();

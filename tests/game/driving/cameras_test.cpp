@@ -179,6 +179,19 @@ TEST_F(CamerasTest, AFixedCameraCanCopyOnlySomeAngles) {
     EXPECT_LT(Angle(camera.GetTransform().Rotation(), Quat::Euler({20, 90, 0})), 0.1f);
 }
 
+// As when a player whose run is over watches somebody else.
+TEST_F(CamerasTest, ATruckTurnsOnlyItsOwnCamerasToItself) {
+    Transform &own = Thing(), &other = Thing({0, 0, 50});
+    const auto follow = [](std::string name, Transform& truck) -> CameraFollow& {
+        return Cameras::CreateFollow(std::move(name), truck, truck.GetObject().Add<Body>(), true);
+    };
+    const CameraFollow &behindOwn = follow("Own", own), &behindOther = follow("Other", other);
+    Transform& pivot = Thing({0, 1, 0});
+    Cameras::SetFollow(own, true, pivot, 0);
+    EXPECT_EQ(behindOwn.target.Get(), &pivot);
+    EXPECT_EQ(behindOther.target.Get(), &other);
+}
+
 TEST_F(CamerasTest, AFramingCameraKeepsOneThingBeforeAnother) {
     Transform &far = Thing({0, 0, 50}), &near = Thing();
     Body& body = near.GetObject().Add<Body>();
