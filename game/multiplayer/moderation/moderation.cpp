@@ -44,6 +44,10 @@ bool Moderation::IsImmune(PlayerRef player, const std::string& objectId) const {
            (!objectId.empty() && objectId == MultiplayerServerOwner::ResolveOwnerObjectId());
 }
 
+bool Moderation::CanVoteKick(PlayerRef target) const {
+    return CanVoteKick() && target != Network()->Session().Master() && !IsImmune(target, AccountOf(target));
+}
+
 bool Moderation::IsWithin(const Times& times, const std::string& objectId) {
     const auto found = times.find(objectId);
     return found != times.end() && Time::Real() < found->second;

@@ -27,7 +27,8 @@ public:
     // ---- Any peer ----
     int ActivePlayerCount() const;
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
-    static bool LocalCanBan();  // an administrator
+    bool CanVoteKick(PlayerRef target) const;  // not out whoever leads the session or founded it, nor an administrator
+    static bool LocalCanBan();                 // an administrator
     void RequestKick(PlayerRef target) { rpcCastKickVote_(target); }
     // Keeps it with the backend, too. 0 minutes: for good. False: it refused.
     engine::Task<bool> RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,

@@ -1,6 +1,7 @@
 #include "game/screens/rooms/moderation_overlay.h"
 
 #include "engine/assets/assets.h"
+#include "engine/net/session/session.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
@@ -74,6 +75,7 @@ bool Overlay::WireUI(doc::Element& root) {
 
 void Overlay::SetUp(std::string ownerObjectId, bool withPlayers) {
     ownerObjectId_ = std::move(ownerObjectId);
+    withPlayers_ = withPlayers;
     const auto show = [this, withPlayers] {
         ShowElement(*Root(), "tab-players", withPlayers);
         Select(withPlayers ? Tab::Players : Tab::Banned);
@@ -85,6 +87,14 @@ void Overlay::SetUp(std::string ownerObjectId, bool withPlayers) {
 void Overlay::OnWired() {
     UXMLDialog::OnWired();
     if (wiredCall_) std::exchange(wiredCall_, {})();
+}
+
+// It goes with the session, and players on it with their games.
+void Overlay::OnUpdate() {
+    UXMLDialog::OnUpdate();
+    if (!IsWired() || IsClosing() || !withPlayers_) return;
+    if (!MultiplayerModeration::instance) return Close();
+    if (tab_ == Tab::Players && !(here_ == WhoIsHere())) FillPlayers();
 }
 
 void Overlay::Select(Tab tab) {
@@ -123,7 +133,17 @@ void Overlay::ShowEmpty(Tab tab, bool empty) {
 
 // ---- Players
 
+List<PlayerRef> Overlay::WhoIsHere() {
+    List<PlayerRef> here;
+    for (const NetworkPlayer* player : NetworkEntity::Players())
+        if (!player->IsSuperseded()) here.push_back(player->InputAuth());
+    const NetworkSession* const session = FusionUtility::Runner();
+    here.push_back(session ? session->Master() : PlayerRef());
+    return here;
+}
+
 void Overlay::FillPlayers() {
+    here_ = WhoIsHere();
     Root()->Find("mod-players")->Clear();
     const Ref<MultiplayerModeration> moderation = MultiplayerModeration::instance;
     bool empty = true;
@@ -132,19 +152,23 @@ void Overlay::FillPlayers() {
         empty = false;
         const std::string name = NetworkEntity::DisplayNameOr(player, "Player");
         const PlayerRef target = player->InputAuth();
-        doc::Element& row = AddRow("mod-players", name, "");
-        if (moderation && moderation->CanVoteKick())
-            AddAction(row, "row-kick", {"Vote kick", "Vote kick"}, [moderation, target, &row] {
-                if (moderation) moderation->RequestKick(target);
-                const auto button = row.Find<doc::Button>("row-kick");
-                button->Set(Language::GetTranslation({"Voted", "Voted"}));
-                button->Enable(false);
-            });
+        const bool leads = target == here_.back();
+        doc::Element& row = AddRow("mod-players", name, leads ? Language::GetTranslation({"mp_player_host", "HOST"}) : "");
+        const bool hasVoted = votedOut_.contains(target);
+        if (moderation && moderation->CanVoteKick(target))
+            AddAction(row, "row-kick", hasVoted ? LanguageKey("Voted", "Voted") : LanguageKey("Vote kick", "Vote kick"),
+                      [this, moderation, target] {
+                          if (moderation) moderation->RequestKick(target);
+                          votedOut_.insert(target);
+                          here_ = {};  // so that the next frame shows it
+                      });
+        row.Find<doc::Button>("row-kick")->Enable(!hasVoted);
         if (moderation && MultiplayerModeration::LocalCanBan())
             AddAction(row, "row-ban", {"Ban", "Ban"},
                       [target, account = player->Account(), name] { PromptBan(target, account, name); });
     }
     ShowEmpty(Tab::Players, empty);
+    if (!HasUsableFocus(*Root())) Root()->Find("tab-players")->Focus();
 }
 
 // ---- Bans

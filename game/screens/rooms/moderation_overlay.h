@@ -1,8 +1,11 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <string>
 
+#include "engine/core/list.h"
+#include "engine/net/session/ids.h"
 #include "game/framework/localization/language_key.h"
 #include "game/framework/ui/uxml_dialog.h"
 
@@ -18,6 +21,7 @@ public:
 
     static bool HasAnythingToModerate();  // else there is no use in opening it
 
+    void OnUpdate() override;
     static void Describe(engine::Type<MultiplayerModerationOverlay>&);
 
 private:
@@ -28,6 +32,7 @@ private:
     void OnWired() override;
 
     void SetUp(std::string ownerObjectId, bool withPlayers);
+    static engine::List<engine::PlayerRef> WhoIsHere();
     void Select(Tab);
     void FillPlayers();
     engine::Task<> FillBanned();
@@ -39,6 +44,9 @@ private:
     std::function<void()> wiredCall_;  // what waits for the document
     std::string ownerObjectId_;        // whose bans they are
     Tab tab_ = Tab::Players;
+    engine::List<engine::PlayerRef> here_;  // who is listed, the session's leader last
+    std::set<engine::PlayerRef> votedOut_;  // by this player, from this panel
+    bool withPlayers_ = false;
 };
 
 }  // namespace game
