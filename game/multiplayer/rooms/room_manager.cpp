@@ -3,8 +3,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <ranges>
 
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
@@ -95,24 +95,29 @@ void MultiplayerRoomManager::OnUpdate() {
 
 // ---- Places
 
-// Who has one keeps it, and a newcomer gets the first that is free.
+// The picture is made for the first places. So when somebody leaves, the others close ranks, and newcomers stand behind them.
 void MultiplayerRoomManager::AssignWaitroomSlots() {
     const List<PlayerRef> players = Network()->Session().Players();
+    std::array<PlayerRef, MaxWaitroomSlots> row{};
+    auto end = row.begin();
     for (int slot = 0; slot < netSlots_.size(); slot++)
-        if (netSlots_[slot] && std::ranges::count(players, netSlots_[slot]) == 0) netSlots_.Set(slot, {});
-    for (const PlayerRef player : players) {
-        const auto slots = std::views::iota(0, netSlots_.size());
-        if (std::ranges::any_of(slots, [&](int slot) { return netSlots_[slot] == player; })) continue;
-        const auto free = std::ranges::find_if(slots, [&](int slot) { return !netSlots_[slot]; });
-        if (free != slots.end()) netSlots_.Set(*free, player);
-    }
+        if (const PlayerRef one = netSlots_[slot]; one && std::ranges::count(players, one)) *end++ = one;
+    for (const PlayerRef player : players)
+        if (end != row.end() && std::find(row.begin(), end, player) == end) *end++ = player;
+    for (int slot = 0; slot < netSlots_.size(); slot++)
+        if (netSlots_[slot] != row[std::size_t(slot)]) netSlots_.Set(slot, row[std::size_t(slot)]);
 }
 
 // Each peer places its own truck, and only that.
 void MultiplayerRoomManager::StandOnOwnSlot() {
     NetworkPlayer* const own = NetworkPlayer::local.Get();
-    if (!own || !own->Network() || own->Truck()) return;
-    if (const Transform* const place = PlaceOf(Network()->Session().Local())) own->SpawnTruck(*place);
+    const Transform* const place = PlaceOf(Network()->Session().Local());
+    if (!own || !own->Network() || !place) return;
+    NetworkTruck* const truck = own->Truck();
+    if (truck && (place == takenPlace_ || !truck->IsTruckBuilt())) return;
+    takenPlace_ = place;
+    if (!truck) own->SpawnTruck(*place);
+    else truck->MoveViaController(place->Position() + Vec3::Up(), place->Rotation(), false, true);
 }
 
 const Transform* MultiplayerRoomManager::PlaceOf(PlayerRef player) const {

@@ -57,6 +57,7 @@ private:
     engine::Net<int> netStartPlayers_{this};  // how many there were when it began
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
     bool handedOver_ = false, isAfterMatch_ = false;
+    const engine::Transform* takenPlace_ = nullptr;  // by the own truck
     engine::Subscription truckBuilt_, signedIn_;
     std::vector<engine::PlayerRef> known_;  // who was here before, or has been announced
 };
