@@ -34,10 +34,6 @@ constexpr Step kSlowSteps[] = {
 
 constexpr float kReactionSeconds = 1.5f, kBlink = 0.1f;
 
-void Shine(const StagingLights::Lamps& column, Lights step, bool lit) {
-    if (std::size_t(step) < column.size()) column[std::size_t(step)]->Hide(!lit);
-}
-
 }  // namespace
 
 // ---- Any tree
@@ -52,10 +48,22 @@ void StagingLights::AddMultipleLightChangedDelegate(OnLightChanged handler) {
     onLightChanged_.push_back(std::move(handler));
 }
 
+void StagingLights::Shine(Side side, Lights step, bool lit) {
+    const Lamps& column = side == Side::Left ? leftLights : rightLights;
+    const bool isDark = !lit || (step == Lights::Go && disqualified_[std::size_t(side)]);
+    if (std::size_t(step) < column.size()) column[std::size_t(step)]->Hide(isDark);
+}
+
+void StagingLights::Disqualify(Side side) {
+    disqualified_[std::size_t(side)] = true;
+    Shine(side, Lights::Disqualified, true);
+    Shine(side, Lights::Go, false);
+}
+
 void StagingLights::Stage(Side side, Lights step) {
     if (std::exchange(stage_[std::size_t(side)], step) == step) return;
     lastStageEntered_ = Time::Now();
-    Shine(side == Side::Left ? leftLights : rightLights, step, true);
+    Shine(side, step, true);
     for (const OnLightChanged& handler : std::vector(onLightChanged_))  // a copy, because they may take themselves away
         if (handler) handler(side, step);
 }
@@ -80,13 +88,14 @@ void StagingLights::PreStageDelayed() {
 }
 
 void StagingLights::Light(Lights step, bool lit) {
-    Shine(leftLights, step, lit);
-    Shine(rightLights, step, lit);
+    Shine(Side::Left, step, lit);
+    Shine(Side::Right, step, lit);
 }
 
 void StagingLights::PutOut() {
     for (int step = 0; step < int(Lights::None); step++) HideLight(Lights(step));
     stage_.fill(Lights::None);
+    disqualified_.fill(false);
     lastStageEntered_.reset();
 }
 

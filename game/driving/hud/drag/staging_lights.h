@@ -31,6 +31,7 @@ public:
     void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
     void PreStage(float delay);
     void HideLight(Lights step) { Light(step, false); }
+    void Disqualify(Side);  // red for whoever went too early, and no green any more
 
     void OnAwake() override;
     static void Describe(engine::Type<StagingLights>&);
@@ -47,8 +48,11 @@ protected:
     double startedStaging_ = 0;  // game time
 
 private:
+    void Shine(Side, Lights step, bool lit);
+
     std::vector<OnLightChanged> onLightChanged_;
     std::array<Lights, 2> stage_{Lights::None, Lights::None};
+    std::array<bool, 2> disqualified_{};
     std::optional<double> lastStageEntered_;
 };
 

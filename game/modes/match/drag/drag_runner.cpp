@@ -188,6 +188,9 @@ void Runner::TickRacer() {
         display_->dragLights->Drag(0);
         run_->GoAt(netGreenTick_ * Network()->Session().TickSeconds());
     }
+    for (int lane = 0; lane < 2; lane++)
+        if (LaneAt(2 * Heat() + lane).Has(LaneFlags::Foul) || (lane == lane_ && own_.Has(LaneFlags::Foul)))
+            display_->dragLights->Disqualify(StagingLights::Side(lane));
     if (haltAt_ && Time::Reached(*haltAt_)) run_->Finish();
 }
 
