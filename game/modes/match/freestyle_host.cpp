@@ -38,8 +38,9 @@ void Runner::Decide() {
             State_LetWatchersIn(true);
             return NextTurn();
         case RUN_INIT_CLIENT: {
-            // A slow machine falls silent while it opens the arena, and is not gone yet.
-            const bool isAlone = PlayersHere().size() < 2 && !FusionUtility::IsDebugMode();
+            // A slow machine falls silent while it opens the arena, and is not gone yet. Once somebody has driven, the match is
+            // on, and whoever is left still has their turn.
+            const bool isAlone = netTurnAttempt_ == 1 && PlayersHere().size() < 2 && !FusionUtility::IsDebugMode();
             const bool mayFollow = isAlone && session.Players().size() >= 2;
             if ((mayFollow || !AreDriversReady()) && tick < netNextStepTick_) return;
             return isAlone ? State_GoToLobby(true, "Returning to lobby...") : StartRun();
