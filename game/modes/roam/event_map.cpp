@@ -12,12 +12,14 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/scene/bounds.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/files/local_levels.h"
 #include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/multiplayer/worlds/world_entry.h"
@@ -75,14 +77,14 @@ void Runner::MakeMap() {
     }
     map_->onLevel = [this, places](int chosen) {
         const RoamPlace& place = places[std::size_t(chosen)];
-        if (events_->Phase() == FreeroamEventPhase::Idle) ChangeLevel(place.levelId, place.levelName);
+        TakeAllTo(place.levelId, place.levelName);
     };
     map_->onBrowse = [this] {
         LevelBrowserController::Create(
             [self = Ref(this)](const HeldLevel& level) {
-                if (!self || !level || self->events_->Phase() != FreeroamEventPhase::Idle) return;
+                if (!self || !level || !self->map_) return;
                 self->map_->Close();
-                self->ChangeLevel(LocalLevels::IdOf(*level), level->Name());
+                self->TakeAllTo(LocalLevels::IdOf(*level), level->Name());
             },
             {"lvl_use_template", "USE"});
     };
@@ -97,6 +99,7 @@ void Runner::MakeMap() {
         return {original ? original->oid : 0, payload->liveryEventObjectId};
     };
     map_->onToggle = [this](bool open) {
+        events_->hostIsChoosing = open;
         if (!run_) return;
         FlyDrone(false);
         inMenu_ = open, HoldTruck();
@@ -104,6 +107,7 @@ void Runner::MakeMap() {
     };
     map_->onDrone = [this] { FlyDrone(true); };
     map_->onLeave = [this] { events_->LeaveActiveEvent(); };
+    map_->onTurnBack = &MultiplayerSpinner::AskToLeaveMatch;
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
     map_->onPlace = [this](Vec3 above) {
         const auto ground = Ground::Below(above, 0, 1000);
@@ -130,6 +134,13 @@ void Runner::MakeMap() {
         if (setting == "bots")
             events_->HostSetBotFill(events_->BotFill() + 2 > FreeroamEvents::kMaxBots ? 0 : events_->BotFill() + 2);
     };
+}
+
+void Runner::TakeAllTo(const std::string& levelId, const std::string& levelName) {
+    const FreeroamEventPhase phase = events_->Phase();
+    if (phase == FreeroamEventPhase::Idle || phase == FreeroamEventPhase::Cooldown) return ChangeLevel(levelId, levelName);
+    DialogUtil::ShowInfoDialog({"menu_multiplayer_freeroam_event_is_on",
+                                "An event has just begun. You can take everybody to another level once it is over."});
 }
 
 void Runner::GoBeside(uint32_t id) {

@@ -209,11 +209,13 @@ bool FreeroamEvents::VisitBeacon() {
     return false;
 }
 
-// Never on a building site.
+// Never on a building site, nor while the host is about to decide something else.
 void FreeroamEvents::StepIdle() {
     constexpr float kSite = 80;
+    constexpr double kAfterChoosing = 10;  // seconds
     const auto all = FreeroamEventCatalog::Implemented();
     if (!netAutoRotationEnabled_ || !HasRivals() || !NetworkTruck::local || all.empty()) return;
+    if (hostIsChoosing) return HostSetPhaseSeconds(kAfterChoosing);
     const Vec3 place = NetworkTruck::local->GetTransform().Position();
     const bool disturbs = std::ranges::any_of(NetworkEntity::Players(), [&](const NetworkPlayer* player) {
         const NetworkTruck* const truck = player->isBuilding ? player->Truck() : nullptr;

@@ -75,6 +75,7 @@ public:
     engine::Event<> onPhaseChanged;       // on each peer, after it has done its part
     engine::Event<Vec3> onModeFx;         // where the event's rules say that something happened
     std::function<void(bool)> holdLocal;  // nobody drives the player's truck: before the start
+    bool hostIsChoosing = false;          // a place, an event or another level: none begins by itself meanwhile
 
     // ---- IFreeroamEventContext
     int CurrentTick() const override;

@@ -56,6 +56,7 @@ private:
     engine::Bounds LevelBox() const;
     void RefreshMap();
     void GoBeside(uint32_t truck);
+    void TakeAllTo(const std::string& levelId, const std::string& levelName);
 
     // event_hud.cpp
     void RefreshHud();

@@ -41,7 +41,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     const auto wire = [&](const char* name, std::function<void()> call) {
         WireClick(root.Find<doc::Button>(name), [call] { SoundManager::Play("TAP"), call(); });
     };
-    wire("map-close", [this] { Close(); });
+    wire("map-close", [this] { GoBack(); });
     wire("leaderboard-btn", [this] {
         auto& boards = UXMLDialog::Spawn<FreeroamBoards>();
         for (const FreeroamMapView::Event& event : events) boards.titles[event.kind] = event.title;
@@ -88,7 +88,6 @@ void FreeroamMap::Open(bool toSpawn) {
     open_ = opened = true, wanted_ = false;
     FitPicture();
     ShowElement(*Root(), "map-overlay", true);
-    ShowElement(*Root(), "map-close", !toSpawn_);
     Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
     WriteText(*Root(), "map-hint",
               toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"})
@@ -110,12 +109,14 @@ void FreeroamMap::Close() {
     onToggle(false);
 }
 
+void FreeroamMap::GoBack() { toSpawn_ ? onTurnBack() : Close(); }
+
 void FreeroamMap::OnUpdate() {
     if (!IsWired()) return;
     if (wanted_ && !open_) Open(toSpawn_);
     static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
-    if (!open_ || toSpawn_) return;
-    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root()) && !CloseSetup()) return Close();
+    if (!open_) return;
+    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root()) && !CloseSetup()) return GoBack();
     PressByKeys(*Root(), kKeys);
 }
 

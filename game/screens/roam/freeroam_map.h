@@ -73,6 +73,7 @@ public:
     std::function<void()> onBrowse;          // or looks for one among those that players have published
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
     std::function<void()> onDrone, onLeave;  // to look around without a truck; to leave the event that is on
+    std::function<void()> onTurnBack;        // before the start: the player doesn't want to be here after all
 
     engine::Bounds box;                          // of the level; set before it opens
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
@@ -93,6 +94,7 @@ private:
     bool WireUI(doc::Element& root) override;
 
     bool TakePicture();
+    void GoBack();
     void DropPicture();
     void FitPicture();
     engine::Vec2 OnMap(Vec3) const;  // in units of the picture

@@ -8,6 +8,7 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/screens/podium/staged_camera.h"
+#include "game/screens/roam/freeroam_map.h"
 #include "game/screens/rooms/moderation_overlay.h"
 
 using namespace engine;
@@ -25,7 +26,8 @@ void ModerationOverlayButton::OnUpdate() {
     if (!IsWired()) return;
     ShowKeyHints(*Root());
     Root()->Class("in-roam", MultiplayerRoomManager::SessionText("GameModeKey") == "freeroam");
-    const bool isElsewhere = MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning();  // it would cover them
+    const bool isElsewhere =
+        MultiplayerRoomManager::current || RuntimeSceneEditor::IsRunning() || FreeroamMap::opened;  // it would cover them
     const bool isWanted = !isElsewhere && MultiplayerModerationOverlay::HasAnythingToModerate();
     ShowElement(*Root(), "moderation-btn", isWanted && !StagedCamera::AnyShows());
     if (!isWanted || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return;
