@@ -170,19 +170,20 @@ void MultiplayerMainMenu::Back() { page_ == "ways" ? GoTo::MainMenu() : ShowPage
 
 // The server may have come up after the game.
 Task<> MultiplayerMainMenu::FindRelay() {
-    if (!co_await GameConfig::Initialize() || !IsWired() || HasNoRelay()) co_return;
+    serverAnswers_ = co_await GameConfig::Initialize();
+    if (!IsWired() || HasNoRelay()) co_return;
     SessionListTracker::StopTracking();
     SessionListTracker::EnsureTracking();
 }
 
 // In all regions, by the backend's word. While it says nothing, the last numbers stay.
 Task<> MultiplayerMainMenu::PollOnlineCounts() {
-    constexpr float kEvery = 30;  // seconds
+    constexpr float kEvery = 30, kWithoutRelay = 3;  // seconds
     const auto show = [this](const char* label, int players) {
         ShowElement(*Root(), label, true);
         WriteText(*Root(), label, Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE").With(players)));
     };
-    for (; ParseUtil::IsInitialized(); co_await GameSeconds(kEvery)) {
+    for (; ParseUtil::IsInitialized(); co_await GameSeconds(HasNoRelay() ? kWithoutRelay : kEvery)) {
         if (HasNoRelay()) co_await FindRelay();
         if (!IsWired()) co_return;
         const auto counts = co_await SessionDirectory::FetchOnlineCounts(Life());
@@ -197,7 +198,10 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
 void MultiplayerMainMenu::ShowSessions() {
     if (HasNoRelay())
         WriteText(*Root(), "online",
-                  Language::GetTranslation({"mp_no_relay", "No match server is set up: nobody else can join"}));
+                  Language::GetTranslation(
+                      ParseUtil::IsInitialized() && !serverAnswers_
+                          ? LanguageKey("mp_relay_silent", "The server doesn't answer: nobody else can join yet")
+                          : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
     else if (SessionListTracker::counts)
         WriteText(*Root(), "online",
                   Language::GetTranslation(

@@ -37,6 +37,7 @@ private:
     MenuKeys keys_;
     std::string page_ = "ways";
     SessionList sessions_;
+    bool serverAnswers_ = false;  // the backend; the relay is one that it names
 };
 
 }  // namespace game

@@ -106,6 +106,15 @@ void FreeroamWorldsMenu::Choose(const Content& content) {
 }
 
 void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
+    if (!ParseAccountAPI::User())  // matches need none, so nobody expects a form here
+        return DialogUtil::ShowInfoDialog(
+            {"menu_multiplayer_freeroam_worlds_need_account",
+             "Worlds need an account, so that what you build there stays yours. If you have none yet, make one now."},
+            [world] { EnterWithAccount(world); });
+    EnterWithAccount(world);
+}
+
+void FreeroamWorldsMenu::EnterWithAccount(const BuildWorldInfo& world) {
     if (world.closed)
         return DialogUtil::ShowConfirmationDialog(
             LanguageKey("menu_multiplayer_freeroam_open_again", "You have closed {0}. Open it again?").With(world.name),

@@ -12,7 +12,7 @@ class FreeroamWorldsMenu final : public StoreDialog {
 public:
     static void Open();  // unless free roam is locked
     static bool IsUnlocked();
-    static void Enter(const BuildWorldInfo&);  // it may ask for a password
+    static void Enter(const BuildWorldInfo&);  // it may ask for an account, or for a password
 
     void OnUpdate() override;
     static void Describe(engine::Type<FreeroamWorldsMenu>&);
@@ -24,6 +24,7 @@ private:
     void DriveInArena();
     engine::Task<> CreateFromLevel();
     engine::Task<> CreateEmpty();
+    static void EnterWithAccount(const BuildWorldInfo&);
     static engine::Task<> CreateAndEnter(std::string name, std::string levelId);  // outlives the menu
 
     std::vector<RoamPlace> places_;  // of this machine
