@@ -288,10 +288,10 @@ Task<> DrawChosen(Words) {
 
 }  // namespace
 
-Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file) {
-    constexpr int kWidth = 1280, kHeight = 720;
-    const Temporary large({.width = 2 * kWidth, .height = 2 * kHeight, .depthBits = 24}),
-        small({.width = kWidth, .height = kHeight});
+Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file, int width) {
+    const int height = width * 9 / 16;
+    const Temporary large({.width = 2 * width, .height = 2 * height, .depthBits = 24}),
+        small({.width = width, .height = height});
     Camera& camera = SceneObject::Create("Photographer").Add<Camera>();
     camera.GetTransform().SetPose(from, Quat::Look(at - from));
     camera.SetMask(Layers::Instance().gameCameras);
@@ -306,7 +306,7 @@ Task<> PhotographFrom(Vec3 from, Vec3 at, float fieldOfView, std::string file) {
 
     Graphics::Copy(*large, &*small);
     const DrawInto into(&*small);
-    const Image image = Graphics::Read({0, 0, kWidth, kHeight});
+    const Image image = Graphics::Read({0, 0, width, height});
     Files::Replace(file, file.ends_with(".jpg") ? WriteJpeg(image, 82) : WritePng(image));
 }
 
@@ -319,6 +319,16 @@ Task<> Photograph(Words words) {
     const Vec3 beside{std::stof(words[1]), std::stof(words[2]), std::stof(words[3])};
     const Vec3 from = truck.Position() + Quat::Euler({0, truck.EulerAngles().y, 0}) * beside;
     co_await PhotographFrom(from, truck.Position() + Vec3::Up() * 0.5f, std::stof(words[4]), words[0]);
+}
+
+// photograph arenas FOLDER NAME...: small ones for the menus, which lie in content/UI/Arenas
+Task<> PhotographArenas(Words words) {
+    for (const LevelAsset& arena : ArenasAskedFor(words)) {
+        co_await Generator::Levels::Create(arena.prefab, "GameModeFreestyle");
+        const Transform& from = *Find::First<Level>()->cameraTransform;
+        co_await PhotographFrom(from.Position(), from.PointToWorld(Vec3::Forward()), 60,
+                                fmt::format("{}/{}.jpg", words[0], arena.prefab), 320);
+    }
 }
 
 double Milliseconds(clockid_t clock) {
@@ -362,7 +372,7 @@ Task<> ReportPicture(Words) {
 const TourStep trucks{"sheet trucks", &Trucks}, liveries{"sheet liveries", &Liveries}, arenas{"sheet arenas", &Arenas},
     drives{"sheet drives", &Drives}, podiums{"sheet podiums", &Podiums}, props{"sheet props", &Props},
     best{"draw best", &DrawBest}, chosen{"draw chosen", &DrawChosen}, photograph{"photograph truck", &Photograph},
-    report{"report picture", &ReportPicture};
+    photographArenas{"photograph arenas", &PhotographArenas}, report{"report picture", &ReportPicture};
 
 }  // namespace
 }  // namespace game

@@ -1,11 +1,17 @@
 #include "game/screens/rooms/level_picture.h"
 
+#include <fmt/format.h>
+
+#include "engine/assets/assets.h"
+#include "engine/render/texture.h"
 #include "engine/ui/doc/controls.h"
 #include "game/online/levels/published_level.h"
 
 using namespace engine;
 
 namespace game {
+
+static std::string PathOf(const std::string& arena) { return fmt::format("UI/Arenas/level_{:0>2}", arena); }
 
 static Task<> Load(ShownPicture* picture, doc::Image* image, std::string level) {
     const auto found = co_await PublishedLevel::GetById(std::move(level));
@@ -20,10 +26,10 @@ void LevelPicture::Show(doc::Element& box, const std::string& levelId, const std
     loading_.Stop();
     picture_.Clear();
     box.Clear();
-    if (isArena) return void(AddLabel(box, level, "display session-arena"));
     const auto image = box.AddNew<doc::Image>();
-    image->Class("blank");
     image->picks = false;
+    if (isArena) return void(image->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>(PathOf(level)))));
+    image->Class("blank");
     loading_ = Load(&picture_, image.get(), level);
 }
 

@@ -7,7 +7,7 @@
 
 namespace game {
 
-// What a match is driven on, in a small box: a player's level shows its picture, an arena of the career its number.
+// What a match is driven on, as a picture in a small box.
 class LevelPicture {
 public:
     void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);  // as the session has them

@@ -120,7 +120,7 @@ void MultiplayerRoomScreen::ShowPlayers() {
         const std::string id = Room::SessionText("LevelID"), named = Room::SessionText("LevelName");
         rules += "\n" + MatchChoices::LevelTitle(id, named);
         level_.Show(*Root()->Find("level-picture"), id, named);
-        ShowElement(*Root(), "level-picture", id != "LEGACY");
+        ShowElement(*Root(), "level-picture", true);
     }
     WriteText(*Root(), "rules", rules);
 
