@@ -96,7 +96,8 @@ void Runner::RemoveLeft() {
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
         if (truck->Network() && truck->IsMine() && hasLeft(truck->ownerPlayerRef)) left.emplace_back(truck->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
-        if (player->Network() && player->IsMine() && hasLeft(player->InputAuth())) left.emplace_back(player->Network());
+        if (player->Network() && player->IsMine() && (hasLeft(player->InputAuth()) || player->IsSuperseded()))
+            left.emplace_back(player->Network());
     for (const auto& object : left)
         if (object) session.Despawn(*object);
 }
