@@ -183,7 +183,8 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
         ShowElement(*Root(), label, true);
         WriteText(*Root(), label, Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE").With(players)));
     };
-    for (; ParseUtil::IsInitialized(); co_await GameSeconds(HasNoRelay() ? kWithoutRelay : kEvery)) {
+    for (;; co_await GameSeconds(HasNoRelay() ? kWithoutRelay : kEvery)) {
+        if (!ParseUtil::IsInitialized()) continue;  // its server may come up later
         if (HasNoRelay()) co_await FindRelay();
         if (!IsWired()) co_return;
         const auto counts = co_await SessionDirectory::FetchOnlineCounts(Life());
