@@ -134,7 +134,7 @@ void AddLiveryTruck(LiveryUnlocked& livery) {
     AddToCatalogue(livery);
 }
 
-int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId) {
+int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId, bool upload) {
     LiveryUnlocked livery;
     livery.templateOID = fromTemplate.oid;
     livery.owner = LiveryAccount();
@@ -143,6 +143,7 @@ int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruc
     livery.userLiveryTruckId = std::move(userLiveryTruckId);
     AddLiveryTruck(livery);
     CheckAchievementOwn5Trucks();
+    if (upload) UploadLiveryAsync(livery.truck);
     return livery.truck;
 }
 

@@ -28,8 +28,8 @@ std::optional<LiveryUnlocked> FindLivery(int truckOID);  // whoever owns it
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 
 void LoadLiveryTrucks();  // into the catalogue, when the store opens: also after another career came into its place
-int SetUnlockedLivery(const TruckAsset& fromTemplate,  // a new truck; gives its OID. Its first change sends it
-                      std::string userLiveryTruckId = {});
+// A new truck; gives its OID. Without `upload`, its first change sends it.
+int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {}, bool upload = true);
 void AddLiveryTruck(LiveryUnlocked& record);  // the same for a record that is complete but for its truck
 bool IsOnlyLookedAt(int truckOID);            // made to see its body, and left as it came. Nobody else has heard of it
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // with all that was kept for it

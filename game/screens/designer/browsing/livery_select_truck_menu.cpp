@@ -183,7 +183,7 @@ Task<> Menu::Choose(const TruckAsset* body) {
     if (!ParseAccountAPI::User()) {
         if (const bool signedIn = co_await SignIn(); !signedIn || IsGone()) co_return;
     }
-    if (const TruckAsset* const made = Database::Truck(Database::SetUnlockedLivery(*body))) Design(*made);
+    if (const TruckAsset* const made = Database::Truck(Database::SetUnlockedLivery(*body, {}, false))) Design(*made);
 }
 
 void Menu::Design(const TruckAsset& truck) {
