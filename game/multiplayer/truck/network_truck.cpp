@@ -24,7 +24,10 @@ void NetworkTruck::ResetState() {
 
 PlayerRef NetworkTruck::LocalPlayer() const { return Network()->Session().Local(); }
 
+// A truck is the player's by the relay's word, or the host lends it. Else anybody could put one of theirs in its place.
 bool NetworkTruck::IsDrivenByLocalPlayer() const {
+    const bool isLent = !IsMine() && Network()->StateAuthority() == Network()->Session().Master();
+    if (!isLent && Network()->InputAuthority() != LocalPlayer()) return false;
     const NetworkEntity* const driver = NetworkEntity::GetEntity(driverEntityId);
     return driverPlayerRef.Get() == LocalPlayer() && driver && driver->IsMine();
 }

@@ -93,6 +93,14 @@ TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
     EXPECT_EQ(lent.braking.Get(), 0);
 }
 
+TEST_F(TogetherTest, AGuestCannotPutAnotherTruckUnderTheHostsHands) {
+    if (isGuest_) Own().RequestDriver(NetworkPlayer::GetPlayer(PlayerRef{kHost}));
+    Play(0.4);
+    EXPECT_EQ(Checked(kGuest).driverPlayerRef.Get(), PlayerRef{kHost});
+    EXPECT_FALSE(Checked(kGuest).IsDrivenByLocalPlayer());
+    if (!isGuest_) EXPECT_EQ(NetworkTruck::local.Get(), &Own());
+}
+
 TEST_F(TogetherTest, ASwitchedTruckTakesTheOldOnesPlaceAndABotTakesItsOwnAlong) {
     const Ref<NetworkTruck> old = TruckOf(kGuest);
     if (isGuest_) NetworkPlayer::local->SetTruckAsset(*Database::Truck(kBeast)), Own().RPC_RequestTruckSwitch();
