@@ -221,6 +221,11 @@ void ReplayRecorder::EndRetarget(int truck) {
         if (recording->tracks[i].truck == truck) sampled_[i] = recording->tracks[i].live;
 }
 
+TruckRoot* ReplayRecorder::PlayersTruck() const {
+    const int truck = recording->PlayerTruck();
+    return truck < 0 ? nullptr : trucks_[truck].car.Get();
+}
+
 void ReplayRecorder::ReplacePlayersTruck(TruckRoot& fresh) {
     const int truck = recording->PlayerTruck();
     if (finished_ || truck < 0) return;

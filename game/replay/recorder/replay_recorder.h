@@ -45,7 +45,8 @@ public:
     void SetPosition(std::function<int(TruckRoot&)> position) { position_ = std::move(position); }
     void SetFinishTime(const TruckRoot&, float seconds);
     void RetargetTruck(const TruckRoot&, TruckRoot* copy);  // its poses are the copy's, while that lives
-    void ReplacePlayersTruck(TruckRoot& fresh);             // a repair built it anew: to the viewer it is the same truck
+    TruckRoot* PlayersTruck() const;
+    void ReplacePlayersTruck(TruckRoot& fresh);  // a repair built it anew: to the viewer it is the same truck
 
     static std::string TruckName(const TruckRoot&);
     static std::optional<engine::Bytes> BuildPayload(const TruckRoot&);

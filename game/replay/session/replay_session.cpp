@@ -130,6 +130,8 @@ void ReplaySession::OnAwake() { GameModeMachine::onLoading.Add(this, &ReplaySess
 
 void ReplaySession::OnPhysics() {
     if (!player_) recorder_.reset();
+    // A new truck finds its parts' places only with its first step.
+    if (recorder_ && recorder_->PlayersTruck() != player_) recorder_->ReplacePlayersTruck(*player_);
     if (recorder_) recorder_->Sample();
 }
 
@@ -237,9 +239,7 @@ void ReplaySession::RetargetTruck(const TruckRoot& truck, TruckRoot* copy) {
 
 void ReplaySession::ReplacePlayersTruck(TruckRoot& fresh) {
     ReplayGhost::SetPlayer(fresh);
-    if (!Recorder()) return;
-    instance_->player_ = &fresh;
-    Recorder()->ReplacePlayersTruck(fresh);
+    if (Recorder()) instance_->player_ = &fresh;
 }
 
 void ReplaySession::SetStandings(std::string seriesName, std::vector<ReplayStanding> standings) {
