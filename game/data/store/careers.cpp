@@ -14,6 +14,8 @@
 #include "game/data/store/kept_records.h"
 #include "game/data/store/recovery.h"
 #include "game/data/store/work_folder.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
@@ -85,9 +87,24 @@ Task<bool> OpenParked(std::string owner) {
     });
 }
 
+// Whoever signs in on a friend's machine, and has never saved a game, has no career, and doesn't get the friend's.
+Task<bool> IsVisitorWithoutCareer() {
+    const auto here = Database::CareerHere();
+    if (Ownership::SignedUpHere() || !here || here->trucks == 0) co_return false;
+    co_return !co_await NativePlatform::ofGame->GetMostRecentSaveTimestamp();
+}
+
 // An account that has no career here yet. What it gets a copy of may also be another account's that has never signed out: its
 // server may be gone, and its player have to sign up anew.
 Task<bool> BeginFor(std::string player) {
+    if (co_await IsVisitorWithoutCareer()) {
+        if (Ownership::Player() != player) co_return false;
+        // First: the menu opens anew once this has been read.
+        DialogUtil::ShowInfoDialog({"career_begins",
+                                    "Your account has no saved game yet, so you begin a new career.\n\nThe one on this "
+                                    "machine is there again when you sign out."});
+        co_return co_await OpenParked(player);
+    }
     const std::optional<Bytes> elsewhere = co_await CloudSaveController::ChooseCareerOfAccount();
     if (Ownership::Player() != player) co_return false;
     if (elsewhere) co_return co_await Database::CreateDatabaseFromZip(*elsewhere);

@@ -22,11 +22,25 @@ static void RememberUser() {
     if (const auto user = ParseAccountAPI::User(); user && !ParseAccountAPI::IsImpersonating()) Remember(user->Id());
 }
 
+static std::string SignUpOf(const std::string& player) { return "SIGNED_UP_HERE " + player; }  // preference
+
+bool SignedUpHere() { return Preferences::Has(SignUpOf(Player())); }
+void NoteSignUp() {
+    Preferences::Set(SignUpOf(Player()), 1);
+    Preferences::Save();
+}
+
+// Older games noted none of this. Whoever is signed in there plays at home.
+static void RememberSession() {
+    if (ParseAccountAPI::User() && !Preferences::Has(kPlayer)) NoteSignUp();
+    RememberUser();
+}
+
 static Subscription login, logout;
 static const StartupHook follow{Startup::AfterFirstScene, [] {
                                     login = ParseAccountAPI::OnLogin.Add(&RememberUser);
                                     logout = ParseAccountAPI::OnLogout.Add([] { Remember(""); });
-                                    ParseUtil::RegisterInitializationCallback(&RememberUser);
+                                    ParseUtil::RegisterInitializationCallback(&RememberSession);
                                 }};
 
 std::string Player() {

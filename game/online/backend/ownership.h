@@ -15,4 +15,8 @@ inline constexpr const char* kMachine = "guest";  // as it is stored
 std::string Player();                    // owns what is made now: the id of an account, or kMachine
 bool IsInSight(std::string_view owner);  // of whoever plays now
 
+// Whoever makes an account here takes along a copy of what they made without one. Visitors, who only sign in, don't.
+bool SignedUpHere();
+void NoteSignUp();  // the account that is signed in now is a new one
+
 }  // namespace game::Ownership

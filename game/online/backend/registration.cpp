@@ -4,6 +4,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account_steps.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -60,6 +61,7 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
         password = CheckPassword(password);
         Log::Info("[PARSE] Attempting to register new user. Email=" + email);
         const bool isHis = co_await SignUp(username, password, email, token);
+        Ownership::NoteSignUp();
         if (isHis) co_return Response<>::Successful();
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);

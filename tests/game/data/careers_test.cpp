@@ -5,6 +5,7 @@
 #include "game/data/store/player.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
+#include "game/online/backend/ownership.h"
 #include "tests/game/data/database_fixture.h"
 #include "tests/game/online/cloud_stand_in.h"
 
@@ -35,6 +36,12 @@ protected:
         ParseAccountAPI::OnLogin.Raise();
         Await(Careers::FollowPlayer());
     }
+    static void SignUp(const char* who) {
+        CloudStandIn::SignIn(who);
+        Run(0.1);
+        Ownership::NoteSignUp();
+        SignIn(who);
+    }
     static void SignOut() {
         Parse::Client::Forget();
         ParseAccountAPI::OnLogout.Raise();
@@ -50,12 +57,13 @@ protected:
 };
 
 TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
-    SignIn("ann");
+    SignUp("ann");
     EXPECT_EQ(Cash(), 111) << "a new account goes on with a copy of what was played without one";
     Win(222);
     SignOut();
     EXPECT_EQ(Cash(), 111);
     SignIn("ben");
+    EXPECT_EQ(Cash(), Database::kStarterCash) << "a visitor has no part in it";
     Win(333);
     SignIn("ann");  // without a word from Ben
     EXPECT_EQ(Cash(), 222);

@@ -11,6 +11,7 @@
 #include "game/data/store/recovery.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
+#include "game/online/backend/ownership.h"
 #include "tests/game/data/database_fixture.h"
 #include "tests/game/online/cloud_stand_in.h"
 
@@ -31,6 +32,7 @@ protected:
         CloudStandIn::Install([this](const std::string& name, const Map& parameters) { return Answer(name, parameters); });
         CloudStandIn::SignIn("ann");
         Run(0.1);
+        Ownership::NoteSignUp();
         Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
         Await(Careers::FollowPlayer());
     }
