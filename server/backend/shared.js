@@ -7,6 +7,7 @@ async function prepare(isNew) {
   await sql('CREATE UNLOGGED TABLE IF NOT EXISTS "_Shared" (topic text, key text COLLATE "C", value jsonb, until bigint, PRIMARY KEY (topic, key))');
   await sql('CREATE UNLOGGED TABLE IF NOT EXISTS "_Counts" (id text PRIMARY KEY, count bigint, until bigint)');
   if (isNew) await sql(`DELETE FROM "_Shared" WHERE topic = 'hourly'`);
+  setInterval(forget, 5 * CLOCKS).unref();  // not before: a busy machine may take minutes to start
 }
 
 // ---- How long something is remembered
@@ -75,6 +76,5 @@ async function countTogether(news) {
 function forget() {
   for (const table of ['_Shared', '_Counts']) sql(`DELETE FROM "${table}" WHERE until < $1`, [Date.now() - CLOCKS]).catch(() => {});
 }
-setInterval(forget, 5 * CLOCKS).unref();
 
 module.exports = {prepare, isAlive, countTogether, Shared};
