@@ -9,6 +9,8 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/scene/find.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/database.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
@@ -44,6 +46,8 @@ std::string UserId() {
     const auto user = ParseAccountAPI::User();
     return user ? user->Id() : std::string();
 }
+
+bool IsCareerAnothers() { return Database::Opened() && !Careers::IsPlayers(); }
 
 // ---- When to ask
 
@@ -110,7 +114,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
 
 std::optional<Promise<Rewards>> EnsureLeaguePodiumFetch() {
     const std::string user = UserId();
-    if (user.empty()) return {};
+    if (user.empty() || IsCareerAnothers()) return {};  // a prize must not go there
     if (podiums->leaguePodiumFetchUserId == user) return podiums->leaguePodiumFetch;
     const Ms now = Now();
     if (!IsFetchDue(user, now)) return {};
@@ -157,9 +161,11 @@ bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
 
 // It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
 Task<> ShowAfterLogin() {
+    while (IsInMainMenu() && IsCareerAnothers()) co_await NextFrame();
     const auto fetch = EnsureLeaguePodiumFetch();
     if (!fetch || !co_await *fetch) co_return;
-    while (Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
+    while (GameModeMachine::loading || Find::First<LoginMenu>(Inactive::Include))
+        co_await NextFrame();  // the menu opens anew
     if (!IsInMainMenu()) co_return;
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
