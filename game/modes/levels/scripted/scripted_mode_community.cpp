@@ -196,6 +196,7 @@ void ScriptedModeData::UploadSelected() {
                                 .files = AiNotes::WithoutRecent(entry->files),
                                 .settings = entry->Properties(context),
                                 .uploadedId = entry->ModeRefId(),
+                                .uploadedVersion = VersionOf(*entry),
                                 .aiTrucks = entry->aiTrucks,
                                 .isMod = IsMod(entry)},
                                [self = Ref(this), id = entry->id](std::string objectId, int version, std::string name) {

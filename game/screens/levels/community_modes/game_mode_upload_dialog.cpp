@@ -118,6 +118,7 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
             const CommunityGameMode& record = *found.Value();
             if (record.IsOwnedByCurrentUser() && record.IsMod() == script_.isMod) {
                 updateId_ = objectId;
+                latestVersion_ = record.Version();
                 std::string tags;
                 for (const std::string& tag : record.Tags()) tags += (tags.empty() ? "" : ", ") + tag;
                 Part<doc::TextField>("gu-name").SetQuietly(record.Name());
@@ -141,6 +142,13 @@ Task<> GameModeUploadDialog::LoadExistingAsync(std::string objectId) {
 Task<> GameModeUploadDialog::UploadAsync() {
     const std::string name(Trim(Part<doc::TextField>("gu-name").Value()));
     if (name.empty()) co_return ShowStatus({"gamemode_upload_name_required", "Give the mode a name."}, true);
+    // There is no history: what is replaced is gone.
+    const bool isOlder = script_.uploadedVersion < latestVersion_;
+    if (isOlder &&
+        !co_await Confirm({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},
+                          calls_.Token()))
+        co_return;
+    if (IsGone()) co_return;
     CommunityGameMode::Upload upload{.objectId = updateId_,
                                      .kind = script_.isMod ? CommunityGameMode::ModKind : CommunityGameMode::ModeKind,
                                      .name = name,

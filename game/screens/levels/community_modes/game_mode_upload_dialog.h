@@ -14,6 +14,7 @@ public:
         TextMap files;
         ScriptProperties settings;
         std::optional<std::string> uploadedId;  // of the record that it came from
+        int uploadedVersion = 0;                // of that record
         int aiTrucks = 0;
         bool isMod = false;
     };
@@ -36,6 +37,7 @@ private:
     Script script_;
     Uploaded onUploaded_;
     std::string updateId_;  // empty: it will be a new record
+    int latestVersion_ = 0;
     bool public_ = true;
     engine::CancelSource calls_;
 };
