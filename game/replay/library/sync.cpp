@@ -25,6 +25,7 @@ struct State {
     Gate gate{1};
     double backupsFrom = 0;                                             // of real time: they rest after a failure
     std::string restoredUser;                                           // whose favourites are all here
+    std::string fullUser;                                               // whose place on the server is taken
     std::map<std::string, std::pair<CloudFiles, std::string>> uploads;  // sent, but not saved yet; with the edit's hash
     Subscription login;
 };
@@ -69,6 +70,7 @@ Task<Response<>> PushAsync(StoredReplay row) {
         if (gone) co_return ClearShare(row), Response<>::Successful();
         if (!answer.Success()) co_return answer;
         isFull = Flag(answer.Value(), "storageFull");
+        if (pinned) state->fullUser = isFull ? row.userId : "";
     }
     Apply(row, [&](StoredReplay& pushed) { pushed.cloudEditHash = hash, pushed.cloudPinned = pinned && !isFull; });
     co_return Response<>::Successful();
@@ -76,8 +78,9 @@ Task<Response<>> PushAsync(StoredReplay row) {
 
 Task<Response<>> BackUpAsync(StoredReplay row) {
     const auto answer = co_await UploadAsync(row, false);
-    if (answer.Success() && Flag(answer.Value(), "storageFull"))
-        co_return Error("The server has no room left for this player's favourites.");
+    const bool isFull = answer.Success() && Flag(answer.Value(), "storageFull");
+    state->fullUser = isFull ? row.userId : "";
+    if (isFull) co_return Error("The server has no room left for this player's favourites.");
     co_return answer;
 }
 
@@ -150,6 +153,8 @@ bool NeedsBackup(const StoredReplay& row) {
     std::error_code ignored;
     return row.saved && row.cloudId.empty() && IsAvailable(row) && std::filesystem::exists(ThumbnailOf(row), ignored);
 }
+
+bool FoundNoRoom(const StoredReplay& row) { return row.saved && !row.cloudPinned && state && state->fullUser == row.userId; }
 
 Task<Gate::Place> LockSync() { return state->gate.Enter(); }
 Task<Response<>> PushChangesAsync(std::string userId) { return ForEachStoredAsync(userId, &IsUnsynced, &PushAsync); }

@@ -50,6 +50,8 @@ std::string InfoLine(const StoredReplay& replay) {
     if (replay.name && !Trim(*replay.name).empty()) parts.push_back(ReplayLibrary::DefaultName(replay));
     if (!replay.truckName.empty()) parts.push_back(replay.truckName);
     parts.insert(parts.end(), {FormatDate(replay.createdUtc), ReplayLibrary::FormatDuration(replay.duration)});
+    if (ReplayLibrary::FoundNoRoom(replay))
+        parts.push_back(Language::GetTranslation({"replay_only_here", "only on this machine: your account is full"}));
     return Joined(parts);
 }
 
