@@ -159,13 +159,12 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
 
 bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
 
-// It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
+// It waits without a spinner: whoever signs in wants to press the menu's buttons at once. For another career, the menu opens anew.
 Task<> ShowAfterLogin() {
-    while (IsInMainMenu() && IsCareerAnothers()) co_await NextFrame();
+    while (GameModeMachine::loading || (IsInMainMenu() && IsCareerAnothers())) co_await NextFrame();
     const auto fetch = EnsureLeaguePodiumFetch();
     if (!fetch || !co_await *fetch) co_return;
-    while (GameModeMachine::loading || Find::First<LoginMenu>(Inactive::Include))
-        co_await NextFrame();  // the menu opens anew
+    while (GameModeMachine::loading || Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
     if (!IsInMainMenu()) co_return;
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
@@ -174,7 +173,8 @@ Task<> ShowAfterLogin() {
 void HandleLogin() {
     if (UserId().empty()) return;
     AddPodiumCheck(UserId(), Now());
-    if (IsInMainMenu()) ShowAfterLogin().Forget();
+    podiums->leaguePopupsShownForUserId.clear();
+    if (GameModeMachine::loading || IsInMainMenu()) ShowAfterLogin().Forget();
 }
 
 void RegisterLoginPodiumCheck() { podiums.emplace().loggedIn = ParseAccountAPI::OnLogin.Add(&HandleLogin); }
