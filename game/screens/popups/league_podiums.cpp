@@ -9,8 +9,6 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
 #include "engine/scene/find.h"
-#include "game/data/store/careers.h"
-#include "game/data/store/database.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
@@ -46,8 +44,6 @@ std::string UserId() {
     const auto user = ParseAccountAPI::User();
     return user ? user->Id() : std::string();
 }
-
-bool IsCareerAnothers() { return Database::Opened() && !Careers::IsPlayers(); }
 
 // ---- When to ask
 
@@ -114,7 +110,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
 
 std::optional<Promise<Rewards>> EnsureLeaguePodiumFetch() {
     const std::string user = UserId();
-    if (user.empty() || IsCareerAnothers()) return {};  // a prize must not go there
+    if (user.empty()) return {};
     if (podiums->leaguePodiumFetchUserId == user) return podiums->leaguePodiumFetch;
     const Ms now = Now();
     if (!IsFetchDue(user, now)) return {};
@@ -159,12 +155,11 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
 
 bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
 
-// It waits without a spinner: whoever signs in wants to press the menu's buttons at once. For another career, the menu opens anew.
+// It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
 Task<> ShowAfterLogin() {
-    while (GameModeMachine::loading || (IsInMainMenu() && IsCareerAnothers())) co_await NextFrame();
     const auto fetch = EnsureLeaguePodiumFetch();
     if (!fetch || !co_await *fetch) co_return;
-    while (GameModeMachine::loading || Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
+    while (Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
     if (!IsInMainMenu()) co_return;
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
@@ -173,8 +168,7 @@ Task<> ShowAfterLogin() {
 void HandleLogin() {
     if (UserId().empty()) return;
     AddPodiumCheck(UserId(), Now());
-    podiums->leaguePopupsShownForUserId.clear();
-    if (GameModeMachine::loading || IsInMainMenu()) ShowAfterLogin().Forget();
+    if (IsInMainMenu()) ShowAfterLogin().Forget();
 }
 
 void RegisterLoginPodiumCheck() { podiums.emplace().loggedIn = ParseAccountAPI::OnLogin.Add(&HandleLogin); }
