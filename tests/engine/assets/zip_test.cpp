@@ -7,7 +7,6 @@
 namespace engine {
 namespace {
 
-Bytes BytesOf(std::string_view text) { return {AsBytes(text).begin(), AsBytes(text).end()}; }
 
 TEST(Zip, GivesBackWhatWentIn) {
     const DateTime time = DateTime::From({.year = 2031, .month = 5, .day = 4, .hour = 16, .minute = 20, .second = 6}, false);
