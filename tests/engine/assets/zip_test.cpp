@@ -7,7 +7,6 @@
 namespace engine {
 namespace {
 
-
 TEST(Zip, GivesBackWhatWentIn) {
     const DateTime time = DateTime::From({.year = 2031, .month = 5, .day = 4, .hour = 16, .minute = 20, .second = 6}, false);
     const std::string large(3'000'000, 'x');
