@@ -165,7 +165,7 @@ private:
     // ---- What holds others
 
     bool ReadMembers(const TypeRecord& type, void* object, const Item& item) {
-        if (const Row& row = SlotAccess::Details(type)->row; row.read) return ReadRow(row, type, object, item);
+        if (const Row& row = SlotAccess::Whole(type).row; row.read) return ReadRow(row, type, object, item);
         if (item.shape != Item::Fields) return PassOverKind(item, type);
         const std::span<const Member* const> members = type.Stored();
         std::size_t expected = 0;

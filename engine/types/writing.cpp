@@ -60,7 +60,7 @@ private:
         if (++depth_ > kDeepest)
             throw InvalidOperation(std::string(type.Name()) + " holds itself, or is too deep to be stored");
         const Target target(type, const_cast<void*>(object));
-        if (const Row& row = SlotAccess::Details(type)->row; row.write) {
+        if (const Row& row = SlotAccess::Whole(type).row; row.write) {
             const List<Value> values = row.write(object);
             sink_.BeginList(values.size());
             for (const Value& value : values) WriteAny(value);
