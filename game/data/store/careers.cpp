@@ -117,6 +117,7 @@ Task<bool> BeginFor(std::string player) {
 }  // namespace
 
 bool IsPlayers() { return Database::Opened() && Owner() == Ownership::Player(); }
+bool IsOpenFor(const std::string& account) { return account == Ownership::Player() && IsPlayers(); }
 
 Task<bool> FollowPlayer(bool atOnce) {
     static Gate oneAtATime(1);

@@ -5,6 +5,7 @@
 
 #include "engine/core/wait.h"
 #include "game/data/records/waiting.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -30,6 +31,7 @@ std::vector<KeptLeagueRun> KeptFor(const std::string& user) {
 }
 
 void SettleRun(const std::string& user, const std::string& id, int reward) {
+    if (reward > 0 && !Careers::IsOpenFor(user)) return;  // it is sent again, and the server answers the same
     for (const KeptLeagueRun& kept : KeptFor(user))
         if (kept.id == id) Database::Delete(kept);
     if (reward > 0) Database::EarnCash(reward, "communitylevel");
@@ -115,6 +117,10 @@ static Task<bool> SendAll(std::string user) {
 Task<> SendUnsentRuns(Cancel left) {
     const std::string user = User();
     if (user.empty()) co_return;
+    while (!Careers::IsOpenFor(user)) {
+        co_await NextFrame(left);
+        if (User() != user) co_return;
+    }
     for (const double pause : {30, 120, 600}) {  // seconds
         if (co_await SendAll(user)) co_return;
         co_await RealSeconds(pause, left);

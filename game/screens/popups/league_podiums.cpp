@@ -8,15 +8,16 @@
 
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
-#include "engine/scene/find.h"
+#include "game/data/store/careers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
-#include "game/online/backend/panels/login_menu.h"
 #include "game/online/levels/leagues/level_group.h"
 #include "game/screens/popups/game_popups.h"
 #include "game/screens/popups/level_group_completed_dialog.h"
 #include "game/screens/popups/prize_claims.h"
+#include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -110,7 +111,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
 
 std::optional<Promise<Rewards>> EnsureLeaguePodiumFetch() {
     const std::string user = UserId();
-    if (user.empty()) return {};
+    if (user.empty() || !Careers::IsOpenFor(user)) return {};
     if (podiums->leaguePodiumFetchUserId == user) return podiums->leaguePodiumFetch;
     const Ms now = Now();
     if (!IsFetchDue(user, now)) return {};
@@ -153,21 +154,40 @@ Task<bool> ShowPodiums(std::string user, std::vector<Parse::Data> rewards) {
     co_return shown;
 }
 
-bool IsInMainMenu() { return GameModeMachine::IsIn("GameModeMainMenu"); }
+// Or on the way there.
+bool IsInMainMenu() {
+    const GameModeMachine* const machine = GameModeMachine::Instance();
+    return machine && machine->mode && machine->mode->typeName == "GameModeMainMenu";
+}
+
+// Signing in may open another career, and then the menu opens anew as soon as the screen is free. False: the player has gone on.
+Task<bool> UntilMenuIsTheirs(std::string user) {
+    constexpr int kSettled = 5;  // frames
+    for (int settled = 0; settled < kSettled; settled++) {
+        co_await NextFrame();
+        if (UserId() != user || !IsInMainMenu()) co_return false;
+        if (!Careers::IsOpenFor(user) || GameModeMachine::loading || !ScreenIsFree()) settled = -1;
+    }
+    co_return true;
+}
 
 // It waits without a spinner: whoever signs in wants to press the menu's buttons at once.
 Task<> ShowAfterLogin() {
+    const std::string user = UserId();
+    if (!co_await UntilMenuIsTheirs(user)) co_return;
     const auto fetch = EnsureLeaguePodiumFetch();
-    if (!fetch || !co_await *fetch) co_return;
-    while (Find::First<LoginMenu>(Inactive::Include)) co_await NextFrame();
-    if (!IsInMainMenu()) co_return;
+    if (!fetch || !co_await *fetch || !co_await UntilMenuIsTheirs(user)) co_return;
     if (co_await ShowCompletedLeaguePopups()) NotePopupShown();
 }
 
 // The player may have raced on another machine.
 void HandleLogin() {
-    if (UserId().empty()) return;
-    AddPodiumCheck(UserId(), Now());
+    const std::string user = UserId();
+    if (user.empty()) return;
+    // Whoever comes back after another player is asked for anew, however soon that other one left.
+    for (std::string* known : {&podiums->leaguePopupsShownForUserId, &podiums->leaguePodiumFetchUserId})
+        if (*known != user) known->clear();
+    AddPodiumCheck(user, Now());
     if (IsInMainMenu()) ShowAfterLogin().Forget();
 }
 

@@ -1,6 +1,7 @@
 #include "game/screens/popups/prize_claims.h"
 
 #include "game/data/records/waiting.h"
+#include "game/data/store/careers.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
@@ -40,7 +41,7 @@ Task<PrizeClaim> Send(OpenPrizeClaim claim) {
     Parse::Map parameters{{"levelGroupId", claim.league}, {"claimId", claim.id}};
     if (claim.rotationStart >= 1) parameters.Set("rotationStart", int64_t(claim.rotationStart));
     const auto answer = co_await CallWithin(kSlowCallSeconds, "ClaimLevelGroupReward", std::move(parameters));
-    if (!answer.Success()) co_return {};
+    if (!answer.Success() || !Careers::IsOpenFor(claim.user)) co_return {};  // it stays open, and is paid later
     const int rank = answer.Value()["granted"].Bool() ? GetInt(answer.Value()["rank"]) : 0;
     const int prize = LeaguePrizes::ForPlace(rank, claim.rotationDays);
     const bool isPaid = Close(claim, prize) && prize > 0;

@@ -1,7 +1,9 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "game/data/store/careers.h"
 #include "game/data/store/database.h"
+#include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/leagues/unsent_runs.h"
 #include "game/screens/levels/leaderboards/season_labels.h"
@@ -116,6 +118,7 @@ protected:
     void SignIn() {
         CloudStandIn::SignIn("ann");
         RunUntil([] { return bool(ParseAccountAPI::User()); });
+        Careers::Claim();
     }
 
     LevelRun run_{.level = std::make_shared<PublishedLevel>(),
@@ -193,6 +196,31 @@ TEST_F(SentRuns, APrizeWhoseAnswerWasLostIsPaidOnceAtTheNextStart) {
     finish(), finish();
     EXPECT_EQ(Database::profile->cash_, cash + 1'000'000);
     EXPECT_EQ(claims_, std::vector(2, claims_.at(0))) << "the server knows it by its id";
+}
+
+TEST_F(SentRuns, WhatAPlayerHasWonIsNotPaidIntoTheCareerOfAnother) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    const Task<PrizeClaim> lost = PrizeClaim::Make(*league_->league, 5);
+    RunUntil([&] { return lost.Done(); });
+    UnsentRun({.levelGroupId = "dusty", .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = "one"},
+              *league_->league);
+    judged_.TrySet();
+
+    CloudStandIn::SignIn("ben");  // and then Ann is back, while the career is still his
+    RunUntil([] { return ParseAccountAPI::MatchUserID("ben"); });
+    Careers::Claim();
+    CloudStandIn::SignIn("ann");
+    RunUntil([] { return ParseAccountAPI::MatchUserID("ann"); });
+    const Task<> sending = SendUnsentRuns(), finishing = PrizeClaim::FinishOpen();
+    RunUntil([&] { return finishing.Done(); });
+    Run(0.2);
+    EXPECT_EQ(Database::profile->cash_, cash);
+
+    Careers::Claim();
+    const Task<> again = PrizeClaim::FinishOpen();
+    RunUntil([&] { return sending.Done() && again.Done(); });
+    EXPECT_EQ(Database::profile->cash_, cash + 1000 + LeaguePrizes::ForPlace(1, 0));
 }
 
 TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {

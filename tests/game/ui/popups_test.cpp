@@ -1,4 +1,5 @@
 #include "engine/assets/preferences.h"
+#include "game/data/store/careers.h"
 #include "game/modes/menus/game_mode_garage.h"
 #include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/levels/leagues/level_group.h"
@@ -34,6 +35,14 @@ TEST_F(NewTrucksTest, AreAnnouncedOnceAndNotToANewPlayer) {
 
 class PodiumTest : public ScriptedBackendTest {
 protected:
+    PodiumTest() {
+        const Task<> opening = Database::OpenAsync();
+        RunUntil([&] { return opening.Done(); });
+    }
+    void Return(const std::string& player) {
+        LogIn(player);
+        Careers::Claim();
+    }
     int Fetches() {
         const Subscription leaving = Loop::Add(Stage::Update, 0, [] {  // the player does not claim the prize
             if (auto* const podium = Find::First<LevelGroupCompletedDialog>()) podium->Close();
@@ -45,7 +54,7 @@ protected:
 
 TEST_F(PodiumTest, AFailedFetchIsRepeatedAndAPrizeThatWasNotPaidIsRemembered) {
     EXPECT_EQ(Fetches(), 0);
-    LogIn("ann");
+    Return("ann");
     GamePopups::RecordLeagueRun(*std::make_shared<LevelGroup>());
     replies_ = {Refuses(141)};
     EXPECT_EQ(Fetches(), 1);
@@ -60,7 +69,7 @@ TEST_F(PodiumTest, AFailedFetchIsRepeatedAndAPrizeThatWasNotPaidIsRemembered) {
 }
 
 TEST_F(PodiumTest, TheServerIsAskedOnceADay) {
-    LogIn("ann");
+    Return("ann");
     Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", std::to_string(int64_t(DateTime::Now().UnixSeconds() * 1000)));
     EXPECT_EQ(Fetches(), 0);
     Preferences::Set("LEAGUE_PODIUM_LAST_FETCH_ann", "rubbish");
