@@ -191,7 +191,7 @@ void UIPause::OnLateUpdate() {
 }
 
 void UIPauser::OnLateUpdate() {
-    if (UXMLDialog::TopModal() || TakenScreen::byPhoto) return;
+    if (UXMLDialog::TopModal() || TakenScreen::byLogin || TakenScreen::byPhoto) return;
     if (!Screen::HasInputFocus() && !Input::IgnoresFocus() && !UIPause::IsPaused() && UIPause::IsPausable())
         UIPause::SetPaused(true);
     if (!UIPause::IsPaused() && UIPause::IsPausable() && Input::Released(Key::Escape)) {

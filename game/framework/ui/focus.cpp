@@ -35,10 +35,14 @@ Rect PlaceOf(const doc::Element& element) {
     return (isInField ? *element.Parent() : element).World();
 }
 
-// From middle to middle, but a wide field is straight above each of the buttons below it.
+// From middle to middle, but a wide field is straight above each of the buttons below it. What lies straight ahead wins over
+// what is nearer but aslant, or no way would lead to some buttons.
 float Aside(float a, float aSize, float b, float bSize) {
+    constexpr float kAhead = 0.1f, kAslant = 75;  // units
     const float apart = (b + bSize / 2) - (a + aSize / 2), within = std::min(std::abs(apart), std::abs(aSize - bSize) / 2);
-    return std::copysign(std::abs(apart) - 0.9f * within, apart);
+    const float aside = std::copysign(std::abs(apart) - 0.9f * within, apart);
+    const bool isAhead = std::max(a, b) < std::min(a + aSize, b + bSize);
+    return isAhead ? kAhead * aside : aside + std::copysign(kAslant, aside);
 }
 
 Vec2 WayTo(const Rect& to, const Rect& from, Vec2 direction) {

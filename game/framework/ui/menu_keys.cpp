@@ -12,9 +12,11 @@
 #include "engine/ui/gui.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/core/player_actions.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/pad_hints.h"
 #include "game/framework/ui/taken_screen.h"
 
@@ -33,8 +35,11 @@ doc::PanelSettings& FrontEndPanel(int sortingOrder) {
 static MenuKeys::Step HeldWay() {
     constexpr float kDeadZone = 0.6f;
     const bool movesCaret = Input::Held(Key::LeftArrow) || Input::Held(Key::RightArrow);
-    if (PlayerActions::blocked || (movesCaret && ui::EventSystem::IsEditingText())) return {};
-    const float right = Input::Named("horizontal").Raw(), up = Input::Named("vertical").Raw();
+    if (PlayerActions::blocked || TakenActions::Any() || (movesCaret && ui::EventSystem::IsEditingText())) return {};
+    const Vec2 way = TakenActions::AreRead() && !ui::EventSystem::IsEditingText()
+                         ? Hands::AnyStick(Hands::Sticks::All)  // a dialog has taken each press from all others
+                         : Vec2{Input::Named("horizontal").Raw(), Input::Named("vertical").Raw()};
+    const auto [right, up] = way;
     if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
     if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
     return {.down = up > 0 ? -1 : 1};

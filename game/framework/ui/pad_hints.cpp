@@ -48,7 +48,7 @@ void ShowPadHints(doc::Element& root, std::span<const PadHint> hints) {
     line.picks = false;
     line.data = wanted;
     for (const auto& [button, does] : hints) {
-        AddLabel(line, button, "pad-hints__button");
+        AddLabel(line, button, "pad-hints__button loc");
         AddLabel(line, does, "pad-hints__does loc");
     }
     LocalizeTree(line);

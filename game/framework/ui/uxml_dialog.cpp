@@ -6,12 +6,15 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
+#include "engine/core/loop.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/ui/focus.h"
+#include "game/framework/ui/keys_on_top.h"
+#include "game/framework/ui/taken_screen.h"
 
 using namespace engine;
 
@@ -33,12 +36,17 @@ bool UXMLDialog::IsInTheWay(const UXMLDialog& open) {
     return true;
 }
 
+// As the screen is drawn.
 UXMLDialog* UXMLDialog::TopModal() {
+    const auto place = [](const UXMLDialog& dialog) {
+        return std::pair(dialog.Doc()->settings ? dialog.Doc()->settings->order : 0, dialog.pushTime_);
+    };
     UXMLDialog* top = nullptr;
     for (UXMLDialog* dialog : Find::All<UXMLDialog>()) {
         const bool counts =
             dialog->IsModal() && dialog->IsWired() && !dialog->closing_ && dialog->state_ != VisualState::Hidden;
-        if (counts && (!top || dialog->pushTime_ > top->pushTime_)) top = dialog;
+        const bool isBeneathLogin = counts && TakenScreen::byLogin && place(*dialog).first <= TakenScreen::kLoginOrder;
+        if (counts && !isBeneathLogin && (!top || place(*dialog) > place(*top))) top = dialog;
     }
     return top;
 }
@@ -72,28 +80,59 @@ void UXMLDialog::OnWired() {
     if (IsModal()) TakeKeys();
 }
 
-// Whoever had them gets them back in the end.
+static std::weak_ptr<doc::Element> screenFocus;  // of what lies beneath all dialogs, until they are gone
+
+static doc::Element* FocusedIn(const doc::Ptr<doc::Element>& root) {
+    return root && root->OnPanel() ? root->OnPanel()->Focused() : nullptr;
+}
+
+// Keys go to whatever has the focus, so nothing beneath this dialog may have it.
+static void TakeFocusBeneath(const doc::Document& own) {
+    for (const doc::Document* const other : doc::Document::All()) {
+        doc::Element* const focused = FocusedIn(other->Root());
+        const bool isOwn = focused && other->GetObject().Get<KeysOnTop>();  // a dialog lets go by itself
+        if (!focused || isOwn || other->settings->order > own.settings->order) continue;
+        screenFocus = focused->weak_from_this();
+        focused->Blur();
+    }
+}
+
+// The one on top has the keys. The others remember where the focus was, and get it back.
 void UXMLDialog::TakeKeys() {
-    focusBefore_ = TakeFocus();
-    navigationPause_.emplace();
     const auto root = Root();
     const doc::Listener listener = root->On<doc::Submit>(
-        [](doc::Submit&) {  // others look at keys later
+        [](doc::Submit&) {  // others look at keys later, when this may have closed
             for (const Key key : {Key::Enter, Key::NumpadEnter, Key::PadA}) Input::Consume(key);
         },
         doc::Phase::Down);
-    TrackUnwire([this, root, listener] {
+    const auto holdFocus = [this] {
+        doc::Element* const focused = FocusedIn(Root());
+        if (focused) focusBefore_ = focused->weak_from_this();
+        if (TopModal() != this) {
+            navigationPause_.reset();
+            return focused ? focused->Blur() : void();
+        }
+        TakeFocusBeneath(*Doc());
+        if (navigationPause_) return;
+        navigationPause_.emplace();
+        if (const auto element = focusBefore_.lock(); element && !focused) element->Focus();
+    };
+    constexpr int kBeforeOthersLook = -195;
+    const auto eachFrame = std::make_shared<Subscription>(Loop::Add(Stage::Begin, kBeforeOthersLook, holdFocus));
+    if (!GetObject().Get<KeysOnTop>()) GetObject().Add<KeysOnTop>();
+    holdFocus();
+    TrackUnwire([this, root, listener, eachFrame] {
         root->Off(listener);
+        eachFrame->End();
         ReleaseKeys();
     });
 }
 void UXMLDialog::ReleaseKeys() {
     navigationPause_.reset();
-    if (const auto root = Root(); root && root->OnPanel())
-        if (doc::Element* focused = root->OnPanel()->Focused()) focused->Blur();
-    const UXMLDialog* top = TopModal();
-    const auto element = std::exchange(focusBefore_, {}).lock();
-    if (element && (!top || top == this || element->IsUnder(*top->Root()))) element->Focus();
+    if (doc::Element* const focused = FocusedIn(Root())) focused->Blur();
+    const UXMLDialog* const top = TopModal();
+    if (top && top != this) return;  // it takes back its own
+    if (const auto element = std::exchange(screenFocus, {}).lock()) element->Focus();
 }
 
 doc::Ptr<doc::Element> UXMLDialog::DialogRoot() {
@@ -122,13 +161,13 @@ void UXMLDialog::Show() {
     if (const auto root = DialogRoot()) root->Class("hidden", false);
     state_ = VisualState::Shown;
     pushTime_ = Time::Real();
-    if (IsWired() && IsModal()) navigationPause_.emplace(), TakeFocus();  // a menu beneath may have taken it meanwhile
     Guarded("OnShow", [this] { OnShow(); });
 }
 void UXMLDialog::Hide() {
     if (IsDestroyed() || state_ == VisualState::Hidden || state_ == VisualState::Hiding) return;
     state_ = VisualState::Hiding;
     if (const auto root = Root()) ShowPadHints(*root, {});  // it is hidden for photos, too
+    if (doc::Element* const focused = FocusedIn(Root())) focusBefore_ = focused->weak_from_this();
     if (const auto root = DialogRoot()) {
         root->Class("hidden", true);
         root->Blur();

@@ -104,8 +104,11 @@ void EditorToolbar::OnUpdate() {
 
     const bool hasKeys = !isSession && !ScreenshotUI::IsOpen();
     if (hasKeys && back_.Tapped({Key::Escape, Key::PadB}, InspectorPopup::CloseOpenList())) return GoBack();
-    if (hasKeys && ScreenIsFree() && Input::Released(Key::PadStart)) return TestDrive();  // which it pauses when pressed
-    if (!IsControlHeld() || UXMLDialog::TopModal() || ui::EventSystem::IsEditingText()) return;
+    if (hasKeys && ScreenIsFree() && Input::Pressed(Key::PadStart)) {
+        Input::Consume(Key::PadStart);  // or it would pause the drive when it goes up
+        return TestDrive();
+    }
+    if (!IsControlHeld() || ui::EventSystem::IsEditingText()) return;
     if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
     if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
     if (Input::Pressed(Key::G)) GroupSelectionHelper::GroupSelectedObjects();

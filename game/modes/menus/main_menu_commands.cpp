@@ -146,12 +146,19 @@ void GameModeMainMenu::CreateTruck() {
     });
 }
 
+// False: the player reads why nothing opens. Left and right change the truck, so that happens by mistake.
+static bool MayDrive(int truck) {
+    if (Database::IsTruckUnlocked(truck)) return true;
+    DialogUtil::ShowInfoDialog({"menu_truck_not_yours", "This truck isn't yours yet. Choose one that you own."});
+    return false;
+}
+
 void GameModeMainMenu::OpenLevelEditor() {
-    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // they test-drive that truck
+    if (MayDrive(GetSelectedTruckOID())) LevelLists::ChooseWhatToEdit();  // they test-drive that truck
 }
 
 void GameModeMainMenu::CommunityLevels() {
-    if (Database::IsTruckUnlocked(GetSelectedTruckOID())) LevelLists::ChooseLevelToPlay();
+    if (MayDrive(GetSelectedTruckOID())) LevelLists::ChooseLevelToPlay();
 }
 
 // ---- Single events

@@ -20,6 +20,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/screens/collection/truck_purchase.h"
 #include "game/screens/garage/tier_stats.h"
@@ -220,7 +221,7 @@ std::span<const PadHint> UITruckInfo::PadHints() const {
 void UITruckInfo::OnLateUpdate() {
     constexpr float kOwnTurn = 14, kKeyTurn = 120;  // degrees a second
     if (!studio_ || !IsWired()) return;
-    const auto held = [](Key one, Key other) { return float(Input::Held(one) || Input::Held(other)); };
+    const auto held = [](Key one, Key other) { return float(Hands::Hold(one) || Hands::Hold(other)); };
     const float asked = held(Key::E, Key::PadRightShoulder) - held(Key::Q, Key::PadLeftShoulder);
     if (asked != 0) turnsByItself_ = false;
     view_.yaw += (turnsByItself_ ? kOwnTurn : asked * kKeyTurn) * Time::UnscaledDelta();

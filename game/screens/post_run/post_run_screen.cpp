@@ -14,6 +14,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/framework/ui/input/hands.h"
+#include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/taken_screen.h"
@@ -104,6 +105,7 @@ void PostRunScreen::OnWired() {
 
 void PostRunScreen::OnUpdate() {
     UXMLDialog::OnUpdate();
+    KeysOnTop::Share();  // the drone is flown by keys
     if (const auto root = Root()) ShowKeyHints(*root);
     if (!rotate_ || drone_) return;          // the drone has the stick
     constexpr float kTurn = 90, kTilt = 45;  // degrees a second

@@ -21,6 +21,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/screens/roam/event_boards.h"
 #include "game/shell/sound_manager.h"
 
@@ -89,9 +90,11 @@ void FreeroamMap::Open(bool toSpawn) {
     FitPicture();
     ShowElement(*Root(), "map-overlay", true);
     Root()->Find("map-overlay")->Class("spawn-select", toSpawn_);
-    WriteText(*Root(), "map-hint",
-              toSpawn_ ? Say({"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"})
-                       : Say({"menu_multiplayer_freeroam_hud_tap_to_go", "Choose a place on the map to go there"}));
+    const LanguageKey byPad[] = {{"roam_map_go_by_pad", "Aim with the stick, A takes you there"},
+                                 {"roam_map_start_by_pad", "Aim with the stick, A starts there"}},
+                      byHand[] = {{"menu_multiplayer_freeroam_hud_tap_to_go", "Choose a place on the map to go there"},
+                                  {"menu_multiplayer_freeroam_hud_choose_start", "Choose where you want to start"}};
+    WriteText(*Root(), "map-hint", Say((UsesPad() ? byPad : byHand)[toSpawn_]));
     CloseSetup();
     pointer_.emplace(Root()->Find("map-cursor"), Root()->Find("map-image"));
     onToggle(true);
@@ -116,7 +119,9 @@ void FreeroamMap::OnUpdate() {
     if (wanted_ && !open_) Open(toSpawn_);
     static constexpr ButtonKey kKeys[] = {{"map-close", Key::N, Key::PadLeftShoulder}};
     if (!open_) return;
-    if (back_.Tapped({Key::Escape, Key::PadB}) && !CloseOpenList(*Root()) && !CloseSetup()) return GoBack();
+    MoveFocusByKeys(*Root());                     // in the list of levels. Elsewhere, the cursor has taken the keys
+    if (toSpawn_) Input::Consume(Key::PadStart);  // or the game would pause behind the map
+    if (back_.Tapped({Key::Escape, Key::PadB, Key::PadStart}) && !CloseOpenList(*Root()) && !CloseSetup()) return GoBack();
     PressByKeys(*Root(), kKeys);
 }
 

@@ -67,7 +67,7 @@ Task<> PackAndShare() {
 
 Task<> Bug::ProvideFeedback() {
     if (std::exchange(providing, true)) co_return;
-    const auto spinner = DialogUtil::ShowSpinner(LanguageKey::Raw("Gathering data..."));
+    const auto spinner = DialogUtil::ShowSpinner({"gathering_data", "Gathering data..."});
     LogCurrentScreen("providing_feedback");
     const bool wasOpen = Database::Opened();
     try {

@@ -3,6 +3,7 @@
 #include "engine/core/time.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/core/version.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/screens/settings/licenses_dialog.h"
@@ -57,6 +58,7 @@ void UIInfo::OnUnwire() {
 
 void UIInfo::OnUpdate() {
     if (!IsWired()) return;
+    const TakenActions areOurs;
     Roll();
     doc::Element& root = *Root();
     ShowPadHints(root, PadHints());

@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/localization/document_texts.h"
 
 using namespace engine;
@@ -57,6 +58,7 @@ void ThirdPartyLicensesDialog::Turn(int direction) {
 
 void ThirdPartyLicensesDialog::OnUpdate() {
     if (!IsWired()) return;
+    const TakenActions areOurs;
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();

@@ -4,6 +4,7 @@
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/core/taken_actions.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/disable_legacy_ui.h"
@@ -133,13 +134,15 @@ static int TabKeys() {
 
 void UIOptionMenu::OnUpdate() {
     if (!IsWired() || !tab_) return;
+    const TakenActions areOurs;
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();
     if (TopModal() != this) return;
     if (shownLanguage_ != Language::CurrentLanguage()) FillList();
     if (TakeBackKey()) return;
-    if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn);
+    const int onwards = root.Has("from-right") ? -1 : 1;  // where the next tab lies
+    if (const int turn = root.Find("tabs")->Focused() && step.right ? step.right : TabKeys()) StepTab(turn * onwards);
     else if (step.right) list_->Step(step.right);
     else if (step.down || !root.OnPanel()->Focused()) StepFocus(root, step.down);
 }

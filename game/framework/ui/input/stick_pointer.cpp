@@ -8,6 +8,8 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/event_system.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/ui/pad_hints.h"
+#include "game/framework/ui/uxml_dialog.h"
 
 using namespace engine;
 
@@ -42,8 +44,17 @@ void StickPointer::Show(bool shown) {
     cursor_->Class("hidden", !shown);
 }
 
+// Not while a dialog lies above, nor a list that the cursor has opened.
+static bool HasKeys(const doc::Element& cursor) {
+    const bool isListOpen = cursor.OnPanel() && cursor.Parent()->Find({}, "ui-dropdown--open");
+    if (!cursor.OnPanel() || isListOpen || ui::EventSystem::IsEditingText()) return false;
+    const UXMLDialog* const top = UXMLDialog::TopModal();
+    return top ? cursor.IsUnder(*top->Root()) : ScreenIsFree();
+}
+
 void StickPointer::BeginFrame() {
-    if (!cursor_->OnPanel() || !ScreenIsFree() || ui::EventSystem::IsEditingText()) return Press(false), Show(false);
+    if (!HasKeys(*cursor_)) return Press(false), Show(false);
+    if (first_ && UsesPad()) Show(true);
     if (Input::MouseDelta() != Vec2()) Show(false);
     const Vec2 way = Hands::AnyStick(sticks_);
     Hands::TakeSticks(sticks_);

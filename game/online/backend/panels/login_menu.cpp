@@ -20,12 +20,10 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kSortingOrder = 32750;  // above the dialogs that were there before
-
 void EnsureLoginMenuOverlaySorting(const SceneObject& menu) {
     for (canvas::Canvas* each : menu.GetAll<canvas::Canvas>(Where::Below, Inactive::Include)) {
         each->ownOrder = true;
-        each->order = std::max(each->order, kSortingOrder);
+        each->order = std::max(each->order, TakenScreen::kLoginOrder);
     }
 }
 
@@ -35,11 +33,6 @@ void ShowRegisterPanel(const SceneObject& menu) {
     if (!panel) return;
     panel->GetObject().SetActive(true);
     if (panel->tab) panel->tab->Set(true);
-}
-
-bool IsCoveredByDialog() {
-    const UXMLDialog* const top = UXMLDialog::TopModal();
-    return top && top->Doc()->settings->order > kSortingOrder;
 }
 
 SceneObject* Open(std::function<void()> onClose) {
@@ -83,7 +76,7 @@ void LoginMenu::OnStart() {
 }
 
 void LoginMenu::OnUpdate() {
-    if (IsCoveredByDialog()) return;
+    if (UXMLDialog::TopModal()) return;
     for (const Key back : {Key::Escape, Key::PadB}) {
         if (!Input::Pressed(back)) continue;
         Input::Consume(back);

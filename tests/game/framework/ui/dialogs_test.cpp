@@ -3,14 +3,17 @@
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/input/device.h"
+#include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/net/parse/fault.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "tests/chance.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -109,6 +112,61 @@ TEST_F(DialogsTest, TheBackKeyClosesOnlyTheTopmost) {
     Press(Key::Escape);
     EXPECT_FALSE(lower);
     EXPECT_TRUE(upper);
+}
+
+// Dialogs come, go, hide and return in any order, over a menu with a focus of its own.
+class KeysByChanceTest : public DialogsTest {
+protected:
+    struct Listener final : Behaviour {  // a truck, a menu: whatever lies beneath
+        int heard = 0;
+        void OnUpdate() override {
+            for (const Key key : kKeys) heard += Input::Pressed(key) || Input::Released(key);
+            heard += PlayerActions::cancel.WasPressed() || PlayerActions::select.IsDown();
+        }
+        static void Describe(Type<Listener>& t) { t.Name("KeysByChanceTest.Listener").Base<Behaviour>(); }
+    };
+    static constexpr Key kKeys[] = {Key::Enter,    Key::Space,    Key::Tab,  Key::LeftArrow,      Key::UpArrow, Key::W,
+                                    Key::PadA,     Key::PadX,     Key::PadY, Key::PadStart,       Key::PadLeft, Key::PadDown,
+                                    Key::PadRight, Key::PadGuide, Key::T,    Key::PadLeftShoulder};
+
+    static doc::Element* FocusOf(const UXMLDialog& dialog) { return dialog.Root()->OnPanel()->Focused(); }
+};
+
+TEST_F(KeysByChanceTest, OnlyTheTopmostHearsKeysAndCanAlwaysBeLeft) {
+    auto& beneath = SceneObject::Create("Beneath").Add<Listener>();
+    ByChance([&](std::mt19937& random) {
+        const auto pick = [&](std::size_t count) { return std::size_t(random() % count); };
+        std::vector<Ref<SlowDialog>> all;
+        for (int step = 0; step < 12; step++) {
+            std::erase_if(all, [](const auto& dialog) { return !dialog; });
+            const std::size_t what = all.empty() ? 0 : pick(6);
+            if (what == 0) all.push_back(&UXMLDialog::Spawn<SlowDialog>());
+            else if (what == 1) all[pick(all.size())]->Hide();
+            else if (what == 2) all[pick(all.size())]->Show();
+            else if (what == 3) DialogUtil::ShowInfoDialog(LanguageKey::Raw("Read this"));
+            else if (const auto& one = all[pick(all.size())]; one->IsWired())
+                one->Root()->Find<doc::Button>("paste")->Focus();
+            Run(0.1);
+            UXMLDialog* const top = UXMLDialog::TopModal();
+            if (!top) continue;
+            beneath.heard = 0;
+            Press(kKeys[pick(std::size(kKeys))]);
+            EXPECT_EQ(beneath.heard, 0);
+            for (const UXMLDialog* dialog : Find::All<UXMLDialog>())
+                if (dialog != UXMLDialog::TopModal() && dialog->IsWired() && !dialog->IsClosing())
+                    EXPECT_FALSE(FocusOf(*dialog)) << "keys would go there";
+        }
+        for (int left = 40; UXMLDialog::TopModal() && left > 0; left--) {
+            const Ref<UXMLDialog> top = UXMLDialog::TopModal();
+            Press(left % 2 ? Key::Escape : Key::PadB);
+            Run(0.2);
+            EXPECT_FALSE(top) << "the back key closed another one";
+        }
+        EXPECT_FALSE(UXMLDialog::TopModal());
+        for (const auto& dialog : all)
+            if (dialog) dialog->Close();
+        Run(0.1);
+    });
 }
 
 TEST_F(DialogsTest, AStickChoosesTheAnswer) {

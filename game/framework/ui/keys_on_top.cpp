@@ -1,0 +1,40 @@
+#include "game/framework/ui/keys_on_top.h"
+
+#include <vector>
+
+#include "engine/core/time.h"
+#include "engine/input/input.h"
+#include "engine/scene/scene_object.h"
+#include "engine/types/type.h"
+#include "game/framework/core/taken_actions.h"
+#include "game/framework/ui/uxml_dialog.h"
+
+using namespace engine;
+
+namespace game {
+
+static int64_t sharedIn = -1;  // the frame
+
+void KeysOnTop::Share() { sharedIn = Time::Frame(); }
+
+// Pointers find what is on top by themselves, and tools stay at hand by the F keys.
+static bool IsForAll(Key key) {
+    return (key >= Key::MouseLeft && key <= Key::Mouse9) || (key >= Key::F1 && key <= Key::F12) ||
+           (key >= Key::RightShift && key <= Key::LeftAlt);
+}
+
+void KeysOnTop::OnUpdate() {
+    static_assert(kOrder > UXMLDialog::kOrder);
+    const UXMLDialog* const top = UXMLDialog::TopModal();
+    if (!top || &top->GetObject() != &GetObject() || sharedIn == Time::Frame()) return;
+    TakenActions::Take();
+    static std::vector<Key> pressed;
+    pressed.clear();
+    for (const Key key : Input::HeldKeys())
+        if (Input::Pressed(key) && !IsForAll(key)) pressed.push_back(key);
+    for (const Key key : pressed) Input::Consume(key);
+}
+
+void KeysOnTop::Describe(Type<KeysOnTop>& t) { t.Name("KeysOnTop").Base<Behaviour>(); }
+
+}  // namespace game

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// The modal dialog on top has all keys, buttons and sticks. What it didn't use is taken away here, so that nothing beneath
+// hears of it: no dialog, no menu, and no truck. UXMLDialog adds one to each modal dialog.
+class KeysOnTop final : public engine::Behaviour {
+public:
+    // In this frame the others hear them, too: a camera behind the dialog is flown by them. For the dialog's OnUpdate.
+    static void Share();
+
+    void OnUpdate() override;
+    static constexpr int kOrder = -999;  // right after the dialogs
+
+    static void Describe(engine::Type<KeysOnTop>&);
+};
+
+}  // namespace game
