@@ -75,6 +75,12 @@ void Faces::Update() {
     UpdateSafeArea();
 }
 
+bool Faces::CloseCameras() {
+    const bool wasOpen = !camMenu_.Has(kHidden);
+    camMenu_.Class(kHidden);
+    return wasOpen;
+}
+
 // ---- Fading
 
 void Faces::Wake() {

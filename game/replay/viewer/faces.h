@@ -23,6 +23,8 @@ public:
     void SetZoomed(bool);     // only while editing
     engine::Event<> changed;  // by one of those two
 
+    bool CloseCameras();  // the list of them. False: it was not open
+
     void Wake();
     void ToggleControls();  // as a tap on the picture does
     bool ShowControls();    // if the player has hidden them. False: they were not hidden

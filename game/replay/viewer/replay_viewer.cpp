@@ -7,6 +7,7 @@
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
+#include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
@@ -148,6 +149,7 @@ void ReplayViewer::OnWired() {
 }
 
 void ReplayViewer::OnUnwire() {
+    pointer_.reset();
     ReplaySession::StopWatching();
     ui::sprite::Kit::Unlock(OfferInputLock);
     UXMLDialog::OnUnwire();
@@ -175,6 +177,7 @@ void ReplayViewer::BeginWatching() {
 }
 
 void ReplayViewer::StopWatching() {
+    pointer_.reset();
     if (parts_) parts_->film->Leave(), parts_->Settle();
     ReplaySession::StopWatching();
     if (autoWatch_) return Close();
@@ -193,7 +196,20 @@ void ReplayViewer::ToggleSaved() const {
 
 // For players who only watch, the film fills the screen.
 std::span<const PadHint> ReplayViewer::PadHints() const {
-    return parts_ && parts_->desk.Editing() ? UXMLDialog::PadHints() : std::span<const PadHint>();
+    static constexpr PadHint kButtons[] = {kPadNavigates, kPadSelects, {"Y", "Aim at the film"}, kPadGoesBack},
+                             kAims[] = {{"STICK", "Aim"}, {"A", "Take or drag"}, {"Y", "To the buttons"}, kPadGoesBack};
+    if (!parts_ || !parts_->desk.Editing()) return {};
+    return pointer_ ? std::span<const PadHint>(kAims) : kButtons;
+}
+
+// The timeline and what lies on the picture listen to pointers only.
+void ReplayViewer::AimOrNot() {
+    const bool edits = parts_ && parts_->desk.Editing() && !parts_->film->Filming();
+    if (!edits) pointer_.reset();
+    else if (Input::Pressed(Key::PadY)) {
+        if (pointer_) pointer_.reset();
+        else pointer_.emplace(FindElement("stick-cursor"), FindElement("timeline"), Hands::Sticks::Pad);
+    }
 }
 
 void ReplayViewer::OnUpdate() {
@@ -202,6 +218,7 @@ void ReplayViewer::OnUpdate() {
         Input::Consume(Key::Space);
         parts_->transport.TogglePlay();
     }
+    if (hasKeys) AimOrNot(), KeysOnTop::Share();        // cameras are flown by keys
     if (IsWired() && State() == VisualState::Hidden) {  // only its offer lies over the results
         static constexpr ButtonKey kKeys[] = {{"watch-btn", Key::V, Key::PadY}};
         ShowKeyHints(*Root());
@@ -223,7 +240,11 @@ bool ReplayViewer::OnBackRequested() {
     else if (parts_->toolbar.Prompting()) parts_->toolbar.AnswerAutoPrompt(false);
     else if (parts_->film->TakeBack()) return true;
     else if (parts_->faces.Zoomed()) parts_->faces.SetZoomed(false);
+    else if (parts_->faces.CloseCameras()) return true;
+    else if (parts_->desk.selected) parts_->toolbar.Deselect();
     else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
+    else if (pointer_) pointer_.reset();
+    else if (parts_->desk.Editing()) parts_->faces.ToggleEditing();
     else if (!parts_->faces.ShowControls()) StopWatching();  // a controller has no other way to them
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_dialog.h"
 
 namespace game {
@@ -39,7 +40,10 @@ private:
     void StopWatching();
     void RefreshOffer() const;
 
+    void AimOrNot();
+
     std::unique_ptr<Parts> parts_;
+    std::optional<StickPointer> pointer_;  // takes clips and moments of the film, for a controller
     void ToggleSaved() const;
 
     bool autoWatch_ = false, autoExport_ = false;

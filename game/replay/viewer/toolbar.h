@@ -21,6 +21,8 @@ public:
     bool Prompting() const { return desk_.root.Has("is-prompting"); }
     void AnswerAutoPrompt(bool automatic);
 
+    void Deselect();
+
 private:
     void Trim(float ReplayEdit::* end, float left);
     std::optional<Range> Mark(std::optional<float>&);
@@ -30,7 +32,6 @@ private:
     void AddCameraKey();
     void DuplicateSelected();
     void RemoveAtPlayhead();
-    void Deselect();
     void OpenSelectedSeam();
 
     void StepHistory(bool (EditHistory::*step)(ReplayEdit&));

@@ -8,6 +8,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/util/trim.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/designer/generating.h"
@@ -70,6 +71,7 @@ void Screen::StartDrawingAction(EditActionType type) {
     const bool regen = type == EditActionType::Regen;
     paintController_->SetOverlayTexture(regen && livery ? livery->OriginalTexture() : nullptr);
     ShowActionHelpBox(type);
+    if (regen) BeginAiming();  // a panel is taken by one press, so there are no tools to choose from
     if (type != EditActionType::Remove) inputPanel_.SetEditPrompt("");
     UpdateUIStates();
 }
@@ -137,6 +139,15 @@ void Screen::PaintStep() {
     const bool changed = taps ? HandlePanelTap() : paintController_->ProcessInput();
     if (!taps) stage_.BlockRotation(paintController_->IsPaintingGesture());
     if (changed) UpdateUIStates();
+}
+
+void Screen::BeginAiming() {
+    if (UsesPad() && paintModeActive_) pointer_.emplace(Root()->Find("stick-cursor"), Root(), Hands::Sticks::Pad);
+}
+bool Screen::EndAiming() {
+    const bool wasAiming = pointer_.has_value();
+    pointer_.reset();
+    return wasAiming;
 }
 
 // A finger that moves turns the truck; one that rests takes a panel.

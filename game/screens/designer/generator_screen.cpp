@@ -115,6 +115,7 @@ void Screen::Close() {
 
 void Screen::RequestClose() {
     if (tutorial_) return tutorial_->Finish();
+    if (EndAiming()) return;
     if (drawingInProgress_ || waitingForDescription_) return OnCancelDrawing();
     if (renameActive_) {
         SoundManager::Play("TAP");
@@ -140,6 +141,7 @@ void Screen::OnEnable() {
 }
 
 void Screen::OnDisable() {
+    pointer_.reset();
     tutorial_.reset();
     CleanupPaintMode();
     isGenerating_ = isNavigatingHistory_ = tyreMode_ = false;
@@ -236,6 +238,7 @@ void Screen::HookPanel() {
             },
         .paintToolChanged =
             [this](ZOZizizaInputPanel::PaintTool tool) {
+                BeginAiming();
                 using Tool = ZOZizizaInputPanel::PaintTool;
                 using Brush = UVPaintController::BrushType;
                 if (!paintController_) return;
@@ -365,9 +368,14 @@ void Screen::OnUpdate() {
     stage_.Update(left);
     if (posterBoard_) posterBoard_->GetObject().SetActive(!BoardHidesTruck());
     if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
-    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, kPadGoesBack};
-    ShowPadHints(*Root(), kHints);
-    if (ScreenIsFree() && !isGenerating_) MoveFocusByKeys(tutorial_ ? *Root()->Find("tour") : *Root());
+    static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, kPadGoesBack},
+                             kAims[] = {{"STICK", "Aim"},
+                                        {"A", "Mark it"},
+                                        {"RIGHT STICK", "Turn the truck"},
+                                        {"B", "To the buttons"}};
+    if (!paintModeActive_) EndAiming();
+    ShowPadHints(*Root(), pointer_ ? std::span<const PadHint>(kAims) : kHints);
+    if (ScreenIsFree() && !isGenerating_ && !pointer_) MoveFocusByKeys(tutorial_ ? *Root()->Find("tour") : *Root());
 }
 
 // ---- Small things

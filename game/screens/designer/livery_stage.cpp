@@ -23,6 +23,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/scene/layers.h"
+#include "game/framework/ui/input/hands.h"
 #include "game/run/player_truck.h"
 #include "game/shell/generator.h"
 
@@ -140,7 +141,7 @@ void LiveryStage::Update(float panelLeft) {
         camera_->x = kSettleFrom + (kYaw - kSettleFrom) * (1 - rest * rest * rest);
         if (t >= 1) settlesSince_ = -1;
     }
-    const Vec2 stick = PlayerActions::LeftStick() * Time::Delta();
+    const Vec2 stick = (PlayerActions::LeftStick() + Hands::PadStick(Hands::Stick::Right)) * Time::Delta();
     camera_->x -= stick.x * kTurn;
     camera_->y += stick.y * kTilt;
     if (const float turned = Input::Scroll().y; turned != 0 && !ui::EventSystem::IsOverAny(Input::MousePosition()))

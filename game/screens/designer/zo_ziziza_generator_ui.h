@@ -7,6 +7,7 @@
 #include <string>
 
 #include "game/framework/core/response.h"
+#include "game/framework/ui/input/stick_pointer.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/online/generation/records.h"
 #include "game/screens/designer/livery_designer_tutorial.h"
@@ -119,6 +120,8 @@ private:
     void ForgetAction();
     void CleanupPaintMode();
     void PaintStep();
+    void BeginAiming();
+    bool EndAiming();  // false: the player did not aim
     bool HandlePanelTap();
     void OnEditButtonClick();
     engine::Task<> EditCurrentLivery();
@@ -173,6 +176,7 @@ private:
     bool readySignaled_ = false;
     engine::Task<> configPrefetch_;
     LiveryStage stage_;
+    std::optional<StickPointer> pointer_;  // marks on the truck, for a controller
     ZOZizizaInputPanel inputPanel_;
     engine::Ref<ZOZizizaPosterBoard> posterBoard_;
 
