@@ -19,6 +19,7 @@
 #include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
 
@@ -240,9 +241,12 @@ Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
     if (isSameUser || !added) co_return false;
     moved.came += *added;
     if (!moved.gone && !moved.came) co_return false;
-    std::string summary = "Account sync complete.";
-    if (moved.gone) summary += fmt::format("\nRemoved {} truck(s) belonging to the previous account.", moved.gone);
-    if (moved.came) summary += fmt::format("\nRestored {} truck(s) for the new account.", moved.came);
+    std::string summary = Language::GetTranslation({"account_sync_complete", "Account sync complete."});
+    const auto tell = [&](const LanguageKey& what, int trucks) {
+        if (trucks) summary += "\n" + Language::GetTranslation(what.With(trucks));
+    };
+    tell({"account_sync_removed", "Removed {0} truck(s) belonging to the previous account."}, moved.gone);
+    tell({"account_sync_restored", "Restored {0} truck(s) for the new account."}, moved.came);
     co_await ShowInfoOkAsync(LanguageKey::Raw(summary));
     co_return true;
 }

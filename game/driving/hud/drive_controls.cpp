@@ -121,7 +121,7 @@ void UIButtonDrive::FadePads() {
     const bool drives = pulls || P::up.IsPressed() || P::down.IsPressed() || std::abs(P::leftRight.Value()) > kStickMoved;
     if (touches) padsFaded_ = false;
     else if (drives) padsFaded_ = true;
-    if (drives) NameButtons(pulls || Length(Hands::PadStick()) > kStickMoved);
+    if (drives) NameButtons(UsesPad());
     if (std::exchange(padsShownFaded_, padsFaded_) == padsFaded_) return;
     for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle})
         hud_->EnableClass(pad, "pad--faded", padsFaded_);

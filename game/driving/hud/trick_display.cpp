@@ -15,6 +15,7 @@
 #include "engine/ui/sprite/placement.h"
 #include "engine/ui/tween.h"
 #include "game/data/records/level_asset.h"
+#include "game/driving/hud/trick_names.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/events/tagged_events.h"
@@ -158,6 +159,8 @@ void UITrick::EndScore() {
 
 // ---- A combo: it grows, and is banked or lost
 
+static std::string unit;  // of the figure on show, translated
+
 void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, bool) {
     if (to == TrickPhase::Tricking) {
         Show(stat);
@@ -165,11 +168,12 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
         ShowFigure(now);
     }
     if (to != TrickPhase::Activated) return;
-    DisplayTrick(kYellow, LanguageKey::Raw(now.name));
+    DisplayTrick(kYellow, NameOf(now));
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
     if (scoreOvertime->Hidden() && scoreCurrentAnimated->Hidden()) Show(scoreCurrent);
     named_ = now.index, namedAt_ = Time::Now();
+    unit = Language::GetTranslation(LanguageKey(now.statType));
     ShowFigure(now);
 }
 void UITrick::OnTricking(TruckRoot&, Trick& now, float) { ShowFigure(now); }
@@ -178,7 +182,7 @@ void UITrick::OnTricking(TruckRoot&, Trick& now, float) { ShowFigure(now); }
 void UITrick::ShowFigure(const Trick& now) {
     if (now.index != named_) return;
     stat->Set(now.stat);
-    statType->Set(now.Unit());
+    statType->Set(now.Unit().empty() ? "" : unit);
 }
 
 void UITrick::DisplayTrick(std::string_view colour, const LanguageKey& name) {

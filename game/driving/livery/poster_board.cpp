@@ -6,6 +6,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/label.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/words.h"
 
 using namespace engine;
@@ -18,10 +19,13 @@ void ZOZizizaPosterBoard::OnAwake() {
 }
 
 void ZOZizizaPosterBoard::SetTruckName(std::string_view name) {
-    if (truckNameText_) truckNameText_->Set(name.empty() ? noNamePlaceholder_ : InCapitals(name));
+    if (truckNameText_)
+        truckNameText_->Set(name.empty() ? Language::GetTranslation({"enter_truck_name", noNamePlaceholder_})
+                                         : InCapitals(name));
 }
 void ZOZizizaPosterBoard::SetStyle(std::string_view style) {
-    if (styleText_) styleText_->Set(style.empty() ? noStylePlaceholder_ : style);
+    if (!styleText_) return;
+    styleText_->Set(style.empty() ? Language::GetTranslation({"random_style", noStylePlaceholder_}) : std::string(style));
 }
 
 void ZOZizizaPosterBoard::SetReferenceImage(const Texture* picture) {

@@ -27,48 +27,75 @@ constexpr int RejoinWindowSeconds = 120, ReconnectAttemptDelaySeconds = 2, Resum
               BackgroundTimeoutDialogGraceSeconds = 15;
 
 struct HumanReason {
-    std::string title, body;
+    LanguageKey title, body;
     bool isOrdinary = false;  // nothing is broken, so there is nothing to report
 };
-
-std::string Translated(std::string_view key, std::string_view english) {
-    return Language::GetTranslation(LanguageKey(key, english));
-}
 
 HumanReason ShutdownReasonToHuman(EndReason reason) {
     using enum EndReason;
     switch (reason) {
         case Normal: return {};
         case InternalError:
-            return {Translated("Error", "Error"),
-                    Translated("fusion_shutdown_error",
-                               "Shutdown was caused by some internal error. Make sure game is the latest version")};
+            return {{"Error", "Error"},
+                    {"fusion_shutdown_error",
+                     "Shutdown was caused by some internal error. Make sure game is the latest version"}};
         case IncompatibleConfiguration:
-            return {"Other Version",
-                    "Everybody there plays another version of the game. Please update yours, or ask them to", true};
+            return {{"ending_other_version", "Other Version"},
+                    {"ending_other_version_body",
+                     "Everybody there plays another version of the game. Please update yours, or ask them to"},
+                    true};
         case NameInUse:
-            return {"Room name in use", "There's a room with that name! Please try a different name or wait a while."};
+            return {
+                {"ending_name_in_use", "Room name in use"},
+                {"ending_name_in_use_body", "There's a room with that name! Please try a different name or wait a while."}};
         case RemovedByService:
-            return {"Disconnected By Plugin Logic", "You were kicked, the room may have been closed", true};
-        case Closed: return {"Game Closed", "The session cannot be joined, the game is closed", true};
-        case NotFound: return {"Game Not Found", "This room does not exist", true};
-        case TooManyUsers: return {"Max Players", "The Max CCU has been reached, please try again later", true};
-        case InvalidRegion: return {"Invalid Region", "The currently selected region is invalid"};
-        case IdExists: return {"ID already exists", "A room with this name has already been created"};
-        case Full: return {"Game is full", "This lobby is full!", true};
-        case InvalidAuthentication: return {"Invalid Authentication", "The Authentication values are invalid"};
-        case AuthenticationFailed: return {"Authentication Failed", "Custom authentication has failed"};
-        case AuthenticationExpired: return {"Authentication Expired", "The authentication ticket has expired"};
+            return {{"ending_removed", "Disconnected By Plugin Logic"},
+                    {"ending_removed_body", "You were kicked, the room may have been closed"},
+                    true};
+        case Closed:
+            return {{"ending_closed", "Game Closed"},
+                    {"ending_closed_body", "The session cannot be joined, the game is closed"},
+                    true};
+        case NotFound:
+            return {{"ending_not_found", "Game Not Found"}, {"ending_not_found_body", "This room does not exist"}, true};
+        case TooManyUsers:
+            return {{"ending_too_many", "Max Players"},
+                    {"ending_too_many_body", "The Max CCU has been reached, please try again later"},
+                    true};
+        case InvalidRegion:
+            return {{"ending_invalid_region", "Invalid Region"},
+                    {"ending_invalid_region_body", "The currently selected region is invalid"}};
+        case IdExists:
+            return {{"ending_id_exists", "ID already exists"},
+                    {"ending_id_exists_body", "A room with this name has already been created"}};
+        case Full: return {{"ending_full", "Game is full"}, {"ending_full_body", "This lobby is full!"}, true};
+        case InvalidAuthentication:
+            return {{"ending_invalid_authentication", "Invalid Authentication"},
+                    {"ending_invalid_authentication_body", "The Authentication values are invalid"}};
+        case AuthenticationFailed:
+            return {{"ending_authentication_failed", "Authentication Failed"},
+                    {"ending_authentication_failed_body", "Custom authentication has failed"}};
+        case AuthenticationExpired:
+            return {{"ending_authentication_expired", "Authentication Expired"},
+                    {"ending_authentication_expired_body", "The authentication ticket has expired"}};
         case CloudTimeout:
-            return {Translated("cloud_timeout", "Cloud Timeout"),
-                    Translated("fusion_shutdown_cloud_timeout", "The connection with the relay has timed out")};
-        case AlreadyRunning: return {"AlreadyRunning", "Already running"};
-        case InvalidArguments: return {"InvalidArguments", "Invalid Arguments"};
-        case HostMigration: return {"HostMigration", "Host Migration"};
-        case ConnectionTimeout: return {"ConnectionTimeout", "Connection Timeout"};
-        case ConnectionRefused: return {"ConnectionRefused", "Connection Refused"};
+            return {{"cloud_timeout", "Cloud Timeout"},
+                    {"fusion_shutdown_cloud_timeout", "The connection with the relay has timed out"}};
+        case AlreadyRunning:
+            return {{"ending_already_running", "AlreadyRunning"}, {"ending_already_running_body", "Already running"}};
+        case InvalidArguments:
+            return {{"ending_invalid_arguments", "InvalidArguments"},
+                    {"ending_invalid_arguments_body", "Invalid Arguments"}};
+        case HostMigration:
+            return {{"ending_host_migration", "HostMigration"}, {"ending_host_migration_body", "Host Migration"}};
+        case ConnectionTimeout:
+            return {{"ending_connection_timeout", "ConnectionTimeout"},
+                    {"ending_connection_timeout_body", "Connection Timeout"}};
+        case ConnectionRefused:
+            return {{"ending_connection_refused", "ConnectionRefused"},
+                    {"ending_connection_refused_body", "Connection Refused"}};
     }
-    return {"Unknown Shutdown Reason", std::to_string(int(reason))};
+    return {{"ending_unknown", "Unknown Shutdown Reason"}, LanguageKey::Raw(std::to_string(int(reason)))};
 }
 
 void ResetNetworkedState() {
@@ -139,8 +166,8 @@ Task<> FusionLauncher::CompleteShutdownCallbackAsync(EndReason reason, bool back
     co_await Frames(2, Life());  // whoever awaited the start sees "Failed" first
     if (networkRunner || intentionalLeave_) co_return;
     SetConnectionStatus(FusionConnectionStatus::Disconnected);
-    if (const HumanReason human = ShutdownReasonToHuman(reason); !human.title.empty() && !backgroundInducedTimeout) {
-        const auto text = LanguageKey::Raw(human.title + " : " + human.body);
+    if (const HumanReason human = ShutdownReasonToHuman(reason); human.title.HasKey() && !backgroundInducedTimeout) {
+        const auto text = LanguageKey::Format("{0} : {1}", human.title, human.body);
         if (human.isOrdinary) DialogUtil::ShowInfoDialog(text);
         else
             DialogUtil::ShowReportableError(text, std::exception_ptr(),

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "game/driving/hud/trick_names.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/composite_format.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 
 using namespace engine;
@@ -51,7 +53,7 @@ void Panel::Add(const Trick& trick) {
     doc::Element& feed = *panel_.Find("trick-feed");
     const auto row = feed.AddNew();
     row->Class("trick-row");
-    row->AddNew<doc::Label>()->Set(trick.name);
+    row->AddNew<doc::Label>()->Set(Language::GetTranslation(NameOf(trick)));
     const auto stat = row->AddNew<doc::Label>();
     stat->Class("trick-row-stat");
     stats_[&trick] = stat;

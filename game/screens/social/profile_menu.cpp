@@ -142,7 +142,8 @@ void ProfileMenu::OnUpdate() {
     if (!turn) return;
     const int count = int(tabs_.size());
     int next = int(selected_);
-    do next = (next + turn + count) % count;
+    const int onwards = Root()->Has("from-right") ? -1 : 1;  // where the next tab lies
+    do next = (next + turn * onwards + count) % count;
     while (FindElement(kTabs[next].button)->Has("hidden"));
     SelectTab(Tab(next));
     FindElement(kTabs[int(selected_)].button)->Focus();
