@@ -80,7 +80,7 @@ void Runner::SeedSeats() {
     for (const PlayerRef player : players) {
         const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
         if (!one || count == netSeats_.size()) continue;
-        netSeats_.Set(count++, {player, one->Account(), one->username.Get(), false, false, false, 0, 0});
+        netSeats_.Set(count++, {player, one->Account(), one->KnownName(), false, false, false, 0, 0});
     }
     netSeatCount_ = count;
 }
@@ -108,7 +108,7 @@ void Runner::GiveSeatsBack() {
         if (seat.hasLeft || std::ranges::count(players, seat.player)) continue;
         for (const NetworkPlayer* player : NetworkEntity::Players()) {
             if (!player->IsOwnedByPlayer() || SeatOf(player->InputAuth()) >= 0 || player->Account() != seat.account.Text() ||
-                player->username.Get().Text() != seat.name.Text())
+                player->KnownName().Text() != seat.name.Text())
                 continue;
             const PlayerRef before = std::exchange(seat.player, player->InputAuth());
             if (netActivePlayer_.Get() == before) netActivePlayer_ = seat.player;

@@ -86,7 +86,7 @@ void FreeroamEvents::RememberNames() {
         if (one.IsEmpty()) names_[std::size_t(slot)] = {};
         if (one.IsEmpty() || one.IsBot() || one.IsAway()) continue;
         if (const NetworkPlayer* const player = NetworkPlayer::GetPlayer(one.player))
-            names_[std::size_t(slot)] = player->username.Get();
+            names_[std::size_t(slot)] = player->KnownName();
     }
 }
 
@@ -94,7 +94,7 @@ static uint64_t StableIdOf(PlayerRef player) {
     const NetworkPlayer* const one = NetworkPlayer::GetPlayer(player);
     if (!one) return 0;
     const std::string account = one->Account();  // who has none is known by name
-    return EventParticipant::StableIdFor(account.empty() ? "name " + one->username.Get().Text() : account);
+    return EventParticipant::StableIdFor(account.empty() ? "name " + one->KnownName().Text() : account);
 }
 
 void FreeroamEvents::JoinActiveEvent() {

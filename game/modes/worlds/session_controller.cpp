@@ -177,7 +177,7 @@ void BuildSessionController::HoldTruck(bool held) {
 static std::vector<std::string> PlayerNames() {
     std::vector<std::string> names{PlotData::Unassigned};
     for (const NetworkPlayer* player : NetworkEntity::Players()) {
-        const std::string name = player->username.Get().Text();
+        const std::string name = player->KnownName().Text();
         if (!name.empty() && !std::ranges::count(names, name)) names.push_back(name);
     }
     return names;
@@ -185,7 +185,7 @@ static std::vector<std::string> PlayerNames() {
 
 static std::string ResolvePlayerObjectId(const std::string& name) {
     for (const NetworkPlayer* player : NetworkEntity::Players())
-        if (player->username.Get().Text() == name) return player->Account();
+        if (player->KnownName().Text() == name) return player->Account();
     return "";
 }
 

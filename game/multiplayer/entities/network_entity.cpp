@@ -51,7 +51,8 @@ NetworkEntity* NetworkEntity::GetEntity(NetworkId id) {
 }
 
 std::string NetworkEntity::DisplayNameOr(const NetworkEntity* entity, std::string_view fallback) {
-    return entity && !entity->username.Get().empty() ? entity->username.Get().Text() : std::string(fallback);
+    const std::string name = entity ? entity->KnownName().Text() : "";
+    return name.empty() ? std::string(fallback) : name;
 }
 
 // ---- Life

@@ -39,7 +39,8 @@ public:
     engine::Net<NetworkId> truckObject{this};
     NetworkId entityId;
 
-    NetworkTruck* Truck() const;  // nullptr: it has none, or that has not arrived yet
+    virtual engine::NetText<32> KnownName() const { return username; }  // for others to read. Empty: not known yet
+    NetworkTruck* Truck() const;                                        // nullptr: it has none, or that has not arrived yet
     engine::PlayerRef InputAuth() const { return Network()->InputAuthority(); }
     engine::PlayerRef StateAuth() const { return Network()->StateAuthority(); }
 

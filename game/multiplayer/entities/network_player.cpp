@@ -37,6 +37,12 @@ void NetworkPlayer::ResetState() {
     local = nullptr;
 }
 
+// Those without an account may call themselves whatever they like.
+NetText<32> NetworkPlayer::KnownName() const {
+    const PlayerIdentity* const known = Network() ? Network()->Session().Identity(InputAuth()) : nullptr;
+    return known && !known->account.empty() ? NetText<32>(known->name) : username.Get();
+}
+
 std::string NetworkPlayer::Account() const {
     const PlayerIdentity* const known = Network()->Session().Identity(InputAuth());
     return known ? known->account : parseUserObjectId.Get().Text();
@@ -53,7 +59,8 @@ bool NetworkPlayer::IsSuperseded() const {
 }
 
 bool NetworkPlayer::HasNumberOf(const NetText<16>& account, const NetText<32>& name) const {
-    const bool isSame = (username.Get() == name || username.Get().empty()) && account == Account();
+    const NetText<32> own = KnownName();
+    const bool isSame = (own == name || own.empty()) && account == Account();
     return IsOwnedByPlayer() && !isSame;
 }
 

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// A human. Their own peer spawns it and fills it in, so to others all of it is hearsay, IsAdmin too: ask Account and
-// IsAdministrator.
+// A human. Their own peer spawns it and fills it in, so to others all of it is hearsay, username and isAdmin too: ask
+// KnownName, Account and IsAdministrator.
 class NetworkPlayer final : public NetworkEntity {
 public:
     static inline engine::Ref<NetworkPlayer> local;
@@ -22,6 +22,7 @@ public:
     engine::Net<bool> isBuilding{this};  // the player has the editor open, and wants no event
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
+    engine::NetText<32> KnownName() const override;
     std::string Account() const;   // by the relay's word if it asks for tickets, else by the player's own
     bool IsAdministrator() const;  // likewise
     bool IsSuperseded() const;     // its player has come back, with another object

@@ -145,7 +145,7 @@ Task<> BuildAdminPanel::PopulatePlayers(int generation) {
         const PlayerRef ref = player->InputAuth();
         const auto entry = BuildRosterReporter::instance->TryGetVerified(ref);
         const std::string userId = entry ? entry->userId : player->Account();
-        std::string name = entry && !entry->username.empty() ? entry->username : player->username.Get().Text();
+        std::string name = entry && !entry->username.empty() ? entry->username : player->KnownName().Text();
         if (name.empty()) name = Say({"menu_multiplayer_freeroam_admin_player", "Player"});
         const bool halted = entry && Director()->IsBuildHalted(userId);
         std::vector<Action> actions{
