@@ -198,6 +198,7 @@ struct RelayCore::Impl {
             return Admit(peer, guest, room);
         }
         if (const auto refusal = Refusal(guest, session)) return Dismiss(peer, *refusal);
+        if (MayTakeOver(guest, session)) return Admit(peer, guest, room);
         if (!seats.Knock(peer, room)) return;
         guest.deadline = clock + kVerdictSeconds;
         session.room.Leader().link->Say(Topic::Newcomer,
@@ -209,6 +210,20 @@ struct RelayCore::Impl {
         return settings.ticketKey.empty() || guest.ticket.session == guest.wish.name;
     }
 
+    static bool LeadsByRight(const Guest& guest, const Hosted& session) {
+        return session.isNamed && guest.ticket.leads && guest.ticket.session == session.room.info.name;
+    }
+
+    // Whoever merely happens to lead has no say about them.
+    static bool MayTakeOver(const Guest& guest, const Hosted& session) {
+        return LeadsByRight(guest, session) && !session.room.Players().empty() && !session.room.Leader().leadsByRight &&
+               !session.room.IsFull();
+    }
+
+    static bool HasOnlyKeptSeat(const Hosted& session) {
+        return int(session.room.Players().size()) >= session.room.info.mostPlayers;
+    }
+
     // Of a newcomer. Those who were let in before come back as long as there is a seat.
     std::optional<EndReason> Refusal(const Guest& guest, const Hosted& session) const {
         const Room& room = session.room;
@@ -218,7 +233,8 @@ struct RelayCore::Impl {
         if (std::ranges::any_of(session.thrownOut, isThrownOut)) return EndReason::RemovedByService;
         if (session.isNamed && !IsInvited(guest)) return EndReason::NotFound;
         if (IsPrivate(room.info) && !NamesCode(guest.wish, room.info)) return EndReason::NotFound;
-        if (room.IsFull()) return EndReason::Full;
+        if (MayTakeOver(guest, session)) return {};
+        if (HasOnlyKeptSeat(session)) return EndReason::Full;
         if (!room.info.open) return EndReason::Closed;
         if (std::ranges::count(players, guest.address, &Seat::address) >= settings.playersPerAddress ||
             (!account.empty() && std::ranges::count(players, account, [](const Seat& seat) -> auto& {
@@ -239,7 +255,10 @@ struct RelayCore::Impl {
             if (info.properties.size() == kMostProperties) info.properties.erase(info.properties.begin());
             info.properties.insert_or_assign(std::string(kOwner), *owner);
         }
-        const int room = seats.Open(info.mostPlayers);
+        // A visitor may have founded it, with as few seats as they like: one more is kept for builders.
+        const bool isWorld = owner && !guest.wish.name.empty();
+        if (isWorld) info.mostPlayers = std::min(info.mostPlayers, kMostPlayers - 1);
+        const int room = seats.Open(info.mostPlayers + isWorld);
         sessions.emplace(room, Hosted{.room = Room(seats, room, std::move(info), std::move(owner)),
                                       .gameVersion = guest.gameVersion,
                                       .founder = guest.address,
@@ -250,10 +269,11 @@ struct RelayCore::Impl {
     void Admit(int peer, Guest& guest, int room) {
         Hosted& session = sessions.at(room);
         if (!guest.wish.key.empty()) SeeOffOldSelf(guest.wish.key, session.room);
-        Seat* const seat = seats.Sit(peer, room, [&](uint32_t join) { return session.room.HasThingsOf(join); });
+        const bool isBuilder = LeadsByRight(guest, session);
+        if (!isBuilder && HasOnlyKeptSeat(session)) return Dismiss(peer, EndReason::Full);
+        Seat* const seat = seats.Sit(peer, room, isBuilder, [&](uint32_t join) { return session.room.HasThingsOf(join); });
         if (!seat) return Dismiss(peer, EndReason::Full);
         seat->link = &guest.link, seat->address = guest.address, seat->identity = guest.ticket.identity;
-        seat->leadsByRight = guest.ticket.leads && guest.ticket.session == session.room.info.name;
         guest.heard = clock;
         if (!guest.wish.key.empty()) GivePass(session, guest);
         session.room.Welcome(*seat);
@@ -310,7 +330,7 @@ struct RelayCore::Impl {
         const bool isOwners = by.identity.role == "admin" || Owns(session, by);
         if (!player && isOwners) return KeepOut(session, {in.Text(kLongestName), "", clock + seconds});
         const Seat* const seat = session.room.Find(player);
-        const bool isLeaders = &by == &session.room.Leader() && seat && !Owns(session, *seat);
+        const bool isLeaders = &by == &session.room.Leader() && !StandsIn(session) && seat && !Owns(session, *seat);
         if (seat && seat != &by && (isOwners || isLeaders)) Expel(seat->guest, seconds);
     }
 
@@ -318,6 +338,11 @@ struct RelayCore::Impl {
     static bool Owns(const Hosted& session, const Seat& seat) {
         const std::string& account = seat.identity.account;
         return session.isNamed ? seat.leadsByRight : !account.empty() && account == session.room.owner;
+    }
+
+    // A visitor leads a world because its builders' games are silent for a moment.
+    static bool StandsIn(const Hosted& session) {
+        return !session.room.Leader().leadsByRight && std::ranges::any_of(session.room.Players(), &Seat::leadsByRight);
     }
 
     void KeepOut(Hosted& session, ThrownOut one) const {

@@ -91,11 +91,7 @@ void Room::Take(Seat& from, Link::Message& message, uint32_t version) {
         case Topic::Authority: return AskAuthority(from, in);
         case Topic::Call: return PassOn(from, Call::Read(in));
         case Topic::Session: return IsLeader(from) ? ChangeInfo(from, in) : void();
-        case Topic::Master: {
-            const PlayerRef next = in.Player();
-            const bool takesOver = from.leadsByRight && !Leader().leadsByRight && next == from.player;
-            return IsLeader(from) || takesOver ? PassLead(from, next) : void();
-        }
+        case Topic::Master: return IsLeader(from) ? PassLead(from, in.Player()) : void();
         case Topic::PlayerObject:
             Charge(from, kSmallMessage);
             return Tell(Topic::PlayerObject, Writer().Player(from.player).Id(from.object = in.Id()), &from);

@@ -38,6 +38,8 @@ void Seats::Change(int number, auto change) {
     change(seats);
     for (auto next = seats.begin(), seat = next; seat != seats.end(); ++seat)  // the absent last
         if (!seat->absent) std::rotate(next++, seat, seat + 1);
+    const auto rightful = std::ranges::find_if(seats, [](const Seat& seat) { return seat.leadsByRight && !seat.absent; });
+    if (rightful != seats.end()) std::rotate(seats.begin(), rightful, rightful + 1);
     if (leader() == before) return;
     for (const auto& [guest, known] : guests_)
         if (known.state == State::Knocking && known.room == number) Move(guest, State::Waiting);
@@ -54,7 +56,7 @@ void Seats::Forget(int guest) {
 
 // Objects bear the join of whoever made them. Anybody can come and go until all joins were given, so they begin again then,
 // without those that still mean somebody or something.
-Seat* Seats::Sit(int guest, int number, const std::function<bool(uint32_t)>& isInUse) {
+Seat* Seats::Sit(int guest, int number, bool leadsByRight, const std::function<bool(uint32_t)>& isInUse) {
     const bool asksElsewhere = StateOf(guest) == State::Knocking && RoomOf(guest) != number;
     if (asksElsewhere || IsFull(number) || !Move(guest, State::Seated, number)) return nullptr;
     PlayerRef player{1};
@@ -62,7 +64,7 @@ Seat* Seats::Sit(int guest, int number, const std::function<bool(uint32_t)>& isI
     uint32_t& join = rooms_.at(number).lastJoin;
     do join = join % (kIdsPerJoin - 1) + 1;
     while (std::ranges::count(In(number), join, &Seat::join) || (isInUse && isInUse(join)));
-    Change(number, [&](std::vector<Seat>& seats) { seats.push_back({guest, player, join}); });
+    Change(number, [&](std::vector<Seat>& seats) { seats.push_back({guest, player, join, leadsByRight}); });
     return SeatOf(guest);
 }
 

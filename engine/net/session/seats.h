@@ -13,16 +13,16 @@ namespace engine::wire {
 // A player's place in a room.
 struct Seat {
     // Set by Seats, for all others to read.
-    int guest;            // the connection
-    PlayerRef player;     // the lowest number that was free
-    uint32_t join;        // nobody else's in this room, nor that of anybody who has left things there
-    bool absent = false;  // the player's game has fallen silent
+    int guest;                  // the connection
+    PlayerRef player;           // the lowest number that was free
+    uint32_t join;              // nobody else's in this room, nor that of anybody who has left things there
+    bool leadsByRight = false;  // as the backend says
+    bool absent = false;        // the player's game has fallen silent
 
     // What the room notes of its player.
     Link* link = nullptr;  // outlives the stay
     std::string address = {};
     PlayerIdentity identity = {};
-    bool leadsByRight = false;  // as the backend says
     NetworkId object = {};
     uint32_t roundTripMs = 0;
     std::size_t caused = 0;  // bytes that others were sent because of this player. Whoever counts them sets it back
@@ -32,7 +32,7 @@ struct Seat {
 // seats.cpp allows. It sends nothing and calls nobody back, so whoever acts on one answer finds the next one up to date.
 //
 // At any time: a guest has one seat if they are Seated, and else none; a room has no more players than seats; its leader
-// comes first, and is only absent if all are.
+// comes first, is only absent if all are, and leads by right if anybody who is there does.
 class Seats {
 public:
     enum class State {
@@ -49,7 +49,7 @@ public:
     bool Watch(int guest) { return Move(guest, State::Watching); }
     bool Wait(int guest) { return Move(guest, State::Waiting); }
     bool Knock(int guest, int room) { return Move(guest, State::Knocking, room); }
-    Seat* Sit(int guest, int room, const std::function<bool(uint32_t join)>& isInUse = {});
+    Seat* Sit(int guest, int room, bool leadsByRight = false, const std::function<bool(uint32_t join)>& isInUse = {});
     bool Leave(int guest) { return Move(guest, State::Leaving); }
     void Forget(int guest);  // the connection is gone
 

@@ -19,6 +19,7 @@
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
@@ -142,7 +143,10 @@ Task<> FusionLauncher::CreateSession(LobbyCreateArgs lobby, bool useExactSession
     if (result && !result->ok)
         Log::Warning(fmt::format("[MP] Failed to create lobby in: {0} : {1}", lobby.regionKey, int(result->reason)));
     if (result ? !result->ok : cancelBeforeStart.Requested()) KrbMultiplayer::LeaveMatch();
-    if (!result || !result->ok || (networkRunner->IsMaster() && !SpawnSessionObjects())) co_return;
+    if (!result || !result->ok) co_return;
+    const bool isNew =
+        networkRunner->IsMaster() && !FusionSessionInfo::Current();  // builders lead a visitor's world at once
+    if (isNew && !SpawnSessionObjects()) co_return;
     CaptureReconnectTarget(lobby.regionKey);
     sessionKind = useExactSessionName ? SessionKind::Joined : SessionKind::HostedLobby;
     hostedLobbyArgs_ = useExactSessionName ? std::nullopt : std::optional(lobby);

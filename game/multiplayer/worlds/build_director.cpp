@@ -162,8 +162,7 @@ Task<> BuildDirector::HandOver() {
     if (best) Network()->Session().MakeMaster(best);
 }
 
-// By all others. A visitor who hosts hands over, unless their game has been changed; but the relay, too, has heard from the
-// backend who may lead.
+// By all others. A visitor who hosts may not hand over, if their game has been changed, but has no say about the world.
 Task<> BuildDirector::CheckHost() {
     constexpr double kSoon = 5;  // seconds: the host may not have said to the backend yet that they are here
     const Ref<BuildDirector> self = this;
@@ -173,10 +172,7 @@ Task<> BuildDirector::CheckHost() {
     if (!self) co_return;
     checkingHost_ = false;
     nextHostCheck_ = Time::Unscaled() + (mayBuild ? kHandOverEvery : kSoon);
-    const bool isOverdue = std::exchange(visitor_, mayBuild ? PlayerRef() : host) == host;
     builder_ = mayBuild ? host : PlayerRef();
-    if (isOverdue && !mayBuild && BuildRosterReporter::LocalCanWrite() && Network() && !IsMine())
-        Network()->Session().MakeMaster(Network()->Session().Local());
 }
 
 bool BuildDirector::HostMayBuild() const {

@@ -158,7 +158,7 @@ private:
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
-    PlayerRef checkedHost_, builder_, visitor_;  // of the others who have hosted: the last one, if that is what they are
+    PlayerRef checkedHost_, builder_;  // of the others who have hosted: the last one, if that is what they are
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
     double nextRefusal_ = 0;

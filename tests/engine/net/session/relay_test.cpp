@@ -156,9 +156,37 @@ TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
     all.Say(visitor, Topic::Kick, Writer().Player(player(owner)));
     EXPECT_TRUE(all.IsSeated(owner));
     all.Say(other, Topic::Master, Writer().Player(player(other)));
-    EXPECT_EQ(all.callers.at(owner).master, player(visitor));
-    all.Say(owner, Topic::Master, Writer().Player(player(owner)));
-    EXPECT_EQ(all.callers.at(visitor).master, player(owner));
+    for (const int one : {visitor, owner, other}) EXPECT_EQ(all.callers.at(one).master, player(owner));
+}
+
+TEST(RelayTest, AVisitorWhoOpensAWorldCannotKeepItsBuildersOut) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey()});
+    const auto wish = [&](const std::string& id, const std::string& leads) {
+        return Callers::Wish{
+            .name = "world_1",
+            .players = 2,
+            .key = id,
+            .ticket =
+                maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11,"session":"world_1","leads":)" + leads + "}")};
+    };
+    const int visitor = all.Join(wish("ben", "false"), "10.0.0.2"), gone = all.Join(wish("carl", "false"), "10.0.0.3");
+    all.HangUp(gone);
+    const int other = all.Join(wish("dora", "false"), "10.0.0.3");
+    ASSERT_TRUE(all.IsSeated(other));
+    EXPECT_FALSE(all.IsSeated(all.Join(wish("carl", "false"), "10.0.0.3"))) << "who was here before takes the kept seat";
+    all.Say(visitor, Topic::Session, Writer().Number(0).Properties({}));
+    const int owner = all.Call("10.0.0.4");  // and the visitor's game doesn't answer
+    all.Say(owner, Topic::Hello, all.Hello(wish("anna", "true")));
+    ASSERT_TRUE(all.IsSeated(owner));
+    EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(owner).player);
+
+    all.Pass(3.5, {owner});  // while her game opens the level
+    EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(visitor).player);
+    all.Say(visitor, Topic::Kick, Writer().Player(all.callers.at(other).player));
+    EXPECT_TRUE(all.IsSeated(other));
+    all.Say(owner, Topic::Pong, Writer().Number(0));
+    EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(owner).player);
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ TEST(SeatsTest, ARoomStaysOpenHoweverManyHaveComeAndGone) {
     const uint32_t hosts = seats.Sit(host, room)->join, left = 7;
     for (uint32_t i = 0; i < 2 * kIdsPerJoin; i++) {
         seats.Arrive(other), seats.Wait(other);
-        const Seat* const seat = seats.Sit(other, room, [&](uint32_t join) { return join == left; });
+        const Seat* const seat = seats.Sit(other, room, false, [&](uint32_t join) { return join == left; });
         ASSERT_TRUE(seat) << i;
         ASSERT_TRUE(seat->join > 0 && seat->join < kIdsPerJoin && seat->join != hosts && seat->join != left) << seat->join;
         seats.Forget(other);
@@ -61,6 +61,8 @@ void Check(Seats& seats, const std::map<int, int>& rooms, int guests) {  // room
         ASSERT_LE(int(there.size()), most);
         ASSERT_EQ(numbers.size(), there.size());
         ASSERT_TRUE(std::ranges::is_sorted(there, {}, &Seat::absent));
+        const auto mayLead = [](const Seat& seat) { return seat.leadsByRight && !seat.absent; };
+        ASSERT_TRUE(std::ranges::none_of(there, mayLead) || mayLead(there[0]));
     }
     for (int guest = 0; guest < guests; guest++) {
         const State state = seats.StateOf(guest);
@@ -97,7 +99,7 @@ TEST(SeatsTest, ByChanceNobodyEverSitsTwiceOrTooMany) {
                     break;
                 case 8:
                 case 9:
-                    if (room) seats.Sit(guest, room);
+                    if (room) seats.Sit(guest, room, random() % 4 == 0);
                     break;
                 default: seats.Arrive(guest), seats.Wait(guest);
             }
