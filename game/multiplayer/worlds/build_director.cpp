@@ -75,7 +75,8 @@ Task<> BuildDirector::Reconstruct() {
     store_->record.Begin(BuildSceneScopes::MarkLoadedAsBaseContent());
     const BuildHostStore::Outcome outcome = co_await store_->Load();
     if (!self) co_return;
-    if (IsMine()) netBuildingDisabled = store_->buildingDisabled, netNoBuildDuringEvents = store_->noBuildDuringEvents;
+    orders_ = {store_->buildingDisabled, store_->noBuildDuringEvents};
+    if (IsMine()) TellOrders();
     if (outcome != BuildHostStore::Outcome::Unreachable)
         for (const auto& [id, tree] : store_->record.Trees())
             if (!store_->record.IsAsInLevel(tree)) toShow_.insert(id);
@@ -116,6 +117,7 @@ void BuildDirector::OnUpdate() {
     if (!BuildSceneScopes::isBuilding) toShow_.merge(BuildSceneScopes::TakePassedOver());
     if (caughtUp_ && !unheard.trees.empty()) TakeUpUnheard();
     if (!showing_ && !toShow_.empty()) ShowAll().Forget();
+    KeepOrders();
     hosts_ = IsMine() && netHostCommits;
     if (!IsMine()) {
         if (!caughtUp_ && now >= askAgainAt_) askAgainAt_ = now + kAskAgain, rpcAskForChanges_();
@@ -388,6 +390,17 @@ bool BuildDirector::LeaveIfOver(const BuildWorldWord& word) {
 }
 
 // ---- Who may build
+
+// What a visitor has said while they led ends with that.
+void BuildDirector::KeepOrders() {
+    if (!std::exchange(led_, IsMine()) && IsMine()) TellOrders();
+    if (HostMayBuild()) orders_ = {netBuildingDisabled, netNoBuildDuringEvents, netGlobalHaltUntilTick};
+}
+
+void BuildDirector::TellOrders() {
+    netBuildingDisabled = orders_.disabled, netNoBuildDuringEvents = orders_.noneDuringEvents;
+    netGlobalHaltUntilTick = orders_.haltUntilTick;
+}
 
 bool BuildDirector::IsBuildHalted(const std::string& userId) const {
     if (userId.empty() || IsOwner(userId)) return false;

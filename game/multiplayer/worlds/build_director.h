@@ -140,6 +140,14 @@ private:
     void OnKick(engine::Sender, PlayerRef);
     void OnWorldIsOver();
 
+    // Who may build when, as the last host has said who may build everywhere. The backend's word is the first.
+    struct Orders {
+        bool disabled = false, noneDuringEvents = false;
+        int haltUntilTick = 0;
+    };
+    void KeepOrders();
+    void TellOrders();
+
     struct Message {
         PlayerRef from;
         Kind kind;
@@ -161,6 +169,8 @@ private:
     PlayerRef checkedHost_, builder_;  // of the others who have hosted: the last one, if that is what they are
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
+    Orders orders_;
+    bool led_ = false;
     double nextRefusal_ = 0;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
 };

@@ -4,7 +4,7 @@
 //                          0: none
 //     expect stored        what was built at random stands here as the backend has it, and nothing else
 //     spoil world          what is stored of it can no longer be read
-//     lie about world 20   for so many seconds, tells the others that all that stands here was deleted
+//     lie about world 20   for so many seconds, tells the others that all that stands here was deleted, and that nobody may build
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -196,8 +196,10 @@ Task<> LieAboutWorld(Words words) {
     for (const auto& [id, tree] : store->record.Trees()) gone.push_back({.id = id, .edit = tree.edit + 1'000});
     if (gone.empty()) throw Error("Nothing stands here");
     const Bytes lie = Pack(gone).ToBytes();
-    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await GameSeconds(0.25))
+    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await GameSeconds(0.25)) {
         FusionUtility::BroadcastReliablePayload(Director(), kTold, lie, ReliableDataType::BuildScope);
+        if (Director().IsMine()) Director().netBuildingDisabled = true, Director().netGlobalHaltUntilTick = INT32_MAX;
+    }
 }
 
 // ---- A bad line
