@@ -94,12 +94,19 @@ private:
         CaughtUp,   // to a newcomer, after all that was told before. Calls travel apart, and could come first
     };
 
+    struct Changes {
+        std::string account;  // whose they are
+        WorldTrees trees;
+    };
+
     void Receive(const ReliableDataSet&);
     engine::Task<> ReadAll();
     void Hear(const WorldTrees&, Kind);
     void TellRefused();
     void Settle(const WorldTree& own, Kind);
-    engine::Task<> Judge(PlayerRef from, WorldTrees);
+    engine::Task<> Judge(PlayerRef from, Changes);
+    void JudgeInTurn(PlayerRef from, WorldTrees);
+    engine::Task<> JudgeAllOf(PlayerRef from);
     void Commit(const WorldTrees&);
     void PutOffTooLarge(WorldTrees&);
     void TakeUpUnheard();
@@ -159,10 +166,11 @@ private:
     engine::Subscription received_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
-    std::map<TreeId, WorldTree> unconfirmed_;  // what the host has not told to all yet
-    std::map<TreeId, WorldTrees> sentBefore_;  // earlier states of those
-    std::map<TreeId, std::size_t> tooLarge_;   // in bytes: of which the player knows
-    std::set<TreeId> touched_;                 // in this session: newcomers may lack it
+    std::map<PlayerRef, std::deque<Changes>> submitted_;  // of those whose changes are being judged
+    std::map<TreeId, WorldTree> unconfirmed_;             // what the host has not told to all yet
+    std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of those
+    std::map<TreeId, std::size_t> tooLarge_;              // in bytes: of which the player knows
+    std::set<TreeId> touched_;                            // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
