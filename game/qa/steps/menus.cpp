@@ -100,6 +100,7 @@ Task<> EnterMode(Words words) {
     if (entrance == std::end(kEntrances)) throw ArgumentError("Say the name of a mode");
     co_await Started();
     co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
+    for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a moment
 }
 
 Task<> ExpectCash(Words words) {
