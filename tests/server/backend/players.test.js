@@ -2,6 +2,7 @@
 const assert = require('node:assert/strict');
 const {readFileSync} = require('node:fs');
 const {after, before, test} = require('node:test');
+const {setTimeout: sleep} = require('node:timers/promises');
 const {Backend, bytes} = require('./backend');
 
 let backend;
@@ -181,7 +182,10 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.equal((await call(jack, 'ListSavedGames', {})).saves.length, 0);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
   for (let i = 0; i < 99; i++) {
-    if (i % 10 === 0) await backend.setClock(backend.now() + 60_000);  // only so many a minute, and each second is counted a second later
+    if (i % 20 === 0) {  // only so many a minute, and each second is counted a second later
+      await sleep(1200);
+      await backend.setClock(backend.now() + 60_000);
+    }
     assert.equal((await save(iris, `MANUAL_SAVE_${i}`, 'x')).code, undefined, 'the oldest automatic one makes room');
   }
   await backend.setClock(backend.now() + 60_000);
