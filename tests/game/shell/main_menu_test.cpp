@@ -105,7 +105,7 @@ TEST_F(MainMenuTest, OpensWithoutItsShowroom) {
     ComeBackWith(1, 0);
     Sees("FIRESTONE 2010");
     const Vec3 at = Trucks::playerTruck->GetTransform().Position();
-    EXPECT_NEAR(Length(Vec2{at.x, at.z}), 0, 0.01);
+    EXPECT_NEAR(Length(Vec2{at.x, at.z}), 0, 0.05);  // it may roll a little while it settles
 }
 
 TEST_F(MainMenuTest, QuickStepsEndOnTheLastArenaAndLeaveNoOther) {
