@@ -5,7 +5,7 @@
 #include "tests/game/replay/sample_recording.h"
 
 // Replays come from strangers. Whatever is read must be safe to ask anything of; test_strangers_files sees by its sanitizers what
-// is not. In test_game, where the engine hasn't started for it, the second test corrupts the heap. Nobody knows yet why.
+// is not. It runs only there: without an engine that has started, test_game writes no "Repeats", after which the damage begins.
 #if __has_feature(address_sanitizer)
 namespace game {
 namespace {
