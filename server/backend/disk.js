@@ -8,8 +8,8 @@ const STEPS = [
 ];
 let told = 0;  // steps
 
-async function look() {
-  const left = await room(), step = STEPS.filter(({below}) => left < below).length;
+function look() {
+  const left = room(), step = STEPS.filter(({below}) => left < below).length;
   if (step > told) console.error(`The disk has ${Math.floor(left / MB)} MB left. ${STEPS[step - 1].says}`);
   told = left > 2 * STEPS[0].below ? 0 : Math.max(step, told);  // a file that comes and goes at the edge is no news
 }

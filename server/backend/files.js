@@ -1,5 +1,6 @@
 // Uploads, in the folder "files" of the backend's own. Each name begins at random, so none is written twice.
 const {randomBytes} = require('node:crypto');
+const {statfsSync} = require('node:fs');
 const fs = require('node:fs/promises');
 const path = require('node:path');
 const {ours} = require('./address');
@@ -10,8 +11,9 @@ const FOR_RECORDS = 96 << 20;  // of which records leave so much, in which playe
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
-async function room() {
-  const disk = await fs.statfs('.');
+// Every request asks this, and the system knows it at once. Asked without "Sync", it would wait behind files that go to the disk.
+function room() {
+  const disk = statfsSync('.');
   return disk.bavail * disk.bsize;
 }
 
@@ -27,7 +29,7 @@ async function flushFolder() {
 }
 
 async function write(name, bytes) {
-  if (await room() < RESERVE + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
+  if (room() < RESERVE + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
   await fs.mkdir(FOLDER, {recursive: true});
   try {
     await fs.writeFile(placeOf(name), bytes, {flush: true});

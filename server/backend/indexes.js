@@ -1,5 +1,5 @@
-// Makes the indexes that schema.js names, before the first player is served. With the first of them, records from before they
-// existed are brought to today's form.
+// Makes the indexes that schema.js names, before the first player is served. With a new one, records from before it existed are brought
+// to today's form.
 const {createHash} = require('node:crypto');
 const {indexes} = require('./schema');
 const {transaction} = require('./sql');
@@ -7,7 +7,7 @@ const {transaction} = require('./sql');
 const OURS = 'made_';
 const nameOf = index => OURS + createHash('sha256').update(index.join(' ')).digest('hex').slice(0, 16);  // another text, another index
 
-const RENEWALS = [
+const RENEWALS = [  // each may run again
   // Places in a league had an index behind the level's id.
   `UPDATE "LevelGroupLeaderboards" SET place = split_part(place, '#', 1) WHERE place LIKE '%#%'`,
   `UPDATE "LevelGroupLeaderboards" SET "scoredAt" = floor(extract(epoch FROM "updatedAt") * 1000) WHERE "scoredAt" IS NULL`,
@@ -15,7 +15,10 @@ const RENEWALS = [
   ...['Leaderboards', 'LevelGroupLeaderboards'].map(name =>
     `UPDATE "${name}" SET "replayUrl" = replace(replace(regexp_replace("replayUrl", '^.*/', ''), '%20', ' '), '%40', '@') WHERE "replayUrl" LIKE '%/%'`),
   `UPDATE "_User" SET "levelPlays" = made.plays
-   FROM (SELECT "Owner", sum("HighestPlayCount") AS plays FROM "PublishedLevel" GROUP BY "Owner") made WHERE "objectId" = made."Owner"`,
+   FROM (SELECT "Owner", sum("HighestPlayCount") AS plays FROM "PublishedLevel" GROUP BY "Owner") made WHERE "objectId" = made."Owner" AND "levelPlays" IS NULL`,
+  `UPDATE "LevelGroupProgress" own SET "scoredAt" = latest.at
+   FROM (SELECT "leagueId", "rotationStart", "user", max("scoredAt") AS at FROM "LevelGroupLeaderboards" GROUP BY 1, 2, 3) latest
+   WHERE own."scoredAt" IS NULL AND (own."leagueId", own."rotationStart", own."user") = (latest."leagueId", latest."rotationStart", latest."user")`,
 ];
 
 exports.prepare = () => transaction(async sql => {
@@ -23,7 +26,7 @@ exports.prepare = () => transaction(async sql => {
   await sql(`SELECT pg_advisory_xact_lock(hashtext('indexes'))`);  // several backends may start at once
   const there = new Set((await sql(`SELECT indexname FROM pg_indexes WHERE indexname LIKE '${OURS}%'`)).map(one => one.indexname));
   const missing = indexes.filter(index => !there.has(nameOf(index))), wanted = new Set(indexes.map(nameOf));
-  if (!there.size) for (const change of RENEWALS) await sql(change);
+  if (missing.length) for (const change of RENEWALS) await sql(change);
   if (missing.length) await sql('CREATE EXTENSION IF NOT EXISTS pg_trgm');  // finds words inside of names
   for (const index of missing) await sql(`CREATE INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);
   for (const name of there) if (!wanted.has(name)) await sql(`DROP INDEX "${name}"`);

@@ -63,8 +63,8 @@ async function accountOf(request) {
 // uploads can still save a script.
 const uploads = new Tries('uploaded', MOST_A_DAY, 24 * 3600 * 1000), records = new Tries('recorded', MOST_A_DAY, 24 * 3600 * 1000);
 
-async function takeShare(account, address, size, isUpload) {
-  const free = Math.max(await room() - (isUpload ? RESERVE : FOR_RECORDS), 0), sent = isUpload ? uploads : records, bytes = Math.max(size, LEAST_COUNTED);
+function takeShare(account, address, size, isUpload) {
+  const free = Math.max(room() - (isUpload ? RESERVE : FOR_RECORDS), 0), sent = isUpload ? uploads : records, bytes = Math.max(size, LEAST_COUNTED);
   if (sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY) || sent.count(address) + bytes > Math.min(free / 2, PLAYERS * MOST_A_DAY)) return false;
   for (const who of [account, address]) sent.add(who, bytes);
   return true;
@@ -76,7 +76,7 @@ const forAccounts = read => async (request, response, next) => {
   const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
-  if (!await takeShare(account, address, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
+  if (!takeShare(account, address, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
   request.hasTurn = true;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
@@ -125,8 +125,8 @@ const partOfList = (request, response, next) =>
 
 // A database that finds no room ends, and does not start again. Uploads stop first, then records; logging in needs little.
 const FOR_LOGINS = 24 << 20;
-async function needRoom(request, response, next) {
-  if (request.method === 'GET' || await room() >= FOR_LOGINS) next();
+function needRoom(request, response, next) {
+  if (request.method === 'GET' || room() >= FOR_LOGINS) next();
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 

@@ -1,6 +1,8 @@
 // All that the database stores. It is made from this table at each start, and closed then: a class, a field or a type that is
 // not here cannot be saved, not even by our own functions.
 
+const {WORTH} = require('./cloud/scores');
+
 // A field's type is one of these, or the class that it points to.
 const TYPES = ['String', 'Number', 'Boolean', 'Date', 'Object', 'Array', 'File'];
 
@@ -42,7 +44,7 @@ const classes = {
     LevelScore: 'Number', HorsePower: 'Number', TruckOID: 'Number', liveryId: 'String', bestCombo: 'Number', replayUrl: 'String',
   },
   LevelGroupProgress: {
-    leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', claimed: 'Boolean', claimId: 'String', rank: 'Number',
+    leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', scoredAt: 'Number', claimed: 'Boolean', claimId: 'String', rank: 'Number',
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object'},
   CommunityLevelProp: {
@@ -108,6 +110,7 @@ const order = {
   risingLevel: '(log(1 + "HighestPlayCount") / log(2) + extract(epoch from coalesce("PublishedAt", "createdAt") at time zone \'UTC\') / 604800)',
   risingLeague: '(log(1 + plays) / log(2) + extract(epoch from "createdAt" at time zone \'UTC\') / 604800)',
   shuffled: 'hashtext("objectId")',
+  run: WORTH,
   leagueWords: `(coalesce("displayName", '') || ' ' || coalesce("groupName", '') || ' ' || coalesce(tags::text, ''))`,
 };
 
@@ -136,7 +139,8 @@ const indexes = [
   ['Rating', '("levelId", "Rating")'],
   ['Rating', '("User")'],
 
-  ['Leaderboards', '("levelId", period, "GameMode", "LevelScore", "updatedAt")'],
+  // Whoever counts runs finds all that is needed in the index itself: that is what INCLUDE is for.
+  ['Leaderboards', `("levelId", period, "GameMode", ${order.run}, "updatedAt") INCLUDE ("LevelScore")`],
   ['Leaderboards', '("user", "levelId")'],
   ['LevelGroup', `((${order.risingLeague}) DESC, "createdAt" DESC)`],
   ['LevelGroup', '(plays DESC, "createdAt" DESC)'],
@@ -144,9 +148,10 @@ const indexes = [
   ['LevelGroup', `(((next ->> 'from')::float8)) WHERE next IS NOT NULL`],
   ['LevelGroup', '("Owner")'],
   ['LevelGroup', '("inviteCode")'],
-  ['LevelGroupLeaderboards', '("leagueId", "rotationStart", place, "GameMode", "LevelScore", "scoredAt")'],
+  ['LevelGroupLeaderboards', `("leagueId", "rotationStart", place, "GameMode", ${order.run}, "scoredAt") INCLUDE ("LevelScore")`],
   ['LevelGroupLeaderboards', '("user", "leagueId")'],
   ['LevelGroupProgress', '("user", "leagueId")'],
+  ['LevelGroupProgress', '("leagueId", "rotationStart", "scoredAt") WHERE "scoredAt" > 0'],
   ['LevelGroupPost', '("leagueId", "rotationStart", "createdAt" DESC)'],
 
   ['CommunityGameMode', '("Kind", "updatedAt" DESC)'],

@@ -30,7 +30,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
 });
 
 async function register(request) {
-  await needRoom();
+  needRoom();
   const address = addressOf(request);
   if (!request.master && registrations.isOver(address)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'Too many new accounts. Try again in an hour.');
   registrations.add(address);

@@ -14,13 +14,13 @@ function checkFields(object) {
 }
 
 // Uploads stop earlier, logging in goes on.
-async function needRoom() {
-  if (await room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
+function needRoom() {
+  if (room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
 }
 
 for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => {
   checkFields(object);
-  return needRoom();
+  needRoom();
 });
 
 function checkPatterns(condition) {

@@ -2,7 +2,8 @@
 // each event and season. Ranks are counted in the database's indexes.
 const {read, findOne, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
-const {isTimed} = require('./scores');
+const {worth} = require('./scores');
+const {order} = require('../schema');
 const {sql} = require('../sql');
 const files = require('../files');
 
@@ -11,10 +12,10 @@ const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'}
 class Ladder {
   // `place` are the fields that all runs of the board have in common.
   constructor(className, place) {
-    const keys = Object.keys(place), [better, up] = isTimed(place.GameMode) ? ['<', 'ASC'] : ['>', 'DESC'];
-    Object.assign(this, {className, place, better, values: Object.values(place), time: TIME[className], next: `$${keys.length + 1}`, afterNext: `$${keys.length + 2}`});
+    const keys = Object.keys(place), time = TIME[className];
+    Object.assign(this, {className, place, values: Object.values(place), next: `$${keys.length + 1}`, afterNext: `$${keys.length + 2}`});
     this.where = `WHERE ${keys.map((key, index) => `"${key}" = $${index + 1}`).join(' AND ')}`;
-    this.order = `ORDER BY "LevelScore" ${up}, ${this.time}`;
+    this.sorts = `${order.run}, ${time}`;
   }
 
   // How many runs fulfil a condition on more values. Counting ends at `most`.
@@ -22,17 +23,14 @@ class Ladder {
     const [{count}] = await sql(`SELECT count(*)::int AS count FROM (SELECT FROM "${this.className}" ${this.where} AND ${condition} LIMIT ${most}) runs`, [...this.values, ...values]);
     return count;
   }
-  countBetter(score, most) {
-    return this.count(`"LevelScore" ${this.better} ${this.next}`, [score], most);
-  }
-  countEqual(score) {
-    return this.count(`"LevelScore" = ${this.next}`, [score]);
+  // The rank of a new run with this score.
+  async rankOfNew(score) {
+    return 1 + await this.count(`${order.run} <= ${this.next}`, [worth(this.place.GameMode, score)]);
   }
   // Who only asks whether a run is among the first so many says so: that is faster.
   async rankOf(run, most) {
-    const score = run.get('LevelScore'), better = await this.countBetter(score, most);
-    if (better >= most || await this.countEqual(score) === 1) return better + 1;
-    return better + 1 + await this.count(`"LevelScore" = ${this.next} AND ${this.time} < ${this.afterNext}`, [score, run.get('scoredAt') ?? run.updatedAt]);
+    const values = [worth(this.place.GameMode, run.get('LevelScore')), run.get('scoredAt') ?? run.updatedAt];
+    return 1 + await this.count(`(${this.sorts}) < (${this.next}, ${this.afterNext})`, values, most);
   }
 
   runOf(user) {
@@ -40,7 +38,7 @@ class Ladder {
   }
   // As clients get them, with their ranks.
   async rows(first, count) {
-    const runs = await read(this.className, `${this.where} ${this.order} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
+    const runs = await read(this.className, `${this.where} ORDER BY ${this.sorts} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
     return addLiveries(runs.map((run, index) => rowOf(run, first + index + 1)));
   }
   async rowOf(user) {
@@ -49,14 +47,15 @@ class Ladder {
   }
   // The rows around a score.
   async around(score, count) {
-    const first = Math.max(await this.countBetter(score) - Math.floor(count / 2), 0), rows = await this.rows(first, count);
+    const better = await this.count(`${order.run} < ${this.next}`, [worth(this.place.GameMode, score)]);
+    const first = Math.max(better - Math.floor(count / 2), 0), rows = await this.rows(first, count);
     return rows.length < count && first > 0 ? this.rows(Math.max(first + rows.length - count, 0), count) : rows;
   }
   // So many of them, evenly spread from the first to the last.
   samples(most) {
     return sql(`
       SELECT rank, score, coalesce(username, '') AS name
-      FROM (SELECT row_number() OVER (${this.order})::int AS rank, count(*) OVER ()::int AS total, "LevelScore" AS score, "user" AS player FROM "${this.className}" ${this.where}) runs
+      FROM (SELECT row_number() OVER (ORDER BY ${this.sorts})::int AS rank, count(*) OVER ()::int AS total, "LevelScore" AS score, "user" AS player FROM "${this.className}" ${this.where}) runs
       LEFT JOIN "_User" ON "objectId" = player
       WHERE (rank - 1) % ceil(total / ${most}.0)::int = 0 OR rank = total ORDER BY rank`, this.values);
   }

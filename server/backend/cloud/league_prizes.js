@@ -7,7 +7,7 @@ const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Flag, Maybe} = require('./forms');
 const {findAll, inTurn} = require('./records');
 const {leaguesByIds, askedLeague} = require('./league_records');
-const {standingsOf} = require('./league_standings');
+const {leadersOf} = require('./league_standings');
 const {cardsOf, presentLeague} = require('./league_lists');
 const {DAY, rotationAt} = require('./rotations');
 const courses = require('./courses');
@@ -18,8 +18,8 @@ const isOurs = async league => league.id === (await courses.config()).floorIsLav
 
 // The player's place in a season that is over; 0: it won nothing.
 async function placeIn(league, rotationStart, user) {
-  const [own] = await standingsOf(league, rotationStart, 0, user);
-  return own?.rank <= PODIUM && (own.total > 1 || await isOurs(league)) ? own.rank : 0;
+  const leaders = await leadersOf(league, rotationStart), rank = 1 + leaders.findIndex(one => one.player === user.id);
+  return rank <= PODIUM && (leaders.length > 1 || await isOurs(league)) ? rank : 0;  // a rival who has no points has ten with points before them
 }
 
 const today = () => Math.floor(Date.now() / DAY);

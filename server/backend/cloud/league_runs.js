@@ -19,14 +19,12 @@ const MOST_SKIPS = 2;  // in a season
 // ---- Standings
 
 define('GetLevelGroupStandings', anybody, perMinute(300), {levelGroupId: Id}, async request => {
-  const league = await askedLeague(request), {user} = request, {start} = rotationAt(league), entries = await standingsOf(league, start, MOST_PLACES, user);
-  const own = user && entries.find(entry => entry.player === user.id), results = new Map(own ? await resultsOf(league, start, user) : []);
+  const league = await askedLeague(request), {user} = request, {start} = rotationAt(league);
+  const {places, own} = await standingsOf(league, start, MOST_PLACES, user), results = new Map(own ? await resultsOf(league, start, user) : []);
   return {
-    leaderboard: await addLiveries(entries.filter(entry => entry.rank <= MOST_PLACES).map(({player, username, points, rank, TruckOID, HorsePower, liveryId}) =>
+    leaderboard: await addLiveries(places.map(({player, username, points, rank, TruckOID, HorsePower, liveryId}) =>
       ({user: {__type: 'Object', className: '_User', objectId: player, username}, Points: points, Rank: rank, TruckOID, HorsePower, liveryId}))),
-    ...(own && {user: {
-      points: own.points, rank: own.rank, total: own.total, gapToFirst: own.mostPoints - own.points, gapToNext: (own.pointsBefore ?? own.points) - own.points,
-    }}),
+    ...(own && {user: own}),
     levels: Object.fromEntries(eventsIn(league).filter(({event}) => results.has(event)).map(({event, place}) => [place, results.get(event)])),
   };
 });
@@ -120,7 +118,7 @@ async function knownRun(request, league, runId) {
 // What the run is worth, before anything is stored.
 async function judge(board, {user, event, mode, score, id}) {
   const own = await board.runOf(user), isBest = !own || lead(mode, score, own.get('LevelScore')) > 0;
-  const placesMovedUp = isBest && own ? await board.rankOf(own) - (await board.countBetter(score) + await board.countEqual(score) + 1) : 0;
+  const placesMovedUp = isBest && own ? await board.rankOf(own) - await board.rankOfNew(score) : 0;
   return {id, event, score, isPersonalBest: isBest, firstRun: !own, placesMovedUp: Math.max(placesMovedUp, 0)};
 }
 
@@ -134,7 +132,7 @@ async function newRun(request, league, id) {
 
   const run = await judge(eventBoard(league, start, asked.event), {user, event: asked.event, mode, score, id});
   reach(progress, request, asked);
-  await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN)}, MASTER);
+  await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN), ...(run.isPersonalBest && {scoredAt: Date.now()})}, MASTER);
   await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
   return {progress, run};
 }

@@ -1,6 +1,8 @@
-// What the runs of a season add up to: points for the place on each event's board.
-const {boardOf, isTimed, BOARDS} = require('./scores');
+// What the runs of a season add up to: points for the first ten on each event's board. So few players have any, however many race, and
+// all others follow in the order in which they came.
+const {boardOf} = require('./scores');
 const {Ladder} = require('./ladders');
+const {order} = require('../schema');
 const {sql} = require('../sql');
 
 const MOST_POINTS = 10;  // as the game reckons: ten for an event's first, one for the tenth
@@ -12,31 +14,68 @@ function eventBoard(league, rotationStart, event) {
   return new Ladder('LevelGroupLeaderboards', {leagueId: league.id, rotationStart, place, GameMode});
 }
 
-// Also of events that the league has no more: whoever won points there keeps them until the season ends.
-const RUNS = `
-  SELECT "user", place, "GameMode", "LevelScore", "scoredAt", count(*) OVER (PARTITION BY place, "GameMode")::int AS total,
-         row_number() OVER (PARTITION BY place, "GameMode" ORDER BY CASE WHEN "GameMode" = ANY($3) THEN "LevelScore" ELSE -"LevelScore" END, "scoredAt")::int AS rank
-  FROM "LevelGroupLeaderboards" WHERE "leagueId" = $1 AND "rotationStart" = $2`;
-const valuesOf = (league, rotationStart) => [league.id, rotationStart, BOARDS.filter(isTimed)];
+const SEASON = '"leagueId" = $1 AND "rotationStart" = $2';
+const BEST = `ORDER BY ${order.run}, "scoredAt"`;
 
-// The first `most` players and `user`, with the truck of their latest run. Of players with equal points, the one who had them first leads.
-const standingsOf = (league, rotationStart, most, user) => sql(`
-  WITH totals AS (SELECT "user" AS player, sum(greatest(${MOST_POINTS + 1} - rank, 0))::int AS points, max("scoredAt") AS since FROM (${RUNS}) runs GROUP BY "user"),
-  ranked AS (
-    SELECT *, row_number() OVER best::int AS rank, lag(points) OVER best AS "pointsBefore", first_value(points) OVER best AS "mostPoints", count(*) OVER ()::int AS total
-    FROM totals WINDOW best AS (ORDER BY points DESC, since))
-  SELECT ranked.*, username, "TruckOID", "HorsePower", "liveryId" FROM ranked JOIN "_User" ON "objectId" = player, LATERAL (
-    SELECT "TruckOID", "HorsePower", "liveryId" FROM "LevelGroupLeaderboards"
-    WHERE "user" = player AND "leagueId" = $1 AND "rotationStart" = $2 ORDER BY "scoredAt" DESC LIMIT 1) latest
-  WHERE rank <= $4 OR player = $5 ORDER BY rank`, [...valuesOf(league, rotationStart), most, user?.id]);
+// Best first; of players with equal points, the one who had them first leads. Events that the league has no more count as well: whoever
+// won points there keeps them until the season ends. So the events are those with runs, each found by one look into the index.
+const leadersOf = (league, rotationStart) => sql(`
+  WITH RECURSIVE events AS (
+    (SELECT place, "GameMode" AS mode FROM "LevelGroupLeaderboards" WHERE ${SEASON} ORDER BY place, "GameMode" LIMIT 1)
+    UNION ALL
+    SELECT next.* FROM events, LATERAL (
+      SELECT place, "GameMode" FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND (place, "GameMode") > (events.place, events.mode) ORDER BY place, "GameMode" LIMIT 1) next),
+  leaders AS (
+    SELECT "user" AS player, sum(${MOST_POINTS + 1} - rank)::int AS points
+    FROM events, LATERAL (
+      SELECT "user", row_number() OVER (${BEST}) AS rank FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND place = events.place AND "GameMode" = events.mode
+      ${BEST} LIMIT ${MOST_POINTS}) best
+    GROUP BY "user")
+  SELECT player, points, "scoredAt" AS since FROM leaders JOIN "LevelGroupProgress" ON ${SEASON} AND "user" = player ORDER BY points DESC, since`, [league.id, rotationStart]);
 
+const RACERS = `FROM "LevelGroupProgress" WHERE ${SEASON} AND "scoredAt" > 0`;
+const followers = (league, rotationStart, leaders, most) => most <= 0 ? [] : sql(`
+  SELECT "user" AS player, 0 AS points, "scoredAt" AS since ${RACERS} AND "user" <> ALL($3) ORDER BY "scoredAt" LIMIT ${most}`,
+  [league.id, rotationStart, leaders.map(one => one.player)]);
+async function countRacers(league, rotationStart, before = Number.MAX_SAFE_INTEGER) {
+  const [{count}] = await sql(`SELECT count(*)::int AS count ${RACERS} AND "scoredAt" < $3`, [league.id, rotationStart, before]);
+  return count;
+}
+
+async function rankAmong(leaders, league, rotationStart, user) {
+  const index = leaders.findIndex(one => one.player === user.id);
+  if (index >= 0) return index + 1;
+  const [own] = await sql(`SELECT "scoredAt" AS since ${RACERS} AND "user" = $3`, [league.id, rotationStart, user.id]);
+  return own && 1 + await countRacers(league, rotationStart, own.since) + leaders.filter(one => one.since >= own.since).length;
+}
 // Undefined for who has no run there.
-const rankIn = async (league, rotationStart, user) => (await standingsOf(league, rotationStart, 0, user))[0]?.rank;
+const rankIn = async (league, rotationStart, user) => rankAmong(await leadersOf(league, rotationStart), league, rotationStart, user);
+
+// The first `most` players, with their names and the truck of their latest run, and how `user` stands, if they have any run.
+async function standingsOf(league, rotationStart, most, user) {
+  const leaders = await leadersOf(league, rotationStart);
+  const first = [...leaders, ...await followers(league, rotationStart, leaders, most - leaders.length)].slice(0, most);
+  const details = await sql(`
+    SELECT username, latest.* FROM unnest($3::text[]) player JOIN "_User" ON "objectId" = player, LATERAL (
+      SELECT "user", "TruckOID", "HorsePower", "liveryId" FROM "LevelGroupLeaderboards" WHERE "user" = player AND ${SEASON} ORDER BY "scoredAt" DESC LIMIT 1) latest`,
+    [league.id, rotationStart, first.map(one => one.player)]);
+  const byPlayer = new Map(details.map(one => [one.user, one]));
+  const places = first.map((one, index) => ({...one, ...byPlayer.get(one.player), rank: index + 1})).filter(one => byPlayer.has(one.player));
+
+  const rank = user && await rankAmong(leaders, league, rotationStart, user);
+  if (!rank) return {places};
+  const pointsAt = place => leaders[place - 1]?.points ?? 0, points = pointsAt(rank);
+  return {places, own: {points, rank, total: await countRacers(league, rotationStart), gapToFirst: pointsAt(1) - points, gapToNext: pointsAt(Math.max(rank - 1, 1)) - points}};
+}
 
 // A player's runs, as [event, {rank, total, levelScore}].
 async function resultsOf(league, rotationStart, user) {
-  const runs = await sql(`SELECT place, "GameMode" AS mode, rank, total, "LevelScore" AS "levelScore" FROM (${RUNS}) runs WHERE "user" = $4`, [...valuesOf(league, rotationStart), user.id]);
+  const onBoard = `FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND place = own.place AND "GameMode" = own.mode`;
+  const runs = await sql(`
+    SELECT place, mode, "levelScore", (SELECT count(*)::int ${onBoard}) AS total, (SELECT count(*)::int + 1 ${onBoard} AND (${order.run}, "scoredAt") < (worth, since)) AS rank
+    FROM (SELECT place, "GameMode" AS mode, "LevelScore" AS "levelScore", ${order.run} AS worth, "scoredAt" AS since FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND "user" = $3) own`,
+    [league.id, rotationStart, user.id]);
   return runs.map(({place, mode, ...result}) => [`${place} ${boardOf(mode)}`, result]);
 }
 
-module.exports = {pointsFor, eventBoard, standingsOf, rankIn, resultsOf};
+module.exports = {pointsFor, eventBoard, leadersOf, rankIn, standingsOf, resultsOf};

@@ -6,8 +6,11 @@ const LEAST_TIME = 1000, MOST_TIME = 24 * 3600 * 1000, MOST_POINTS = 50_000_000;
 const boardOf = tag => tag.toUpperCase() === 'DRAGRACE' ? 'Drag' : tag.charAt(0).toUpperCase() + tag.slice(1).toLowerCase();
 const BOARDS = ['Freestyle', 'Drag', 'Pointtopoint', 'Floorislava', 'Challenge', 'Rumble', 'Scripted'];
 const isTimed = mode => TIMED.includes(mode);
+// Boards are sorted by this, the lowest first. In SQL as well: the database keeps it in their indexes.
+const worth = (mode, score) => isTimed(mode) ? score : -score;
+const WORTH = `(CASE WHEN "GameMode" IN (${TIMED.map(mode => `'${mode}'`)}) THEN "LevelScore" ELSE -"LevelScore" END)`;
 // Positive when the first is better.
-const lead = (mode, score, other) => isTimed(mode) ? other - score : score - other;
+const lead = (mode, score, other) => worth(mode, other) - worth(mode, score);
 const isPossible = (mode, score) => isTimed(mode) ? score >= LEAST_TIME && score <= MOST_TIME : score <= MOST_POINTS;
 
-module.exports = {BOARDS, boardOf, isTimed, lead, isPossible};
+module.exports = {BOARDS, boardOf, isTimed, worth, WORTH, lead, isPossible};
