@@ -67,6 +67,9 @@ void EncodePng(const Image& image, Bytes& file) {
 
 // ---- JPEG. The library reports failures by a jump, so nothing with a destructor may stand between it and the jump's end.
 
+// Pictures that come clearer in steps have some ten. Each costs a pass over all pixels, and needs a few bytes only.
+constexpr int kMostScans = 32;
+
 struct JpegFailure : jpeg_error_mgr {
     jmp_buf end;
 
@@ -89,6 +92,11 @@ bool DecodeJpeg(Span file, ImageLimits limits, Image& image) {
         return false;
     }
     jpeg_create_decompress(&codec);
+    jpeg_progress_mgr progress{};
+    progress.progress_monitor = [](j_common_ptr codec) {
+        if (reinterpret_cast<j_decompress_ptr>(codec)->input_scan_number > kMostScans) codec->err->error_exit(codec);
+    };
+    codec.progress = &progress;
     jpeg_mem_src(&codec, reinterpret_cast<const unsigned char*>(file.data()), file.size());
     jpeg_read_header(&codec, TRUE);
     const bool fits = Fits(codec.image_width, codec.image_height, limits);

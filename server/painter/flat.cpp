@@ -46,6 +46,15 @@ Image Changed(const Job& job, Image fresh) {
     return Within(MarkedBy(job.strokes, fresh.width, fresh.height, nullptr), Scaled(*old, fresh.width, fresh.height), fresh);
 }
 
+Image Cut(Image& picture, int left, int low, int width, int height) {
+    Image part{width, height, picture.format, {}};
+    for (int y = low; y < low + height; y++) {
+        const std::byte* const row = PixelOf(picture, left, y);
+        part.bytes.insert(part.bytes.end(), row, row + std::size_t(width) * 4);
+    }
+    return part;
+}
+
 // Without what is clear around it.
 Image Trimmed(Image picture) {
     int left = picture.width, right = -1, low = picture.height, high = -1;
@@ -56,26 +65,20 @@ Image Trimmed(Image picture) {
                 low = std::min(low, y), high = std::max(high, y);
             }
     if (right < left) return picture;
-    Image trimmed{right - left + 1, high - low + 1, picture.format, {}};
-    for (int y = low; y <= high; y++) {
-        const std::byte* const row = PixelOf(picture, left, y);
-        trimmed.bytes.insert(trimmed.bytes.end(), row, row + std::size_t(trimmed.width) * 4);
-    }
-    return trimmed;
+    return Cut(picture, left, low, right - left + 1, high - low + 1);
 }
 
-// As large as it must be to leave nothing free. What is clear in it shows a dark ground.
-Image Filled(const Image& picture, int width, int height) {
+// Leaves nothing free, and shows a dark ground through what is clear in the picture. What would stand over is cut away before
+// anything is enlarged: a line of a thousand pixels would else become gigabytes.
+Image Filled(Image picture, int width, int height) {
     const float scale = std::max(float(width) / float(picture.width), float(height) / float(picture.height));
-    const Image large = Scaled(picture, std::max(width, int(float(picture.width) * scale + 0.5f)),
-                               std::max(height, int(float(picture.height) * scale + 0.5f)));
-    const int left = (large.width - width) / 2, low = (large.height - height) / 2;
-    Image filled{width, height, large.format, engine::Bytes(std::size_t(width) * std::size_t(height) * 4)};
+    const int wide = std::clamp(int(float(width) / scale + 0.5f), 1, picture.width);
+    const int high = std::clamp(int(float(height) / scale + 0.5f), 1, picture.height);
+    Image filled = Scaled(Cut(picture, (picture.width - wide) / 2, (picture.height - high) / 2, wide, high), width, height);
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
-            const std::byte* from =
-                &large.bytes[(std::size_t(low + y) * std::size_t(large.width) + std::size_t(left + x)) * 4];
-            std::byte* to = PixelOf(filled, x, y);
+            std::byte* const to = PixelOf(filled, x, y);
+            const std::array from{to[0], to[1], to[2], to[3]};
             for (int c = 0; c < 3; c++) to[c] = std::byte((int(from[c]) * int(from[3]) + 24 * (255 - int(from[3]))) / 255);
             to[3] = std::byte(255);
         }

@@ -13,7 +13,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr int kMostLetters = 120;
 constexpr float kCell = 2.5f;  // pixels of a letter's picture
 
 // Traces the outline of letters through their distance fields, square by square.
@@ -94,7 +93,8 @@ MeshData SolidLetters(std::string_view text, ui::Font* font, float size, float d
     const ui::TextStyle style{
         .font = font, .size = ui::Letters::kSize, .align = ui::Align::Centre | ui::Align::Top, .markup = false};
     Mesh& flat = Mesh::Create("Letters");
-    const std::vector<const Texture*> fields = ui::TextBlock(ui::FirstUnits(text, kMostLetters), style).Build(flat);
+    const std::vector<const Texture*> fields =
+        ui::TextBlock(ui::FirstUnits(text, int(kMostSolidLetters)), style).Build(flat);
 
     // Each letter is a square of six indices, from its upper left corner round to its lower left.
     Extruder extruder(depth / metres);

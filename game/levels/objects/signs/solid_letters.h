@@ -10,8 +10,10 @@ class Font;
 
 namespace game {
 
+inline constexpr std::size_t kMostSolidLetters = 120;  // of a text: levels come from strangers
+
 // A text in any font as a solid that is read along z. It stands on the origin, with its lines centred. Size and depth are in
-// metres. Only its first 120 letters are built: levels come from strangers.
+// metres.
 engine::MeshData SolidLetters(std::string_view text, engine::ui::Font*, float size, float depth);
 
 }  // namespace game

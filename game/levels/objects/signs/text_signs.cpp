@@ -5,6 +5,7 @@
 #include "engine/ui/font.h"
 #include "engine/ui/sprite/label.h"
 #include "game/editor/entity_data/material_cache.h"
+#include "game/framework/util/budgets.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/signs/solid_letters.h"
@@ -79,7 +80,10 @@ void Text3DData::Build(ui::Font* font) {
     constexpr float kSize = 6, kDepth = 1.2f;  // metres: a capital is a little taller than a truck
     if (letters_ && builtText_ == text && builtFont_ == font) return;
     builtText_ = text, builtFont_ = font;
-    Destroy(std::exchange(letters_, &Mesh::Create("Letters", SolidLetters(text, font, kSize, kDepth))).Get());
+    lettersOfAll_ -= letterCount_;
+    const std::string_view shown = ui::FirstUnits(text, int(Budgets::kLetters.most) - lettersOfAll_);
+    lettersOfAll_ += letterCount_ = int(std::min(shown.size(), kMostSolidLetters));
+    Destroy(std::exchange(letters_, &Mesh::Create("Letters", SolidLetters(shown, font, kSize, kDepth))).Get());
     textMesh->SetSharedMesh(letters_.Get());
     if (meshCollider) meshCollider->SetSharedMesh(letters_->Data().points.empty() ? nullptr : letters_.Get());
 }
@@ -110,6 +114,7 @@ void Text3DData::CreateControlsUI(SceneObject& parent) {
 
 void Text3DData::OnDestroy() {
     BaseInspectableData::OnDestroy();
+    lettersOfAll_ -= std::exchange(letterCount_, 0);
     Destroy(letters_.Get());
 }
 

@@ -88,6 +88,8 @@ private:
     void Build(engine::ui::Font*);
 
     engine::Ref<engine::Mesh> letters_;
+    int letterCount_ = 0;
+    static inline int lettersOfAll_ = 0;
     std::string builtText_;
     engine::Ref<engine::ui::Font> builtFont_;
 };

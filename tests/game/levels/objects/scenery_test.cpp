@@ -2,6 +2,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
+#include "engine/scene/mesh.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
@@ -183,6 +184,17 @@ TEST_F(PropsTest, SignsShowWhatIsWrittenButNotWhatOffends) {
 
     EXPECT_EQ(StadiumData::Encode("01:2 az"), (std::vector<uint8_t>{0, 1, 2, 36, 10, 35}));
     EXPECT_EQ(StadiumData::Encode(std::string(99, 'A')).size(), 64u);
+}
+
+TEST_F(PropsTest, SolidLettersOfAllSignsHaveOneBudget) {
+    const auto isBuilt = [](const Text3DData& sign) { return !sign.textMesh->SharedMesh()->Data().points.empty(); };
+    Text3DData* signs[18];
+    for (Text3DData*& sign : signs) sign = &Put<Text3DData>("Signs/letters"), sign->SetText(std::string(120, '.'));
+    EXPECT_TRUE(isBuilt(*signs[0]));
+    EXPECT_FALSE(isBuilt(*signs[17]));
+    signs[0]->SetText("");
+    signs[17]->SetText("I");
+    EXPECT_TRUE(isBuilt(*signs[17]));
 }
 
 TEST_F(PropsTest, ASeedMakesATree) {
