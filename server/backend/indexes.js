@@ -5,7 +5,8 @@ const {indexes} = require('./schema');
 const {transaction} = require('./sql');
 
 const OURS = 'made_';
-const nameOf = index => OURS + createHash('sha256').update(index.join(' ')).digest('hex').slice(0, 16);  // another text, another index
+// Another text, another index. The protocol's server reads in the name of a unique one what is taken.
+const nameOf = index => `${OURS}${index[2] ? `unique_${index[2]}_` : ''}${createHash('sha256').update(index.join(' ')).digest('hex').slice(0, 16)}`;
 
 const RENEWALS = [  // each may run again
   // Places in a league had an index behind the level's id.
@@ -21,6 +22,12 @@ const RENEWALS = [  // each may run again
    WHERE own."scoredAt" IS NULL AND (own."leagueId", own."rotationStart", own."user") = (latest."leagueId", latest."rotationStart", latest."user")`,
 ];
 
+// Of records from before an index was unique, the first keeps what several have.
+const tellApart = ([className, column]) => `
+  UPDATE "${className}" SET ${column.slice(1, -1)} = ${column.slice(1, -1)} || ' ' || "objectId" WHERE "objectId" IN
+    (SELECT "objectId" FROM (SELECT "objectId", row_number() OVER (PARTITION BY ${column.slice(1, -1)} ORDER BY "createdAt") AS place FROM "${className}"
+                             WHERE ${column.slice(1, -1)} IS NOT NULL) AS one WHERE place > 1)`;
+
 exports.prepare = () => transaction(async sql => {
   await sql('SET LOCAL statement_timeout = 0');
   await sql(`SELECT pg_advisory_xact_lock(hashtext('indexes'))`);  // several backends may start at once
@@ -28,7 +35,10 @@ exports.prepare = () => transaction(async sql => {
   const missing = indexes.filter(index => !there.has(nameOf(index))), wanted = new Set(indexes.map(nameOf));
   if (missing.length) for (const change of RENEWALS) await sql(change);
   if (missing.length) await sql('CREATE EXTENSION IF NOT EXISTS pg_trgm');  // finds words inside of names
-  for (const index of missing) await sql(`CREATE INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);
+  for (const index of missing) {
+    if (index[2]) await sql(tellApart(index));
+    await sql(`CREATE ${index[2] ? 'UNIQUE ' : ''}INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);
+  }
   for (const name of there) if (!wanted.has(name)) await sql(`DROP INDEX "${name}"`);
   for (const className of new Set(missing.map(index => index[0]))) await sql(`ANALYZE "${className}"`);
 });

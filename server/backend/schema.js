@@ -115,10 +115,13 @@ const order = {
 };
 
 // [class, what PostgreSQL's CREATE INDEX says behind its name]. They are made at the next start, and dropped when they are no longer here.
+// A third word means that no two records have the same there: whoever is second hears that this is taken.
 const indexes = [
   ['_Session', '("sessionToken")'],
   ['_Session', '("user")'],
-  ...['loginName', 'loginEmail', 'lookName'].map(name => ['_User', `("${name}")`]),
+  ['_User', '("loginName")'],
+  ['_User', '("lookName")', 'username'],
+  ['_User', '("loginEmail")', 'email'],
   ['_User', '("levelPlays" DESC NULLS LAST)'],
   ['_User', 'USING gin (username gin_trgm_ops)'],
 

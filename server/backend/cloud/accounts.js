@@ -27,6 +27,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   // The keys in small letters let them log in without minding the case.
   if (changed.includes('username')) object.set(await checkName(object));
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
+  else if (object.get('loginEmail')) object.unset('loginEmail');  // others may have that address now
 });
 
 async function register(request) {
