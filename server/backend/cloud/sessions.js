@@ -4,12 +4,14 @@ const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
 const {findAll, findOne} = require('./records');
 const {playersInWorlds} = require('./world_sessions');
+const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
 // ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
 const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
+const MOST_OF_ADDRESS = 2 * PLAYERS;  // one that ends, and one that begins
 const MOST_MACHINES = 20;         // of one player
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
 const sessions = new Shared('sessions', FORGOTTEN_AFTER);
@@ -32,10 +34,11 @@ const BEAT = {
 };
 
 define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request => {
-  const speaker = request.user.id, sessionKey = text(request, 'sessionKey').slice(0, 64);
+  const speaker = request.user.id, address = addressOf(request), sessionKey = text(request, 'sessionKey').slice(0, 64);
   const all = await living(), own = all.filter(session => session.speaker === speaker), known = all.find(({listing}) => listing.sessionKey === sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
   if (!known && own.length >= MOST_EACH) await sessions.delete(own[0].listing.sessionKey);
+  else if (!known && all.filter(session => session.address === address).length >= MOST_OF_ADDRESS) refuse('Too many sessions are listed from there.');
 
   const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
   for (const name of TEXTS)
@@ -45,7 +48,7 @@ define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request =
   if (!listing.players) await sessions.delete(sessionKey);
   else
     await sessions.set(sessionKey, {
-      speaker, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
+      speaker, address, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
       appVersion: optionalText(request, 'appVersion', 64), joinCode: isHis ? joinCode : '',
     });
   return {};
