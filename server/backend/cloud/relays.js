@@ -8,6 +8,7 @@ const {hostName} = require('../address');
 const {wrong} = require('./checks');
 const {Maybe, Id, Text} = require('./forms');
 const {define, account, perMinute} = require('./rights');
+const {isSessionOf} = require('./session_names');
 const {guestOf, writes} = require('./worlds');
 
 const LASTS = 600;  // seconds, to get in with. Whoever is in stays
@@ -26,7 +27,7 @@ async function rightsIn(request) {
   const {worldId, session = ''} = request.params;
   if (!worldId) return {};
   const world = await guestOf('worldId')(request);
-  if (!session.startsWith(`world_${world.id}_`)) wrong('That is no session of this world.');
+  if (!isSessionOf(world, session)) wrong('That is no session of this world.');
   return {session, leads: writes(request, world)};
 }
 

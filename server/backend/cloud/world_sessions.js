@@ -1,10 +1,11 @@
 // Which session of a world runs, and who is in it. All of it is told again within a minute.
-const {randomBytes} = require('node:crypto');
 const {MASTER, text, optionalText, whole} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
 const {findByIds, inTurn, page} = require('./records');
+const {nameSession, isSessionOf} = require('./session_names');
 const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
+const {addressOf} = require('../senders');
 const {Shared} = require('../shared');
 
 const READY_WITHIN = 30_000;  // ms for whoever may host, or another one may
@@ -16,12 +17,15 @@ const RETRY = 1500;
 
 // ---- Hosts
 
-const claims = new Shared('hosts', SILENT_AFTER);  // by world: {host, builds, key, region, version, ready, heard}
+const claims = new Shared('hosts', SILENT_AFTER);  // by world: {host, address, builds, key, region, version, ready, heard}
 
 async function claimOf(world) {
   const claim = await claims.get(world.id);
   return claim && Date.now() - claim.heard <= (claim.ready ? SILENT_AFTER : READY_WITHIN) ? claim : undefined;
 }
+// Whether the session of a visitor is more than their word: somebody else is there.
+const isVouchedFor = async (world, {host, address}) => [...await inside(world)].some(([userId, visit]) => userId !== host && visit.address !== address);
+
 // Of two who come at the same moment, only one may host.
 const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => work(request, world));
 
@@ -29,15 +33,16 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   const version = text(request, 'networkVersion', 64);
   let claim = await claimOf(world);
   const isOwn = claim?.host === request.user.id;  // from another machine, maybe: there is never a second copy of a world
-  // The owner is believed at once. Otherwise anybody could keep them out by reporting a session that isn't there.
-  const isBelieved = isOwn || manages(request, world) || Date.now() - claim?.heard > SURELY_DEAD;
-  if (claim?.ready && request.params.roomGone === true && isBelieved) claim = undefined;
-  // Nor by naming a version that they don't have. Visitors can't save the world, so the copy in which they drive on harms nobody.
-  if (claim && !claim.builds && claim.version !== version && manages(request, world)) claim = undefined;
+  const mayEnd = claim && !claim.builds && writes(request, world);  // visitors can't save the world, so the copy in which they drive on harms nobody
+  // The owner is believed at once, and so is anybody about a session that one visitor alone speaks of. Otherwise visitors could keep
+  // others out by reporting a session that isn't there, or by naming a version that they don't have.
+  const isBelieved = async () => isOwn || mayEnd || manages(request, world) || Date.now() - claim.heard > SURELY_DEAD || (!claim.builds && !await isVouchedFor(world, claim));
+  if (claim?.ready && request.params.roomGone === true && await isBelieved()) claim = undefined;
+  if (mayEnd && claim?.version !== version) claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
-  // Another session each time: the one before may still be closing. Nobody can guess its name.
-  claim = {host: request.user.id, builds: writes(request, world), key: `world_${world.id}_${randomBytes(12).toString('hex')}`, region: '', version, ready: false, heard: Date.now()};
+  // Another session each time: the one before may still be closing.
+  claim = {host: request.user.id, address: addressOf(request), builds: writes(request, world), key: nameSession(world), region: '', version, ready: false, heard: Date.now()};
   await claims.set(world.id, claim);
   return answer('host');
 }));
@@ -46,10 +51,10 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
 // line, is taken up again: else the next player would open a second one.
 define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, inTurnFor(async (request, world) => {
   const key = optionalText(request, 'sessionKey', 80);
-  const claim = await claimOf(world) ?? (key.startsWith(`world_${world.id}`) ? {host: request.user.id, key} : undefined);
+  const claim = await claimOf(world) ?? (isSessionOf(world, key) ? {host: request.user.id, key} : undefined);
   if (!claim || (key && key !== claim.key)) return {ok: false};
   if (claim.host !== request.user.id && !((await inside(world)).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
-  await claims.set(world.id, {...claim, host: request.user.id, builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
+  await claims.set(world.id, {...claim, host: request.user.id, address: addressOf(request), builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
   return {ok: true};
 }));
 
@@ -59,7 +64,7 @@ define('buildworld_releaseSession', anyWorld('objectId'), perMinute(60), {object
 
 // ---- Players
 
-const visits = new Shared('visits', GONE_AFTER);  // by world and user: {fusionId, username, role, hour}
+const visits = new Shared('visits', GONE_AFTER);  // by world and user: {fusionId, username, role, hour, address}
 const visitOf = (request, world) => `${world.id} ${request.user.id}`;
 
 // By the user's id.
@@ -77,7 +82,7 @@ async function countPresence(world, last) {
 define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
   const {user} = request, role = roleIn(request, world), last = await visits.get(visitOf(request, world));
   const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
-  await visits.set(visitOf(request, world), {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, hour});
+  await visits.set(visitOf(request, world), {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, hour, address: addressOf(request)});
   return {role, closed: isClosed(world), restores: world.get('restores') ?? 0};
 });
 

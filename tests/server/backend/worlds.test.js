@@ -115,12 +115,26 @@ test('a world is its owner\'s, whatever becomes of its level, its list or its do
 test('a session that the server has forgotten is found again, and nobody can name a stranger\'s', async () => {
   const [dora, emil] = await Promise.all(['Dora', 'Emil'].map(name => backend.join(name)));
   const {objectId} = await call(dora, 'buildworld_create_v3', {name: 'Claytown', baseLevelId: '', maxPlayers: 8});
-  const ready = sessionKey => call(dora, 'buildworld_markSessionReady_v2', {objectId, sessionKey, region: 'eu', networkVersion: '1'});
-  assert.deepEqual(await ready('elsewhere'), {ok: false});
-  assert.deepEqual(await ready(`world_${objectId}_1`), {ok: true});
-  assert.deepEqual(await ready(`world_${objectId}_2`), {ok: false}, 'only one session of a world counts');
-  const found = await call(emil, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone: false});
-  assert.deepEqual([found.role, found.sessionKey], ['join', `world_${objectId}_1`]);
+  const acquire = (as, roomGone = false) => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', roomGone});
+  const ready = (sessionKey, as = dora) => call(as, 'buildworld_markSessionReady_v2', {objectId, sessionKey, region: 'eu', networkVersion: '1'});
+  const release = as => call(as, 'buildworld_releaseSession', {objectId});
+  const names = [];
+  for (let i = 0; i < 2; i++) names.push((await acquire(dora)).sessionKey), await release(dora);
+  for (const invented of ['elsewhere', `world_${objectId}`, `world_${objectId}_1`, names[0].replace(/.$/, last => last === '0' ? '1' : '0')])
+    assert.deepEqual(await ready(invented), {ok: false});
+  assert.deepEqual(await ready(names[0]), {ok: true});
+  assert.deepEqual(await ready(names[1]), {ok: false}, 'only one session of a world counts');
+  const found = await acquire(emil);
+  assert.deepEqual([found.role, found.sessionKey], ['join', names[0]]);
+
+  // A visitor who names a session that isn't there keeps nobody out, however often they do.
+  await release(dora);
+  const {sessionKey} = await acquire(emil);
+  await ready(sessionKey, emil);
+  const fritz = await backend.join('Fritz');
+  assert.equal((await acquire(fritz)).role, 'join');
+  assert.equal((await acquire(fritz, true)).role, 'host');
+  assert.deepEqual(await ready(sessionKey, emil), {ok: false});
 });
 
 test('whoever finds a world empty may host it, and changes nothing in it', async () => {
