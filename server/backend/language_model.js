@@ -8,17 +8,19 @@ const settings = () => (process.env.GRAVELMAW_LANGUAGE_MODEL ?? '').split(' ').f
 const isOffline = () => settings().length === 0;
 
 class ModelError extends Error {
-  constructor(kind) {
+  constructor(kind, mayCost = false) {
     super(`The language model is ${kind === 'busy' ? 'busy' : 'out of order'}.`);
     this.kind = kind;  // "busy" or "provider"
+    this.mayCost = mayCost;  // it may have thought all the same
   }
 }
 
 // A chat-completion request, and its response. Which model answers is for the settings to say.
 async function ask(request, signal) {
   const [address, key, model] = settings();
+  let reply;
   try {
-    const reply = await fetch(address, {
+    reply = await fetch(address, {
       method: 'POST', headers: {'Content-Type': 'application/json', ...(key && {Authorization: `Bearer ${key}`})},
       body: JSON.stringify({...request, ...(model && {model})}), signal: AbortSignal.any([signal, AbortSignal.timeout(ANSWERS_WITHIN)]),
     });
@@ -27,7 +29,7 @@ async function ask(request, signal) {
     if (!Array.isArray(choices)) throw new ModelError('provider');
     return {model: answered, choices: choices.slice(0, 1), usage};
   } catch (error) {
-    throw error instanceof ModelError ? error : new ModelError('provider');
+    throw error instanceof ModelError ? error : new ModelError('provider', Boolean(reply) || error.name === 'TimeoutError');
   }
 }
 

@@ -66,7 +66,7 @@ async function think(turnId, question, payer, arrive) {
     count(payer, (tokensOf(response.usage) || cost) - cost);
     return {done: true, ok: true, response};
   }, error => {
-    if (!abort.signal.aborted) count(payer, -cost);
+    if (!abort.signal.aborted && !error.mayCost) count(payer, -cost);
     return {done: true, ok: false, error: error.kind};
   });
   clearInterval(look);
