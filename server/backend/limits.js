@@ -63,7 +63,7 @@ async function accountOf(request) {
 // uploads can still save a script.
 const uploads = new Tries('uploaded', MOST_A_DAY, 24 * 3600 * 1000), records = new Tries('recorded', MOST_A_DAY, 24 * 3600 * 1000);
 
-function takeShare(account, address, size, isUpload) {
+function takeShare({account, address}, size, isUpload = true) {
   const free = Math.max(room() - (isUpload ? RESERVE : FOR_RECORDS), 0), sent = isUpload ? uploads : records, bytes = Math.max(size, LEAST_COUNTED);
   if (sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY) || sent.count(address) + bytes > Math.min(free / 2, PLAYERS * MOST_A_DAY)) return false;
   for (const who of [account, address]) sent.add(who, bytes);
@@ -76,7 +76,7 @@ const forAccounts = read => async (request, response, next) => {
   const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
-  if (!takeShare(account, address, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
+  if (!takeShare({account, address}, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
   request.hasTurn = true;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
@@ -91,9 +91,20 @@ const forAll = read => async (request, response, next) => {
   read(request, response, next);
 };
 
+// Functions say themselves how often they may be called. What else the protocol offers may be asked for so often by an address.
+const asked = new Tries('asked', 120 * PLAYERS, 60 * 1000);
+function isSeldom(request, response, next) {
+  if (isOperators(request)) return next();
+  const address = addressOf(request);
+  if (asked.isOver(address)) return refuse(response, 429, 'That was too often. Wait a moment.');
+  asked.add(address);
+  next();
+}
+
 // What it has read, the server does not read again.
 function bodies() {
   const router = express.Router();
+  router.use(['/users', '/classes', '/logout'], isSeldom);
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
@@ -111,8 +122,9 @@ const IN_FORMS = ['File', 'Date', 'Bytes'];
 
 const holdsOther = (value, kinds) => typeof value === 'object' && value !== null &&
   (('__type' in value && !kinds.includes(value.__type)) || '__op' in value || Object.values(value).some(one => holdsOther(one, kinds)));
+const isOperators = request => request.get('X-Parse-Master-Key') === Parse.masterKey;
 const only = kinds => (request, response, next) =>
-  request.get('X-Parse-Master-Key') !== Parse.masterKey && holdsOther(request.body, kinds) ? response.status(400).json({code: 142, error: 'That cannot be sent here.'}) : next();
+  !isOperators(request) && holdsOther(request.body, kinds) ? response.status(400).json({code: 142, error: 'That cannot be sent here.'}) : next();
 
 // ---- Lists
 
@@ -130,4 +142,4 @@ function needRoom(request, response, next) {
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, bodies, needRoom};
+module.exports = {LARGEST, bodies, needRoom, takeShare};

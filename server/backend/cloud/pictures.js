@@ -6,6 +6,7 @@ const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
+const {takeShare} = require('../limits');
 const {addressOf} = require('../senders');
 const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
@@ -15,14 +16,16 @@ const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
 const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
+const LARGE = 8 << 20, SMALL = 1 << 20;  // bytes of the disk that a picture takes, about: they count like uploads
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
 
 const running = new Shared('orders of pictures', 30 * 1000);  // by player and order
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
-const enter = user => inTurn(`pictures ${user.id}`, async () => {
-  if (today.isOver(user.id)) refuse('[COOLDOWN] Those were all pictures for today.');
+const enter = (request, size = LARGE) => inTurn(`pictures ${request.user.id}`, async () => {
+  const {user} = request;
+  if (today.isOver(user.id) || !takeShare({account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
   if ((await running.entries(`${user.id} `)).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
   today.add(user.id);
   return running.hold(`${user.id} ${randomBytes(8).toString('hex')}`);
@@ -63,7 +66,7 @@ async function save(record, {png, ktx2, thumb}, names) {
 // The record is there at once, and complete before the address answers.
 async function order(request, record, job, example, names) {
   if (pictures.isOffline()) refuse(OFFLINE);
-  const user = request.user, leave = await enter(user);
+  const {user} = request, leave = await enter(request, job.kind === 'livery' ? LARGE : SMALL);
   try {
     await record.save({user, status: 'running'}, MASTER);
   } catch (error) {
@@ -122,7 +125,7 @@ define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, li
   });
   const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
   const job = {
-    kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: known('userPrompt'),
+    kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: event.get('userPrompt'),
     action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
     laidOut: request.params.referenceIsUvComposite === true, creativity: creativityOf(request), without: withoutOf(request),
   };
@@ -197,10 +200,10 @@ ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
 const STICKER = {image: 'resultSticker', gpu: 'resultImageKtx2', thumb: 'resultImageThumb'}, STICKER_SIDE = 512;
 
 // It takes a tenth of a second, so it is there before the answer.
-async function makeSound(user, prompt) {
+async function makeSound(request, prompt) {
   const sound = soundFrom(prompt);
   if (!sound) refuse(`No sound is known for that. Try one of these: ${knownSounds.join(', ')}.`);
-  const leave = await enter(user);
+  const {user} = request, leave = await enter(request, SMALL);
   try {
     const resultAudio = await files.save('sound.wav', waveOf(sound));
     const event = new Parse.Object('AIGenericEvent', {user, targetKey: 'replay_sfx', userPrompt: prompt, status: 'complete', resultAudio, durationSeconds: sound.length});
@@ -213,7 +216,7 @@ async function makeSound(user, prompt) {
 
 define('ReplayAI_Generate_v1', account, perMinute(30), {kind: Text(20), prompt: Text(200), requestId: Words(100)}, request => once(request, async () => {
   const prompt = text(request, 'prompt', 200);
-  if (text(request, 'kind', 20) !== 'sticker') return makeSound(request.user, prompt);
+  if (text(request, 'kind', 20) !== 'sticker') return makeSound(request, prompt);
   const event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
   const job = {kind: 'logo', prompt, width: STICKER_SIDE, height: STICKER_SIDE, seed: Math.floor(Math.random() * 1e6)};
   const {ktx2WaitUrl} = await order(request, event, job, undefined, STICKER);
@@ -234,7 +237,7 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
   const isSign = tag === 'sign', width = size('width') * (isSign ? 2 : 1);  // it is twice as wide as high
   const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height: size('height'), seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
-  const leave = await enter(request.user);
+  const leave = await enter(request, LARGE);
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {
     const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
     await event.save({resultFile, iconFile}, MASTER);

@@ -280,3 +280,29 @@ test('uploads whose player has gone before their turn hold up nobody', async () 
   assert.deepEqual(givenUp.map(one => one.status), Array(3).fill('rejected'));
   assert.equal((await upload(AbortSignal.timeout(10_000))).status, 201);
 });
+
+test('of those who want one name at the same moment, one gets it', async () => {
+  await backend.setClock(backend.now() + 2 * 3600_000);
+  const register = (username, email) => backend.send('POST', 'users', {username, password: 'hunter2', email});
+  const names = await Promise.all(['Greta', 'GRETA', 'greta', 'gReTa'].map((name, i) => register(name, `greta${i}@example.org`)));
+  assert.deepEqual(names.map(one => one.code).sort(), [202, 202, 202, undefined]);
+  const addresses = await Promise.all(['hilda@x.org', 'Hilda@x.org', 'HILDA@x.org'].map((email, i) => register(`Hilda ${i}`, email)));
+  assert.deepEqual(addresses.map(one => one.code).sort(), [203, 203, undefined]);
+});
+
+test('one address fills neither the list of sessions nor the server with questions', async () => {
+  const tell = (who, sessionKey) => backend.call('PostSessionHeartbeat_v2', {appVersion: 'many', kind: 'lobby', playerCount: 1, open: true, listed: true, sessionKey}, who);
+  for (let i = 0; i < 6; i++) {
+    const who = await backend.join(`Lister ${i}`);
+    for (let n = 0; n < 4; n++) await tell(who, `${i} ${n}`);
+  }
+  assert.equal((await backend.call('ListSessions_v2', {appVersion: 'many'})).result.sessions.length, 16);
+
+  const ask = as => backend.send('GET', 'classes/GameSettings?limit=1', undefined, as), answers = [];
+  for (let i = 0; i < 20; i++) answers.push(...await Promise.all(Array.from({length: 50}, () => ask())));
+  assert.equal(answers.filter(one => one.status === 200).length < 965, true);
+  assert.equal((await ask()).code, 155);
+  assert.equal((await ask('master')).status, 200);
+  await backend.setClock(backend.now() + 61_000);
+  assert.equal((await ask()).status, 200);
+});
