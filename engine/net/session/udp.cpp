@@ -8,12 +8,12 @@
 #include <deque>
 #include <map>
 #include <mutex>
-#include <set>
 #include <sstream>
 #include <thread>
 
 #include "engine/net/session/address_proof.h"
 #include "engine/net/session/ipv6.h"
+#include "engine/net/session/outbox.h"
 #include "engine/net/session/packet.h"
 #include "engine/net/session/relay_core.h"
 
@@ -94,9 +94,10 @@ struct Parcel {
 
 // Large data must leave room for the state beside it: so much of it is under way at most, and the rest waits.
 constexpr std::size_t kMostUnderWay = 48'000;
-constexpr std::size_t kMostFromOne = 24 << 20;  // waiting for one peer: no game sends as much at once
-constexpr std::chrono::seconds kLongestWait{60};
-constexpr std::size_t kMostQueued = 16 << 20;  // of all else. The fullest room has ten million
+constexpr std::size_t kMostWaitingOfPlayer = 12
+                                             << 20;  // for all others together. A large world for a full room is half of it
+constexpr std::size_t kMostQueued = 16 << 20;        // for one peer, of all else. The fullest room has ten million
+constexpr std::chrono::seconds kCountsEvery{1};
 
 Parcel Unpack(const ENetEvent& event) {
     const auto* const first = reinterpret_cast<const std::byte*>(event.packet->data);
@@ -106,50 +107,10 @@ Parcel Unpack(const ENetEvent& event) {
     return parcel;
 }
 
-// Large data for one peer. Senders take turns, so that whoever floods it holds up nobody else.
-class Outbox {
-public:
-    void Put(Bytes packet, int from = 0) {
-        Queue& queue = waiting_[from];
-        queue.size += packet.size();
-        queue.packets.emplace_back(std::move(packet), Clock::now());
-    }
-
-    void SendTo(ENetPeer& peer) {
-        std::size_t room = kMostUnderWay - std::min<std::size_t>(peer.reliableDataInTransit, kMostUnderWay);
-        while (!waiting_.empty()) {
-            auto next = waiting_.upper_bound(last_);
-            if (next == waiting_.end()) next = waiting_.begin();
-            Queue& queue = next->second;
-            const Bytes& packet = queue.packets.front().first;
-            if (packet.size() > room) return;
-            room -= packet.size(), queue.size -= packet.size(), last_ = next->first;
-            engine::SendTo(peer, wire::kPayloadChannel, true, packet);
-            queue.packets.pop_front();
-            if (queue.packets.empty()) waiting_.erase(next);
-        }
-    }
-
-    void Forget(int from) { waiting_.erase(from); }
-
-    std::optional<int> Flooder() const {
-        const auto found = std::ranges::find_if(waiting_, [](const auto& one) { return one.second.size > kMostFromOne; });
-        return found == waiting_.end() ? std::nullopt : std::optional(found->first);
-    }
-    bool IsTooSlow(Clock::time_point now) const {
-        return std::ranges::any_of(waiting_,
-                                   [&](const auto& one) { return now - one.second.packets.front().second > kLongestWait; });
-    }
-
-private:
-    struct Queue {
-        std::deque<std::pair<Bytes, Clock::time_point>> packets;  // and when they came
-        std::size_t size = 0;
-    };
-
-    std::map<int, Queue> waiting_;  // by sender; none is empty
-    int last_ = 0;                  // whose turn it was
-};
+void SendNext(Outbox& payloads, ENetPeer& peer) {
+    payloads.Take(kMostUnderWay - std::min<std::size_t>(peer.reliableDataInTransit, kMostUnderWay),
+                  [&](const Bytes& packet) { SendTo(peer, wire::kPayloadChannel, true, packet); });
+}
 
 // "host:7460,443" or "[::1]:7460"; without ports the usual one.
 struct Destination {
@@ -247,7 +208,7 @@ private:
             if (parcel.channel == wire::kPayloadChannel) payloads_.Put(std::move(parcel.bytes));
             else SendTo(peer, parcel.channel, parcel.reliable, parcel.bytes);
         leaving_.clear();
-        payloads_.SendTo(peer);
+        SendNext(payloads_, peer);
     }
 
     // False: the line is down.
@@ -291,6 +252,7 @@ std::unique_ptr<Line> OpenUdpLine(const std::string& address) { return std::make
 struct UdpRelay::Impl final : RelayCore::Road {
     struct Peer {
         ENetPeer* peer;  // has its number in `data`
+        std::string address;
         Outbox payloads = {};
         std::size_t queued = 0;  // bytes
     };
@@ -300,16 +262,18 @@ struct UdpRelay::Impl final : RelayCore::Road {
     std::vector<std::unique_ptr<Ipv6Entrance>> entrances;
     int lastPeer = 0;
     RelayCore core;
-    Clock::time_point stepped = Clock::now();
+    Clock::time_point stepped = Clock::now(), counted = stepped;
+    const std::size_t mostWaiting;  // of an address
 
-    explicit Impl(RelaySettings settings) : core(*this, std::move(settings)) {}
+    explicit Impl(RelaySettings settings)
+        : core(*this, settings), mostWaiting(kMostWaitingOfPlayer * std::size_t(settings.playersPerAddress)) {}
 
     void Send(int peer, int channel, bool reliable, Span packet) override {
         Peer& to = peers.at(peer);
         SendTo(*to.peer, channel, reliable, packet, &to.queued);
     }
     void SendPayload(int from, int peer, Span packet) override {
-        peers.at(peer).payloads.Put({packet.begin(), packet.end()}, from);
+        peers.at(peer).payloads.Put({packet.begin(), packet.end()}, from, peers.at(from).address);
     }
     void ForgetPayloads(int from) override {
         for (auto& [number, peer] : peers) peer.payloads.Forget(from);
@@ -317,14 +281,19 @@ struct UdpRelay::Impl final : RelayCore::Road {
     void Close(int peer) override { enet_peer_disconnect_later(peers.at(peer).peer, 0); }
 
     void SendPayloads() {
-        std::set<int> flooders;
         for (auto& [number, peer] : peers) {
-            peer.payloads.SendTo(*peer.peer);
-            if (const auto flooder = peer.payloads.Flooder()) flooders.insert(*flooder);
+            SendNext(peer.payloads, *peer.peer);
             if (peer.payloads.IsTooSlow(stepped) || peer.queued > kMostQueued)
                 peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);
         }
-        for (const int flooder : flooders) core.Expel(flooder);
+        if (stepped - counted < kCountsEvery) return;
+        counted = stepped;
+        WaitingData waiting;
+        for (const auto& [number, peer] : peers) peer.payloads.CountIn(waiting);
+        for (const int flooder : waiting.BeyondBudget(mostWaiting)) {
+            ForgetPayloads(flooder);  // who may have left long since
+            core.Expel(flooder);
+        }
     }
 
     void Take(const ENetEvent& event) {
@@ -345,7 +314,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         char address[64] = "";
         enet_address_get_host_ip(&peer.address, address, sizeof address);
         Tune(peer);
-        peers.emplace(++lastPeer, &peer);
+        peers.emplace(++lastPeer, Peer{&peer, address});
         peer.data = reinterpret_cast<void*>(intptr_t(lastPeer));
         core.Connected(lastPeer, address);
     }
