@@ -10,15 +10,22 @@ static constexpr std::size_t kLongestRepeated = 300;
 // ---- Words
 
 void WordTable::Set(std::size_t index, uint32_t value, uint32_t version) {
-    if (std::exchange(words_[index], value) != value) changedIn_[index] = newest_ = version;
+    if (std::exchange(words_[index], value) != value) changedIn_[index] = newestIn_[index / kGroup] = newest_ = version;
 }
 
-void WordTable::MarkAll(uint32_t version) { std::ranges::fill(changedIn_, newest_ = version); }
+void WordTable::MarkAll(uint32_t version) {
+    std::ranges::fill(changedIn_, newest_ = version);
+    std::ranges::fill(newestIn_, version);
+}
 
 void WordTable::WriteChanges(Writer& out, uint32_t after) const {
     out.Id(id);
-    for (std::size_t index = 0, next = 0; index < words_.size(); index++)
-        if (changedIn_[index] > after) out.Number(index - std::exchange(next, index + 1)).Signed(int32_t(words_[index]));
+    std::size_t next = 0;
+    for (std::size_t group = 0; group < newestIn_.size(); group++) {
+        if (newestIn_[group] <= after) continue;
+        for (std::size_t index = group * kGroup, end = std::min(index + kGroup, words_.size()); index < end; index++)
+            if (changedIn_[index] > after) out.Number(index - std::exchange(next, index + 1)).Signed(int32_t(words_[index]));
+    }
 }
 
 void WordTable::WriteAll(Writer& out) const {

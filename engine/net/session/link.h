@@ -14,7 +14,8 @@ class WordTable {
 public:
     const NetworkId id;
 
-    WordTable(NetworkId id, std::vector<uint32_t> words) : id(id), words_(std::move(words)), changedIn_(words_.size()) {}
+    WordTable(NetworkId id, std::vector<uint32_t> words)
+        : id(id), words_(std::move(words)), changedIn_(words_.size()), newestIn_(words_.size() / kGroup + 1) {}
 
     std::span<const uint32_t> Words() const { return words_; }
     void Set(std::size_t index, uint32_t value, uint32_t version);
@@ -35,7 +36,9 @@ public:
     }
 
 private:
-    std::vector<uint32_t> words_, changedIn_;
+    static constexpr std::size_t kGroup = 64;  // words: of most groups, none has changed
+
+    std::vector<uint32_t> words_, changedIn_, newestIn_;  // the last: of each group
     uint32_t newest_ = 0;
 };
 

@@ -24,8 +24,9 @@ constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes
 constexpr int kMostBrokenPackets = 3;
 constexpr std::size_t kMostThrownOut = 1000;
 constexpr int kMostWrongCodes = 20;  // a minute
-constexpr int kMostOfAccount = 2;    // seats in a room: somebody may play from two machines
-constexpr int kMostKeys = 64;        // of those from one address who may come back into a room
+constexpr int kMostAtOnce = 8;     // packets whose calls are passed on before the next step. Each means a look at all state
+constexpr int kMostOfAccount = 2;  // seats in a room: somebody may play from two machines
+constexpr int kMostKeys = 64;      // of those from one address who may come back into a room
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes
 
 struct Wish {
@@ -113,6 +114,7 @@ struct RelayCore::Impl {
     std::vector<int> leaving = {};               // guests, to whom this is still to be said
     std::map<std::string, int> wrongCodes = {};  // in this minute, by address
     double clock = 0;
+    int passedOn = 0;      // packets, since the last step
     uint32_t version = 1;  // that changes get; it grows after each sending
 
     // By chance: sessions of all relays meet in one directory, and a private one must not be guessed.
@@ -527,7 +529,7 @@ void RelayCore::Lost(int peer) {
     impl_->GetUp(peer);
     impl_->Forget(peer);
     impl_->Settle();
-    impl_->Flush(false);
+    if (++impl_->passedOn <= kMostAtOnce) impl_->Flush(false);
 }
 
 void RelayCore::Expel(int peer) {
@@ -552,5 +554,6 @@ void RelayCore::Step(double seconds) {
         for (auto& [room, session] : impl_->sessions) session.room.Ping(impl_->Milliseconds());
     impl_->Flush(isDue(kTickSeconds));
 }
+    impl_->passedOn = 0;
 
 }  // namespace engine

@@ -52,6 +52,7 @@ public:
         caller.link.Say(topic, std::move(body));
         caller.link.Send(true);
     }
+        core.Step(0);
 
     static wire::Writer Hello(const Wish& wish) {
         return wire::Writer()
