@@ -188,6 +188,7 @@ void Peer::Take(Link::Message& message) {
         case Topic::Joined: {
             const PlayerRef player = in.Player();
             players[player].identity = {in.Text(kLongestName), in.Text(kLongestName), in.Text(kLongestName)};
+            players[player].person = in.Number();
             info.players = int(players.size());
             return Tell([&](SessionEvents& target) { target.OnPlayerJoined(session, player); });
         }

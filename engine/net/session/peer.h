@@ -17,6 +17,7 @@ public:
         NetworkId object;
         double roundTrip = 0;  // to the relay
         PlayerIdentity identity = {};
+        uint32_t person = 0;
         bool absent = false;
     };
 

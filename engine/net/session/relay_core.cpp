@@ -276,9 +276,19 @@ struct RelayCore::Impl {
         Seat* const seat = seats.Sit(peer, room, isBuilder, [&](uint32_t join) { return session.room.HasThingsOf(join); });
         if (!seat) return Dismiss(peer, EndReason::Full);
         seat->link = &guest.link, seat->address = guest.address, seat->identity = guest.ticket.identity;
+        seat->person = PersonOn(*seat, session.room.Players());
         guest.heard = clock;
         if (!guest.wish.key.empty()) GivePass(session, guest);
         session.room.Welcome(*seat);
+    }
+
+    // By account, or by address for those without one.
+    static uint32_t PersonOn(const Seat& seat, std::span<const Seat> players) {
+        const std::string& account = seat.identity.account;
+        const auto other = std::ranges::find_if(players, [&](const Seat& one) {
+            return &one != &seat && one.identity.account == account && (!account.empty() || one.address == seat.address);
+        });
+        return other == players.end() ? seat.join : other->person;
     }
 
     static void GivePass(Hosted& session, const Guest& guest) {

@@ -22,7 +22,7 @@ const Seat* Room::Find(PlayerRef player) const {
 
 static Writer Joined(const Seat& seat) {
     const auto& [account, name, role] = seat.identity;
-    return Writer().Player(seat.player).Text(account).Text(name).Text(role);
+    return Writer().Player(seat.player).Text(account).Text(name).Text(role).Number(seat.person);
 }
 
 // Newcomers hear of the players last, so that all objects are there when the game greets them.

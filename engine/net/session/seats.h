@@ -23,6 +23,7 @@ struct Seat {
     Link* link = nullptr;  // outlives the stay
     std::string address = {};
     PlayerIdentity identity = {};
+    uint32_t person = 0;  // the same in all seats that one person may have taken
     NetworkId object = {};
     uint32_t roundTripMs = 0;
     std::size_t caused = 0;  // bytes that others were sent because of this player. Whoever counts them sets it back

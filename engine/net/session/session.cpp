@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "engine/core/wait.h"
 #include "engine/net/session/peer.h"
@@ -92,6 +93,17 @@ const PlayerIdentity* NetworkSession::Identity(PlayerRef player) const {
     const auto found = peer_->players.find(player);
     const bool isTold = found != peer_->players.end() && found->second.identity != PlayerIdentity();
     return isTold ? &found->second.identity : nullptr;
+}
+
+uint32_t NetworkSession::Person(PlayerRef player) const {
+    const auto found = peer_->players.find(player);
+    return found == peer_->players.end() ? 0 : found->second.person;
+}
+
+int NetworkSession::People() const {
+    std::set<uint32_t> people;
+    for (const auto& [player, known] : peer_->players) people.insert(known.person);
+    return int(people.size());
 }
 
 void NetworkSession::Kick(PlayerRef player, int seconds) {

@@ -84,6 +84,8 @@ public:
     List<PlayerRef> Players() const;                  // by number
     bool IsAbsent(PlayerRef) const;                   // nobody needs to wait for them. After 20 s they have left
     const PlayerIdentity* Identity(PlayerRef) const;  // nullptr: the relay asks for no tickets
+    int People() const;                               // players, but whoever has several seats once
+    uint32_t Person(PlayerRef) const;                 // the same for all that may be one: by account, without one by address
     // By the master, or by an administrator, as the ticket says. The player stays out for so long.
     void Kick(PlayerRef, int seconds = 120);
     void KeepOut(std::string_view account, int seconds);  // by whom the session belongs to

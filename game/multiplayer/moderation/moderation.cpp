@@ -34,7 +34,7 @@ bool MultiplayerServerOwner::IsLocal() {
 
 // ---- Who may what
 
-int Moderation::ActivePlayerCount() const { return Network() ? int(Network()->Session().Players().size()) : 0; }
+int Moderation::ActivePlayerCount() const { return Network() ? Network()->Session().People() : 0; }
 
 bool Moderation::LocalCanBan() { return ParseAccountAPI::UserHasAdminPrivileges(); }
 
@@ -69,7 +69,9 @@ void Moderation::TakeVote(Sender voter, PlayerRef target) {
     std::set<PlayerRef>& votes = kickVotes_[target];
     std::erase_if(votes, [&](PlayerRef one) { return std::ranges::count(players, one) == 0; });
     votes.insert(voter.player);
-    if (int(votes.size()) >= VotesNeeded(ActivePlayerCount())) SendAway(target, account);
+    std::set<uint32_t> people;
+    for (const PlayerRef one : votes) people.insert(Network()->Session().Person(one));
+    if (int(people.size()) >= VotesNeeded(ActivePlayerCount())) SendAway(target, account);
 }
 
 void Moderation::SendAway(PlayerRef player, const std::string& objectId, int seconds) {

@@ -25,7 +25,7 @@ public:
     static int VotesNeeded(int players) { return (2 * players + 2) / 3; }
 
     // ---- Any peer ----
-    int ActivePlayerCount() const;
+    int ActivePlayerCount() const;  // whoever plays from several games counts once, and has one vote
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
     bool CanVoteKick(PlayerRef target) const;  // not out whoever leads the session or founded it, nor an administrator
     static bool LocalCanBan();                 // an administrator

@@ -26,7 +26,8 @@ public:
         PlayerRef player = {}, master = {};  // 0: has no seat
         uint32_t join = 0;
         SessionInfo room = {};
-        std::set<PlayerRef> others = {};    // in the same room
+        std::set<PlayerRef> others = {};  // in the same room
+        std::map<PlayerRef, uint32_t> people = {};
         std::vector<uint32_t> knocks = {};  // newcomers to judge
         std::vector<SessionInfo> listed = {};
         std::set<uint32_t> refused = {};  // objects that the relay took back
@@ -51,8 +52,8 @@ public:
         caller.link.Begin(caller.version++, 1);
         caller.link.Say(topic, std::move(body));
         caller.link.Send(true);
-    }
         core.Step(0);
+    }
 
     static wire::Writer Hello(const Wish& wish) {
         return wire::Writer()
@@ -126,9 +127,13 @@ private:
                 while (!in.AtEnd()) caller.others.insert(in.Player());
                 caller.others.erase(caller.player);
                 break;
-            case wire::Topic::Joined:
-                if (const PlayerRef who = in.Player(); who != caller.player) caller.others.insert(who);
+            case wire::Topic::Joined: {
+                const PlayerRef who = in.Player();
+                if (who != caller.player) caller.others.insert(who);
+                for (int text = 0; text < 3; text++) in.Text(wire::kLongestName);  // account, name and role
+                caller.people[who] = in.Number();
                 break;
+            }
             case wire::Topic::Left: caller.others.erase(in.Player()); break;
             case wire::Topic::Master: caller.master = in.Player(); break;
             case wire::Topic::Newcomer: caller.knocks.push_back(in.Number()); break;
