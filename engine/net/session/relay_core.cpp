@@ -200,7 +200,7 @@ struct RelayCore::Impl {
             return Admit(peer, guest, room);
         }
         if (const auto refusal = Refusal(guest, session)) return Dismiss(peer, *refusal);
-        if (MayTakeOver(guest, session)) return Admit(peer, guest, room);
+        if (session.room.IsLedByVisitor()) return Admit(peer, guest, room);
         if (!seats.Knock(peer, room)) return;
         guest.deadline = clock + kVerdictSeconds;
         session.room.Leader().link->Say(Topic::Newcomer,
@@ -234,10 +234,10 @@ struct RelayCore::Impl {
         const auto isThrownOut = [&](const ThrownOut& one) { return clock < one.until && one.MayBe(guest); };
         if (std::ranges::any_of(session.thrownOut, isThrownOut)) return EndReason::RemovedByService;
         if (session.isNamed && !IsInvited(guest)) return EndReason::NotFound;
-        if (IsPrivate(room.info) && !NamesCode(guest.wish, room.info)) return EndReason::NotFound;
+        if (!room.isWorld && IsPrivate(room.info) && !NamesCode(guest.wish, room.info)) return EndReason::NotFound;
         if (MayTakeOver(guest, session)) return {};
         if (HasOnlyKeptSeat(session)) return EndReason::Full;
-        if (!room.info.open) return EndReason::Closed;
+        if (!room.info.open && !room.IsLedByVisitor()) return EndReason::Closed;
         if (std::ranges::count(players, guest.address, &Seat::address) >= settings.playersPerAddress ||
             (!account.empty() && std::ranges::count(players, account, [](const Seat& seat) -> auto& {
                                      return seat.identity.account;
@@ -261,7 +261,7 @@ struct RelayCore::Impl {
         const bool isWorld = owner && !guest.wish.name.empty();
         if (isWorld) info.mostPlayers = std::min(info.mostPlayers, kMostPlayers - 1);
         const int room = seats.Open(info.mostPlayers + isWorld);
-        sessions.emplace(room, Hosted{.room = Room(seats, room, std::move(info), std::move(owner)),
+        sessions.emplace(room, Hosted{.room = Room(seats, room, std::move(info), std::move(owner), isWorld),
                                       .gameVersion = guest.gameVersion,
                                       .founder = guest.address,
                                       .isNamed = !guest.wish.name.empty()});
@@ -342,7 +342,7 @@ struct RelayCore::Impl {
         const bool isOwners = by.identity.role == "admin" || Owns(session, by);
         if (!player && isOwners) return KeepOut(session, {in.Text(kLongestName), "", clock + seconds});
         const Seat* const seat = session.room.Find(player);
-        const bool isLeaders = &by == &session.room.Leader() && !StandsIn(session) && seat && !Owns(session, *seat);
+        const bool isLeaders = &by == &session.room.Leader() && !session.room.StandsIn() && seat && !Owns(session, *seat);
         if (seat && seat != &by && (isOwners || isLeaders)) Expel(seat->guest, seconds);
     }
 
@@ -350,11 +350,6 @@ struct RelayCore::Impl {
     static bool Owns(const Hosted& session, const Seat& seat) {
         const std::string& account = seat.identity.account;
         return session.isNamed ? seat.leadsByRight : !account.empty() && account == session.room.owner;
-    }
-
-    // A visitor leads a world because its builders' games are silent for a moment.
-    static bool StandsIn(const Hosted& session) {
-        return !session.room.Leader().leadsByRight && std::ranges::any_of(session.room.Players(), &Seat::leadsByRight);
     }
 
     void KeepOut(Hosted& session, ThrownOut one) const {
@@ -532,14 +527,14 @@ void RelayCore::Received(int peer, int channel, Span packet) {
     guest.bytes += packet.size();
     if (guest.broken >= kMostBrokenPackets || guest.bytes > kFloodBytes) impl_->Expel(peer);
     impl_->Settle();
-    impl_->Flush(false);
+    if (++impl_->passedOn <= kMostAtOnce) impl_->Flush(false);
 }
 
 void RelayCore::Lost(int peer) {
     impl_->GetUp(peer);
     impl_->Forget(peer);
     impl_->Settle();
-    if (++impl_->passedOn <= kMostAtOnce) impl_->Flush(false);
+    impl_->Flush(false);
 }
 
 void RelayCore::Expel(int peer) {
@@ -559,11 +554,11 @@ void RelayCore::Step(double seconds) {
         if (isDue(kFloodSeconds)) guest.bytes = 0;
     }
     if (isDue(60)) impl_->wrongCodes.clear();
+    impl_->passedOn = 0;
     impl_->Settle();
     if (isDue(kPingSeconds))
         for (auto& [room, session] : impl_->sessions) session.room.Ping(impl_->Milliseconds());
     impl_->Flush(isDue(kTickSeconds));
 }
-    impl_->passedOn = 0;
 
 }  // namespace engine

@@ -20,6 +20,8 @@ const Seat* Room::Find(PlayerRef player) const {
     return found == Players().end() ? nullptr : &*found;
 }
 
+bool Room::StandsIn() const { return IsLedByVisitor() && std::ranges::any_of(Players(), &Seat::leadsByRight); }
+
 static Writer Joined(const Seat& seat) {
     const auto& [account, name, role] = seat.identity;
     return Writer().Player(seat.player).Text(account).Text(name).Text(role).Number(seat.person);
@@ -107,7 +109,9 @@ void Room::PassLead(Seat& from, PlayerRef next) {
 }
 
 void Room::ChangeInfo(Seat& from, Reader& in) {
-    info.open = in.Flag();
+    const bool isOpen = in.Flag();
+    if (StandsIn()) return;  // what the builders have said holds
+    info.open = isOpen || IsLedByVisitor();
     for (auto& [key, value] : in.Properties())
         if (info.properties.size() < kMostProperties || info.properties.contains(key))
             info.properties.insert_or_assign(key, std::move(value));

@@ -14,13 +14,17 @@ class Room {
 public:
     SessionInfo info;
     std::optional<std::string> owner;  // the account that it belongs to; nothing: nobody can tell
+    const bool isWorld;                // the backend has named it, and says who gets in and who leads by right
 
-    Room(Seats& seats, int number, SessionInfo info, std::optional<std::string> owner)
-        : info(std::move(info)), owner(std::move(owner)), seats_(seats), number_(number) {}
+    Room(Seats& seats, int number, SessionInfo info, std::optional<std::string> owner, bool isWorld)
+        : info(std::move(info)), owner(std::move(owner)), isWorld(isWorld), seats_(seats), number_(number) {}
 
     std::span<Seat> Players() const { return seats_.In(number_); }  // the leader first
     const Seat& Leader() const { return Players().front(); }        // only while somebody is there
     const Seat* Find(PlayerRef) const;
+    // Visitors keep a world running, but nobody needs their leave to come in.
+    bool IsLedByVisitor() const { return isWorld && !Players().empty() && !Leader().leadsByRight; }
+    bool StandsIn() const;  // one leads because its builders' games are silent for a moment
     bool IsFull() const { return seats_.IsFull(number_); }
     bool HasThingsOf(uint32_t join) const;                                            // or for it
     bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // nobody would let a newcomer in

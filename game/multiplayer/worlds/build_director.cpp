@@ -417,7 +417,7 @@ bool BuildDirector::LeaveIfOver(const BuildWorldWord& word) {
 
 // ---- Who may build
 
-// What a visitor has said while they led ends with that.
+// What a visitor says while they lead counts for nobody, and ends with that.
 void BuildDirector::KeepOrders() {
     if (!std::exchange(led_, IsMine()) && IsMine()) TellOrders();
     if (HostMayBuild()) orders_ = {netBuildingDisabled, netNoBuildDuringEvents, netGlobalHaltUntilTick};
@@ -430,10 +430,10 @@ void BuildDirector::TellOrders() {
 
 bool BuildDirector::IsBuildHalted(const std::string& userId) const {
     if (userId.empty() || IsOwner(userId)) return false;
-    if (netBuildingDisabled || (netNoBuildDuringEvents && eventActivityProvider && eventActivityProvider())) return true;
+    if (orders_.disabled || (orders_.noneDuringEvents && eventActivityProvider && eventActivityProvider())) return true;
     const int tick = Network()->Session().Tick();
     const auto until = haltUntilTick_.find(userId);
-    return tick < netGlobalHaltUntilTick || (until != haltUntilTick_.end() && tick < until->second);
+    return tick < orders_.haltUntilTick || (until != haltUntilTick_.end() && tick < until->second);
 }
 
 static bool Owns(const WorldRecord& record, const std::string& userId, bool damaged) {

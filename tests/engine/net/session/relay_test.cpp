@@ -189,5 +189,52 @@ TEST(RelayTest, AVisitorWhoOpensAWorldCannotKeepItsBuildersOut) {
     EXPECT_EQ(all.callers.at(visitor).master, all.callers.at(owner).player);
 }
 
+TEST(RelayTest, AVisitorWhoLeadsAWorldShutsNobodyOut) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey()});
+    const auto come = [&](const std::string& id, const std::string& leads, const SessionProperties& properties = {}) {
+        const int who = all.Call("10.0.0.2" + id);  // and nobody answers for a newcomer
+        all.Say(
+            who, Topic::Hello,
+            all.Hello({.name = "world_1",
+                       .properties = properties,
+                       .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11,"session":"world_1","leads":)" +
+                                            leads + "}")}));
+        return who;
+    };
+    const int visitor = come("1", "false", {{"SessionVisibility", "PRIVATE"}});
+    const auto close = [&] {
+        all.Say(visitor, Topic::Session, Writer().Number(0).Properties({{"SessionVisibility", "PRIVATE"}, {"Mood", "bad"}}));
+    };
+    close();
+    EXPECT_TRUE(all.IsSeated(come("2", "false")));
+    const int owner = come("3", "true");
+    ASSERT_TRUE(all.IsSeated(owner));
+    EXPECT_TRUE(all.callers.at(owner).room.open);
+
+    all.Say(owner, Topic::Session, Writer().Number(1).Properties({{"Mood", "good"}}));
+    all.Pass(3.5, {owner});
+    ASSERT_EQ(all.callers.at(visitor).master, all.callers.at(visitor).player);
+    close();
+    const int late = come("4", "false");
+    ASSERT_TRUE(all.IsSeated(late));
+    EXPECT_EQ(all.callers.at(late).room.properties.at("Mood").Text(), "good");
+}
+
+TEST(RelayTest, WhoeverHasSeveralSeatsIsOnePerson) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey(), .guests = true});
+    const auto enter = [&](std::string address, const std::string& account) {
+        const std::string ticket = R"({"id":")" + account + R"(","name":"x","until":1e11})";
+        return all.Join({.name = "", .ticket = account.empty() ? "" : maker.Sign(ticket)}, std::move(address));
+    };
+    const int anna = enter("10.0.0.1", "anna"), ben = enter("10.0.0.1", "ben"), again = enter("10.0.0.3", "anna"),
+              guest = enter("10.0.0.1", ""), twin = enter("10.0.0.1", ""), other = enter("10.0.0.4", "");
+    const auto person = [&](int who) { return all.callers.at(other).people.at(all.callers.at(who).player); };
+    EXPECT_EQ(person(anna), person(again));
+    EXPECT_EQ(person(guest), person(twin));
+    EXPECT_EQ((std::set{person(anna), person(ben), person(guest), person(other)}).size(), 4u);
+}
+
 }  // namespace
 }  // namespace engine
