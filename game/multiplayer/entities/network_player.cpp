@@ -37,10 +37,17 @@ void NetworkPlayer::ResetState() {
     local = nullptr;
 }
 
-// Those without an account may call themselves whatever they like.
+// Those without an account may call themselves whatever they like, so it shows where others have one. In each language alike: hosts
+// know players again by their names.
+static NetText<32> NameOfGuest(const std::string& name) {
+    constexpr std::string_view kMark = " (guest)";
+    return NetText<32>(name.empty() ? "" : NetText<32 - kMark.size()>(name).Text() + std::string(kMark));
+}
+
 NetText<32> NetworkPlayer::KnownName() const {
     const PlayerIdentity* const known = Network() ? Network()->Session().Identity(InputAuth()) : nullptr;
-    return known && !known->account.empty() ? NetText<32>(known->name) : username.Get();
+    if (!known) return username;
+    return known->account.empty() ? NameOfGuest(username.Get().Text()) : NetText<32>(known->name);
 }
 
 std::string NetworkPlayer::Account() const {
