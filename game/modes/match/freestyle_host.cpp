@@ -146,13 +146,9 @@ void Runner::BankSeats() {
     if (Network()->Session().Tick() < netRunStartTick_) return;  // that is of an earlier run
     for (int i = 0; i < SeatCount(); i++) {
         FreestyleSeat seat = netSeats_[i];
-        const NetworkPlayer* const player = NetworkPlayer::GetPlayer(seat.player);
-        const NetworkTruck* const truck = player ? player->Truck() : nullptr;
-        const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
-        if (!Drives(seat) || seat.hasLeft || !truck || truck->TotalScore() == seat.score) continue;
-        // Less, when a combo is lost. But a player who comes back begins at nothing, until they drive on with their score.
-        if (truck->TotalScore() < seat.score && !(data && data->RunEndTick())) continue;
-        seat.score = truck->TotalScore();
+        const std::optional<int> told = ToldScore(seat);
+        if (!told || *told == seat.score) continue;
+        seat.score = *told;
         netSeats_.Set(i, seat);
     }
 }

@@ -103,6 +103,7 @@ void Runner::OnUpdate() {
     HearDrivers();
     if (run_) run_->Update();
     TellClock();
+    HearScores();
     Record();
     ShowRanking();
     if (netState_ == FreestyleState::FREESTYLE_RESULTS) return StopWatching(), ShowResults();
@@ -248,6 +249,29 @@ void Runner::HearPause(PlayerRef player, bool paused) {
     MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(has[paused].With(name)));
 }
 
+// Less, when a combo is lost. But a player who comes back begins at nothing, until they drive on with their score.
+std::optional<int> Runner::ToldScore(const FreestyleSeat& seat) const {
+    const NetworkTruck* const truck = TruckOf(seat.player);
+    const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
+    if (!Drives(seat) || seat.hasLeft || !truck) return {};
+    if (truck->TotalScore() < seat.score && !(data && data->RunEndTick())) return {};
+    return truck->TotalScore();
+}
+
+void Runner::HearScores() {
+    const bool isRun = netState_ == FreestyleState::RUN || netState_ == FreestyleState::RUN_END;
+    if (!isRun || Network()->Session().Tick() < netRunStartTick_) return;  // that is of an earlier run
+    for (int i = 0; i < SeatCount(); i++)
+        if (const auto told = ToldScore(SeatAt(i))) scores_[std::size_t(i)] = told;
+}
+
+FreestyleSeat Runner::SeatAt(int i) const {
+    FreestyleSeat seat = netSeats_[i];
+    seat.score = scores_[std::size_t(i)].value_or(seat.score);
+    seat.hasLeft &= seat.player != Network()->Session().Local();
+    return seat;
+}
+
 bool Runner::CanBeWatched(const FreestyleSeat& seat) const {
     const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
     const NetworkTruck* const truck = TruckOf(seat.player);
@@ -318,16 +342,14 @@ void Runner::ShowClocks() {
 std::vector<int> Runner::Ranked() const {
     std::vector<int> seats(SeatCount());
     std::iota(seats.begin(), seats.end(), 0);
-    if (netState_ == FreestyleState::FREESTYLE_RESULTS)
-        std::erase_if(seats, [&](int seat) { return netSeats_[seat].hasLeft; });
-    std::ranges::sort(seats, {},
-                      [&](int seat) { return std::tuple(netSeats_[seat].hasLeft, -netSeats_[seat].score, seat); });
+    if (netState_ == FreestyleState::FREESTYLE_RESULTS) std::erase_if(seats, [&](int seat) { return SeatAt(seat).hasLeft; });
+    std::ranges::sort(seats, {}, [&](int seat) { return std::tuple(SeatAt(seat).hasLeft, -SeatAt(seat).score, seat); });
     return seats;
 }
 
 int Runner::Competitors() const {
     int count = 0;
-    for (int i = 0; i < SeatCount(); i++) count += !netSeats_[i].hasLeft;
+    for (int i = 0; i < SeatCount(); i++) count += !SeatAt(i).hasLeft;
     return count;
 }
 
@@ -359,7 +381,7 @@ void Runner::ShowRanking() {
     const auto prizes = MultiplayerCashPrizes::ForField(Competitors());
     std::vector<MultiplayerMatchBoard::Row> rows;
     for (const int i : Ranked()) {
-        const FreestyleSeat seat = netSeats_[i];
+        const FreestyleSeat seat = SeatAt(i);
         const NetworkTruck* const truck = TruckOf(seat.player);
         rows.push_back({.id = i,
                         .name = seat.name.Text(),

@@ -83,7 +83,11 @@ private:
 
     int SeatCount() const { return std::clamp(netSeatCount_.Get(), 0, kMostSeats); }  // whatever the host says
     int SeatOf(PlayerRef) const;                                                      // -1: none
-    bool Drives(const FreestyleSeat&) const;                                          // in this turn
+    // With the score that this game has heard from the driver's own truck. Prizes follow from it, whatever the host says.
+    FreestyleSeat SeatAt(int) const;
+    std::optional<int> ToldScore(const FreestyleSeat&) const;  // by the truck of who drives now
+    void HearScores();
+    bool Drives(const FreestyleSeat&) const;  // in this turn
     bool IsHere(PlayerRef) const;
     int RunSeconds() const;
 
@@ -132,7 +136,8 @@ private:
     std::optional<Run> run_;
     engine::Ref<MultiplayerMatchBoard> board_;
     engine::Ref<UILightSimple> lights_;
-    std::array<engine::NetworkId, kMostSeats> heard_;  // whose engines sound here
+    std::array<engine::NetworkId, kMostSeats> heard_;    // whose engines sound here
+    std::array<std::optional<int>, kMostSeats> scores_;  // as heard here. Nothing: they drove before this player came
     engine::Subscription othersPause_, ownOvertime_, ownOvertimeEnds_, overtime_;
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
