@@ -140,6 +140,14 @@ TEST_F(PainterTest, NamedPartsAreColouredWhole) {
 }
 
 // A logo is whole and clear wherever it was put, and leaves the name alone.
+// Scaled as a whole, this one would take 68 GB.
+TEST_F(PainterTest, ANarrowExampleFillsALogo) {
+    Job job{.kind = "logo", .prompt = "", .width = 2048, .height = 2048};
+    job.reference = folder_ / "line.png";
+    Files::Replace(job.reference, WritePng({1, 4096, Format::Colour, Bytes(4096 * 4, std::byte(200))}));
+    EXPECT_EQ(Paint(job).width, 2048);
+}
+
 TEST_F(PainterTest, OwnPicturesLieWhereTheyWerePut) {
     Image logo{64, 32, Format::Colour, Bytes(64 * 32 * 4)};
     for (std::size_t i = 0; i < 64 * 32; i++) {
