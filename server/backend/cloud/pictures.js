@@ -16,7 +16,7 @@ const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
 const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
-const LARGE = 8 << 20, SMALL = 1 << 20;  // bytes of the disk that a picture takes, about: they count like uploads
+const LARGE = 3 << 20, SMALL = 1 << 20;  // bytes of the disk that count for a picture, like uploads. Paint takes five million, but 300 a day must fit
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
 // ---- One order
