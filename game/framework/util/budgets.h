@@ -31,6 +31,7 @@ inline constexpr Budget kParts{145'000, "parts of props"};  // 5,000 props of al
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
 inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
 inline constexpr Budget kLetters{2000, "solid letters"};                // up to 250 KB and 6 ms each
+inline constexpr Budget kOrderedTextures{64, "textures in words"};      // 21 MB each; many blocks can share one
 
 // Trucks on stands, in all that is loaded: 1 MB each, and 7 MB for one that may move
 inline constexpr Budget kStandingTrucks{200, "trucks on stands"}, kMovingTrucks{32, "trucks on stands that move"};

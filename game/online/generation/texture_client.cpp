@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <map>
 #include <optional>
 
@@ -62,6 +63,11 @@ struct Known {
 };
 std::map<std::string, Known> known;  // by event
 
+// With those that still load.
+auto Shown() {
+    return std::ranges::count_if(known, [](const auto& one) { return one.second.loading || !one.second.hold.expired(); });
+}
+
 Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
     TextureResponse answer;
     try {
@@ -83,6 +89,8 @@ Task<TextureResponse> Share(std::string id, Event event) {
     if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // it points to nothing
         co_return ResourceHandle<Texture>(one.texture.Get(), std::move(hold));
     const bool isFirst = !one.loading;
+    if (isFirst && !Budgets::kOrderedTextures.Allows(std::size_t(Shown()) + 1))
+        co_return Error("There is no room for more textures that were ordered in words");
     if (isFirst) one.loading.emplace();
     const Promise<TextureResponse> loaded = *one.loading;
     if (isFirst) LoadFor(loaded, std::move(id), std::move(event)).Forget();

@@ -162,6 +162,18 @@ TEST_F(GenerationTest, BlocksShareAnOrderedTextureAndItsOneLoad) {
     FileCache::Release(CacheKeys::AiTex("t1"));
 }
 
+TEST_F(GenerationTest, ALevelShowsOnlySoManyOrderedTextures) {
+    otherwise_ = Says("", 404);
+    std::vector<Task<AITextureClient::TextureResponse>> loading;
+    for (int i = 0; i < 64; i++) loading.push_back(AITextureClient::LoadTexture("many" + std::to_string(i)));
+    EXPECT_FALSE(loading.back().Done());
+    EXPECT_TRUE(AITextureClient::LoadTexture("one more").Done()) << "refused at once";
+    EXPECT_FALSE(AITextureClient::LoadTexture("many1").Done()) << "which is on its way already";
+    RunUntil([&] { return std::ranges::all_of(loading, [](const auto& one) { return one.Done(); }); });
+    EXPECT_FALSE(AITextureClient::LoadTexture("one more").Done());
+    Frame();
+}
+
 class LiveryDataTest : public GenerationTest {
 protected:
     LiveryDataTest() {
