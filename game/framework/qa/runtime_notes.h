@@ -17,6 +17,7 @@ namespace game {
 // For this folder alone: where Snagwire writes, and SnagwireRuntime reads.
 struct RuntimeNotes {
     static constexpr std::size_t kSteps = 128;
+    static constexpr std::ptrdiff_t kMemoryMarks = 24;  // among them. Each truck leaves a dozen: they'd push out all else
 
     struct Step {
         int64_t at;  // Unix milliseconds

@@ -81,6 +81,9 @@ void SnagwireRuntime::PushBreadcrumb(std::string_view category, std::string_view
     if (!started) return;
     RuntimeNotes& notes = RuntimeNotes::Get();
     const std::lock_guard lock(notes.mutex);
+    const auto isMark = [](const auto& step) { return step.category == "memory"; };
+    if (category == "memory" && std::ranges::count_if(notes.steps, isMark) == RuntimeNotes::kMemoryMarks)
+        notes.steps.erase(std::ranges::find_if(notes.steps, isMark));
     if (notes.steps.size() == RuntimeNotes::kSteps) notes.steps.pop_front();
     notes.steps.push_back({int64_t(DateTime::Now().UnixSeconds() * 1000), std::string(category), std::string(message),
                            std::string(data), notes.scene});

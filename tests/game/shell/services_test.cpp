@@ -1,5 +1,7 @@
 #include <fmt/ranges.h>
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "engine/types/type.h"
 #include "game/framework/platform/cloud_save_utility.h"
@@ -110,6 +112,16 @@ TEST_F(ServicesTest, ANewModeClosesAllAreasFromTheInside) {
             told.push_back(Json::ParseObject(area.GetString("data")).GetString("areaAction") + ": " +
                            area.GetString("message"));
     EXPECT_EQ(fmt::format("{}", fmt::join(told, ", ")), "exit: collection, exit: options, exit: main_menu, enter: garage");
+}
+
+TEST_F(ServicesTest, MarksOfMemoryDontPushOutWhatThePlayerDid) {
+    SnagwireRuntime::started = true;
+    Snagwire::Breadcrumb("input", "GARAGE");
+    for (int i = 0; i < 500; i++) Snagwire::MemoryMark("truck");
+    SnagwireRuntime::started = false;
+    const Json::Map notes = SnagwireRuntime::Notes();
+    EXPECT_TRUE(std::ranges::any_of(*notes["breadcrumbs"].AsList(),
+                                    [](const Json& step) { return step.AsMap()->GetString("message") == "GARAGE"; }));
 }
 
 }  // namespace game
