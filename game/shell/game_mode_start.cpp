@@ -32,7 +32,7 @@ void SyncAnalyticsUserId() {
 
 void ApplySavedLanguage() {
     const auto saved = Database::GetSystemProperty(Database::SystemPropertyEnum::Language);
-    if (!saved) return;
+    if (!saved || saved->valString.empty()) return;  // at the first start the machine's language stays
     const LanguageInfo* const language = Language::FindSupportedLanguage(saved->valString);
     Language::SetLanguage(language ? language->language : LanguageId::English);
 }
