@@ -1,6 +1,7 @@
 #include "game/framework/ui/menu_keys.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/core/time.h"
 #include "engine/input/action.h"
@@ -72,12 +73,14 @@ void MenuKeys::Ignore() {
 bool ScreenIsFree() { return !UXMLDialog::TopModal() && !TakenScreen::byLogin && !ui::sprite::Kit::Blocked(); }
 
 int Swipe() {
+    static std::optional<int> free;  // began where nothing takes it. What it drags away would be gone at its end
     const float least = float(Screen::Height()) / 8;
     for (const Touch& finger : Input::Touches()) {
+        if (finger.phase == TouchPhase::Began)
+            free = ui::EventSystem::IsOverAny(finger.position) ? std::nullopt : std::optional(finger.id);
         const Vec2 stroke = finger.position - finger.start;
-        const bool counts = finger.phase == TouchPhase::Ended && Length(stroke) > least;
-        if (counts && std::abs(stroke.x) > std::abs(stroke.y) && !ui::EventSystem::IsOverAny(finger.start))
-            return stroke.x < 0 ? 1 : -1;
+        const bool counts = finger.phase == TouchPhase::Ended && free == finger.id && Length(stroke) > least;
+        if (counts && std::abs(stroke.x) > std::abs(stroke.y)) return stroke.x < 0 ? 1 : -1;
     }
     return 0;
 }
