@@ -53,8 +53,21 @@ function openQuestions(app, folder, devices, sessions) {
   return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
 }
 
-// What the maker has written by hand, if anything; see README.md.
-const ownIn = (folder, name) => fs.existsSync(path.join(folder, name)) ? JSON.parse(fs.readFileSync(path.join(folder, name), 'utf8')) : undefined;
+// What the maker has written by hand, if anything; see README.md. They hear of each mistake once. Until it is mended, games
+// keep what they have.
+const mistakes = new Map();
+function ownIn(folder, name) {
+  const file = path.join(folder, name);
+  if (!fs.existsSync(file)) return undefined;
+  const text = fs.readFileSync(file, 'utf8');
+  try {
+    return JSON.parse(text);
+  } catch ({message}) {
+    if (mistakes.get(file) !== text) console.error(`${file} can't be read: ${message}`);
+    mistakes.set(file, text);
+    throw Object.assign(new Error(`The service can't read its ${name}: ${message}`), {status: 503});
+  }
+}
 
 async function main(where, port = 7480, host = '127.0.0.1') {
   const folder = path.resolve(where);
@@ -109,10 +122,11 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   await once(listener, 'listening');
   tell(`http://${host}:${listener.address().port}`);
   console.log(`ready http://${host}:${listener.address().port} ${key}`);
+  for (const name of ['config.json', 'hours.json']) try { ownIn(folder, name); } catch { /* it has told them */ }
   console.error(`Play with: GRAVELMAW_QA="http://${host}:${listener.address().port} ${key}" ./play`);
 }
 
 main(...process.argv.slice(2)).catch(error => {
-  console.error(error);
+  if (!error.status) console.error(error);
   process.exit(1);
 });

@@ -1,0 +1,25 @@
+// What the maker writes by hand, with a mistake in it.
+const assert = require('node:assert/strict');
+const {spawn} = require('node:child_process');
+const fs = require('node:fs');
+const os = require('node:os');
+const path = require('node:path');
+const {test} = require('node:test');
+
+const QA = path.join(__dirname, '../../../server/qa');
+
+test('the maker hears of each mistake in config.json once, and games keep what they have until it is mended', async t => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'qa-')), config = path.join(folder, 'config.json');
+  fs.writeFileSync(config, '{"feature.chat": false,}');
+  const service = spawn('setpriv', ['--pdeathsig=KILL', path.join(QA, 'start'), folder, '0'], {stdio: ['ignore', 'pipe', 'pipe']});
+  t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
+  let errors = '';
+  service.stderr.on('data', text => errors += text);
+  const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
+  const [, url, key] = said.trim().split(' '), ask = () => fetch(`${url}/api/v1/config`, {headers: {'X-Api-Key': key, 'X-Device-Id': 'anna'}});
+  for (let i = 0; i < 2; i++) assert.equal((await ask()).status, 503);
+  assert.equal(errors.match(/config\.json can't be read/g)?.length, 1, errors);
+
+  fs.writeFileSync(config, '{"feature.chat": false}');
+  assert.deepEqual(await (await ask()).json(), {'feature.chat': false});
+});
