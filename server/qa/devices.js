@@ -46,6 +46,7 @@ class Devices {
       }
       if (!game) return line.close(MISSING);
       if (message?.type === 'heartbeat') line.send('{"type":"pong"}');
+      if (message?.type === 'clockSync') line.send(JSON.stringify({type: 'clockSync', t0: message.t0, t1: Date.now(), t2: Date.now()}));
       if (message?.type === 'tunnelDiagnostics') game.outage = describe(message);
       if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
     });

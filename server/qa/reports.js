@@ -93,6 +93,9 @@ function plainData(data) {
   } catch { return data; }
 }
 
+// Of the player's clock, from a second on.
+const lateness = ms => Math.abs(ms) >= 1000 ? ` by the machine's clock, which is ${(Math.abs(ms) / 1000).toFixed(1)} s ${ms > 0 ? 'slow' : 'fast'}` : '';
+
 function describe(report) {
   const {app = {}, device = {}, reporter = {}, tags = {}, breadcrumbs = []} = report;
   const steps = Array.isArray(breadcrumbs) ? breadcrumbs : [];
@@ -101,7 +104,7 @@ function describe(report) {
     text(report.description), '',
     ...fenced(report.stackTrace),
     `| | |`, `|---|---|`,
-    `| when | ${new Date(Number(report.clientTimestampMs) || Date.now()).toISOString()} |`,
+    `| when | ${new Date(Number(report.clientTimestampMs) || Date.now()).toISOString()}${lateness(Number(report.clockOffsetMs))} |`,
     `| who | ${[text(reporter.name), text(report.userId)].filter(Boolean).join(', ') || 'nobody signed in'}, ${text(reporter.role)}, session ${text(report.sessionId)}${report.linkedSessionId ? `, plays with others in ${text(report.linkedSessionId)}` : ''} |`,
     `| game | ${text(app.build ?? app.version)}, built ${text(app.buildBuiltAt) || 'nobody knows when'} from ${text(app.buildHash) || 'nobody knows what'}, ${text(app.uptime)} s after its start, in ${text(report.scene) || 'no scene'} |`,
     `| machine | ${text(device.os)}, ${text(device.gpu)}, id ${text(report.deviceId)} |`,

@@ -44,6 +44,7 @@ struct RuntimeNotes {
     std::deque<Step> steps;
     std::vector<SnagwireAttachmentRule> rules;
     Texts variables;
+    int64_t clockOffset = 0, clockTrip = -1;  // ms; -1: nobody has compared the clocks
 };
 
 }  // namespace game

@@ -62,6 +62,7 @@ Json::Map SnagwireRuntime::Notes() {
         all.Set("linkedSessionId", notes.linkedSession);
         all.Set("linkedSessionTags", Json::Map::Of(notes.linkedTags));
     }
+    if (notes.clockTrip >= 0) all.Set("clockOffsetMs", notes.clockOffset);
     if (!notes.accounts.empty()) all.Set("accounts", notes.AccountList());
     if (!notes.steps.empty()) all.Set("breadcrumbs", notes.StepList());
     return all;
@@ -108,6 +109,13 @@ std::string SnagwireRuntime::PlayerName() {
     RuntimeNotes& notes = RuntimeNotes::Get();
     const std::lock_guard lock(notes.mutex);
     return notes.accounts.empty() ? "" : notes.accounts.begin()->second.first;
+}
+
+void SnagwireRuntime::RecordClockSync(int64_t offset, int64_t roundTrip) {
+    RuntimeNotes& notes = RuntimeNotes::Get();
+    const std::lock_guard lock(notes.mutex);
+    if (roundTrip < 0 || (notes.clockTrip >= 0 && roundTrip >= notes.clockTrip)) return;
+    notes.clockOffset = offset, notes.clockTrip = roundTrip;
 }
 
 std::vector<SnagwireAttachmentRule> SnagwireRuntime::AttachmentRules() {

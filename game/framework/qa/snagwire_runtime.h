@@ -49,6 +49,10 @@ std::string Scene();
 const std::string& SessionId();  // of this run of the game
 std::string PlayerName();        // of the account; empty without one
 
+// How far the service's clock is ahead of this machine's, and how long the question was under way; both in ms. The quickest
+// one counts. Reports tell it, so that those of several machines can be put in order.
+void RecordClockSync(int64_t offset, int64_t roundTrip);
+
 std::vector<SnagwireAttachmentRule> AttachmentRules();
 
 using Variables = std::map<std::string, std::string>;

@@ -7,6 +7,7 @@
 #include <random>
 
 #include "engine/app/application.h"
+#include "engine/core/date_time.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -14,6 +15,7 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/base64.h"
+#include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/test_reset.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/ui/dialogs/builders.h"
@@ -149,12 +151,17 @@ void IdeTunnel::Live(const std::shared_ptr<Line>& line) {
     rejected_ = true;
 }
 
+static int64_t UnixMs() { return int64_t(DateTime::Now().UnixSeconds() * 1000); }
+
 void IdeTunnel::KeepAlive(std::stop_token stop, const std::shared_ptr<Line>& line) {
+    constexpr int kBeatsBetweenClocks = 3;
+    int beats = 0;
     std::unique_lock lock(mutex_);
     while (!woken_.wait_for(lock, stop, kHeartbeat, [&] { return stop.stop_requested(); })) {
         lock.unlock();
         if (Seconds() - line->heard > kPongTimeout) return line->socket.Abort();
         line->Send(R"({"type":"heartbeat"})");
+        if (beats++ % kBeatsBetweenClocks == 0) line->Send(fmt::format(R"({{"type":"clockSync","t0":{}}})", UnixMs()));
         lock.lock();
     }
 }
@@ -178,6 +185,12 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
                                       {"outageMs", int64_t((Seconds() - lostAt_) * 1000)}})
                            .Serialize());
         Log::Info("[Snagwire.IdeTunnel] Testers can look into this game from afar");
+    }
+    if (type == "clockSync") {  // sent here, come there, sent there, come here
+        const int64_t sent = message.GetLong("t0"), came = message.GetLong("t1"), left = message.GetLong("t2"),
+                      now = UnixMs();
+        if (sent > 0 && came > 0 && left > 0)
+            SnagwireRuntime::RecordClockSync((came - sent + left - now) / 2, now - sent - (left - came));
     }
     if (type != "request") return;
 

@@ -128,7 +128,8 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
     metadata.Set("deviceId", SnagwireHttp::DeviceId());
     Put(metadata, "deviceName", machine.model);
     Put(metadata, "osVersion", machine.system);
-    for (const char* key : {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts"})
+    for (const char* key :
+         {"sessionId", "scene", "userId", "linkedSessionId", "linkedSessionTags", "accounts", "clockOffsetMs"})
         Put(metadata, key, notes[key]);
     const Json::Map reporter = ReporterBlock(notes);
     Put(metadata, "reporterEmail", reporter["email"]);
