@@ -64,8 +64,8 @@ class Devices {
   has(who) { return Boolean(this.#find(who)); }
   #find(who) { return [...this.#games.values()].find(({id, name}) => id.startsWith(who) || name.startsWith(who)); }
 
-  // Null: no answer came. The player reads who asks, and why.
-  async ask(game, method, path, body, {who, why} = {}) {
+  // Null: no answer came. The player reads who asks, why, and how urgent it is.
+  async ask(game, method, path, body, {who, why, urgency} = {}) {
     game = this.#find(game);
     if (!game) return null;
     const requestId = randomUUID();
@@ -73,7 +73,7 @@ class Devices {
       const done = message => (clearTimeout(timer), game.waiting.delete(requestId), resolve(message));
       const timer = setTimeout(done, PATIENCE, null);
       game.waiting.set(requestId, done);
-      game.line.send(JSON.stringify({type: 'request', requestId, method, path, body, who, why}));
+      game.line.send(JSON.stringify({type: 'request', requestId, method, path, body, who, why, urgency}));
     });
   }
 }

@@ -44,7 +44,7 @@ function openQuestions(app, folder, devices, sessions) {
   routes.all('/:id/ask/{*path}', async (request, response) => {
     const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, ''), game = deviceOf(request);
     if (!devices().has(game)) return response.status(404).json({error: 'No such game is here.'});
-    const visitor = {who: text(request.get('X-Who')), why: text(request.get('X-Why'))};
+    const visitor = {who: text(request.get('X-Who')), why: text(request.get('X-Why')), urgency: text(request.get('X-Urgency'))};
     const answer = await devices().ask(game, request.method, path, typeof request.body === 'string' ? request.body : '', visitor);
     if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
     response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));

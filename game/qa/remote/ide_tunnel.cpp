@@ -196,7 +196,8 @@ void IdeTunnel::OnMessage(const std::shared_ptr<Line>& line, std::string_view te
 
     Main::Post([line, id = message.GetString("requestId"), method = message.GetString("method"),
                 path = message.GetString("path"), body = message.GetString("body"),
-                visitor = Visitor{Plain(message.GetString("who")), Plain(message.GetString("why"))}] {
+                visitor = Visitor{Plain(message.GetString("who")), Plain(message.GetString("why")),
+                                  Plain(message.GetString("urgency"))}] {
         if (!tunnel) return;  // the player has just ended it
         std::erase_if(answers, &Task<>::Done);
         answers.push_back(Answer(line, id, method, path, body, visitor));
@@ -214,8 +215,9 @@ static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
     constexpr double kPeace = 60;
     const std::string who = visitor.name.empty() ? "Testers far away want" : visitor.name + " from the team wants";
     const std::string why = visitor.reason.empty() ? "" : " They say: “" + visitor.reason + "”";
-    consent.question = ConfirmDialogBuilder::Create(
-                           LanguageKey::Raw(who + " to look into this game, and may change it." + why + " Do you let them?"))
+    const std::string urgency = visitor.urgency.empty() ? "" : " Urgency: " + visitor.urgency + ".";
+    consent.question = ConfirmDialogBuilder::Create(LanguageKey::Raw(who + " to look into this game, and may change it." +
+                                                                     why + urgency + " Do you let them?"))
                            .WithKeepAcrossSceneLoads()
                            .BuildAwaitResult();
     const Promise<ConfirmDialogResult> question = *consent.question;

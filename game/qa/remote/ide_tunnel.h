@@ -21,7 +21,7 @@ public:
         std::string url, apiKey, deviceName, deviceId;  // ws://...
     };
     struct Visitor {
-        std::string name, reason;  // for the player to read
+        std::string name, reason, urgency;  // for the player to read
     };
     explicit IdeTunnel(Config);
     ~IdeTunnel();
