@@ -35,8 +35,9 @@ if (!id) {
   if (rest[0] === 'wants') {  // also of people who reported a bug: they are asked in their chat
     const {by, name} = talks.read(id), [, kind, ...what] = rest;
     if (!WANTED.includes(kind)) fail(`Only these can be asked for: ${WANTED.join(', ')}`);
-    if (['file', 'playerprefs'].includes(kind) && !what.length) fail(`Say which ${kind === 'file' ? 'file or folder' : 'settings'}`);
-    say(`Asked in ${talks.want(by, name, kind, what.join(kind === 'file' ? ' ' : '\n'))}`);
+    const missing = {file: 'file or folder', playerprefs: 'settings', script: 'lines'}[kind];
+    if (missing && !what.length) fail(`Say which ${missing}`);
+    say(`Asked in ${talks.want(by, name, kind, what.join(kind === 'playerprefs' ? '\n' : ' '))}`);
     process.exit();
   }
   if (rest[0] === 'affects') {

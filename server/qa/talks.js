@@ -10,7 +10,7 @@ const LONGEST = 8000, MOST_IN_A_TALK = 2 << 20;  // letters of a text, bytes of 
 const MOST_PICTURES = 10;
 const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
 
-const WANTED = ['file', 'playerprefs', 'deviceinfo', 'look'];  // of a player's machine
+const WANTED = ['file', 'playerprefs', 'deviceinfo', 'look', 'script'];  // of a player's machine
 
 const STATES = {  // what the maker says, what players read, and the colour that games give it
   open: ['Open', 'open'],

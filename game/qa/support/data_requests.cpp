@@ -15,6 +15,7 @@
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/remote/ide_tunnel.h"
+#include "game/qa/remote/remote_route.h"
 #include "game/qa/support/device_snapshots.h"
 
 using namespace engine;
@@ -161,8 +162,16 @@ Task<DataOutcome> FulfillFileRequest(std::string path) {
     }
 }
 
+// In the sandbox of players' scripts: it has no files, and no line out.
+static Task<DataOutcome> RunScript(std::string lines) {
+    const RemoteReply reply = co_await RemoteRoute::Ask(RemoteRequest("POST", "/run", std::move(lines)));
+    const Json::Map answer = Json::ParseObject(reply.body);
+    if (answer.GetBool("ok")) co_return {answer.GetString("output")};
+    co_return {{}, reply.body};
+}
+
 bool IsFulfillable(const std::string& kind) {
-    return kind == "file" || kind == "playerprefs" || kind == "deviceinfo" || kind == "look";
+    return kind == "file" || kind == "playerprefs" || kind == "deviceinfo" || kind == "look" || kind == "script";
 }
 
 Task<bool> FulfillRequest(DataRequest request) {
@@ -171,6 +180,7 @@ Task<bool> FulfillRequest(DataRequest request) {
     else if (request.kind == "playerprefs") outcome.log = Json(BuildPlayerPrefsJson(request.what)).Serialize();
     else if (request.kind == "deviceinfo") outcome.log = Json(BuildDeviceInfoJson()).Serialize();
     else if (request.kind == "look") IdeTunnel::LetIn(), outcome.log = "He can be looked into, until he ends it.";
+    else if (request.kind == "script") outcome = co_await RunScript(std::move(request.what));
     else outcome.error = "Unsupported auto-fulfill kind: " + request.kind;
 
     Json::Map result{{"messageId", request.id}, {"status", outcome.error ? "error" : "ok"}};

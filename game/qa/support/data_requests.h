@@ -11,7 +11,8 @@
 namespace game {
 
 struct DataRequest {
-    std::string id, kind, what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo", "look": to look in
+    std::string id, kind,
+        what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo", "look": to look in, "script" and its lines
 };
 
 struct DataOutcome {

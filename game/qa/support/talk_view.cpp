@@ -184,6 +184,8 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
         bubble.AddNew<doc::Label>(Language::GetTranslation(size.With(count, fmt::format("{:.1f}", megabytes))));
     much->Class("small");
 }
+        : request.wants == "script"
+            ? "The team asks to run these lines in your game. They can change a run, but have no files. Do you let them?"
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
     const bool isSolved = question.wants.empty();  // that is the question
