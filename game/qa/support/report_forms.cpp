@@ -7,6 +7,7 @@
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/reports/short_text.h"
 #include "game/screens/designer/references/picture_edits.h"
@@ -20,6 +21,17 @@ namespace {
 
 constexpr std::array<const char*, 4> kSevNames{"low", "medium", "high", "critical"};
 constexpr std::array<std::string_view, 4> kSevLabels{"Low", "Medium", "High", "Critical"};
+
+std::string Said(std::string_view text) {
+    return Language::GetTranslation(LanguageKey(std::string(text), std::string(text)));
+}
+
+int ChooseSeverity(int chosen) {
+    std::array<std::string, kSevLabels.size()> said;
+    std::ranges::transform(kSevLabels, said.begin(), &Said);
+    const std::array<std::string_view, 4> names{said[0], said[1], said[2], said[3]};
+    return gui::Grid(chosen, names, 4);
+}
 
 // A sheet in the middle, and nothing below it can be pressed or hears a key.
 void BeginSheet(float width, float height, float dim) {
@@ -41,7 +53,7 @@ gui::Look Letters(float size, FontStyle style, Colour colour, bool wrap = false)
 
 bool Submit(const std::string& title, const char* text, gui::As as = {}) {
     gui::enabled = !Trim(title).empty();
-    const bool pressed = gui::Button(text, as);
+    const bool pressed = gui::Button(Said(text), as);
     gui::enabled = true;
     return pressed;
 }
@@ -58,16 +70,16 @@ BugReportData BugReportUI::Typed() const { return {title_, desc_, kSevNames[std:
 
 void BugReportUI::OnGui() {
     BeginSheet(400, 280, 0.6f);
-    gui::Label("Bug Report");
+    gui::Label(Said("Bug Report"));
     gui::Space(5);
-    gui::Label("Title:");
+    gui::Label(Said("Title:"));
     title_ = gui::Field(title_);
-    gui::Label("Description:");
+    gui::Label(Said("Description:"));
     desc_ = gui::Field(desc_, 3, {.height = 60});
-    sev_ = gui::Grid(sev_, kSevLabels, 4);
+    sev_ = ChooseSeverity(sev_);
     gui::Stretch();
     gui::Row();
-    const bool cancels = gui::Button("Cancel") || gui::Cancelled(), sends = Submit(title_, "Submit");
+    const bool cancels = gui::Button(Said("Cancel")) || gui::Cancelled(), sends = Submit(title_, "Submit");
     gui::End();
     gui::End();
     if (cancels && onCancel_) onCancel_();
@@ -92,7 +104,7 @@ void CrashReportUI::ShowWhatIsKnown() {
     gui::Row();
     if (thumbnail_) gui::Picture(*thumbnail_, {.height = 160});
     else if (!context_.videoPath.empty())
-        gui::Label("Video available\n(preview on device)",
+        gui::Label(Said("Video available\n(preview on device)"),
                    {.look = &gui::Skin(gui::Part::Box), .width = 180, .height = 160});
     gui::Column();
     if (!context_.exceptionMessage.empty()) {
@@ -112,26 +124,26 @@ void CrashReportUI::ShowWhatIsKnown() {
 void CrashReportUI::OnGui() {
     BeginSheet(std::min(float(Screen::Width()) - 40, 700.f), std::min(float(Screen::Height()) - 40, 650.f), 0.85f);
     const gui::Look heading = Letters(18, FontStyle::Bold, {1, 0.3f, 0.3f});
-    gui::Label("Crash Report", {.look = &heading});
+    gui::Label(Said("Crash Report"), {.look = &heading});
     gui::Space(4);
     constexpr int kRoomForAll = 560;  // pixels: in a lower window the buttons go first
     if (Screen::Height() >= kRoomForAll) ShowWhatIsKnown();
     gui::Space(8);
-    gui::Label("Title:");
+    gui::Label(Said("Title:"));
     title_ = gui::Field(title_);
-    gui::Label("Description (what were you doing?):");
+    gui::Label(Said("Description (what were you doing?):"));
     desc_ = gui::Field(desc_, 3, {.height = 60});
     gui::Space(4);
-    gui::Label("Severity:");
-    sev_ = gui::Grid(sev_, kSevLabels, 4);
+    gui::Label(Said("Severity:"));
+    sev_ = ChooseSeverity(sev_);
     gui::Space(4);
     gui::Row();
-    if (!context_.videoPath.empty()) includeVideo_ = gui::Toggle(includeVideo_, "Include video");
-    includeLogs_ = gui::Toggle(includeLogs_, "Include logs");
+    if (!context_.videoPath.empty()) includeVideo_ = gui::Toggle(includeVideo_, Said("Include video"));
+    includeLogs_ = gui::Toggle(includeLogs_, Said("Include logs"));
     gui::End();
     gui::Stretch();
     gui::Row();
-    const bool leaves = gui::Button("Dismiss", {.height = 35});
+    const bool leaves = gui::Button(Said("Dismiss"), {.height = 35});
     gui::Stretch();
     gui::tint = {0.3f, 0.8f, 0.3f};
     const bool sends = Submit(title_, "Submit Report", {.width = 150, .height = 35});
