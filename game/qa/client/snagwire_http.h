@@ -16,9 +16,11 @@ struct Result {
     bool MayWorkLater() const { return code == 0 || code == 408 || code == 429 || code >= 500; }
 };
 
+inline constexpr double kPatience = 15;  // seconds, with somebody who waits for an answer
+
 engine::Task<Result> Post(std::string path, const engine::Form&, double limit);  // seconds
-engine::Task<Result> PostJson(std::string path, std::string json, double limit);
-engine::Task<Result> Get(std::string path, double limit);
+engine::Task<Result> PostJson(std::string path, std::string json, double limit = kPatience);
+engine::Task<Result> Get(std::string path, double limit = kPatience);
 
 // This machine, towards the service. It says nothing about the machine, nor does it open its files.
 const std::string& DeviceId();

@@ -13,8 +13,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kLimit = 20;  // seconds for an answer
-
 static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 // What the maker says about a bug, or else what kind of thing that is.
@@ -57,7 +55,7 @@ void SupportBugsTab::Refresh() {
 }
 
 Task<> SupportBugsTab::Load() {
-    const auto result = co_await SnagwireHttp::Get("/api/v1/issues/impacting", kLimit);
+    const auto result = co_await SnagwireHttp::Get("/api/v1/issues/impacting");
     ShowElement(*body_, "bugs-trouble", !result.ok);
     if (!result.ok) co_return;
     const Json::Map answer = Json::ParseObject(result.body);
@@ -144,6 +142,10 @@ void SupportBugsTab::ShowReport() {
 
 // A report that was refused comes back while the player is writing.
 void SupportBugsTab::ShowDraft() {
+    if (issue.pictures.empty()) return;
+    const char* const count = issue.pictures.size() == 1 ? "1 attachment" : "{0} attachments";
+    const LanguageKey attached = LanguageKey(count, count).With(int(issue.pictures.size()));
+    about->AddNew<doc::Label>(Language::GetTranslation(attached))->SetClasses("small muted");
     const auto draft = SupportDraft::At("bug");
     if (const auto text = body_->Find<doc::TextField>("bug-text"); text->Value() != draft->Text())
         text->SetQuietly(draft->Text());

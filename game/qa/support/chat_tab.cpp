@@ -15,7 +15,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kLimit = 20, kLookEvery = 5;  // seconds
+static constexpr double kLookEvery = 5;  // seconds
 static constexpr std::size_t kMostBugs = 2;
 
 static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
@@ -52,7 +52,7 @@ void SupportChatTab::Update() {
     }
     if (std::exchange(seen_, talk_->version) == talk_->version) return;
     SnagwireChatBanner::Hide();
-    SnagwireHttp::PostJson("/api/v1/chat/read", "{}", kLimit).Forget();
+    SnagwireHttp::PostJson("/api/v1/chat/read", "{}").Forget();
 }
 
 void SupportChatTab::ShowBugs() {
@@ -80,7 +80,7 @@ void SupportChatTab::ShowBugs() {
 
 // The team may be away, or take no questions at all.
 Task<> SupportChatTab::ShowHours(doc::Ptr<doc::Element> body) {
-    const auto result = co_await SnagwireHttp::Get("/api/v1/chat/hours", kLimit);
+    const auto result = co_await SnagwireHttp::Get("/api/v1/chat/hours");
     if (!result.ok) co_return;
     const Json::Map hours = Json::ParseObject(result.body);
     const bool isClosed = hours.GetBool("disabled") || !hours.GetBool("enabled", true) ||

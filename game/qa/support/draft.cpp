@@ -106,7 +106,8 @@ Task<> SupportDraft::Add() {
 
 Json::List SupportDraft::Media() const {
     Json::List media;
-    for (const std::string& url : pictures_) media.push_back(Json::Map{{"type", "image"}, {"url", url}});
+    for (const std::string& url : pictures_)
+        media.push_back(Json::Map{{"type", "image"}, {"url", url}, {"mime", "image/jpeg"}});
     return media;
 }
 

@@ -16,8 +16,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kLimit = 20;  // seconds for an answer
-
 static std::map<std::string, std::shared_ptr<SupportTalk>> all;
 
 void SupportTalk::EndAll() {
@@ -66,8 +64,10 @@ void SupportTalk::Refresh() {
     if (reading_.Done()) reading_ = Read();
 }
 
+// While a call for help is open, only what is new is fetched, with the newest known message: it may have been answered.
 Task<> SupportTalk::Read() {
-    const auto result = co_await SnagwireHttp::Get(place_.read, kLimit);
+    const bool onlyNews = place_.about == About::Help && fresh && !newest_.empty();
+    const auto result = co_await SnagwireHttp::Get(place_.read + (onlyNews ? "?since=" + Web::Escape(newest_) : ""));
     silent = !result.ok;
     if (!result.ok) co_return;
     const bool isFirst = !std::exchange(fresh, true);
@@ -79,9 +79,15 @@ Task<> SupportTalk::Read() {
     if (const Json::Map* const item = answer["issue"].AsMap())
         issue = Issue{item->GetString("title"), item->GetString("description"), item->GetString("statusLabel"),
                       item->GetString("statusCategory"), PicturesIn((*item)["media"])};
-    const std::vector<Said> before = std::exchange(said, {});
-    for (const Json& each : *list)
-        if (const Json::Map* const map = each.AsMap()) said.push_back(ReadSaid(*map));
+    const std::vector<Said> before = onlyNews ? said : std::exchange(said, {});
+    for (const Json& each : *list) {
+        if (!each.AsMap()) continue;
+        Said now = ReadSaid(*each.AsMap());
+        newest_ = std::max(newest_, each.AsMap()->GetString("createdAt"));
+        const auto known = std::ranges::find(said, now.id, &Said::id);
+        if (known == said.end()) said.push_back(std::move(now));
+        else *known = std::move(now);
+    }
     if (place_.about == About::Bug) {
         const auto last = std::ranges::find_if(said.rbegin(), said.rend(), &Said::byTeam);
         if (last != said.rend()) last->isNew = true;
@@ -108,7 +114,7 @@ Task<> SupportTalk::Write() {
     if (place_.about == About::Help) message.Set("context", BuildChatContextJson());
     if (const std::string email = Preferences::Text(kSupportEmail); place_.about == About::Wish && !email.empty())
         message.Set("email", email);
-    const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize(), kLimit);
+    const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize());
     sending = false;
     failed = !result.ok;
     if (failed) co_return;
@@ -126,8 +132,9 @@ Task<> SupportTalk::WriteAnswer(Said question, bool yes) {
         failed = !co_await FulfillRequest({question.id, question.wants, question.text});
     } else {
         const Json::Map answer{{"messageId", question.id}, {"agreed", yes}};
-        failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize(), kLimit)).ok;
+        failed = !(co_await SnagwireHttp::PostJson("/api/v1/chat/resolution", Json(answer).Serialize())).ok;
     }
+    newest_.clear();  // the question may be an older one
     co_await Read();
     version++;
 }

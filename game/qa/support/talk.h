@@ -65,7 +65,8 @@ private:
 
     Place place_;
     engine::Task<> reading_, writing_, answering_;
-    std::string seen_;  // the service's last answer
+    std::string seen_;    // the service's last answer
+    std::string newest_;  // when the newest message was written, as the service says it
 };
 
 }  // namespace game

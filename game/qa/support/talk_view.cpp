@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/assets/assets.h"
@@ -11,6 +12,8 @@
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
+#include "game/framework/util/words.h"
+#include "game/qa/reports/short_text.h"
 #include "game/qa/support/data_requests.h"
 #include "game/qa/support/email.h"
 #include "game/qa/support/markdown.h"
@@ -22,6 +25,17 @@ using namespace engine;
 namespace game {
 
 static constexpr double kLookEvery = 5;  // seconds
+
+// Of the first two words: "AL" for Ada Lovelace
+static std::string Initials(std::string_view name) {
+    std::string initials;
+    for (int words = 0; words < 2 && !Trim(name).empty(); words++) {
+        name = Trim(name);
+        initials += FirstLetters(name, 1);
+        name.remove_prefix(std::min(name.find(' '), name.size()));
+    }
+    return initials.empty() ? "?" : InCapitals(initials);
+}
 
 static std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
@@ -147,6 +161,7 @@ void SupportTalkView::AddHead(doc::Element& bubble, const SupportTalk::Said& eac
         label->SetMarkup(false);
         label->Class("small"), label->Class(look);
     };
+    if (!each.mine) write(Initials(each.name), "initials");
     write(each.mine ? Said("You") : each.name, "muted");
     if (each.byTeam) write(Said("staff"), "badge");
     if (each.isNew) write(Said("New"), "badge");
@@ -169,6 +184,8 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
         request.wants == "file" ? "The team asks for this file or folder of your game. Do you want to send it?"
         : request.wants == "look"
             ? "The team wants to look into your game while you play, and may change it. Do you let them?"
+        : request.wants == "script"
+            ? "The team asks to run these lines in your game. They can change a run, but have no files. Do you let them?"
         : request.wants == "playerprefs" ? "The team asks for these settings of your game. Do you want to send them?"
                                          : "The team asks what kind of machine you play on. Do you want to tell?";
     bubble.AddNew<doc::Label>(Said(question))->Class("words");
@@ -184,8 +201,6 @@ void SupportTalkView::AddRequest(doc::Element& bubble, const SupportTalk::Said& 
         bubble.AddNew<doc::Label>(Language::GetTranslation(size.With(count, fmt::format("{:.1f}", megabytes))));
     much->Class("small");
 }
-        : request.wants == "script"
-            ? "The team asks to run these lines in your game. They can change a run, but have no files. Do you let them?"
 
 void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said& question) {
     const bool isSolved = question.wants.empty();  // that is the question

@@ -13,13 +13,13 @@
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/draft.h"
+#include "game/scripting/assistant/text.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-constexpr double kLimit = 20;                        // seconds for an answer
 constexpr double kSimilar = 0.85;                    // of 1, where the player is asked
 constexpr std::size_t kTitle = 180, kExcerpt = 240;  // letters
 
@@ -28,7 +28,7 @@ std::string Said(const char* text) { return Language::GetTranslation(LanguageKey
 // The first line is the title. One that is too long for that stands whole in the description.
 std::pair<std::string, std::string> TitleAndRest(std::string_view idea, std::string_view note) {
     const std::size_t end = std::min(idea.find('\n'), idea.size());
-    const std::string_view line = Trim(idea.substr(0, end));
+    const std::string line = AiText::CollapseSpaces(idea.substr(0, end));
     std::string title = Shortened(line, kTitle, "..."), rest(Trim(title == line ? idea.substr(end) : idea));
     if (!rest.empty() && !note.empty()) rest += "\n\n";
     return {std::move(title), rest.append(note)};
@@ -113,7 +113,7 @@ Task<> SupportWishForm::Post(bool evenIfSimilar, std::shared_ptr<const void>) {
     wish.Set("attachments", idea_->Media());
     wish.Set("tags", Json::List(chosen_.begin(), chosen_.end()));
     wish.Set("playerName", SnagwireRuntime::PlayerName());
-    const auto result = co_await SnagwireHttp::PostJson("/api/feedback", Json(wish).Serialize(), kLimit);
+    const auto result = co_await SnagwireHttp::PostJson("/api/feedback", Json(wish).Serialize());
     if (!result.ok) {
         Log::Warning(fmt::format("[Snagwire.FeedbackBoard] Create failed (HTTP {}).", result.code));
         host_.say(Said("Could not submit feedback. Please try again."));
@@ -129,7 +129,7 @@ Task<> SupportWishForm::Post(bool evenIfSimilar, std::shared_ptr<const void>) {
 // When the service cannot say, the wish is posted.
 Task<bool> SupportWishForm::OfferSimilar(std::string title, std::string description) {
     const Json::Map wish{{"title", title}, {"description", description}};
-    const auto result = co_await SnagwireHttp::PostJson("/api/feedback/similarity", Json(wish).Serialize(), kLimit);
+    const auto result = co_await SnagwireHttp::PostJson("/api/feedback/similarity", Json(wish).Serialize());
     const Json::Map answer = Json::ParseObject(result.ok ? result.body : "{}");
     const Json::Map* best = nullptr;
     double highest = kSimilar;

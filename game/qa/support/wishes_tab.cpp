@@ -23,7 +23,6 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr double kLimit = 20;  // seconds for an answer
 constexpr int kPageSize = 25;
 constexpr std::size_t kPreview = 160;   // letters
 constexpr float kNearEnd = 40;          // of the list, where more is loaded
@@ -95,7 +94,7 @@ void SupportWishesTab::Refresh() {
 }
 
 Task<> SupportWishesTab::LoadTags() {
-    const auto result = co_await SnagwireHttp::Get("/api/feedback/tags", kLimit);
+    const auto result = co_await SnagwireHttp::Get("/api/feedback/tags");
     tags_ = SupportTag::ReadAll(Json::ParseObject(result.ok ? result.body : "{}")["tags"]);
     form_->SetTags(tags_);
     ShowTags();
@@ -103,7 +102,7 @@ Task<> SupportWishesTab::LoadTags() {
 
 Task<> SupportWishesTab::Load(int page) {
     const auto result =
-        co_await SnagwireHttp::Get(fmt::format("/api/feedback?sort=votes&page={}&pageSize={}", page, kPageSize), kLimit);
+        co_await SnagwireHttp::Get(fmt::format("/api/feedback?sort=votes&page={}&pageSize={}", page, kPageSize));
     const auto fail = [this](const std::string& trouble) {
         nextPage_ = kInfinity;  // the player may try again
         if (wishes_.empty()) WriteText(*body_, "no-wishes", trouble);
@@ -134,7 +133,7 @@ void SupportWishesTab::LookForNews() {
 
 // The player's own may be on any page of the list.
 Task<> SupportWishesTab::LoadOwn() {
-    const auto result = co_await SnagwireHttp::Get("/api/feedback?mine=1&sort=new&pageSize=50", kLimit);
+    const auto result = co_await SnagwireHttp::Get("/api/feedback?mine=1&sort=new&pageSize=50");
     if (!result.ok) co_return;
     try {
         hasNews_ = std::ranges::any_of(ReadPage(result.body).wishes, [](const auto& wish) { return wish.own && wish.news; });
@@ -150,7 +149,7 @@ void SupportWishesTab::Update() {
         talk_.Update();
         if (shown_.news && comments_->fresh) {  // not before: the service says which are new
             shown_.news = false;
-            SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(shown_.id) + "/read", "{}", kLimit).Forget();
+            SnagwireHttp::PostJson("/api/v1/feedback/" + Web::Escape(shown_.id) + "/read", "{}").Forget();
         }
     }
     if (page_ != "wish-list" || !hasMore_ || !loading_.Done() || Time::Real() < nextPage_) return;
@@ -300,7 +299,7 @@ Task<> SupportWishesTab::Vote(std::string id, bool takesBack) {
     Json::Map vote;
     if (const std::string email = Preferences::Text(kSupportEmail); !takesBack && !email.empty()) vote.Set("email", email);
     const auto result =
-        co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", Json(vote).Serialize(), kLimit);
+        co_await SnagwireHttp::PostJson("/api/feedback/" + Web::Escape(id) + "/vote", Json(vote).Serialize());
     if (!result.ok) {
         Say(Said("Could not vote. Please try again."));
         co_return;
