@@ -103,7 +103,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     const own = talks.all('bug').filter(talk => talk.by === request.device), others = talks.all('bug').filter(talk => talk.affected.has(request.device));
     response.json({issues: [
       ...own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)})),
-      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: false})),  // what was said there is private
+      ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: talk.moved > (talk.seen[request.device] ?? '')})),  // what was said there is private
     ]});
   });
   app.get('/api/v1/issues/bug_report/:id', (request, response) => {
@@ -111,6 +111,12 @@ function support(talks, form, needRoom, tags = TAGS) {
     see(talk, request.device);
     const comments = talk.said.map(each => ({fromPlayer: each.by !== 'team', author: each.name || null, createdAt: each.at, body: each.says, id: each.id, media: media(each.pictures)}));
     response.json({issue: {...issue(talk), media: media(talk.pictures)}, comments});
+  });
+  app.get('/api/v1/issues/issue/:id', (request, response) => {
+    const talk = talks.read(request.params.id);
+    if (!talk?.affected.has(request.device)) return response.status(404).json({error: 'There is no such issue.'});
+    talks.add(talk.id, {sees: request.device});
+    response.json({issue: {...issue(talk), description: ''}, comments: []});
   });
   app.post('/api/v1/issues/bug_report/:id/comment', (request, response) => {
     response.json({id: talks.say(find(request, 'bug').id, request.device, request.body.body, {name: request.body.playerName, pictures: picturesOf(request)}).id});

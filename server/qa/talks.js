@@ -115,7 +115,7 @@ class Talks {
 const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
 
 function fold(id, lines) {
-  const talk = {id, said: [], votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: ''};
+  const talk = {id, said: [], votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: '', moved: ''};
   for (const each of lines.split('\n')) {
     let line;
     try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
@@ -128,7 +128,7 @@ function fold(id, lines) {
       else if (line.email) talk.emails.set(line.vote, line.email);
     }
     if (line.affects) talk.affected.add(line.affects);
-    if (line.state) talk.state = line.state;
+    if (line.state) talk.state = line.state, talk.moved = line.at;
     if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
     if (line.sees) talk.seen[line.sees] = line.at;
     if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused

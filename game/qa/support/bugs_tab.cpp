@@ -97,8 +97,6 @@ void SupportBugsTab::ShowList() {
             side->AddNew<doc::Label>(Language::GetTranslation(when))->Class("small");
         }
         side->AddNew<doc::Label>(Said(bug.GetBool("seenByTeam") ? "✓ Seen by team" : "Awaiting review"))->Class("small");
-        if (bug.GetString("issueType") != "bug_report")
-            continue;  // somebody else's, which the team has linked to this player
         MakePressable(*row, [this, bug] { ShowBug(bug.GetString("issueId"), bug.GetString("title", "Bug report")); });
     }
 }
@@ -111,11 +109,17 @@ std::shared_ptr<SupportTalk> SupportBugsTab::TalkAbout(const std::string& id) {
 }
 
 void SupportBugsTab::ShowBug(const std::string& id, const std::string& title) {
+    const auto bug = std::ranges::find(bugs_, id, [](const Json::Map& each) { return each.GetString("issueId"); });
+    if (bug != bugs_.end()) bug->Set("unread", false);
+    if (bug != bugs_.end() && bug->GetString("issueType") != "bug_report") {
+        // Somebody else's, which the team has linked to this player. What was said there is private.
+        SnagwireHttp::Get("/api/v1/issues/issue/" + Web::Escape(id)).Forget();
+        ShowList();
+        return ShowPage("bug-list");
+    }
     const auto heading = body_->Find<doc::Label>("bug-title");
     heading->SetMarkup(false);
     heading->Set(title);
-    for (Json::Map& bug : bugs_)
-        if (bug.GetString("issueId") == id) bug.Set("unread", false);
     talk_ = TalkAbout(id);
     view_.Show(talk_);
     ShowPage("bug-page");
@@ -138,14 +142,14 @@ void SupportBugsTab::ShowReport() {
     text->SetMarkup(false);
     text->Class("words");
     AddSupportPictures(*about, issue.pictures);
-}
-
-// A report that was refused comes back while the player is writing.
-void SupportBugsTab::ShowDraft() {
     if (issue.pictures.empty()) return;
     const char* const count = issue.pictures.size() == 1 ? "1 attachment" : "{0} attachments";
     const LanguageKey attached = LanguageKey(count, count).With(int(issue.pictures.size()));
     about->AddNew<doc::Label>(Language::GetTranslation(attached))->SetClasses("small muted");
+}
+
+// A report that was refused comes back while the player is writing.
+void SupportBugsTab::ShowDraft() {
     const auto draft = SupportDraft::At("bug");
     if (const auto text = body_->Find<doc::TextField>("bug-text"); text->Value() != draft->Text())
         text->SetQuietly(draft->Text());
