@@ -305,6 +305,7 @@ void TruckEngine::Describe(Type<TruckEngine>& t) {
     t.Field("maxReversePitch", &TruckEngine::maxReversePitch);
     t.Field("wheelShare", &TruckEngine::wheelShare);
     t.Field("loadSpeed", &TruckEngine::loadSpeed);
+    t.Method("HeardRevs", &TruckEngine::HeardRevs);
 }
 
 }  // namespace game

@@ -271,6 +271,9 @@ void DamageController::Describe(Type<DamageController>& t) {
     t.Method("DetachAxle", &DamageController::DetachAxle);
     t.Method("RestoreAxle", &DamageController::RestoreAxle);
     t.Method("ResetFailures", &DamageController::ResetFailures);
+    t.Method("Total", &DamageController::Total);
+    t.Method("RattleBody", &DamageController::RattleBody).Takes({"amount"});
+    t.Method("NeedsRepair", &DamageController::NeedsRepair);
 }
 
 }  // namespace game

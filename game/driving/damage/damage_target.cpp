@@ -212,6 +212,9 @@ void DamageTarget::Describe(Type<DamageTarget>& t) {
     t.Field("springBackSpeed", &DamageTarget::springBackSpeed);
     t.Field("springBackDelay", &DamageTarget::springBackDelay);
     t.Field("neighbours", &DamageTarget::neighbours);
+    t.Method("Total", &DamageTarget::Total);
+    t.Method("BumpRattle", &DamageTarget::BumpRattle).Takes({"amount"});
+    t.Method("RestoreTarget", &DamageTarget::RestoreTarget);
 }
 
 void DamageTargetTruck::Describe(Type<DamageTargetTruck>& t) { t.Name("DamageTargetTruck").Base<DamageTarget>(); }

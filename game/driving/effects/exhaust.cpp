@@ -138,6 +138,10 @@ void ExhaustSmoke::Describe(Type<ExhaustSmoke>& t) {
     t.Field("_revBurstThreshold", &T::revBurstThreshold);
     t.Field("_revBurstDuration", &T::revBurstDuration);
     t.Method("SetEmitting", &T::SetEmitting).Takes({"on"});
+    t.Method("SetDamageSmoke", &T::SetDamageSmoke).Takes({"severity"});
+    t.Method("EmitBoost", &T::EmitBoost).Takes({"rate", "duration"});
+    t.Method("EmitBurst", &T::EmitBurst).Takes({"count"});
+    t.Method("SetSmokeColor", &T::SetSmokeColor).Takes({"colour"});
 }
 
 // ---- Flame
@@ -157,6 +161,7 @@ void ExhaustFlame::Describe(Type<ExhaustFlame>& t) {
     t.Field("baseFlame", &ExhaustFlame::baseFlame);
     t.Field("outerFlame", &ExhaustFlame::outerFlame);
     t.Method("FireVFX", &ExhaustFlame::FireVFX);
+    t.Method("SetFlameColors", &ExhaustFlame::SetFlameColors).Takes({"base", "outer"});
 }
 
 }  // namespace game

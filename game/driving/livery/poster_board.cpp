@@ -59,6 +59,9 @@ void ZOZizizaPosterBoard::Describe(Type<ZOZizizaPosterBoard>& t) {
     t.Field("referenceImageContainer", &T::referenceImageContainer_);
     t.Field("noStylePlaceholder", &T::noStylePlaceholder_);
     t.Field("noNamePlaceholder", &T::noNamePlaceholder_);
+    t.Method("SetTruckName", &T::SetTruckName).Takes({"name"});
+    t.Method("SetStyle", &T::SetStyle).Takes({"style"});
+    t.Method("Clear", &T::Clear);
 }
 
 }  // namespace game

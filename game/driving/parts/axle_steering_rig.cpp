@@ -132,6 +132,7 @@ void AxleSteeringRig::Describe(Type<AxleSteeringRig>& t) {
     t.Field("rightWheel", &AxleSteeringRig::rightWheel);
     t.Field("parts", &AxleSteeringRig::parts);
     t.Field("followSpeed", &AxleSteeringRig::followSpeed);
+    t.Method("SetWidth", &AxleSteeringRig::SetWidth).Takes({"multiplier"});
 }
 
 }  // namespace game

@@ -116,6 +116,7 @@ void TruckShadow::Describe(Type<TruckShadow>& t) {
     t.Field("projector", &TruckShadow::projector);
     t.Field("playerMaterial", &TruckShadow::playerMaterial);
     t.Field("competitorMaterial", &TruckShadow::competitorMaterial);
+    t.Method("UpdateShadow", &TruckShadow::UpdateShadow).Takes({"FL", "FR", "BL", "BR"});
 }
 
 void TruckHornAction::Describe(Type<TruckHornAction>& t) { t.Name("TruckHornAction").Base<Behaviour>(); }

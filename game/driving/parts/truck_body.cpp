@@ -86,6 +86,10 @@ void TruckBody::Describe(Type<TruckBody>& t) {
     t.Field("cockpitPivot", &TruckBody::cockpitPivot);
     t.Field("donutPivot", &TruckBody::donutPivot);
     t.Field("orbitPivot", &TruckBody::orbitPivot);
+    t.Method("FireAction", &TruckBody::FireAction).Takes({"on"});
+    t.Method("ExhaustAction", &TruckBody::ExhaustAction).Takes({"on"});
+    t.Method("PatrolLightAction", &TruckBody::PatrolLightAction).Takes({"on"});
+    t.Method("FadeBody", &TruckBody::FadeBody).Takes({"hidden"});
 }
 
 }  // namespace game

@@ -64,6 +64,8 @@ void TruckChassis::Describe(Type<TruckChassis>& t) {
     t.Field("graphics", &TruckChassis::graphics);
     t.Field("upgrades", &TruckChassis::upgrades);
     t.Field("chassisMaterialChanges", &TruckChassis::chassisMaterialChanges);
+    t.Method("ChangeToTransparent", [](TruckChassis& chassis) { chassis.ChangeToTransparent(); });
+    t.Method("ChangeToOpaque", &TruckChassis::ChangeToOpaque);
 }
 
 // ---- Axles

@@ -48,6 +48,8 @@ void TruckSuspension::Describe(Type<TruckSuspension>& t) {
     t.Field("rlSuspension", &TruckSuspension::rlSuspension);
     t.Field("rrSuspension", &TruckSuspension::rrSuspension);
     t.Field("targetRef", &TruckSuspension::targetRef_);
+    t.Method("UpdateSuspensionTargets", &TruckSuspension::UpdateSuspensionTargets);
+    t.Method("ResetSuspensions", &TruckSuspension::ResetSuspensions);
 }
 
 }  // namespace game

@@ -208,6 +208,9 @@ void SoftCrushBody::Describe(Type<SoftCrushBody>& t) {
     t.Field("freshStiffness", &SoftCrushBody::freshStiffness);
     t.Field("colliderInterval", &SoftCrushBody::colliderInterval);
     t.Field("hullGrid", &SoftCrushBody::hullGrid);
+    t.Method("Crush", &SoftCrushBody::Crush).Takes({"point", "impulse"});
+    t.Method("ResetCrush", &SoftCrushBody::ResetCrush);
+    t.Method("LocalCrush", &SoftCrushBody::LocalCrush).Takes({"point"});
 }
 
 }  // namespace game

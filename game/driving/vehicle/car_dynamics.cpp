@@ -208,6 +208,11 @@ void CarDynamics::Describe(Type<CarDynamics>& t) {
     t.Field("brakeShare", &CarDynamics::brakeShare);
     t.Field("springShare", &CarDynamics::springShare);
     t.Field("airReaction", &CarDynamics::airReaction);
+    t.Method("LoadSetUp", &CarDynamics::LoadSetUp).Takes({"name"});
+    t.Method("SetCarParams", &CarDynamics::SetCarParams);
+    t.Method("SetTires", &CarDynamics::SetTires).Takes({"name"});
+    t.Method("SetBrakes", &CarDynamics::SetBrakes);
+    t.Method("LateralSlip", &CarDynamics::LateralSlip);
 }
 
 }  // namespace game

@@ -301,6 +301,12 @@ void Drivetrain::Describe(Type<Drivetrain>& t) {
     t.Field("engageSpeed", &Drivetrain::engageSpeed);
     t.Field("startEngage", &Drivetrain::startEngage);
     t.Field("clutchMaxTorque", &Drivetrain::clutchMaxTorque);
+    t.Method("Shift", &Drivetrain::Shift).Takes({"gear"});
+    t.Method("ShiftUp", &Drivetrain::ShiftUp);
+    t.Method("ShiftDown", &Drivetrain::ShiftDown);
+    t.Method("StartEngine", &Drivetrain::StartEngine);
+    t.Method("DisengageClutch", &Drivetrain::DisengageClutch);
+    t.Method("CalcEnginePowerMax", &Drivetrain::CalcEnginePowerMax);
 }
 
 }  // namespace game

@@ -52,8 +52,8 @@ void TruckRoot::SettleOnSprings() { placement->SettleOnSprings(); }
 
 void TruckRoot::Describe(Type<TruckRoot>& t) {
     t.Name("TruckRoot").Base<Behaviour>();
-    t.Method("MoveTo", &TruckRoot::MoveTo);
-    t.Method("MoveToGround", &TruckRoot::MoveToGround);
+    t.Method("MoveTo", &TruckRoot::MoveTo).Takes({"position", "rotation"});
+    t.Method("MoveToGround", &TruckRoot::MoveToGround).Takes({"position", "rotation"});
     t.Method("Respawn", [](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); });
     t.Method("SettleOnSprings", &TruckRoot::SettleOnSprings);
 }

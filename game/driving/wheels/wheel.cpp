@@ -319,6 +319,10 @@ void Wheel::Describe(Type<Wheel>& t) {
     t.Field("reboundRate", &Wheel::reboundRate).Passing();
     t.Field("bumpStopLenght", &Wheel::bumpStopLenght).Passing();
     t.Field("gripFactor", &Wheel::gripFactor).Passing();
+    t.Method("Reset", &Wheel::Reset);
+    t.Method("RestingLoad", &Wheel::RestingLoad);
+    t.Method("CompressionLoad", &Wheel::CompressionLoad);
+    t.Method("ContactDescription", &Wheel::ContactDescription);
 }
 
 void WheelSimple::Describe(Type<WheelSimple>& t) { t.Name("WheelSimple").Base<Wheel>(); }

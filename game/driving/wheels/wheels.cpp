@@ -34,6 +34,7 @@ void Wheels::Describe(Type<Wheels>& t) {
     t.Field("rearLeftWheel", &Wheels::rearLeftWheel);
     t.Field("rearRightWheel", &Wheels::rearRightWheel);
     t.Field("otherWheels", &Wheels::otherWheels);
+    t.Method("GetSlip", &Wheels::GetSlip).Takes({"index"});
 }
 
 }  // namespace game

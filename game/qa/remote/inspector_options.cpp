@@ -1,5 +1,5 @@
 // What can be chosen for a member, and what there is to name:
-//     GET  /inspector/enum?type=TesterRole       /inspector/tags       /inspector/layers       /inspector/sorting-layers
+//     GET  /inspector/enum?type=WheelPos       /inspector/tags       /inspector/layers       /inspector/sorting-layers
 //     GET  /inspector/objects?type=Material      everything of that kind, loaded or found in the scenes, with its id
 //     GET  /types      /namespaces      /members?type=Wheel      /signatures?type=Wheel&method=Burst
 //     GET  /inspector/derived-types?type=Behaviour               /gameobject/component-types: those that can be added

@@ -1,6 +1,7 @@
 // The members of a component, by the registry of types:
 //     GET  /inspect?instanceid=12          its components     /fields?componentid=13       /methods?componentid=13
 //     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=Repair&args=1,true
+//     POST /invoke?componentid=13&method=MoveToGround [{"x":0,"y":1,"z":5},{"y":90}]        arguments that hold commas
 //     GET  /component?componentid=13       what files keep of it. What can be chosen: inspector_options.cpp
 #include <cmath>
 
@@ -47,7 +48,8 @@ void AddMarks(Json::Map& field, const Member& member) {
 }
 
 Json::Map Describe(const Member& member, const Value& value) {
-    Json::Map field{{"name", member.Name()}, {"type", member.Type().ShortName()}, {"value", JsonOf(value)}};
+    Json::Map field{
+        {"name", member.Name()}, {"type", member.Type().ShortName()}, {"value", JsonOf(value, Vectors::AsTexts)}};
     if (const Object* const object = value.To<Object>()) field.Set("refId", object->InstanceId());
     AddMeta(field, member.Type(), member.Name());
     AddMarks(field, member);
@@ -114,6 +116,13 @@ Json GetMethods(const RemoteRequest& request) {
     return methods;
 }
 
+std::vector<Value> ArgumentsFrom(const Json::List& given, const Member& method) {
+    if (given.size() > method.Parameters().size()) throw ArgumentError("It takes fewer arguments");
+    std::vector<Value> arguments;
+    for (std::size_t i = 0; i < given.size(); i++) arguments.push_back(ValueOf(given[i], *method.Parameters()[i].type));
+    return arguments;
+}
+
 std::vector<Value> ArgumentsFrom(std::string_view text, const Member& method) {
     std::vector<Value> arguments;
     for (const Parameter& parameter : method.Parameters()) {
@@ -132,9 +141,11 @@ Json InvokeMethod(const RemoteRequest& request) {
     const auto methods = RecordOf(*object).Methods(name, Look::All);
     if (methods.empty()) throw ArgumentError("Method '" + name + "' not found");
     if (methods.size() > 1) throw ArgumentError("There are several methods '" + name + "'");
-    std::vector<Value> arguments = ArgumentsFrom(request.Text("args"), *methods[0]);
+    const Json body = request.body.starts_with('[') ? Json::Parse(request.body) : Json();
+    std::vector<Value> arguments =
+        body.AsList() ? ArgumentsFrom(*body.AsList(), *methods[0]) : ArgumentsFrom(request.Text("args"), *methods[0]);
     const Value result = methods[0]->Call(methods[0]->IsStatic() ? Target() : Target(object), arguments);
-    return Json::Map{{"ok", true}, {"result", JsonOf(result)}};
+    return Json::Map{{"ok", true}, {"result", JsonOf(result, Vectors::AsTexts)}};
 }
 
 const RemoteRoute inspect{"GET /inspect", &InspectSceneObject}, component{"GET /component", &GetComponentJson},

@@ -36,7 +36,7 @@ Json GetElements(const RemoteRequest& request) {
     Json::List all;
     for (int i = 0; i < field.Access().Count(field.list.Data()); i++) {
         const Value element = field.Access().At(field.list.Data(), i);
-        Json::Map entry{{"index", i}, {"value", JsonOf(element)}};
+        Json::Map entry{{"index", i}, {"value", JsonOf(element, Vectors::AsTexts)}};
         if (const Object* const object = element.To<Object>()) entry.Set("refId", object->InstanceId());
         if (!element.IsNone()) AddMeta(entry, field.Element());
         all.push_back(std::move(entry));

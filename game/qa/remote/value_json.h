@@ -11,7 +11,11 @@ class Transform;
 // Values of any type, for people and programs that look in from outside.
 namespace game {
 
-Json JsonOf(const engine::Value&);  // objects by name and class; what is no finite number is null
+// {"x":1,"y":0.5}, or as people read them: "(1.000, 0.500)". ValueOf takes both, and turns in degrees, too.
+enum class Vectors { AsObjects, AsTexts };
+
+// Objects by name and class; what is no finite number is null.
+Json JsonOf(const engine::Value&, Vectors = Vectors::AsObjects);
 
 // What the text means for a member of this type. Parts that are not named stay as they are in `before`; objects are named by
 // their id. Throws ArgumentError for what does not fit.
