@@ -5,8 +5,13 @@
 //     POST /settings/shader {"setGlobal":{"name":"_Wind","type":"float","value":2}}, or {"removeGlobal":"_Wind"}
 //     GET  /settings/layers                     which layers collide, a row each
 //     POST /settings/layers/collision {"layerA":8,"layerB":9,"collide":false}
-// Of physics only gravity and layers change the game. The engine keeps the rest, and all of physics2d, for tools that ask.
+// Of physics only gravity and layers change the game. The engine keeps the rest, all of physics2d and what stands in kIdle, for
+// tools that ask. What is out of range becomes the nearest value that the game can live with.
+#include <fmt/format.h>
+#include <strings.h>
+
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "engine/app/application.h"
@@ -34,22 +39,23 @@ struct EngineSetting {
     void (*set)(const Json&);
 };
 
-// Only finite numbers that the clocks and the simulation can live with.
+template <class T> T Read(const Json& value) { return *ValueOf(value, RecordOf<T>()).template As<T>(); }  // also of a text
+
 double Number(const Json& value, double least, double most) {
-    const std::optional<double> number = value.AsNumber();
-    if (!number || !(*number >= least && *number <= most)) throw ArgumentError(value.Serialize() + " is out of range");
-    return *number;
+    const double number = Read<double>(value);
+    if (!std::isfinite(number)) throw ArgumentError(value.Serialize() + " is no number");
+    return std::clamp(number, least, most);
 }
 
-bool Truth(const Json& value) {
-    if (!value.AsBool()) throw ArgumentError(value.Serialize() + " is neither true nor false");
-    return *value.AsBool();
-}
+bool Truth(const Json& value) { return Read<bool>(value); }
 
+constexpr std::string_view kModes[] = {"Windowed", "FullScreenWindow"};
 constexpr std::string_view kShadings[] = {"Low", "Middle", "High"}, kShadows[] = {"Off", "Still", "All"};
 
 template <std::size_t N> int IndexOf(const Json& value, const std::string_view (&names)[N]) {
-    const auto found = std::ranges::find(names, value.AsText() ? *value.AsText() : "");
+    const auto found = std::ranges::find_if(names, [text = value.AsText()](std::string_view name) {
+        return text && text->size() == name.size() && strncasecmp(text->data(), name.data(), name.size()) == 0;
+    });
     if (found == std::end(names)) throw ArgumentError(value.Serialize() + " is none of its values");
     return int(found - std::begin(names));
 }
@@ -130,8 +136,7 @@ constexpr EngineSetting kSettings[] = {
      [](const Json& v) { Time::SetCaptureRate(int(Number(v, 0, 1000))); }},
     {"audio", "volume", [] { return Json(Audio::Volume()); },
      [](const Json& v) { Audio::SetVolume(float(Number(v, 0, 1))); }},
-    {"audio", "pause", [] { return Json(Audio::Paused()); },
-     [](const Json& v) { Audio::SetPaused(v.AsBool() && *v.AsBool()); }},
+    {"audio", "pause", [] { return Json(Audio::Paused()); }, [](const Json& v) { Audio::SetPaused(Truth(v)); }},
     {"physics", "gravity", [] { return JsonOf(Value(Physics::Gravity())); },
      [](const Json& v) {
          const Vec3 gravity = *ValueOf(v, RecordOf<Vec3>(), Value(Physics::Gravity())).As<Vec3>();
@@ -179,11 +184,17 @@ constexpr EngineSetting kSettings[] = {
      [](const Json& v) { Application::Stored().orientation = v.AsText() ? *v.AsText() : ""; }},
     {"application", "fullScreen", [] { return Json(Screen::IsFullScreen()); },
      [](const Json& v) { Screen::SetFullScreen(Truth(v)); }},
+    {"application", "fullScreenMode", [] { return Json(kModes[Screen::IsFullScreen()]); },
+     [](const Json& v) { Screen::SetFullScreen(IndexOf(v, kModes) == 1); }},
+    {"application", "currentResolution",
+     [] { return Json(fmt::format("{}x{}", Screen::Native().width, Screen::Native().height)); }, nullptr},
     {"application", "width", [] { return Json(Screen::Width()); }, nullptr},
     {"application", "height", [] { return Json(Screen::Height()); }, nullptr},
     {"quality", "levels", [] { return Json(Json::List(std::begin(kShadings), std::end(kShadings))); }, nullptr},
     {"quality", "currentLevel", [] { return Json(int(Graphics::Settings().shading)); },
      [](const Json& v) { Graphics::Settings().shading = Shading(int(Number(v, 0, 2))); }},
+    {"quality", "vSyncCount", [] { return Json(Application::VerticalSync()); },
+     [](const Json& v) { Application::SetVerticalSync(int(Number(v, 0, 4))); }},
     {"quality", "shadows", [] { return Json(std::string(kShadows[int(Graphics::Settings().sunMap)])); },
      [](const Json& v) { Graphics::Settings().sunMap = SunMap(IndexOf(v, kShadows)); }},
     {"quality", "antiAliasing", [] { return Json(Graphics::Settings().samples); },
@@ -215,11 +226,80 @@ constexpr EngineSetting kSettings[] = {
     {"render", "skybox", [] { return Json(Lighting::SkyMaterial() ? Lighting::SkyMaterial()->Name() : ""); }, nullptr},
 };
 
+// ---- What this engine has nothing for. It reads back as it was set
+
+constexpr double kAny = 1e15;
+constexpr struct IdleSetting {
+    std::string_view group, name, usual;  // as JSON
+    double least = -kAny, most = kAny;
+} kIdle[] = {
+    {"time", "maximumParticleDeltaTime", "0.03", 0.001},
+    {"application", "backgroundLoadingPriority", R"("Normal")"},
+    {"quality", "shadowResolution", R"("High")"},
+    {"quality", "shadowProjection", R"("StableFit")"},
+    {"quality", "shadowmaskMode", R"("Shadowmask")"},
+    {"quality", "shadowDistance", "150", 0},
+    {"quality", "shadowNearPlaneOffset", "3"},
+    {"quality", "shadowCascades", "1"},
+    {"quality", "pixelLightCount", "4", 0},
+    {"quality", "maximumLODLevel", "0", 0},
+    {"quality", "realtimeReflectionProbes", "true"},
+    {"quality", "billboardsFaceCameraPosition", "false"},
+    {"quality", "resolutionScalingFixedDPIFactor", "1", 0.01},
+    {"quality", "skinWeights", R"("FourBones")"},
+    {"quality", "asyncUploadTimeSlice", "2", 1},
+    {"quality", "asyncUploadBufferSize", "16", 2},
+    {"render", "fogMode", R"("Linear")"},
+    {"render", "fogDensity", "0.01", 0},
+    {"render", "ambientMode", R"("Trilight")"},
+    {"render", "ambientLight", R"({"r":0,"g":0,"b":0,"a":1})"},
+    {"render", "ambientIntensity", "1", 0},
+    {"render", "subtractiveShadowColor", R"({"r":0,"g":0,"b":0,"a":1})"},
+    {"render", "reflectionIntensity", "1", 0, 1},
+    {"render", "reflectionBounces", "1", 1},
+    {"render", "defaultReflectionMode", R"("Skybox")"},
+    {"render", "defaultReflectionResolution", "128", 16},
+    {"render", "haloStrength", "0.5", 0, 1},
+    {"render", "flareStrength", "1", 0, 1},
+    {"render", "flareFadeSpeed", "3", 0},
+    {"shader", "globalMaximumLOD", "2147483647", 0},
+    {"shader", "globalRenderPipeline", R"("")"},
+    {"shader", "srpBatching", "false"},
+    {"shader", "lightsLinearIntensity", "true"},
+    {"shader", "lightsColorTemperature", "false"},
+};
+
+Json& ValueOfIdle(const IdleSetting& setting) {
+    static std::map<std::string_view, Json>& values = *new std::map<std::string_view, Json>;
+    return values.try_emplace(setting.name, Json::Parse(setting.usual)).first->second;
+}
+
+void Set(const IdleSetting& setting, const Json& value) {
+    Json& kept = ValueOfIdle(setting);
+    if (kept.AsNumber()) kept = Number(value, setting.least, setting.most);
+    else if (kept.AsBool()) kept = Truth(value);
+    else if (bool(kept.AsMap()) == bool(value.AsMap()) && bool(kept.AsText()) == bool(value.AsText())) kept = value;
+    else throw ArgumentError(value.Serialize() + " is none of its values");
+}
+
+// ---- Groups of them
+
 Json::Map GroupOf(std::string_view group) {
     Json::Map all;
     for (const EngineSetting& setting : kSettings)
         if (setting.group == group && setting.get) all.Set(std::string(setting.name), setting.get());
+    for (const IdleSetting& setting : kIdle)
+        if (setting.group == group) all.Set(std::string(setting.name), ValueOfIdle(setting));
     return all;
+}
+
+void Set(std::string_view group, std::string_view name, const Json& value) {
+    const auto isIt = [&](const auto& setting) { return setting.group == group && setting.name == name; };
+    if (const auto idle = std::ranges::find_if(kIdle, isIt); idle != std::end(kIdle)) return Set(*idle, value);
+    const auto setting = std::ranges::find_if(kSettings, isIt);
+    if (setting == std::end(kSettings)) throw ArgumentError("there is no such setting");
+    if (!setting->set) throw ArgumentError("it can only be read");
+    setting->set(value);
 }
 
 template <const char* Group> Json Get(const RemoteRequest&) { return GroupOf(Group); }
@@ -230,11 +310,7 @@ template <const char* Group> Json Set(const RemoteRequest& request) {
     if (wanted.IsEmpty()) throw ArgumentError("The body says what to set, and to what");
     std::string errors;
     for (const auto& [name, value] : wanted) try {
-            const auto setting =
-                std::ranges::find_if(kSettings, [&](const EngineSetting& s) { return s.group == Group && s.name == name; });
-            if (setting == std::end(kSettings)) throw ArgumentError("there is no such setting");
-            if (!setting->set) throw ArgumentError("it can only be read");
-            setting->set(value);
+            Set(Group, name, value);
         } catch (const std::exception& failure) {
             errors += name + ": " + failure.what() + "; ";
         }

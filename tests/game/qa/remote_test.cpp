@@ -7,6 +7,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/assets/zip.h"
 #include "engine/audio/sound_file.h"
+#include "engine/core/curve.h"
 #include "engine/core/tour.h"
 #include "engine/input/input.h"
 #include "engine/input/on_screen.h"
@@ -16,6 +17,7 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/render/graphics.h"
 #include "engine/render/light.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -67,6 +69,38 @@ TEST_F(RemoteTest, ValuesAreFoundChangedAndFollowed) {
                     .AsMap()
                     ->GetBool("ok"));
     EXPECT_EQ(body.GetTransform().LocalPosition().x, 7);
+}
+
+TEST_F(RemoteTest, WhatWasReadCanBeWrittenBack) {
+    Body& body = SceneObject::Create("Barrel").Add<Body>();
+    const Transform& place = body.GetTransform();
+    Ask("POST", "/apply?componentId=" + Id(place), R"({"localPosition":{"x":1,"y":0.5},"localRotation":{"y":90}})");
+    std::string position, rotation;
+    const Json fields = Ask("GET", "/fields?componentId=" + Id(place));
+    for (const Json& field : *fields.AsList())
+        if (field.AsMap()->GetString("name") == "localPosition") position = field.AsMap()->GetString("value");
+        else if (field.AsMap()->GetString("name") == "localRotation") rotation = field.AsMap()->GetString("value");
+    EXPECT_EQ(position, "(1.000, 0.500, 0.000)");
+    EXPECT_EQ(rotation, "(0.000, 0.707, 0.000, 0.707)");
+    body.GetTransform().SetLocalPosition({}), body.GetTransform().SetLocalRotation({});
+    Ask("POST", "/apply?componentId=" + Id(place),
+        Json(Json::Map{{"localPosition", position}, {"localRotation", rotation}}).Serialize());
+    EXPECT_EQ(place.LocalPosition(), Vec3(1, 0.5f, 0));
+    EXPECT_LT(Angle(place.LocalRotation(), Quat::Euler({0, 90, 0})), 0.1f);
+
+    const Curve curve{{{0, 1, 0, 2}, {1, 3, kInfinity, 0}}};
+    EXPECT_EQ(*ValueOf(JsonOf(Value(curve)), RecordOf<Curve>()).As<Curve>(), curve);
+    EXPECT_EQ(JsonOf(Value(curve)).Serialize(),
+              R"({"keys":[{"t":0,"v":1,"in":0,"out":2},{"t":1,"v":3,"in":"Infinity","out":0}]})");
+    const Gradient gradient{{{Colour(1, 0, 0), 0.5f}}, {{0.5f, 1}}, true};
+    EXPECT_EQ(*ValueOf(JsonOf(Value(gradient)), RecordOf<Gradient>()).As<Gradient>(), gradient);
+}
+
+TEST_F(RemoteTest, MethodsTakeVectorsToo) {
+    Body& body = SceneObject::Create("Barrel").Add<Body>();
+    const Json answer =
+        Ask("POST", "/invoke?componentId=" + Id(body.GetTransform()) + "&method=PointToWorld", "[{\"x\":2}]");
+    EXPECT_EQ(answer.AsMap()->GetString("result"), "(2.000, 0.000, 0.000)") << answer.Serialize();
 }
 
 TEST_F(RemoteTest, WhatDoesNotFitIsRefused) {
@@ -302,15 +336,25 @@ TEST_F(RemoteTest, OnlyTheNamedListIsScrolled) {
 TEST_F(RemoteTest, SettingsHaveLimits) {
     EXPECT_EQ(Ask("POST", "/settings/time", R"({"timeScale":0.25})").AsMap()->GetInt("timeScale", -1), 0);
     EXPECT_EQ(Timescale::Normal(), 0.25f);
-    for (const char* wrong : {R"({"timeScale":-1})", R"({"timeScale":"fast"})", R"({"fixedDeltaTime":0})", R"({"speed":1})"})
+    for (const char* wrong :
+         {R"({"timeScale":null})", R"({"timeScale":"fast"})", R"({"fixedDeltaTime":{}})", R"({"speed":1})"})
         EXPECT_TRUE(Ask("POST", "/settings/time", wrong).AsMap()->Has("error")) << wrong;
     EXPECT_EQ(Timescale::Normal(), 0.25f);
+    const Json nearest = Ask("POST", "/settings/time", R"({"timeScale":"-2","fixedDeltaTime":0})");
+    EXPECT_EQ(*(*nearest.AsMap())["timeScale"].AsNumber(), 0);
+    EXPECT_EQ(*(*nearest.AsMap())["fixedDeltaTime"].AsNumber(), 0.001);
+    Ask("POST", "/settings/time", R"({"fixedDeltaTime":0.02})");
     Timescale::SetNormal(1);
 
     Ask("POST", "/settings/render", R"({"fog":true,"fogColor":{"r":0.5}})");
     EXPECT_TRUE(Lighting::Haze().on);
     EXPECT_EQ(Lighting::Haze().colour.r, 0.5f);
     EXPECT_TRUE(Ask("POST", "/settings/quality", R"({"shadows":"None","levels":[]})").AsMap()->Has("error"));
+    const Json kept =
+        Ask("POST", "/settings/quality", R"({"shadowDistance":-5,"shadowResolution":"Low","shadows":"still"})");
+    EXPECT_EQ((*kept.AsMap())["shadowDistance"].Serialize() + (*kept.AsMap())["shadowResolution"].Serialize(), "0\"Low\"");
+    EXPECT_EQ(Graphics::Settings().sunMap, SunMap::Still);
+    Graphics::Settings().sunMap = SunMap::All;
     EXPECT_TRUE(Ask("POST", "/settings/layers/collision", R"({"layerA":8,"collide":false})").AsMap()->Has("error"));
     Ask("POST", "/settings/layers/collision", R"({"layerA":8,"layerB":9,"collide":false})");
     EXPECT_TRUE(Physics::LayersIgnored(9, 8));
