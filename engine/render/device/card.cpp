@@ -109,6 +109,9 @@ int Memory() {
 void ReadFacts() {
     facts = {Text(GL_RENDERER), Text(GL_VENDOR), Text(GL_VERSION), Memory()};
     glGetIntegerv(GL_MAX_TEXTURE_SIZE, &facts.largestTexture);
+    glGetIntegerv(GL_MAX_CUBE_MAP_TEXTURE_SIZE, &facts.largestCube);
+    glGetIntegerv(GL_MAX_COLOR_ATTACHMENTS, &facts.targets);
+    facts.openGl = epoxy_gl_version();
     for (std::string_view software : {"llvmpipe", "softpipe", "SwiftShader", "swrast"})
         facts.software |= facts.name.find(software) != std::string::npos;
     facts.tellsTime = !facts.software && (epoxy_is_desktop_gl() || epoxy_has_gl_extension("GL_EXT_disjoint_timer_query"));
