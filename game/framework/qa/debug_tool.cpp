@@ -11,13 +11,14 @@ DebugTool::DebugTool(std::string category, std::string name)
     : category(std::move(category)), name(std::move(name)), next_(first) {
     first = this;
 }
-DebugTool::DebugTool(std::string category, std::string name, std::function<void()> press)
+DebugTool::DebugTool(std::string category, std::string name, std::function<void()> press, std::string description)
     : DebugTool(std::move(category), std::move(name)) {
-    this->press = std::move(press);
+    this->press = std::move(press), this->description = std::move(description);
 }
-DebugTool::DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set)
+DebugTool::DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set,
+                     std::string description)
     : DebugTool(std::move(category), std::move(name)) {
-    toggle = {std::move(isOn), std::move(set)};
+    toggle = {std::move(isOn), std::move(set)}, this->description = std::move(description);
 }
 DebugTool::DebugTool(std::string category, std::string name, double least, double most, std::function<double()> now,
                      std::function<void(double)> set)
@@ -44,9 +45,9 @@ void DebugTool::Withdraw() const {
     if (*place) *place = next_;
 }
 
-const DebugTool* DebugTool::Find(std::string_view name) {
+const DebugTool* DebugTool::Find(std::string_view name, std::string_view category) {
     for (const DebugTool* tool = first; tool; tool = tool->next_)
-        if (tool->name == name) return tool;
+        if (tool->name == name && (category.empty() || tool->category == category)) return tool;
     return nullptr;
 }
 

@@ -12,8 +12,9 @@ namespace game {
 
 class DebugTool {
 public:
-    DebugTool(std::string category, std::string name, std::function<void()> press);
-    DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set);
+    DebugTool(std::string category, std::string name, std::function<void()> press, std::string description = {});
+    DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set,
+              std::string description = {});
     DebugTool(std::string category, std::string name, double least, double most, std::function<double()> now,
               std::function<void(double)> set);
     DebugTool(std::string category, std::string name, std::function<std::string()> now,
@@ -21,8 +22,8 @@ public:
     DebugTool(const DebugTool&) = delete;  // it stays for good
     void Withdraw() const;                 // nobody finds it any more
 
-    static std::vector<const DebugTool*> All();  // by category, then by name
-    static const DebugTool* Find(std::string_view name);
+    static std::vector<const DebugTool*> All();                                           // by category, then by name
+    static const DebugTool* Find(std::string_view name, std::string_view category = {});  // without one, the first
 
     const std::string category, name;
     std::function<void()> press;  // one of the four is there
@@ -40,6 +41,7 @@ public:
         std::function<void(std::string)> set;
     } text;
 
+    std::string description = {};     // a line of help below the name
     mutable std::string result = {};  // what came of its last use, for the board
 
 private:

@@ -25,9 +25,12 @@ const DebugTool speed{"Time",
                       4,
                       [] { return double(Timescale::Normal()); },
                       [](double scale) { Timescale::SetNormal(float(scale)); }};
-const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); }};
-const DebugTool matches{"Multiplayer", "Matches for one player", &FusionUtility::IsDebugMode, &FusionUtility::SetDebugMode};
-const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled};
+const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); },
+                       "Breaks and mends parts of the player's truck"};
+const DebugTool matches{"Multiplayer", "Matches for one player", &FusionUtility::IsDebugMode, &FusionUtility::SetDebugMode,
+                        "Rooms start without waiting for others"};
+const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled,
+                      "Features that nobody has yet seen work"};
 
 }  // namespace
 }  // namespace game

@@ -1,4 +1,4 @@
-// By HTTP:  GET /debug-tools     POST /debug-tools {"name":"Speed","value":0.5}
+// By HTTP:  GET /debug-tools     POST /debug-tools {"name":"Speed","value":0.5}, and the category where two share a name
 #include "game/qa/board/tools_board.h"
 
 #include <fmt/format.h>
@@ -68,6 +68,7 @@ Json ListTools(const RemoteRequest&) {
         Json::Map each{{"category", tool->category}, {"name", tool->name}};
         if (tool->toggle.isOn) each.Set("value", tool->toggle.isOn());
         if (tool->text.now) each.Set("value", tool->text.now());
+        if (!tool->description.empty()) each.Set("description", tool->description);
         if (!tool->result.empty()) each.Set("result", tool->result);
         if (tool->slider.now)
             each.Set("value", tool->slider.now()).Set("min", tool->slider.least).Set("max", tool->slider.most);
@@ -77,7 +78,7 @@ Json ListTools(const RemoteRequest&) {
 }
 
 Json UseTool(const RemoteRequest& request) {
-    const DebugTool* const tool = DebugTool::Find(request.Text("name"));
+    const DebugTool* const tool = DebugTool::Find(request.Text("name"), request.Text("category"));
     if (!tool) throw ArgumentError("There is no such tool");
     if (tool->press) tool->press();
     if (tool->toggle.set) tool->toggle.set(request.Flag("value"));
@@ -107,6 +108,9 @@ bool SnagwireToolsBoard::WireUI(doc::Element& root) {
     list_ = root.Find("tools");
     if (!dialog || !list_) return false;
     WireClick(root.Find<doc::Button>("close"), [this] { Close(); });
+    WireCallback<doc::PointerDown>(dialog, [this, dialog](doc::PointerDown& e) {
+        if (e.target == dialog) Close();  // beside the sheet
+    });
     WireValueChanged<std::string>(root.Find("search"),
                                   [this](doc::Changed<std::string>& change) { RenderList(change.now); });
     RenderList("");
@@ -125,6 +129,7 @@ void SnagwireToolsBoard::RenderList(const std::string& filter) {
         row->Class("tool");
         row->AddNew<doc::Label>(tool->name)->Class("name");
         AddControl(row, *tool);
+        if (!tool->description.empty()) row->AddNew<doc::Label>(tool->description)->Class("help");
         const auto result = row->AddNew<doc::Label>();
         result->SetName("result");
         result->SetMarkup(false);
