@@ -75,6 +75,11 @@ struct Asked {
     Target target;
 
     double Number(const char* key, double otherwise) const { return request.Number(key, otherwise); }
+    double Share(const char* key, double otherwise = 0) const {
+        const double share = Number(key, otherwise);
+        if (!(share >= 0 && share <= 1)) throw ArgumentError(fmt::format("{} must be between 0 and 1, got {}", key, share));
+        return share;
+    }
     std::string Text(const char* key, std::string_view otherwise = {}) const { return request.Text(key, otherwise); }
     bool Has(const char* key) const { return !request.Member(key).IsNull(); }
     double Seconds(double otherwise) const {
@@ -154,11 +159,10 @@ Lines TypeInto(const Asked& asked) {
 // Without a target it is done in the middle of the screen.
 Lines Gesture(const std::string& step, const Asked& asked) {
     std::string line = asked.target ? step + " " + asked.Aim() : step;
-    static constexpr std::pair<const char*, const char*> kManner[] = {
-        {"duration", "for"}, {"distance", "way"}, {"fingerSpacing", "apart"}, {"fingerDistance", "apart"}};
-    for (const auto& [key, word] : kManner)
-        if (asked.Has(key))  // of a turn it is how far each finger is from the middle
-            line += fmt::format(" {}={}", word, asked.Number(key, 0) * (std::string_view(key) == "fingerDistance" ? 2 : 1));
+    if (asked.Has("duration")) line += fmt::format(" for={}", asked.Number("duration", 0));
+    if (asked.Has("distance")) line += fmt::format(" way={}", asked.Share("distance"));
+    if (asked.Has("fingerSpacing")) line += fmt::format(" apart={}", asked.Share("fingerSpacing"));
+    if (asked.Has("fingerDistance")) line += fmt::format(" apart={}", asked.Share("fingerDistance") * 2);  // from the middle
     return {line};
 }
 
@@ -177,7 +181,7 @@ Lines Scroll(const Asked& asked) {
     constexpr double kNotch = 120, kWhole = 500;
     const Target& target = asked.target;
     if (target.search && asked.request.Member("direction").AsText()) {
-        const double notches = asked.Number("amount", 0.3) * kWhole / kNotch;
+        const double notches = asked.Share("amount", 0.3) * kWhole / kNotch;
         const std::string way = Lower(asked.Text("direction"));
         const double up = way == "up"     ? notches
                           : way == "down" ? -notches
@@ -251,8 +255,8 @@ Lines ScrollTo(const Asked& asked) {
 
 Lines Slide(const Asked& asked) {
     asked.Require("value", " (0-1 normalized)");
-    const std::string line = fmt::format("slide {} {}", asked.Aim(), asked.Number("value", 0));
-    return {asked.name == "slider" && asked.Has("from") ? line + fmt::format(" from={}", asked.Number("from", 0)) : line};
+    const std::string line = fmt::format("slide {} {}", asked.Aim(), asked.Share("value"));
+    return {asked.name == "slider" && asked.Has("from") ? line + fmt::format(" from={}", asked.Share("from")) : line};
 }
 
 Lines Choose(const Asked& asked) {

@@ -1,9 +1,11 @@
 #include "game/qa/automation/search.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
@@ -246,7 +248,7 @@ struct Matcher {
         if (key == "adjacent")
             return std::ranges::any_of(ready.texts, [&](const Written& text) { return text.beside && *text.beside == one; });
         return MatchesPattern(one.Name(), pattern) || IsAny(one.Texts(), ready.patterns) ||
-               IsAny(one.Pictures(), ready.patterns) || MatchesPattern(one.Path(), pattern);
+               MatchesPattern(one.Path(), pattern) || IsAny(one.Pictures(), ready.patterns);
     }
 
     bool Fits(const Sight& one) const {
@@ -279,15 +281,19 @@ std::string Search::Explain(double seconds) const {
     const std::vector<Sight> all = Sight::All(true);
     const Matcher matcher(*this, all);
     std::string text = fmt::format(
-        "Element not found within {}s\n\n--- DIAGNOSTIC REPORT ---\nSearch: {}\nScene: {} (frame {})\n"
+        "Element not found within {:.3g}s\n\n--- DIAGNOSTIC REPORT ---\nSearch: {}\nScene: {} (frame {})\n"
         "Screen: {}x{}\n\nVisible text elements on screen:\n",
         seconds, ToString(), Scenes::Active().Name(), Time::Frame(), Screen::Width(), Screen::Height());
-    const std::size_t none = text.size();
+    std::vector<std::tuple<float, float, std::string>> written;  // as one reads them: from above, and from the left
     for (const Sight& one : all)
         for (const std::string& said : one.Texts())
             if (const Vec2 at = one.Middle(); one.IsOnScreen())
-                text += fmt::format("  {} \"{}\" at ({:.0f},{:.0f})\n", one.Path(), said.substr(0, 60), at.x, at.y);
-    if (text.size() == none) text += "  (none)\n";
+                written.emplace_back(
+                    -at.y, at.x,
+                    fmt::format("  {} \"{}\" at ({:.0f},{:.0f})\n", one.Path(), said.substr(0, 60), at.x, at.y));
+    std::ranges::sort(written);
+    for (const auto& [down, across, line] : written) text += line;
+    if (written.empty()) text += "  (none)\n";
 
     std::vector<std::pair<int, std::string>> misses;  // how many conditions failed, and of what
     for (const Sight& one : all) {
@@ -312,19 +318,23 @@ std::string Search::Explain(double seconds) const {
     return text;
 }
 
-std::string Search::WordsFor(const Sight& one) {
-    const std::vector<std::string> texts = one.Texts();
-    std::vector<std::string> tries;
-    if (!texts.empty()) tries.push_back("text=" + texts[0]);
-    if (!one.Name().empty()) tries.push_back("name=" + one.Name());
-    if (!texts.empty() && !one.Name().empty()) tries.push_back("text=" + texts[0] + "; name=" + one.Name());
+std::vector<std::string> Search::WordsFor(const Sight& one, std::size_t most) {
+    const std::vector<std::string> texts = one.Texts(), types = one.Types();
+    const std::string text = texts.empty() ? "" : "text=" + texts[0], name = one.Name().empty() ? "" : "name=" + one.Name();
+    const std::string type = types.empty() ? "" : "type=" + types[0];
+    std::vector<std::string> tries, fitting;
+    const auto add = [&](std::initializer_list<std::string> parts) {
+        if (std::ranges::none_of(parts, &std::string::empty)) tries.push_back(fmt::format("{}", fmt::join(parts, "; ")));
+    };
+    add({text}), add({name}), add({text, name}), add({type, text}), add({type, name});
     tries.push_back("path=" + one.Path());
     for (const std::string& words : tries) {
+        if (fitting.size() == most) break;
         const std::optional<Search> search = Read(words);
         const std::vector<Sight> found = search ? search->FindAll() : std::vector<Sight>();
-        if (found.size() == 1 && found[0] == one) return words;
+        if (found.size() == 1 && found[0] == one) fitting.push_back(words);
     }
-    return "";
+    return fitting;
 }
 
 Task<std::optional<Sight>> Find(Search search, double seconds) {

@@ -31,7 +31,7 @@ public:
     // For who has found nothing: what is there, and which things fit in part.
     std::string Explain(double seconds) const;
 
-    static std::string WordsFor(const Sight&);  // a description that fits only this; empty: there is none
+    static std::vector<std::string> WordsFor(const Sight&, std::size_t most = 1);  // that fit only this, the shortest first
 
 private:
     friend struct Matcher;

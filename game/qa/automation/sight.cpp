@@ -135,6 +135,17 @@ Rect PlaceOf(const SceneObject& object, Cuts cuts) {
     return PlaceOf(corners, camera);
 }
 
+void AddTextures(const Renderer* renderer, std::vector<std::string>& all) {
+    if (!renderer) return;
+    for (const Material* const material : renderer->SharedMaterials()) {
+        if (!material || !material->GetShader()) continue;
+        for (const PropertyInfo& info : material->GetShader()->Properties())
+            if (info.kind == ShaderKind::Texture)
+                if (const Texture* const texture = material->Get<const Texture*>(info.property))
+                    all.push_back(texture->Name());
+    }
+}
+
 template <class T> void AddTypes(const T* record, std::vector<std::string>& all) {
     for (; record; record = record->Base()) all.emplace_back(record->ShortName());
 }
@@ -201,6 +212,7 @@ std::vector<std::string> Sight::Pictures() const {
             all.push_back(image->sprite->Name());
         if (const auto* const image = object_->Get<canvas::RawImage>(Where::Below); image && image->texture)
             all.push_back(image->texture->Name());
+        AddTextures(object_->Get<Renderer>(), all);
     }
     return all;
 }

@@ -31,7 +31,7 @@ struct ScreenValues {
 struct DatabaseValues {
     static void Describe(Type<DatabaseValues>& t) {
         t.Name("Database");
-        t.Property("profile", +[] { return Database::profile ? Value(*Database::profile) : Value(); });
+        t.Property("profile", +[] { return Database::profile.value_or(GameEntities::Profile()); });
     }
 };
 

@@ -6,35 +6,46 @@
 #include "engine/app/tour_player.h"
 #include "engine/core/time.h"
 #include "engine/scene/scenes.h"
-#include "engine/ui/survey.h"
+#include "game/framework/ui/uxml_dialog.h"
+#include "game/qa/automation/interface.h"
 
 using namespace engine;
 
 namespace game {
 namespace {
 
-// What a player could do at this moment.
+// What a player could do at this moment, and what their fields and sliders say.
 Json::Map UiNow() {
-    constexpr std::size_t kMost = 50;
-    Json::List all;
-    for (const ui::Pressable& one : ui::FindPressables() | std::views::take(kMost))
-        all.push_back(
-            Json::Map{{"name", one.name}, {"text", one.text}, {"path", one.path}, {"x", one.place.x}, {"y", one.place.y}});
-    return {{"scene", Scenes::Active().Name()},
-            {"timeScale", Time::Scale()},
-            {"frame", int64_t(Time::Frame())},
-            {"selectables", std::move(all)}};
+    constexpr std::size_t kMost = 50, kMostInputs = 8;
+    Json::List all, inputs;
+    for (const Json& each : InterfaceOnScreen()) {
+        const Json::Map& node = *each.AsMap();
+        if (!node.GetBool("visible") || all.size() == kMost) continue;
+        if (node.GetString("type") == "TextField" && inputs.size() < kMostInputs)
+            inputs.push_back(Json::Map{{"name", node["name"]}, {"value", node.GetString("value")}});
+        if (!node.GetBool("interactable")) continue;
+        Json::Map control;
+        for (const char* key : {"name", "type", "text", "path", "value", "interactable", "reachable", "rect"})
+            if (node.Has(key)) control.Set(key, node[key]);
+        all.push_back(std::move(control));
+    }
+    Json::Map now{{"scene", Scenes::Active().Name()}, {"timeScale", Time::Scale()}, {"frame", int64_t(Time::Frame())}};
+    if (const UXMLDialog* const top = UXMLDialog::TopModal()) now.Set("topModal", top->GetObject().Name());
+    return now.Set("selectables", std::move(all)).Set("inputs", std::move(inputs));
 }
 
 // How a line would name them.
 Json::List Locators() {
-    constexpr std::size_t kMost = 12;
+    constexpr std::size_t kMost = 12, kMostWords = 5;
     Json::List all;
     for (const Sight& one : Sight::All()) {
         if (all.size() == kMost) break;
         if (!one.IsControl() || !one.IsOnScreen()) continue;
-        if (const std::string words = Search::WordsFor(one); !words.empty())
-            all.push_back(Json::Map{{"object", one.Name()}, {"search", words}});
+        const std::vector<std::string> words = Search::WordsFor(one, kMostWords);
+        if (words.empty()) continue;
+        Json::Map control{{"object", one.Name()}, {"search", words[0]}};
+        if (words.size() > 1) control.Set("or", Json::List(words.begin() + 1, words.end()));
+        all.push_back(std::move(control));
     }
     return all;
 }
