@@ -6,7 +6,7 @@
 // Weak: test programs that count for themselves bring their own.
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
 [[gnu::weak]] void* operator new(std::size_t size) {
-    game::allocationsOfThread++;
+    game::allocationsOfThread++, game::allocatedByThread += int64_t(size);
     if (void* memory = std::malloc(size ? size : 1)) return memory;
     throw std::bad_alloc();
 }

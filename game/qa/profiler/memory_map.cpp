@@ -15,6 +15,9 @@
 #include "engine/core/object.h"
 #include "engine/core/time.h"
 #include "engine/render/graphics.h"
+#include "engine/render/material.h"
+#include "engine/render/mesh_buffers.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/qa/profiler/memory_governor.h"
@@ -36,7 +39,7 @@ struct Asset {
 
 double Mb(int64_t bytes) { return std::round(double(bytes) / (1 << 20) * 10) / 10; }
 
-int64_t BytesOf(const Texture& texture) {
+int64_t BytesOfPixels(const Texture& texture) {
     const int64_t pixels = int64_t(texture.Width()) * texture.Height();
     const auto* const target = dynamic_cast<const RenderTexture*>(&texture);
     const int64_t whole = pixels * BytesIn(texture.GetFormat());
@@ -48,10 +51,18 @@ std::vector<Asset> LoadedAssets() {
     std::vector<Asset> all;
     for (const Texture* texture : LoadedObjects<Texture>())
         all.push_back({dynamic_cast<const RenderTexture*>(texture) ? "rendertex" : "texture", texture->Name(),
-                       BytesOf(*texture), fmt::format("{}x{}", texture->Width(), texture->Height())});
+                       BytesOfPixels(*texture), fmt::format("{}x{}", texture->Width(), texture->Height())});
     for (const AudioClip* clip : LoadedObjects<AudioClip>())
         all.push_back({"audio", clip->Name(), int64_t(clip->Frames()) * clip->Channels() * 2,
                        fmt::format("{:.1f} s", clip->Length())});
+    for (const Mesh* mesh : LoadedObjects<Mesh>())
+        if (IsInMemory(*mesh))
+            all.push_back(
+                {"mesh", mesh->Name(), BytesOf(mesh->Data()), fmt::format("{} verts", mesh->Data().points.size())});
+    for (const Material* material : LoadedObjects<Material>()) {
+        const Shader* const shader = material->GetShader();
+        all.push_back({"material", material->Name(), int64_t(sizeof(Material)), shader ? shader->Name() : ""});
+    }
     std::ranges::sort(all, std::greater(), &Asset::bytes);
     return all;
 }
@@ -103,6 +114,17 @@ struct {
 } parked;
 
 }  // namespace
+
+bool IsInMemory(const Mesh& mesh) {
+    constexpr double kLately = 60;  // seconds
+    return DrawnLately(mesh, kLately);
+}
+
+int64_t BytesOf(const MeshData& data) {
+    const auto size = []<class T>(const std::vector<T>& all) { return int64_t(all.size() * sizeof(T)); };
+    return size(data.points) + size(data.normals) + size(data.tangents) + size(data.colours) + size(data.uv) +
+           size(data.uv2) + size(data.indices) + size(data.weights) + size(data.bindPoses);
+}
 
 int ResidentMegabytes() { return int(ResidentBytes() >> 20); }
 

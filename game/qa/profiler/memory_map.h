@@ -2,11 +2,20 @@
 
 #include "game/framework/io/json.h"
 
+namespace engine {
+class Mesh;
+struct MeshData;
+}  // namespace engine
+
 namespace game {
 
-// Where the memory is: what the program holds, and its largest pictures and sounds. Main thread; some milliseconds, so a map is
+// Where the memory is: what the program holds, and its largest pictures, sounds and meshes. Main thread; some milliseconds, so a map is
 // used again for 2 s, and much longer when memory is short.
 const Json::Map& GetMemoryMap();
+
+// The memory of others may have been given back: to ask for their points would bring them in again.
+bool IsInMemory(const engine::Mesh&);
+int64_t BytesOf(const engine::MeshData&);
 
 int ResidentMegabytes();  // of the machine's memory that the program uses
 

@@ -37,7 +37,7 @@ struct Site {
     const TypeRecord* type;  // nullptr: a stage of the frame
     int event;
     int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
-    int64_t allocations = 0;                   // its own
+    int64_t allocations = 0, bytes = 0;        // taken from the heap by itself
     int calls = 0, muted = 0;
     int frame = -1, frameCalls = 0;  // the last in which it was called
     int64_t frameSelf = 0;
@@ -47,6 +47,7 @@ struct Call {
     Site* site = nullptr;  // nullptr: muted
     int64_t start = 0, inside = 0;
     int64_t allocated = 0, allocatedInside = 0;
+    int64_t bytes = 0, bytesInside = 0;
 };
 
 struct Profiler {
@@ -90,7 +91,8 @@ std::array<Site, kEvents>& SitesOf(const TypeRecord& type) {
 
 void Begin(Site& site) {
     if (profiler.depth < kDeepest)
-        profiler.calls[profiler.depth] = site.muted ? Call() : Call{&site, Now(), 0, allocationsOfThread, 0};
+        profiler.calls[profiler.depth] =
+            site.muted ? Call() : Call{&site, Now(), 0, allocationsOfThread, 0, allocatedByThread, 0};
     profiler.depth++;
 }
 
@@ -99,7 +101,8 @@ void End() {
     const Call& call = profiler.calls[profiler.depth];
     if (!call.site) return;  // its time belongs to its caller
     Site& site = *call.site;
-    const int64_t spent = Now() - call.start, allocated = allocationsOfThread - call.allocated;
+    const int64_t spent = Now() - call.start, allocated = allocationsOfThread - call.allocated,
+                  bytes = allocatedByThread - call.bytes;
     site.total += spent;
     site.self += spent - call.inside;
     site.longest = std::max(site.longest, spent);
@@ -111,11 +114,13 @@ void End() {
     site.frameCalls++;
     site.frameSelf += spent - call.inside;
     site.allocations += allocated - call.allocatedInside;
+    site.bytes += bytes - call.bytesInside;
     if (++site.calls == kManyCalls && double(site.self) * MillisecondsOfTick() < kManyCalls * kWorthWatching)
         site.muted = kMutedWindows;
     if (profiler.depth == 0) return;
     profiler.calls[profiler.depth - 1].inside += spent;
     profiler.calls[profiler.depth - 1].allocatedInside += allocated;
+    profiler.calls[profiler.depth - 1].bytesInside += bytes;
 }
 
 void EnterEvent(const Behaviour& behaviour, int event) {
@@ -233,10 +238,10 @@ std::string SnapshotJson(bool reset) {
     for (std::size_t i = 0; i < std::min(called.size(), kMostTold); i++) {
         const Site& site = *called[i];
         text += fmt::format(
-            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f},"allocations":{}}})",
+            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f},"allocations":{},"allocKB":{}}})",
             i ? "," : "", site.type ? "message" : "marker", NameOf(site),
             Json(site.type ? site.type->Name() : "Frame").Serialize(), site.calls, milliseconds(site.total),
-            milliseconds(site.self), milliseconds(site.longest), site.allocations);
+            milliseconds(site.self), milliseconds(site.longest), site.allocations, site.bytes / 1024);
     }
     text += R"(],"hitches":[)";
     for (const std::string& hitch : profiler.hitches) text += (text.back() == '[' ? "" : ",") + hitch;

@@ -1,6 +1,7 @@
 // What the program's memory is made of:
 //     GET /memory/snapshot        our objects by class, with their blocks on the heap, and how many came since the last one
 //     POST /memory/snapshot       the same with each object, the largest resources and the moment, kept as a file
+//     GET  /memory/status         how far the last of these is
 //     GET  /memory/list           those that are kept, the newest first
 //     GET  /memory/download?name=...&offset=0&length=1048576        POST /memory/delete {"name":...}
 // A program in C++ keeps no list of who refers to whom, so there is none here. /memory/stats names the largest resources.
@@ -18,6 +19,7 @@
 #include "engine/core/log.h"
 #include "engine/core/object.h"
 #include "engine/core/threads.h"
+#include "engine/core/time.h"
 #include "engine/net/base64.h"
 #include "engine/scene/component.h"
 #include "engine/types/type.h"
@@ -111,7 +113,13 @@ Json::Map Everything() {
         .Set("objects", std::move(objects));
 }
 
+struct {
+    std::string state = "idle", name = {}, error = {};  // in_progress, done, failed
+    double begun = 0;
+} snapshot;
+
 Task<RemoteReply> KeepSnapshot(RemoteRequest) {
+    if (snapshot.state == "in_progress") throw InvalidOperation("Snapshot already in progress");
     const std::vector<Path> kept = Kept();
     int64_t bytes = 0;
     for (const Path& file : kept) bytes += int64_t(fs::file_size(file));
@@ -122,15 +130,36 @@ Task<RemoteReply> KeepSnapshot(RemoteRequest) {
     std::string time = DateTime::Now().Text().substr(0, 23);
     std::ranges::replace(time, ':', '-');
     const Path file = Folder() / ("memory_" + time + "_" + RandomId() + kEnding);
-    co_await Workers::Run([file, all = Everything()] { Files::Replace(file, AsBytes(Json(all).Serialize())); });
+    snapshot = {"in_progress", file.filename().string(), "", Time::Real()};
+    try {
+        co_await Workers::Run([file, all = Everything()] { Files::Replace(file, AsBytes(Json(all).Serialize())); });
+    } catch (const std::exception& failure) {
+        snapshot.state = "failed", snapshot.error = failure.what();
+        throw;
+    }
+    snapshot.state = "done";
     Log::Info("[Snagwire.MemorySnapshotService] Memory snapshot complete: " + file.string());
     co_return Json::Map{{"ok", true}, {"name", file.filename().string()}, {"sizeKB", int64_t(fs::file_size(file) >> 10)}};
 }
 
+Json::Map Describe(const Path& file) {
+    return {{"name", file.filename().string()},
+            {"state", "done"},
+            {"sizeKB", int64_t(fs::file_size(file) >> 10)},
+            {"created", Files::WrittenAt(file).Text()}};
+}
+
+Json GetStatus(const RemoteRequest&) {
+    if (snapshot.state == "done" && fs::exists(Folder() / snapshot.name)) return Describe(Folder() / snapshot.name);
+    Json::Map status{{"state", snapshot.state}};
+    if (snapshot.state == "in_progress") status.Set("elapsed", Time::Real() - snapshot.begun);
+    if (snapshot.state == "failed") status.Set("error", snapshot.error);
+    return status;
+}
+
 Json ListSnapshots(const RemoteRequest&) {
     Json::List all;
-    for (const Path& file : Kept())
-        all.push_back(Json::Map{{"name", file.filename().string()}, {"sizeKB", int64_t(fs::file_size(file) >> 10)}});
+    for (const Path& file : Kept()) all.push_back(Describe(file));
     return all;
 }
 
@@ -155,9 +184,9 @@ Json ReadChunk(const RemoteRequest& request) {
                      {"size", size}, {"eof", end >= size}, {"content", ToBase64(bytes)}};
 }
 
-const RemoteRoute snapshot{"GET /memory/snapshot", &GetSnapshot}, keep{"POST /memory/snapshot", &KeepSnapshot},
-    list{"GET /memory/list", &ListSnapshots}, remove_{"POST /memory/delete", &DeleteSnapshot},
-    download{"GET /memory/download", &ReadChunk};
+const RemoteRoute look{"GET /memory/snapshot", &GetSnapshot}, keep{"POST /memory/snapshot", &KeepSnapshot},
+    status{"GET /memory/status", &GetStatus}, list{"GET /memory/list", &ListSnapshots},
+    remove_{"POST /memory/delete", &DeleteSnapshot}, download{"GET /memory/download", &ReadChunk};
 
 }  // namespace
 }  // namespace game

@@ -6,16 +6,18 @@
 //                                                                  A key goes up by itself after 1.5 s without a word
 //     POST /input/key {"action":"hold","keys":["W","A"]}           they are still held
 //     POST /input/key {"key":"A","action":"down","text":"ä"}       also writes that into a text field
-//     GET  /input/touches                          fingers that are on the screen now
+//     GET  /input/touches?trail=500                fingers that are on the screen now, and where they were so many ms ago
 #include <fmt/format.h>
 
 #include <algorithm>
 #include <cctype>
+#include <deque>
 #include <memory>
 #include <optional>
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/core/loop.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
 #include "engine/core/utf16.h"
@@ -172,12 +174,32 @@ Task<RemoteReply> Press(RemoteRequest request) {
     co_return Json::Map{{"ok", true}, {"key", std::string(NameOf(key))}, {"action", action}};
 }
 
-Json GetTouches(const RemoteRequest&) {
-    Json::List touches;
-    for (const Touch& touch : Input::Touches())
-        touches.push_back(Json::Map{{"id", touch.id}, {"x", touch.position.x}, {"y", touch.position.y}});
-    return Json::Map{{"events", std::move(touches)}, {"w", Screen::Width()}, {"h", Screen::Height()}};
-}
+// Kept from the first question on.
+struct Trail {
+    struct Event {
+        double at;  // seconds
+        Touch touch;
+    };
+    std::deque<Event> events;
+    bool isWatched = false;
+    Subscription watching;
+
+    static constexpr double kLongest = 5;  // seconds
+
+    void Watch() {
+        if (std::exchange(isWatched, true)) return;
+        watching = Loop::Add(Stage::Update, 1003, [this] { Note(); });
+        Lifecycle::Unloading.Add([this] { watching.End(), events.clear(), isWatched = false; }).Forget();
+        Note();
+    }
+    void Note() {
+        for (const Touch& touch : Input::Touches())
+            if (touch.phase != TouchPhase::Stationary || events.empty()) events.push_back({Time::Real(), touch});
+        while (!events.empty() && Time::Real() - events.front().at > kLongest) events.pop_front();
+    }
+};
+
+Json GetTouches(const RemoteRequest& request) { return RecentTouches(request.Number("trail", 500)); }
 
 const RemoteRoute tap{"POST /input/tap", &Tap}, swipe{"POST /input/swipe", &Swipe}, point{"POST /input/pointer", &Point},
     press{"POST /input/key", &Press}, touches{"GET /input/touches", &GetTouches};
@@ -185,6 +207,21 @@ const RemoteRoute tap{"POST /input/tap", &Tap}, swipe{"POST /input/swipe", &Swip
 const StartupHook hook{Startup::Earliest, [] { Lifecycle::Unloading.Add([] { LetGoRemoteInput(); }).Forget(); }};
 
 }  // namespace
+
+Json::Map RecentTouches(double milliseconds) {
+    static constexpr const char* kPhases[] = {"none", "began", "moved", "ended", "cancelled", "stationary"};
+    static Trail& trail = *new Trail;
+    trail.Watch();
+    Json::List events;
+    for (const auto& [at, touch] : trail.events)
+        if (const double age = (Time::Real() - at) * 1000; age <= milliseconds)
+            events.push_back(Json::Map{{"id", touch.id},
+                                       {"x", touch.position.x},
+                                       {"y", touch.position.y},
+                                       {"phase", kPhases[int(touch.phase)]},
+                                       {"ageMs", int(age)}});
+    return {{"events", std::move(events)}, {"w", Screen::Width()}, {"h", Screen::Height()}};
+}
 
 void LetGoRemoteInput() {
     watching.Stop();

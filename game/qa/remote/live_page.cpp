@@ -38,7 +38,8 @@ peer.ondatachannel = event => event.channel.onmessage = ({data}) => {
         peer.close()
         return show('The player has ended this.')
     }
-    show(Object.entries(figures).map(([name, value]) => `${name} ${value}`).join('   '))
+    const {touches, tw, th, ...told} = figures
+    show(Object.entries(told).map(([name, value]) => `${name} ${value}`).join('   '))
 }
 peer.onconnectionstatechange = () => { if (peer.connectionState === 'failed') show('The line is lost. Ask for the page again.') }
 

@@ -24,6 +24,7 @@
 #include "engine/scene/transform.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/profiler/memory_governor.h"
+#include "game/qa/profiler/memory_map.h"
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/local_ide_server.h"
 #include "game/qa/remote/pictures.h"
@@ -95,8 +96,13 @@ int Height() {
 std::string AboutTheCamera() {
     const Camera* const camera = SceneCamera::Active() ? SceneCamera::Active() : Camera::Main();
     const Counters& drawn = Graphics::LastFrame();
-    std::string text = fmt::format(R"({{"fps":{:.2f},"dc":{},"tri":{},"tfps":{})",
-                                   1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.triangles, Rate());
+    std::string text = fmt::format(R"({{"fps":{:.2f},"dc":{},"sp":{},"tri":{},"vrt":{},"mem":{},"tfps":{})",
+                                   1 / std::max(Time::UnscaledDelta(), 1e-3f), drawn.draws, drawn.materialChanges,
+                                   drawn.triangles, drawn.corners, int64_t(ResidentMegabytes()) << 20, Rate());
+    constexpr double kTrail = 500;  // ms
+    const Json::Map touches = RecentTouches(kTrail);
+    text += fmt::format(R"(,"touches":{},"tw":{},"th":{})", touches["events"].Serialize(), touches.GetInt("w"),
+                        touches.GetInt("h"));
     if (SceneCamera::Active()) text += R"(,"flown":1)";  // nothing to press there
     if (camera) {
         const Vec3 at = camera->GetTransform().Position(), turned = camera->GetTransform().EulerAngles();

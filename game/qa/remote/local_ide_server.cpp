@@ -7,11 +7,14 @@
 #include <cstring>
 
 #include "engine/app/application.h"
+#include "engine/app/machine.h"
+#include "engine/core/date_time.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/framework/util/random_id.h"
+#include "game/qa/client/controlled_session.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/remote/live_page.h"
 #include "game/qa/remote/remote_route.h"
@@ -82,11 +85,20 @@ const StartupHook hook{Startup::AfterFirstScene, &StartForTesters};
 // Also told to the local network: no id of this machine, since that opens the player's talks.
 Json::Map Hello(int port) {
     const AppInfo& app = Application::Info();
-    return {{"snagwire", "local-ide"}, {"port", port},           {"name", SnagwireHttp::DeviceName()},
-            {"app", app.identifier},   {"version", app.version}, {"platform", app.platform},
-            {"pid", int(getpid())}};
+    static const auto startedAt = int64_t(DateTime::Now().UnixSeconds() * 1000);
+    return {{"snagwire", "local-ide"},         {"port", port},
+            {"model", Machine::Facts().model}, {"name", SnagwireHttp::DeviceName()},
+            {"app", app.identifier},           {"version", app.version},
+            {"platform", app.platform},        {"pid", int(getpid())},
+            {"startedAt", startedAt}};
 }
-Json SayHello(const RemoteRequest&) { return Hello(server ? server->Port() : 0).Set("paths", RemoteRoute::List()); }
+Json SayHello(const RemoteRequest&) {
+    const Json::Map seat = Snagwire::ControlledSession::StatusJson();
+    return Hello(server ? server->Port() : 0)
+        .Set("runnerSeat", seat.GetString("seat"))
+        .Set("seatActive", Snagwire::ControlledSession::Active())
+        .Set("paths", RemoteRoute::List());
+}
 const RemoteRoute hello{"GET /", &SayHello};
 
 }  // namespace

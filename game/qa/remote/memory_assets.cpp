@@ -10,7 +10,6 @@
 #include "engine/net/base64.h"
 #include "engine/render/camera.h"
 #include "engine/render/light.h"
-#include "engine/render/mesh_buffers.h"
 #include "engine/render/particles.h"
 #include "engine/render/renderer.h"
 #include "engine/render/skinned.h"
@@ -20,6 +19,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/graphic.h"
+#include "game/qa/profiler/memory_map.h"
 #include "game/qa/remote/materials.h"
 #include "game/qa/remote/pictures.h"
 #include "game/qa/remote/remote_route.h"
@@ -57,20 +57,15 @@ std::vector<Asset> Textures() {
     return all;
 }
 
-// The memory of others may have been given back: to ask for their points would bring them in again.
 std::vector<Asset> Meshes() {
-    constexpr double kLately = 60;  // seconds
-    const auto size = []<class T>(const std::vector<T>& all) { return int64_t(all.size() * sizeof(T)); };
     std::vector<Asset> all;
     for (const Mesh* const mesh : LoadedObjects<Mesh>()) {
-        if (mesh->Hidden() == HideFlags::HiddenAndNeverSaved || !DrawnLately(*mesh, kLately)) continue;
+        if (mesh->Hidden() == HideFlags::HiddenAndNeverSaved || !IsInMemory(*mesh)) continue;
         const MeshData& data = mesh->Data();
-        all.push_back({size(data.points) + size(data.normals) + size(data.tangents) + size(data.colours) + size(data.uv) +
-                           size(data.uv2) + size(data.indices) + size(data.weights) + size(data.bindPoses),
-                       Named(*mesh)
-                           .Set("vertexCount", int(data.points.size()))
-                           .Set("subMeshCount", std::max(int(data.parts.size()), 1))
-                           .Set("triangleCount", int(data.indices.size() / 3))});
+        all.push_back({BytesOf(data), Named(*mesh)
+                                          .Set("vertexCount", int(data.points.size()))
+                                          .Set("subMeshCount", std::max(int(data.parts.size()), 1))
+                                          .Set("triangleCount", int(data.indices.size() / 3))});
     }
     return all;
 }

@@ -3,7 +3,10 @@
 //     POST /perf/methods {"enabled":true}
 #include <fmt/format.h>
 #include <malloc.h>
+
+#include <cmath>
 #include <deque>
+#include <tuple>
 
 #include "engine/app/machine.h"
 #include "engine/core/lifecycle.h"
@@ -57,6 +60,28 @@ const StartupHook watching{Startup::AfterFirstScene, [] {
                                Lifecycle::Unloading.Add([] { History().tick.End(); }).Forget();
                            }};
 
+// As a tester's program draws them: what each is called, and its unit. "ct" counts.
+Json::List CountersNow() {
+    const Counters& card = Graphics::LastFrame();
+    const struct mallinfo2 heap = mallinfo2();
+    constexpr double kMegabyte = 1 << 20;
+    const std::tuple<const char*, const char*, double> all[] = {
+        {"Heap Used", "MB", double(heap.uordblks + heap.hblkhd) / kMegabyte},
+        {"Heap Reserved", "MB", double(heap.arena + heap.hblkhd) / kMegabyte},
+        {"Total Used", "MB", ResidentMegabytes()},
+        {"Textures", "MB", double(card.textureBytes) / kMegabyte},
+        {"Meshes", "MB", double(card.meshBytes) / kMegabyte},
+        {"Draw Calls", "ct", card.draws},
+        {"SetPass", "ct", card.materialChanges},
+        {"Triangles", "k", double(card.triangles) / 1000},
+        {"Vertices", "k", double(card.corners) / 1000},
+        {"Main Thread", "ms", Time::UnscaledDelta() * 1000}};
+    Json::List list;
+    for (const auto& [label, unit, value] : all)
+        list.push_back(Json::Map{{"label", label}, {"unit", unit}, {"value", std::round(value * 100) / 100}});
+    return list;
+}
+
 Json GetMetrics(const RemoteRequest&) {
     const Counters& card = Graphics::LastFrame();
     const struct mallinfo2 heap = mallinfo2();
@@ -91,7 +116,8 @@ Json GetMetrics(const RemoteRequest&) {
         .Set("meshMB", card.meshBytes >> 20)
         .Set("availableMB", Machine::AvailableMemory())
         .Set("pressure", SnagwireMemoryGovernor::Name(SnagwireMemoryGovernor::Level()))
-        .Set("timeScale", Time::Scale());
+        .Set("timeScale", Time::Scale())
+        .Set("counters", CountersNow());
 }
 Json GetHistory(const RemoteRequest&) {
     return Json::Map{{"capacityMs", int(PerfHistory::kMost) * 1000},

@@ -3,7 +3,12 @@
 #include <string>
 #include <string_view>
 
+#include "game/framework/io/json.h"
+
 namespace game {
+
+// Where fingers are and were, in pixels from the lower left, and the screen's size: {"events":[...],"w":1280,"h":720}
+Json::Map RecentTouches(double milliseconds);
 
 void LetGoRemoteInput();                            // of all that testers from afar hold
 void LetGoRemoteInput(std::string_view sessionId);  // whose page was closed

@@ -1,6 +1,6 @@
 // Which shader or material a frame spends its time on: shows only what uses one, group after group, and takes the time.
 //     GET  /shader-profile/groups?by=material                    POST /shader-profile/spotlight {"by":"shader","key":"s:Dirt"}
-//     POST /shader-profile/start {"by":"shader","secondsPerGroup":3}      GET /shader-profile/result     POST /shader-profile/cancel
+//     POST /shader-profile/start {"by":"shader","secondsPerGroup":3,"keysCsv":"s:Dirt,s:Paint"}: without keys all      GET /shader-profile/result     POST /shader-profile/cancel
 #include <algorithm>
 #include <chrono>
 #include <cmath>
@@ -12,6 +12,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/core/time_scale.h"
+#include "game/qa/remote/game_folders.h"
 #include "game/qa/remote/remote_route.h"
 
 using namespace engine;
@@ -117,6 +118,7 @@ Json::Map Measured(const Group& group, double reference) {
     return Describe(group)
         .Set("avgMs", group.averageMs)
         .Set("p99Ms", group.slowestMs)
+        .Set("fps", group.averageMs > 0 ? std::round(10'000 / group.averageMs) / 10 : 0)
         .Set("deltaMs", group.averageMs - reference);
 }
 
@@ -134,6 +136,8 @@ Json BeginProfile(const RemoteRequest& request) {
     sweep.state = "profiling";
     sweep.by = request.Text("by", "shader");
     sweep.groups = GroupsBy(sweep.by);
+    if (const std::vector<std::string> keys = PrefixesIn(request.Text("keysCsv")); !keys.empty())
+        std::erase_if(sweep.groups, [&](const Group& group) { return std::ranges::count(keys, group.key) == 0; });
     sweep.work = Run(std::clamp(request.Int("warmupFrames", 30), 1, 240),
                      std::clamp(request.Number("secondsPerGroup", 3), 0.5, 30.0), request.Flag("pauseGame", true));
     return Json::Map{{"ok", true}, {"totalGroups", int(sweep.groups.size())}};
