@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstdlib>
+#include <string_view>
+
 #include "engine/app/application.h"
 
 namespace game {
@@ -9,9 +12,12 @@ enum class TesterRole { Public = 0, External = 1, Internal = 2 };
 // Whose hands the game is in. Any thread.
 namespace RoleState {
 
+// Internal: started with --development. External: somebody from outside who tests, with GRAVELMAW_ROLE=external. They have no
+// tools, but their reports tell more of what they did.
 inline TesterRole Current() {
-    return engine::Application::Info().development ? TesterRole::Internal
-                                                   : TesterRole::Public;  // started with --development
+    static const char* const role = std::getenv("GRAVELMAW_ROLE");
+    if (engine::Application::Info().development) return TesterRole::Internal;
+    return role && std::string_view(role) == "external" ? TesterRole::External : TesterRole::Public;
 }
 inline bool IsInternal() { return Current() == TesterRole::Internal; }
 inline bool IsTester() { return Current() != TesterRole::Public; }
