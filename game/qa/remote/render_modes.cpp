@@ -8,6 +8,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/core/lifecycle.h"
+#include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
@@ -28,7 +29,7 @@ namespace {
 constexpr Colour kDark(0.22f, 0.22f, 0.22f);
 constexpr float kReach = 150;                       // metres to the colliders that are shown
 constexpr std::string_view kOpaque = "RenderType";  // a shader with this tag stands in for bodies only, not for dust
-constexpr int kMostColliders = 1024;
+constexpr int kMostColliders = 2048;
 
 struct Mode {
     std::string_view name;
@@ -176,7 +177,13 @@ Wire WireOf(const Collider& collider) {
     return {Box(), Mat4::Pose(around.centre, {}, around.half * 2)};
 }
 
-// Level geometry is green, what moves is orange, zones are blue.
+// Zones are yellow, what rests is green, what is moved blue, and what moves by itself orange.
+Colour ColourOf(const Collider& collider) {
+    const Body* const body = collider.AttachedBody();
+    if (collider.Trigger()) return {1, 0.95f, 0.4f, 0.85f};
+    return !body ? Colour(0.55f, 0.85f, 0.55f) : body->Kinematic() ? Colour(0.4f, 0.7f, 1) : Colour(1, 0.55f, 0.3f);
+}
+
 void DrawColliders(Camera& camera) {
     static const Ref<Material> wire = &Material::Create(*Assets::Load<Shader>("Hidden/Snagwire/ColliderWire"));
     static const Property kTint("_TintColor");
@@ -185,9 +192,7 @@ void DrawColliders(Camera& camera) {
     for (const Collider* collider :
          Physics::Overlap(Volume::Ball(camera.GetTransform().Position(), kReach), room, {.triggers = true})) {
         const Wire shown = WireOf(*collider);
-        values.Set(kTint, collider->Trigger()        ? Colour(0.3f, 0.6f, 1)
-                          : collider->AttachedBody() ? Colour(1, 0.6f, 0.1f)
-                                                     : Colour(0.2f, 1, 0.3f));
+        values.Set(kTint, ColourOf(*collider));
         Graphics::DrawMesh(shown.mesh, shown.place, *wire, 0, &camera, &values);
     }
 }

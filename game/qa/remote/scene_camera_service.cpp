@@ -35,6 +35,7 @@ using SceneCamera::Running;
 
 constexpr float kDegrees = 0.3f, kShare = 0.01f;  // of a stroke of the mouse: a turn, and a way beside what one looks at
 constexpr float kNearest = 0.1f, kUsual = 5;      // metres to what it looks at
+constexpr float kNear = 0.05f, kFar = 10'000;     // metres: it sees more than the game's own
 
 struct FreeCamera {
     Ref<Camera> camera;
@@ -116,6 +117,7 @@ Json Start(const RemoteRequest& request) {
         Body().SetPosition({0, 5, -10});
         Turn(0, 27);
     }
+    free.camera->SetNear(kNear), free.camera->SetFar(kFar);
     LookAhead();
     return SetAspect(request);
 }
