@@ -1,6 +1,6 @@
 // What lies in the content. memory_assets.cpp tells what of it is loaded:
 //     GET  /assets/list?q=truck&type=template&limit=50      /assets/types: how many there are of each
-//     POST /assets/load {"path":"Body/truck_GreatWhite"}    gives its id
+//     POST /assets/load {"path":"Body/truck_GreatWhite"}    gives its id. With a type, a listed one or a class, only such
 #include <algorithm>
 #include <map>
 
@@ -43,8 +43,11 @@ Json ListAssets(const RemoteRequest& request) {
 }
 
 Json LoadAsset(const RemoteRequest& request) {
-    const std::string type = request.Text("type");
-    Object* const asset = Assets::Load(request.Text("path"), type.empty() ? RecordOf<Object>() : TypeNamed(type));
+    const std::string path = request.Text("path"), type = request.Text("type");
+    const bool isListed = std::ranges::any_of(Assets::Names(path + "."), [&](const std::string& file) {
+        return ExtensionOf(file) == type && file.size() == path.size() + 1 + type.size();
+    });
+    Object* const asset = Assets::Load(path, type.empty() || isListed ? RecordOf<Object>() : TypeNamed(type));
     if (!asset) throw ArgumentError("There is no such asset");
     return Json::Map{{"ok", true},
                      {"instanceId", asset->InstanceId()},

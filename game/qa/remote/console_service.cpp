@@ -1,5 +1,6 @@
 #include "game/qa/remote/console_service.h"
 
+#include <cmath>
 #include <memory>
 
 #include "engine/core/date_time.h"
@@ -32,7 +33,7 @@ Json ConsoleService::GetLogs(int sinceId) const {
     for (const Line& line : lines_) {
         if (line.id <= sinceId) continue;
         Json::Map entry{{"recid", line.id},
-                        {"second", line.time},
+                        {"second", std::round(line.time * 1000) / 1000},
                         {"type", kKinds[int(line.kind)]},
                         {"message", line.message},
                         {"stacktrace", line.stack}};

@@ -4,6 +4,9 @@
 //     POST /files/write?path=... (the body; with base64=true of bytes)        /files/mkdir?path=...
 //     POST /files/delete?path=...&recursive=true
 // Whole folders: archives.cpp
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include <algorithm>
 #include <bit>
 
@@ -65,12 +68,19 @@ Json::Map InfoOf(const fs::directory_entry& entry) {
             {"modified", Files::WrittenAt(entry.path()).Text()}};
 }
 
+std::string MadeAt(const Path& path) {
+    struct statx facts = {};
+    if (statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME, &facts) != 0 || !(facts.stx_mask & STATX_BTIME))
+        return Files::WrittenAt(path).Text();  // not all file systems know more
+    return DateTime::FromUnix(double(facts.stx_btime.tv_sec) + facts.stx_btime.tv_nsec / 1e9).Text();
+}
+
 Json GetFileInfo(const RemoteRequest& request) {
     const fs::directory_entry entry(Allowed(request, To::Read));
     if (!entry.exists()) throw ArgumentError("Path not found");
     Json::Map info = InfoOf(entry).Set("ok", true).Set("path", entry.path().string());
     if (!entry.is_directory()) info.Set("extension", entry.path().extension().string());
-    return info;
+    return info.Set("created", MadeAt(entry.path()));
 }
 
 Json ListDirectory(const RemoteRequest& request) {

@@ -100,14 +100,12 @@ Json ValueNow(const Material& material, const PropertyInfo& info) {
 }
 
 Json DescribeProperty(const Material& material, const PropertyInfo& info) {
-    static constexpr const char* kKinds[] = {"Int", "Float", "Vector", "Vector", "Vector", "Color", "Matrix", "Texture"};
-    const bool hasLimits = info.low != info.high;
     Json::Map entry{{"name", info.property.Name()},
                     {"label", info.label},
                     {"hidden", false},
-                    {"type", hasLimits ? "Range" : kKinds[int(info.kind)]},
+                    {"type", KindOf(info)},
                     {"value", ValueNow(material, info)}};
-    if (hasLimits) entry.Set("min", info.low).Set("max", info.high);
+    if (info.low != info.high) entry.Set("min", info.low).Set("max", info.high);
     if (info.kind == ShaderKind::Texture) {
         const Vec4 place = material.Get(Property{std::string(info.property.Name()) + "_ST"}, Vec4{1, 1, 0, 0});
         entry.Set("scale", Json::Map{{"x", place.x}, {"y", place.y}})
@@ -211,6 +209,11 @@ const RemoteRoute materials{"GET /materials", &ListMaterials}, listed{"GET /mate
 std::span<const PropertyInfo> PropertiesOf(const Material& material) {
     if (!material.GetShader()) throw Error("Its shader is gone");
     return material.GetShader()->Properties();
+}
+
+std::string_view KindOf(const PropertyInfo& info) {
+    static constexpr const char* kKinds[] = {"Int", "Float", "Vector", "Vector", "Vector", "Color", "Matrix", "Texture"};
+    return info.low != info.high ? "Range" : kKinds[int(info.kind)];
 }
 
 const PropertyInfo& PropertyOf(const Material& material, std::string_view name) {
