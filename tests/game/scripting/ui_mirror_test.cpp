@@ -150,6 +150,34 @@ TEST_F(UiMirrorTest, AHostileHostGetsNoFurtherThanAMod) {
     EXPECT_EQ(client.ClientElementCount(), 200);
 }
 
+// Each of these operations looks at all elements, or reads a picture.
+TEST_F(UiMirrorTest, AHostCannotHoldUpTheGame) {
+    mod.files["long.svg"] = "<svg viewBox='0 0 9 9'><path d='M0 0" + std::string(15'000, ' ') + "L1 1'/></svg>";
+    Bytes document, opens, pictures, own;
+    const MirrorWriter to{document}, toOwn{own};
+    to.Put(Op::DocOpen, 1), to.String("a"), to.Put(false);
+    for (int id = 1; id <= 199; id++) to.Put(Op::Add, id, -1, int16_t(0), uint8_t(id == 1 ? 18 : 0));
+    for (const char* text : {"e", "long.svg", "", "", ""}) toOwn.String(text);
+    for (const MirrorWriter more{opens}; opens.size() < 250'000;)
+        more.Put(Op::DocOpen, 2), more.String("a"), more.Put(false);
+    for (const MirrorWriter more{pictures}; pictures.size() < 250'000;)
+        more.Put(Op::Extra, 1, uint16_t(own.size())), more.Append(own);
+
+    const std::clock_t begun = std::clock();
+    int refused = 0;
+    for (int i = 0; i < 20; i++)
+        for (const Bytes& block : {document, opens, pictures}) try {
+                client.Apply(block);
+            } catch (const engine::FormatError&) {
+                refused++;
+            }
+    EXPECT_GT(refused, 20);
+    EXPECT_LT(double(std::clock() - begun) / CLOCKS_PER_SEC, 3);
+
+    Wait(900);  // later it is heard again
+    EXPECT_NO_THROW(client.Apply(document));
+}
+
 TEST_F(UiMirrorTest, MutatedBlocksDoNoHarm) {
     for (uint8_t kind = 0; kind < 21; kind++) Get("panel").Add(MakeKind(kind));
     Capture();

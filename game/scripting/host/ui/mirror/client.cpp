@@ -1,5 +1,7 @@
 #include "game/scripting/host/ui/mirror/client.h"
 
+#include <time.h>
+
 #include "engine/core/time.h"
 #include "engine/types/codec.h"
 #include "engine/ui/doc/controls.h"
@@ -14,12 +16,20 @@ using namespace doc;
 // A host would otherwise get round MaxElements with ever new layers.
 constexpr std::size_t kMostLayers = 32, kMostDocuments = 256, kMostElements = 2000;
 constexpr std::size_t kMostWords = 4096, kLongestWord = 128, kMostClasses = 64;  // the engine keeps each name for good
+constexpr double kMostEffort = 0.5, kShareOfTime = 0.1;  // of this game's time: seconds at once, and in the long run
 constexpr int kSpareDepth = 8;  // for the inner parts of controls, and for a tree that is half rearranged
 
 int HeightOf(const Element& element) {
     int below = 0;
     for (const Ptr<Element>& part : element.Parts()) below = std::max(below, HeightOf(*part));
     return below + 1;
+}
+
+// Of this thread alone, so that a busy machine makes no difference.
+double Worked() {
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
 }
 
 struct Applying {
@@ -39,13 +49,17 @@ void ScriptUiMirrorClient::AttachClient(Ptr<Element> root, const IScriptUiArea* 
 void ScriptUiMirrorClient::Apply(engine::Span block) {
     if (!root_) return;
     const Applying applying(applying_);
+    const double begun = Worked(), now = engine::Time::Unscaled();
+    effort_ = std::max(effort_ - kShareOfTime * (now - std::exchange(lastApplied_, now)), 0.);
+    const auto end = [&] { Settle(), effort_ += Worked() - begun; };
     try {
-        for (MirrorReader from{block}; !from.rest.empty();) ApplyOp(from);
+        for (MirrorReader from{block}; !from.rest.empty(); ApplyOp(from))
+            if (effort_ + Worked() - begun > kMostEffort) throw engine::FormatError("it takes too long");
     } catch (const engine::FormatError&) {
-        Settle();
+        end();
         throw;
     }
-    Settle();
+    end();
 }
 
 void ScriptUiMirrorClient::ApplyOp(MirrorReader& from) {

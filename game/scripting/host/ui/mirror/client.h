@@ -24,7 +24,7 @@ public:
     ~ScriptUiMirrorClient() { ClearClient(); }
 
     void AttachClient(doc::Ptr<doc::Element> root, const IScriptUiArea*, Send, MirrorSvgLoader);
-    // Throws a FormatError for a block that cannot be read. What came before the fault stays; ask for a full one.
+    // Throws a FormatError for a block that cannot be read, or that takes too long. What came before the fault stays; ask for a full one.
     void Apply(engine::Span block);
     void TickClient();  // each frame
     void ClearClient();
@@ -75,6 +75,7 @@ private:
     std::set<std::string, std::less<>> words_;
     DrawingBudget budget_;
     double nextSend_ = 0;
+    double effort_ = 0, lastApplied_ = 0;  // what blocks have taken of late, in seconds
     bool applying_ = false;
 };
 
