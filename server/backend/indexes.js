@@ -1,6 +1,7 @@
 // Makes the indexes that schema.js names, before the first player is served. With a new one, records from before it existed are brought
 // to today's form.
 const {createHash} = require('node:crypto');
+const runCounts = require('./run_counts');
 const {indexes} = require('./schema');
 const {transaction} = require('./sql');
 
@@ -40,5 +41,6 @@ exports.prepare = () => transaction(async sql => {
     await sql(`CREATE ${index[2] ? 'UNIQUE ' : ''}INDEX "${nameOf(index)}" ON "${index[0]}" ${index[1]}`);
   }
   for (const name of there) if (!wanted.has(name)) await sql(`DROP INDEX "${name}"`);
+  await runCounts.prepare(sql);
   for (const className of new Set(missing.map(index => index[0]))) await sql(`ANALYZE "${className}"`);
 });

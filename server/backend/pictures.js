@@ -91,6 +91,7 @@ async function askModel(prompt, file, address) {
 
 let lastSeconds = 6;
 const onTheirWay = new Shared('pictures on their way', 30 * 1000), made = new Shared('pictures', KEEPS_FOR);  // by token; the latter: {status, file, text}
+const LOST = {status: 422, text: 'The server has started again meanwhile. Please try once more.'};  // the process that made it has ended
 
 // Not for what the painter makes without an example, nor where the player gave one.
 const asksModel = ({kind, from, reference}, address) =>
@@ -127,18 +128,17 @@ async function ready() {
 // The address answers when the picture is there.
 async function order(job, example, keep, payer) {
   const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
+  await made.set(token, LOST);  // until there is more to tell
   const arrive = await onTheirWay.hold(token);
   const done = makeNow(job, example, keep, payer).then(file => ({status: 200, file: file.name()}), error => ({status: 422, text: error.message}));
   done.then(result => made.set(token, result)).catch(() => {}).then(arrive);
   return {done, ktx2WaitUrl: addressOf(token), estimatedSeconds: seconds};
 }
 
-// Another process may be making it. If that has ended, nothing is on its way.
+// Another process may be making it.
 async function resultOf(token) {
-  for (const until = Date.now() + HOLDS_FOR; Date.now() < until; await sleep(ASKS_EVERY)) {
-    const isOnItsWay = await onTheirWay.get(token), result = await made.get(token);
-    if (result || !isOnItsWay) return result ?? {status: 404, text: ''};
-  }
+  for (const until = Date.now() + HOLDS_FOR; Date.now() < until; await sleep(ASKS_EVERY))
+    if (!await onTheirWay.get(token)) return await made.get(token) ?? {status: 404, text: ''};
   return {status: 504, text: ''};
 }
 

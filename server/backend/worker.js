@@ -21,13 +21,14 @@ const schema = require('./schema');
 const shared = require('./shared');
 const sql = require('./sql');
 const turns = require('./turns');
+const warmUp = require('./warm_up');
 
 // All that the game asks for. The master key opens the rest.
 const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
 
 const TELLS_EVERY = 2000;  // ms
 
-async function begin({keys, url, database, isFirst}) {
+async function begin({keys, url, database, isFirst, isExtra}) {
   const databaseAdapter = new PostgresStorageAdapter({databaseOptions: database});
   sql.use(databaseAdapter);
   const server = new ParseServer({
@@ -64,6 +65,7 @@ async function begin({keys, url, database, isFirst}) {
   });
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 
+  if (isExtra) await warmUp(app, keys);
   const answering = http.createServer(app);
   answering.emit('listening');  // others do that for it, and its limits of time begin with this
   process.on('message', ({isConnection}, connection) => {

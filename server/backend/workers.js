@@ -8,7 +8,7 @@ const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
 const Trouble = require('./trouble');
 
-const BUSY = 0.7;  // of its time, on average
+const BUSY = 0.5;  // of its time, on average: the next one needs some seconds until it helps
 const PAUSE = 1000;
 
 class Workers {
@@ -24,12 +24,12 @@ class Workers {
   // Resolves when the first answers. `settings`, for worker.js, may be a promise: the process reads its programs meanwhile.
   async begin(settings) {
     this.settings = settings;
-    await this.start(true);
+    await this.start({isFirst: true});
     await Promise.all(Array.from({length: Math.max(this.wanted - 1, 0)}, () => this.start()));
   }
 
-  // The first one brings the database up to date.
-  async start(isFirst = false) {
+  // The first one brings the database up to date. One that others could do without for a while makes itself ready for many players.
+  async start({isFirst = false, isExtra = false} = {}) {
     const worker = fork(path.join(__dirname, 'worker.js'));
     this.busy.set(worker, 0);
     const answers = new Promise((resolve, reject) => {
@@ -48,7 +48,7 @@ class Workers {
       });
     });
     answers.catch(() => {});  // it may come before the settings
-    worker.send({settings: {...await this.settings, isFirst}});
+    worker.send({settings: {...await this.settings, isFirst, isExtra}});
     await answers;
     worker.on('exit', () => this.replace());
   }
@@ -61,7 +61,7 @@ class Workers {
 
   grow() {
     const shares = [...this.busy.values()], all = shares.reduce((sum, one) => sum + one, 0);
-    if (shares.length < this.most && all > BUSY * shares.length) this.start().catch(() => {});
+    if (shares.length < this.most && all > BUSY * shares.length) this.start({isExtra: true}).catch(() => {});
   }
 
   take(connection) {

@@ -45,7 +45,7 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemod
       bestCombo: whole(request, 'bestCombo'), replayUrl: '',
     }, MASTER);
   });
-  const rank = best ? await board.rankOf(best, BOARD_WITH_REPLAYS) : Infinity;
+  const rank = best ? await board.rankOf(best) : Infinity;
   return {replayBoards: rank <= BOARD_WITH_REPLAYS ? [REPLAY_BOARD] : []};
 });
 

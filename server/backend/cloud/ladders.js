@@ -1,36 +1,33 @@
 // The best run of each player on a board, best first; of equal ones the earlier leads. Levels have such boards, and leagues one for
-// each event and season. Ranks are counted in the database's indexes.
+// each event and season. Ranks come from run_counts.js.
 const {read, findOne, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {worth} = require('./scores');
+const {TIME, NARROW, total, before} = require('../run_counts');
 const {order} = require('../schema');
 const {sql} = require('../sql');
 const files = require('../files');
 
-const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'};
-
 class Ladder {
   // `place` are the fields that all runs of the board have in common.
   constructor(className, place) {
-    const keys = Object.keys(place), time = TIME[className];
-    Object.assign(this, {className, place, values: Object.values(place), next: `$${keys.length + 1}`, afterNext: `$${keys.length + 2}`});
-    this.where = `WHERE ${keys.map((key, index) => `"${key}" = $${index + 1}`).join(' AND ')}`;
-    this.sorts = `${order.run}, ${time}`;
+    const keys = Object.keys(place), values = Object.values(place), time = TIME[className];
+    Object.assign(this, {className, place, values, board: values.join(' '), next: `$${keys.length + 1}`, time, sorts: `${order.run}, ${time}`});
+    this.where = keys.map((key, index) => `"${key}" = $${index + 1}`).join(' AND ');
   }
 
-  // How many runs fulfil a condition on more values. Counting ends at `most`.
-  async count(condition = 'true', values = [], most = 2 ** 31 - 1) {
-    const [{count}] = await sql(`SELECT count(*)::int AS count FROM (SELECT FROM "${this.className}" ${this.where} AND ${condition} LIMIT ${most}) runs`, [...this.values, ...values]);
+  async total() {
+    const [{count}] = await sql(`SELECT ${total('$1')} AS count`, [this.board]);
     return count;
   }
-  // The rank of a new run with this score.
-  async rankOfNew(score) {
-    return 1 + await this.count(`${order.run} <= ${this.next}`, [worth(this.place.GameMode, score)]);
+  // The rank of a run with this score. A new one comes behind its equals.
+  async rankAt(score, at = 'infinity') {
+    const [worthOf, time, board] = [1, 2, 3].map(more => `$${this.values.length + more}`);
+    const [{count}] = await sql(`SELECT ${before(this.className, this.where, board, worthOf, time)} AS count`, [...this.values, worth(this.place.GameMode, score), at, this.board]);
+    return 1 + count;
   }
-  // Who only asks whether a run is among the first so many says so: that is faster.
-  async rankOf(run, most) {
-    const values = [worth(this.place.GameMode, run.get('LevelScore')), run.get('scoredAt') ?? run.updatedAt];
-    return 1 + await this.count(`(${this.sorts}) < (${this.next}, ${this.afterNext})`, values, most);
+  rankOf(run) {
+    return this.rankAt(run.get('LevelScore'), run.get('scoredAt') ?? run.updatedAt);
   }
 
   runOf(user) {
@@ -38,7 +35,7 @@ class Ladder {
   }
   // As clients get them, with their ranks.
   async rows(first, count) {
-    const runs = await read(this.className, `${this.where} ORDER BY ${this.sorts} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
+    const runs = await read(this.className, `WHERE ${this.where} ORDER BY ${this.sorts} OFFSET ${first} LIMIT ${count}`, this.values, 'user');
     return addLiveries(runs.map((run, index) => rowOf(run, first + index + 1)));
   }
   async rowOf(user) {
@@ -47,17 +44,25 @@ class Ladder {
   }
   // The rows around a score.
   async around(score, count) {
-    const better = await this.count(`${order.run} < ${this.next}`, [worth(this.place.GameMode, score)]);
-    const first = Math.max(better - Math.floor(count / 2), 0), rows = await this.rows(first, count);
-    return rows.length < count && first > 0 ? this.rows(Math.max(first + rows.length - count, 0), count) : rows;
+    const values = [...this.values, worth(this.place.GameMode, score)];
+    const [better, others] = await Promise.all([['<', 'DESC'], ['>=', 'ASC']].map(([side, way]) => read(this.className, `
+      WHERE ${this.where} AND ${order.run} ${side} ${this.next} ORDER BY ${order.run} ${way}, ${this.time} ${way} LIMIT ${count}`, values, 'user')));
+    const all = [...better.toReversed(), ...others], first = Math.max(Math.min(better.length - Math.floor(count / 2), all.length - count), 0);
+    const rank = await this.rankAt(score, '-infinity') - better.length + first;
+    return addLiveries(all.slice(first, first + count).map((run, index) => rowOf(run, rank + index)));
   }
-  // So many of them, evenly spread from the first to the last.
-  samples(most) {
+  // So many of them, evenly spread from the first to the last: each is looked for in its own span.
+  async samples(most) {
+    const all = await this.total(), step = Math.ceil(all / most), [board, total, every] = [0, 1, 2].map(more => `$${this.values.length + 1 + more}`);
     return sql(`
-      SELECT rank, score, coalesce(username, '') AS name
-      FROM (SELECT row_number() OVER (ORDER BY ${this.sorts})::int AS rank, count(*) OVER ()::int AS total, "LevelScore" AS score, "user" AS player FROM "${this.className}" ${this.where}) runs
-      LEFT JOIN "_User" ON "objectId" = player
-      WHERE (rank - 1) % ceil(total / ${most}.0)::int = 0 OR rank = total ORDER BY rank`, this.values);
+      WITH parts AS (SELECT part, runs, sum(runs) OVER (ORDER BY part)::int - runs AS before FROM "_RunCounts" WHERE board = ${board} AND span = ${NARROW} AND runs > 0),
+      ranks AS (
+        SELECT part, before, rank FROM parts, generate_series((before + ${every} - 1) / ${every} * ${every} + 1, before + runs, ${every}) rank
+        UNION SELECT part, before, ${total} FROM parts WHERE before + runs = ${total})
+      SELECT rank, score, coalesce(username, '') AS name FROM ranks, LATERAL (
+        SELECT "LevelScore" AS score, "user" AS player FROM "${this.className}"
+        WHERE ${this.where} AND ${order.run} >= ${NARROW} * part AND ${order.run} < ${NARROW} * (part + 1) ORDER BY ${this.sorts} OFFSET rank - before - 1 LIMIT 1) run
+      LEFT JOIN "_User" ON "objectId" = player ORDER BY rank`, [...this.values, this.board, all, Math.max(step, 1)]);
   }
 }
 

@@ -118,7 +118,7 @@ async function knownRun(request, league, runId) {
 // What the run is worth, before anything is stored.
 async function judge(board, {user, event, mode, score, id}) {
   const own = await board.runOf(user), isBest = !own || lead(mode, score, own.get('LevelScore')) > 0;
-  const placesMovedUp = isBest && own ? await board.rankOf(own) - await board.rankOfNew(score) : 0;
+  const placesMovedUp = isBest && own ? await board.rankOf(own) - await board.rankAt(score) : 0;
   return {id, event, score, isPersonalBest: isBest, firstRun: !own, placesMovedUp: Math.max(placesMovedUp, 0)};
 }
 
@@ -154,7 +154,7 @@ async function submit(request) {
   if (!isForfeited) await storeScore(request, board, score);
   const own = await board.runOf(request.user), rank = own ? await board.rankOf(own) : 0;
   return {
-    isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: await board.count(), currentLevelIndex: await reached(league, progress),
+    isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: await board.total(), currentLevelIndex: await reached(league, progress),
     levelLeaderboard: (await board.rows(whole(request, 'skip'), whole(request, 'limit', 1, MOST_PLACES))).map(withPoints),
     replayBoards: isPersonalBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
   };

@@ -2,6 +2,7 @@
 // all others follow in the order in which they came.
 const {boardOf} = require('./scores');
 const {Ladder} = require('./ladders');
+const {BOARDS, total, before} = require('../run_counts');
 const {order} = require('../schema');
 const {sql} = require('../sql');
 
@@ -70,11 +71,11 @@ async function standingsOf(league, rotationStart, most, user) {
 
 // A player's runs, as [event, {rank, total, levelScore}].
 async function resultsOf(league, rotationStart, user) {
-  const onBoard = `FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND place = own.place AND "GameMode" = own.mode`;
+  const onBoard = `${SEASON} AND place = own.place AND "GameMode" = own.mode`;
   const runs = await sql(`
-    SELECT place, mode, "levelScore", (SELECT count(*)::int ${onBoard}) AS total, (SELECT count(*)::int + 1 ${onBoard} AND (${order.run}, "scoredAt") < (worth, since)) AS rank
-    FROM (SELECT place, "GameMode" AS mode, "LevelScore" AS "levelScore", ${order.run} AS worth, "scoredAt" AS since FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND "user" = $3) own`,
-    [league.id, rotationStart, user.id]);
+    SELECT place, mode, "levelScore", ${total('own.board')} AS total, 1 + ${before('LevelGroupLeaderboards', onBoard, 'own.board', 'worth', 'since')} AS rank
+    FROM (SELECT place, "GameMode" AS mode, "LevelScore" AS "levelScore", ${order.run} AS worth, "scoredAt" AS since, ${BOARDS.LevelGroupLeaderboards} AS board
+          FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND "user" = $3) own`, [league.id, rotationStart, user.id]);
   return runs.map(({place, mode, ...result}) => [`${place} ${boardOf(mode)}`, result]);
 }
 

@@ -12,10 +12,12 @@ const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
 const files = require('../files');
 const {Shared} = require('../shared');
+const {sql} = require('../sql');
+const {hourly} = require('../turns');
 const pictures = require('../pictures');
 const offers = require('./picture_offers');
 
-const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000;
+const MOST_AT_ONCE = 3, MOST_A_DAY = 300, LARGEST_EXAMPLE = 2 << 20, REPEATS_FOR = 30 * 1000, LONGEST_WAIT = 3600 * 1000;
 const LARGE = 3 << 20, SMALL = 1 << 20;  // bytes of the disk that count for a picture, like uploads. Paint takes five million, but 300 a day must fit
 const OFFLINE = '[OFFLINE] This server makes no pictures.';
 
@@ -80,6 +82,11 @@ async function order(request, record, job, example, names) {
   }).catch(() => {});
   return answer;
 }
+
+// A process that ends takes its orders with it. Nobody waits for them any more by then.
+hourly('Pictures stay unfinished', async () => {
+  for (const name of ['ZOZizizaEvent', 'AIGenericEvent']) await sql(`UPDATE "${name}" SET status = 'failed' WHERE status = 'running' AND "updatedAt" < $1`, [new Date(Date.now() - LONGEST_WAIT)]);
+});
 
 // ---- Liveries
 

@@ -85,3 +85,30 @@ test('what an older backend has stored is found under the new address', async ()
   const [row] = await call(cleo, 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode: 'Freestyle', limit: 9});
   assert.equal((await fetch(row.replayUrl)).status, 200, row.replayUrl);
 });
+
+// Ranks are sums of counts that the database keeps. Runs come, get better and go, many of them with the same score or where two spans meet.
+test('a rank is the place among all runs', async () => {
+  const names = ['Dora', 'Emil', 'Fay'], players = await Promise.all(names.map(name => backend.join(name)));
+  const level = (await call(players[0], 'SaveLevel_v6', {name: 'Busy', gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true})).level.objectId;
+  const score = () => 16384 * (1 + below(3)) + 128 * below(2) + below(3) - 1;
+  for (const [gamemode, isBetter] of [['Freestyle', '>'], ['Drag', '<']]) {
+    sql(Array.from({length: 200}, (_, n) => `INSERT INTO "Leaderboards" ("objectId", "createdAt", "updatedAt", "levelId", period, "GameMode", "user", "LevelScore")
+      VALUES ('${gamemode}${n}', now(), now() - ${n} * interval '1 s', '${level}', 0, '${gamemode}', 'nobody${n}', ${score()})`).join(';'));
+    for (const player of players) for (let n = 0; n < 3; n++) await call(player, 'PostCommunityLevelScore_v8', {level, gamemode, levelScore: score()});
+    sql(Array.from({length: 100}, () => `${below(2) ? 'DELETE FROM "Leaderboards"' : `UPDATE "Leaderboards" SET "LevelScore" = ${score()}`} WHERE "objectId" = '${gamemode}${below(200)}'`).join(';'));
+    for (const player of players) {
+      const own = await call(player, 'GetLevelUserLeaderboardData_v2', {levelId: level, gamemode});
+      const better = sql(`SELECT count(*) FROM "Leaderboards" other JOIN "Leaderboards" own ON own."objectId" = '${own.objectId}' AND own."GameMode" = other."GameMode" AND own."levelId" = other."levelId"
+        WHERE other."LevelScore" ${isBetter} own."LevelScore" OR (other."LevelScore" = own."LevelScore" AND other."updatedAt" < own."updatedAt")`);
+      assert.equal(own.Rank, 1 + Number(better), `seed ${seed}, ${gamemode} ${own.LevelScore}`);
+      const near = await call(player, 'GetNearestLeaderboardsDataFromScoreWithRankDescending_v2', {levelId: level, gamemode, score: own.LevelScore, range: 30});
+      const page = await call(player, 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode, limit: 30, skip: near[0].Rank - 1});
+      assert.deepEqual(near.map(row => [row.objectId, row.Rank]), page.map(row => [row.objectId, row.Rank]), `seed ${seed}`);
+    }
+    const all = Number(sql(`SELECT count(*) FROM "Leaderboards" WHERE "levelId" = '${level}' AND "GameMode" = '${gamemode}'`));
+    const {points} = await call(players[0], 'GetLevelScoreDistribution_v1', {levelId: level, gamemode});
+    const rows = [...await call(players[0], 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode, limit: 100}), ...await call(players[0], 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode, limit: 100, skip: 100})];
+    assert.equal(points.at(-1).rank, all);
+    for (const point of points) assert.equal(point.score, rows[point.rank - 1]?.LevelScore ?? point.score, `seed ${seed}, rank ${point.rank}`);
+  }
+});

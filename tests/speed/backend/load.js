@@ -5,7 +5,8 @@
 // made alone, and its processor time shown. Then players come, each doing one thing every 2 to 6 seconds, until 5 % of the answers
 // take over 0.3 s. All that takes six minutes. With PLAYERS, so many come at once; with "calls", nobody does. ADDRESS names the
 // backends if there are several on the folder's data.
-//   server/backend/start /tmp/town 7400 & tests/speed/backend/load.js /tmp/town
+// All of them share this machine's address, so the backend must be told that they may.
+//   GRAVELMAW_PLAYERS_PER_ADDRESS=20000 server/backend/start /tmp/town 7400 & tests/speed/backend/load.js /tmp/town
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
 const http = require('node:http');

@@ -26,6 +26,7 @@ insert into "PublishedLevel"
     'GameModeData', case n % 4 when 0 then '{"FREESTYLE": 8, "DRAGRACE": 4}' when 1 then '{"FREESTYLE": 8, "FREEROAM": 8}' when 2 then '{"FREESTYLE": 1}' else '{"FREESTYLE": 1, "FLOORISLAVA": 1}' end::jsonb,
     'HighestPlayCount', 200000 / (n + 10), 'RatingCount', 3, 'AverageRating', 2 + n % 4, 'HasCustomMode', n % 50 = 0, 'createdAt', day, 'updatedAt', day, 'PublishedAt', day))).*
   from (select level from "PublishedLevel" level where "ThumbnailPublished" is not null limit 1) model, generate_series(1, 20000) n, lateral (select pg_temp.some_day() + n * interval '0 s' as day) days;
+update "_User" set "levelPlays" = made.plays from (select "Owner", sum("HighestPlayCount") as plays from "PublishedLevel" group by 1) made where "objectId" = "Owner";
 insert into "Revision"
   select (jsonb_populate_record(revision, jsonb_build_object(
     'objectId', pg_temp.id('rev', n * 3 + part), 'levelId', pg_temp.id('level', n), 'level', pg_temp.id('level', n), 'revisionNumber', part + 1, 'isPublished', part <> 1))).*
@@ -47,10 +48,10 @@ insert into "LevelGroupLeaderboards" ("objectId", "createdAt", "updatedAt", "lea
   select pg_temp.id('r', row_number() over ()), now(), now(), pg_temp.id('league', n), pg_temp.id('level', n * 10 + event), pg_temp.season(season), 'Freestyle', pg_temp.player(n * 50 + i),
          pg_temp.season(season) + random() * 864000000, floor(random() * 900000), 1500, 3, '', 4, ''
   from generate_series(1, 200) n, generate_series(0, 3) season, generate_series(1, 50) i, generate_series(0, 4) event;
-insert into "LevelGroupProgress" ("objectId", "createdAt", "updatedAt", "leagueId", "rotationStart", "user", places, skips, runs, claimed)
+insert into "LevelGroupProgress" ("objectId", "createdAt", "updatedAt", "leagueId", "rotationStart", "user", places, skips, runs, claimed, "scoredAt")
   select pg_temp.id('p', row_number() over ()), now(), now(), pg_temp.id('league', n), pg_temp.season(season), pg_temp.player(n * 50 + i),
          (select jsonb_object_agg(pg_temp.id('level', n * 10 + event) || ' Freestyle', jsonb_build_object('levelIndex', event, 'bestTime', 0, 'objectives', '{}'::jsonb)) from generate_series(0, 4) event),
-         0, '[]', season < 3
+         0, '[]', season < 3, pg_temp.season(season) + random() * 864000000
   from generate_series(1, 200) n, generate_series(0, 3) season, generate_series(1, 50) i;
 insert into "LevelGroupPost" ("objectId", "createdAt", "updatedAt", "leagueId", "rotationStart", author, message, reactions)
   select pg_temp.id('post', n * 4 + season), now(), now(), pg_temp.id('league', n), pg_temp.season(season), pg_temp.player(n), 'Sunday, 8 pm', '{}' from generate_series(1, 200) n, generate_series(0, 3) season;

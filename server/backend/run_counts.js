@@ -1,0 +1,58 @@
+// How many runs each board has, by their scores. The database keeps these counts by itself, with triggers, and a rank is the sum of a few of
+// them. So it costs the same, however many players race.
+const {createHash} = require('node:crypto');
+const {order} = require('./schema');
+
+// A board is the sum of its wide spans, of so many points or milliseconds. Where a run lies in its own one, narrow spans say.
+const WIDE = 16384, NARROW = 128;
+
+// The board of a run, in SQL. In JavaScript it is the values of a Ladder's place, with blanks between them.
+const BOARDS = {
+  Leaderboards: `concat_ws(' ', "levelId", period::bigint, "GameMode")`,
+  LevelGroupLeaderboards: `concat_ws(' ', "leagueId", "rotationStart"::bigint, place, "GameMode")`,
+};
+// Of equal runs the earlier leads.
+const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'}, TYPE_OF_TIME = {Leaderboards: 'timestamptz', LevelGroupLeaderboards: 'float8'};
+
+// ---- Asking, in SQL. `board` and the others are texts of it, such as $1.
+
+const total = board => `(SELECT coalesce(sum(runs), 0)::int FROM "_RunCounts" WHERE board = ${board} AND span = ${WIDE})`;
+
+const spansBefore = (board, span, from, to) =>
+  `(SELECT coalesce(sum(runs), 0)::int FROM "_RunCounts" WHERE board = ${board} AND span = ${span} AND part >= ${from} AND part < ${to})`;
+// How many runs come before one with this worth (see order.run) and time. `where` finds the board's runs in the class.
+function before(className, where, board, worth, time) {
+  const partOf = span => `floor(${worth}::float8 / ${span})::int`;
+  return `(${spansBefore(board, WIDE, -(2 ** 31), partOf(WIDE))} + ${spansBefore(board, NARROW, `${WIDE / NARROW} * ${partOf(WIDE)}`, partOf(NARROW))} +
+    (SELECT count(*)::int FROM "${className}" WHERE ${where} AND ${order.run} >= ${NARROW} * ${partOf(NARROW)} AND (${order.run}, ${TIME[className]}) < (${worth}::float8, ${time}::${TYPE_OF_TIME[className]})))`;
+}
+
+// ---- Keeping them
+
+const counted = (className, runs) => `
+  INSERT INTO "_RunCounts" AS known (board, span, part, runs)
+  SELECT ${BOARDS[className]}, span, floor(${order.run} / span)::int, sum(change) FROM ${runs}, unnest(ARRAY[${WIDE}, ${NARROW}]) span
+  WHERE "LevelScore" IS NOT NULL GROUP BY 1, 2, 3 HAVING sum(change) <> 0 ORDER BY 1, 2, 3  -- in one order, or two players could wait for each other
+  ON CONFLICT (board, span, part) DO UPDATE SET runs = known.runs + excluded.runs`;
+const trigger = className => `
+  CREATE OR REPLACE FUNCTION "count${className}"() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
+    ${counted(className, '(SELECT OLD.*, -1 AS change UNION ALL SELECT NEW.*, 1) run')};
+    RETURN NULL;
+  END $$`;
+
+// Counts all anew if this file has changed since.
+async function prepare(sql) {
+  await sql('CREATE TABLE IF NOT EXISTS "_RunCounts" (board text COLLATE "C", span int, part int, runs int, PRIMARY KEY (board, span, part))');
+  for (const className in BOARDS) {
+    const name = `counts_${createHash('sha256').update(trigger(className)).digest('hex').slice(0, 16)}`;
+    const there = await sql(`SELECT tgname AS name FROM pg_trigger WHERE tgrelid = '"${className}"'::regclass AND tgname LIKE 'counts_%'`);
+    if (there.some(one => one.name === name)) continue;
+    for (const old of there) await sql(`DROP TRIGGER "${old.name}" ON "${className}"`);
+    await sql(trigger(className));
+    await sql(`CREATE TRIGGER "${name}" AFTER INSERT OR UPDATE OR DELETE ON "${className}" FOR EACH ROW EXECUTE FUNCTION "count${className}"()`);  // from here on, nobody else writes there
+    await sql(`DELETE FROM "_RunCounts" WHERE board IN (SELECT ${BOARDS[className]} FROM "${className}")`);
+    await sql(counted(className, `(SELECT *, 1 AS change FROM "${className}") run`));
+  }
+}
+
+module.exports = {BOARDS, TIME, NARROW, total, before, prepare};

@@ -1,0 +1,30 @@
+// What runs for the first time takes twenty times as long: functions are compiled, and each connection plans its queries. Where hundreds
+// of players come at once, they would wait for seconds. So a new process asks itself first what they will ask.
+const {once} = require('node:events');
+const http = require('node:http');
+
+const AT_ONCE = 10, ROUNDS = 2;  // so many connections to the database each process has
+
+module.exports = async (app, {appId, dotNetKey}) => {
+  const server = http.createServer(app).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const headers = {'X-Parse-Application-Id': appId, 'X-Parse-Windows-Key': dotNetKey, 'Content-Type': 'application/json'};
+  const ask = async (name, parameters = {}) => {
+    const reply = await fetch(`http://127.0.0.1:${server.address().port}/parse/functions/${name}`, {method: 'POST', headers, body: JSON.stringify(parameters)});
+    return (await reply.json()).result;
+  };
+  const visit = async () => {
+    const {levels: [level]} = await ask('GetLevels_v7', {returnCount: 20, sortColumnName: 'Ranked', publishedOnly: 1});
+    const {levelGroups: [league]} = await ask('GetLevelGroups', {returnCount: 20, withCardInfo: true, published: true});
+    const board = {levelId: level?.objectId, gamemode: 'Freestyle', limit: 20}, levelGroupId = league?.objectId;
+    await Promise.all([
+      ask('GetGameConfig_v2'), ask('ListSessions_v2'), ask('GetRisingLevels', {returnCount: 20}), ask('GetLevelGroup_v3', {levelGroupId}), ask('GetLevelGroupStandings', {levelGroupId}),
+      ask('GetLevelAllLeaderboardsData_v3', board), ask('GetNearestLeaderboardsDataFromScoreWithRankDescending_v2', {...board, score: 1, range: 15}), ask('GetAndCountLevelReviews_v2', {level: level?.objectId, count: 20}),
+    ]);
+  };
+  try {
+    for (let round = 0; round < ROUNDS; round++) await Promise.all(Array.from({length: AT_ONCE}, visit));
+  } catch {}  // then the players do it
+  server.closeAllConnections();
+  server.close();
+};
