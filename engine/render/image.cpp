@@ -9,6 +9,7 @@
 #include <webp/decode.h>
 #include <webp/encode.h>
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
@@ -26,7 +27,25 @@ Image Blank(int width, int height) { return {width, height, Format::Colour, Byte
 
 // ---- PNG. A negative stride means that the lowest row comes first in memory.
 
-std::optional<Image> ReadPng(Span file, ImageLimits limits) {
+// What makes the picture. All else, such as texts, may unpack to a thousand times its size, and the library would keep it.
+Bytes PictureIn(Span png) {
+    constexpr std::size_t kSignature = 8, kAround = 12;  // bytes of a part besides what it holds
+    constexpr std::string_view kNeeded[] = {"IHDR", "PLTE", "tRNS", "gAMA", "cHRM", "sRGB", "IDAT", "IEND"};
+    const Span signature = png.first(std::min(kSignature, png.size()));
+    Bytes kept(signature.begin(), signature.end());
+    for (Span rest = png.subspan(signature.size()); rest.size() >= kAround;) {
+        std::size_t size = kAround;
+        for (std::size_t i = 0; i < 4; i++) size += std::size_t(rest[i]) << (24 - 8 * i);
+        if (size > rest.size()) break;  // cut off
+        const Span part = rest.first(size);
+        if (std::ranges::count(kNeeded, AsText(part.subspan(4, 4)))) kept.insert(kept.end(), part.begin(), part.end());
+        rest = rest.subspan(size);
+    }
+    return kept;
+}
+
+std::optional<Image> ReadPng(Span whole, ImageLimits limits) {
+    const Bytes file = PictureIn(whole);
     png_image png{};
     png.version = PNG_IMAGE_VERSION;
     if (!png_image_begin_read_from_memory(&png, file.data(), file.size())) return {};
