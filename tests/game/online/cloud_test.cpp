@@ -64,6 +64,22 @@ TEST_F(OnlineTest, ASilentServerIsAskedThreeTimesAndThenGivenUp) {
     EXPECT_EQ(CodeOf(Await(std::move(call))), 124);
 }
 
+TEST_F(OnlineTest, ACallGoesOutAgainWhenTheServerEndsMeanwhileUnlessItMakesSomething) {
+    std::atomic<int> asked = 0;
+    const HttpListener ending({}, [&](std::shared_ptr<HttpCall> call) {
+        if (!call->target.ends_with("/Fetch") || asked++ == 0) return;  // it hangs up
+        call->Answer(200, "application/json", AsBytes(R"({"result":"there"})"));
+    });
+    frameSleep_ = std::chrono::milliseconds(1);
+    ConnectTo("http://127.0.0.1:" + std::to_string(ending.Port()));
+    EXPECT_EQ(Await(CallCloudFunc<std::string>("Fetch")).Value(), "there");
+    EXPECT_EQ(asked, 2);
+
+    asked = 0;
+    EXPECT_EQ(CodeOf(Await(CallCloudFunc<std::string>("Fetch", {}, {}, Options::SendOnce))), 100);
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(CloudTest, FailuresAreRepeatedShownAndLoggedByTheirKind) {
     const struct {
         WebReply reply;

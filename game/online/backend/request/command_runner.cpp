@@ -15,6 +15,7 @@ namespace {
 
 constexpr int kBadGateway = 502;
 constexpr double kGatewayPause = 5, kLimitAfterGateway = 10;  // seconds
+constexpr double kRestartPause = 1.5;                         // in which another process of the server takes over
 constexpr double kLongSilence = 60;                           // after which the last sending is given up
 constexpr float kTooManyPerSecond = 10;
 
@@ -29,9 +30,14 @@ bool Creates(const Parse::Command& command) {
     return command.method == "POST" && !command.path.starts_with("functions/") && command.path != "logout";
 }
 
+struct Sending {
+    WebReply reply;
+    bool hasArrived;  // the server took at least a part of it
+};
+
 // One sending. Its time counts from the last progress: a large upload on a slow line is not silent.
 // Nothing: it was silent for too long, and is aborted.
-Task<std::optional<WebReply>> SendOnce(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
+Task<std::optional<Sending>> SendOnce(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
     const WebCall call = Web::Send(std::move(request), cancel);
     float sent = 0, received = 0;
     double lastProgress = Time::Real();
@@ -50,7 +56,7 @@ Task<std::optional<WebReply>> SendOnce(WebRequest request, Parse::RunOptions opt
         co_await NextFrame(cancel);
     }
     if (call.Reply().end == WebEnd::Cancelled) throw Cancelled();
-    co_return call.Reply();
+    co_return Sending{call.Reply(), call.Sent() > 0};
 }
 
 }  // namespace
@@ -84,14 +90,22 @@ Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOp
     co_return answer;
 }
 
+// A process of the server that ends takes its requests with it. It starts again within seconds, so they are sent once more. Who
+// never reached the server is told at once.
 Task<WebReply> ParseCommandRunner::ExecuteAsync(WebRequest request, Parse::RunOptions options, bool creates, Cancel cancel) {
-    for (;; options.resends--) {
+    for (bool wasThere = false;; options.resends--) {
         CountRequest();
-        std::optional<WebReply> reply = co_await SendOnce(request, options, creates, cancel);
-        if (!reply) continue;
-        if (reply->end != WebEnd::Ok && reply->end != WebEnd::ErrorStatus)
-            throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
-        if (reply->status != kBadGateway || options.resends < 1 || creates) co_return *std::move(reply);
+        std::optional<Sending> sending = co_await SendOnce(request, options, creates, cancel);
+        if (!sending) continue;
+        WebReply& reply = sending->reply;
+        const bool mayRepeat = options.resends > 0 && !creates;
+        if (reply.end != WebEnd::Ok && reply.end != WebEnd::ErrorStatus) {
+            wasThere |= reply.end == WebEnd::NoAnswer && sending->hasArrived;
+            if (!wasThere || !mayRepeat) throw Parse::Fault(Parse::Code::ConnectionFailed, "Failed to connect to server");
+            co_await RealSeconds(sending->hasArrived ? kRestartPause : kGatewayPause, cancel);
+            continue;
+        }
+        if (reply.status != kBadGateway || !mayRepeat) co_return std::move(reply);
         co_await RealSeconds(kGatewayPause, cancel);
         options.limit = kLimitAfterGateway;
     }
