@@ -30,7 +30,8 @@ inline constexpr Budget kObjects{50'000, "objects"};
 inline constexpr Budget kParts{145'000, "parts of props"};  // 5,000 props of all kinds have 141,000, and take 0.4 GB
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
 inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
-inline constexpr Budget kLetters{2000, "solid letters"};                // up to 250 KB and 6 ms each
+inline constexpr Budget kSolidLetters{2000, "solid letters"};           // up to 250 KB and 6 ms each
+inline constexpr Budget kFlatLetters{100'000, "letters on signs"};      // 200 bytes and 8 us each
 inline constexpr Budget kOrderedTextures{64, "textures in words"};      // 21 MB each; many blocks can share one
 
 // Trucks on stands, in all that is loaded: 1 MB each, and 7 MB for one that may move

@@ -93,8 +93,7 @@ MeshData SolidLetters(std::string_view text, ui::Font* font, float size, float d
     const ui::TextStyle style{
         .font = font, .size = ui::Letters::kSize, .align = ui::Align::Centre | ui::Align::Top, .markup = false};
     Mesh& flat = Mesh::Create("Letters");
-    const std::vector<const Texture*> fields =
-        ui::TextBlock(ui::FirstUnits(text, int(kMostSolidLetters)), style).Build(flat);
+    const std::vector<const Texture*> fields = ui::TextBlock(ui::FirstUnits(text, kMostSolidLetters), style).Build(flat);
 
     // Each letter is a square of six indices, from its upper left corner round to its lower left.
     Extruder extruder(depth / metres);

@@ -3,6 +3,7 @@
 #include "engine/core/colour.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/presets/asset_options.h"
+#include "game/levels/objects/signs/letter_share.h"
 
 namespace engine {
 class Mesh;
@@ -58,6 +59,9 @@ public:
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
     static void Describe(engine::Type<Text2DData>&);
+
+private:
+    LetterShare<Budgets::kFlatLetters> share_;
 };
 void Describe(engine::Type<Text2DData::Style>&);
 void Describe(engine::Type<Text2DData::Horizontal>&);
@@ -88,8 +92,7 @@ private:
     void Build(engine::ui::Font*);
 
     engine::Ref<engine::Mesh> letters_;
-    int letterCount_ = 0;
-    static inline int lettersOfAll_ = 0;
+    LetterShare<Budgets::kSolidLetters> share_;
     std::string builtText_;
     engine::Ref<engine::ui::Font> builtFont_;
 };

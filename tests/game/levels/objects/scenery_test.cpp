@@ -3,6 +3,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
+#include "engine/ui/sprite/label.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
@@ -195,6 +196,13 @@ TEST_F(PropsTest, SolidLettersOfAllSignsHaveOneBudget) {
     signs[0]->SetText("");
     signs[17]->SetText("I");
     EXPECT_TRUE(isBuilt(*signs[17]));
+}
+
+TEST_F(PropsTest, ALongTextOnASignIsCut) {
+    auto& sign = Put<Text2DData>("Signs/text");
+    sign.SetText(std::string(5'000'000, 'a'));
+    EXPECT_EQ(sign.textMesh->Text().size(), 100'000u);
+    EXPECT_EQ(sign.text.size(), 5'000'000u) << "what is saved stays";
 }
 
 TEST_F(PropsTest, ASeedMakesATree) {
