@@ -16,6 +16,10 @@ function room() {
   const disk = statfsSync('.');
   return disk.bavail * disk.bsize;
 }
+async function diskSize() {
+  const disk = await fs.statfs('.');
+  return disk.blocks * disk.bsize;
+}
 
 // A record may replace an older file with this one, so it has to outlive a power failure before anybody hears of it. That takes its
 // bytes and its name, which lies in the folder.
@@ -99,4 +103,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, RESERVE, FOR_RECORDS, room, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};
+module.exports = {adapter, RESERVE, FOR_RECORDS, room, diskSize, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

@@ -13,6 +13,7 @@ const classes = {
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
     levelPlays: 'Number',  // of all levels that the player has made
+    publishedBytes: 'Number',  // of all levels, also of those that were deleted
     posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
@@ -26,7 +27,7 @@ const classes = {
   },
   Revision: {
     levelId: 'String', level: 'PublishedLevel', author: '_User', day: 'Number', timeslot: 'Number', isPublished: 'Boolean',
-    revisionNumber: 'Number', revisionText: 'String', levelEditorVersion: 'Number', levelFile: 'File', binaryFile: 'File', binaryExists: 'Boolean',
+    revisionNumber: 'Number', revisionText: 'String', levelEditorVersion: 'Number', levelFile: 'File', binaryFile: 'File', binaryExists: 'Boolean', bytes: 'Number',
   },
   Rating: {levelId: 'String', Level: 'PublishedLevel', User: '_User', Rating: 'Number', Review: 'String'},
   Leaderboards: {
@@ -139,6 +140,7 @@ const indexes = [
   ['PublishedLevel', '("TemplateSetting") WHERE "TemplateSetting" > 0'],
   ['PublishedLevel', '("createdAt") WHERE "HasCustomMode" OR "HasMods"'],
   ['Revision', '("levelId", "revisionNumber" DESC)'],
+  ['Revision', '(author)'],
   ['Rating', '("levelId", "updatedAt" DESC)'],
   ['Rating', '("levelId", "Rating")'],
   ['Rating', '("User")'],

@@ -1,8 +1,10 @@
 // What players have made here, others name: leagues and replays name levels, trucks and boards name paint. So whatever a player lets go
 // of stays as long as others may name it, but without its maker, and in no list. This file decides that, for players who delete
 // something and for those who leave.
-const {MASTER} = require('./checks');
-const {findAll, findOne} = require('./records');
+const {MASTER, wrong} = require('./checks');
+const {findAll, findByIds, findOne} = require('./records');
+const {diskSize} = require('../files');
+const {sql} = require('../sql');
 
 const destroyAll = async (className, equal) => Parse.Object.destroyAll(await findAll(className, equal), MASTER);
 
@@ -28,6 +30,29 @@ async function letGoOfLevel(level) {
   return forget([level], 'Owner');
 }
 
+// What was published stays, so it counts for good towards its maker's share of the disk. The oldest drafts make room, but
+// no level loses what was saved last.
+const PART_OF_DISK = 1 / 20, LARGEST_SHARE = 4 * 2 ** 30;  // bytes
+
+const OLD_DRAFTS = `
+  SELECT "objectId" AS id, bytes FROM "Revision" draft WHERE author = $1 AND NOT "isPublished" AND bytes > 0
+  AND EXISTS (SELECT 1 FROM "Revision" later WHERE later."levelId" = draft."levelId" AND later."revisionNumber" > draft."revisionNumber")
+  ORDER BY "createdAt"`;
+
+async function needShare(user, bytes) {
+  const [{used}] = await sql(`
+    SELECT (coalesce("publishedBytes", 0) + (SELECT coalesce(sum(bytes), 0) FROM "Revision" WHERE author = $1 AND NOT "isPublished"))::float8 AS used
+    FROM "_User" WHERE "objectId" = $1`, [user.id]);
+  let missing = used + bytes - Math.min(await diskSize() * PART_OF_DISK, LARGEST_SHARE);
+  if (missing <= 0) return;
+  const dropped = (await sql(OLD_DRAFTS, [user.id])).filter(draft => missing > 0 && (missing -= draft.bytes, true));
+  if (missing > 0) wrong('Your levels fill your share of this server\'s disk. You can still save them on your machine.');
+  await Parse.Object.destroyAll(await findByIds('Revision', dropped.map(({id}) => id)), MASTER);
+}
+
+const countPublished = (user, bytes) =>
+  sql('UPDATE "_User" SET "publishedBytes" = coalesce("publishedBytes", 0) + $2 WHERE "objectId" = $1', [user.id, bytes]);
+
 // ---- Worlds
 
 async function letGoOfWorld(world) {
@@ -47,4 +72,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, needShare, countPublished, letGoOfWorld, isPaintNamed};

@@ -5,7 +5,7 @@ const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
-const {UNLISTED, isDeleted, letGoOfLevel} = require('./kept');
+const {UNLISTED, isDeleted, letGoOfLevel, needShare, countPublished} = require('./kept');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
 const MOST_PLAYS_TO_DELETE = 99;
@@ -83,17 +83,18 @@ async function takePictures(level, request) {
 }
 
 // What was published stays for good, under its own number: replays were driven on it.
-async function addRevision(level, request, files) {
+async function addRevision(level, request, files, bytes) {
   const now = Date.now();
   const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished: request.params.isPublished === true};
   const replaced = slot.isPublished ? [] : await findAll('Revision', slot);
   const revision = await new Parse.Object('Revision').save({
-    ...slot, ...files, level, author: request.user, binaryExists: true,
+    ...slot, ...files, bytes, level, author: request.user, binaryExists: true,
     revisionNumber: level.get('Version'),
     revisionText: optionalText(request, 'revisionText'),
     levelEditorVersion: whole(request, 'levelEditorVersion'),
   }, MASTER);
   await Parse.Object.destroyAll(replaced, MASTER);
+  if (slot.isPublished) await countPublished(request.user, bytes);
   return revision;
 }
 
@@ -112,11 +113,14 @@ async function levelMadeBy(request) {
 const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async () => {
   const level = await known?.fetchWithInclude('Owner', MASTER) ?? await levelMadeBy(request);
   await describe(level, request);
+  const {levelDataBytes, levelDataBytesBinary} = request.params;
+  if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
+  const bytes = levelDataBytes.length + levelDataBytesBinary.length;
+  await needShare(request.user, bytes);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
-  if (!files.levelFile || !files.binaryFile) wrong('The level has no data.');
   await takePictures(level, request);
   await level.save({Version: level.get('Version') + 1}, MASTER);
-  const revision = await addRevision(level, request, files);
+  const revision = await addRevision(level, request, files, bytes);
   if (revision.get('isPublished')) {
     const isNew = !level.get('PublishedAt');
     await level.save({IsPublished: true, PublishedAt: level.get('PublishedAt') ?? new Date()}, MASTER);

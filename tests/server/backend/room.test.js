@@ -64,6 +64,27 @@ test('nor do small files', options, async () => {
   await backend.setClock(Date.now());
 });
 
+test('what a maker has published counts for good, and old drafts make room for more', options, async () => {
+  await backend.setClock(backend.now() + 2 * DAY);
+  const mia = await backend.join('Mia');  // her share: 35 MB
+  const save = (isPublished, level) => backend.call('SaveLevel_v6', {
+    level, name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(5 * MB), levelDataBytesBinary: bytes(MB), isPublished}, mia);
+  const publish = async level => {
+    let count = 0, answer;
+    while (!(answer = await save(true, level)).error) count++;
+    assert.match(answer.error, /share/);
+    return count;
+  };
+  const revisions = async level => (await backend.call('GetRevisions', {level, levelEditorVersion: 99, limit: 9}, mia)).result.map(one => one.isPublished);
+  const [draft, level] = [(await save(false)).result.level.objectId, (await save(true)).result.level.objectId];
+  for (let i = 0; i < 2; i++) await backend.setClock(backend.now() + DAY / 24), await save(false, level);
+  assert.equal(await publish(level), 3);
+  assert.deepEqual([await revisions(level), await revisions(draft)], [[true, true, true, true], [false]]);
+  await backend.call('DeleteLevel_v3', {level}, mia);
+  assert.equal(await publish(), 0, 'others may have driven there');
+  await backend.setClock(Date.now());
+});
+
 test('on a full disk uploads end first, then records, and players still come in and read', options, async () => {
   const script = {name: 'Tag', source: 'class Tag {}', kind: 'mode', isPublished: true};
   leave(200 * MB);
