@@ -24,6 +24,12 @@ async function letGoOfPaint(event, field) {
   return staysNameless(event, field);
 }
 
+// Levels show it, and nobody knows which ones.
+function textureStays(event, field) {
+  event.set('userPrompt', '');
+  return staysNameless(event, field);
+}
+
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
 const isWorldUsed = async world => world.get('listed') || (await find('BuildPlot', 'WHERE "worldId" = $1 AND assigned <> $2 LIMIT 1', [world.id, world.get('Owner')?.id])).length > 0;
 
@@ -44,7 +50,7 @@ const ENDS = {
   UserLiveryTruck: {user: goes},
   ZOZizizaEvent: {user: letGoOfPaint},
   AIGenericEvent: {user: goes},
-  AITextureEvent: {user: goes},
+  AITextureEvent: {user: textureStays},
   ModerationNotice: {user: goes},
   EventRecord: {user: goes},
   EventWin: {user: goes},
