@@ -13,6 +13,7 @@ void PosterSlotAssignment::Describe(Type<PosterSlotAssignment>& t) {
     t.Field("eventId", &PosterSlotAssignment::eventId);
     t.Field("url", &PosterSlotAssignment::url);
     t.Field("updatedAt", &PosterSlotAssignment::updatedAt);
+    t.Field("isInAccount", &PosterSlotAssignment::isInAccount);
 }
 
 void StoredReplay::Describe(Type<StoredReplay>& t) {
@@ -48,6 +49,7 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("cut", &StoredReplay::cut);
     t.Field("keptLevel", &StoredReplay::keptLevel);
     t.Field("keptPaint", &StoredReplay::keptPaint);
+    t.Field("keptPictures", &StoredReplay::keptPictures);
 }
 
 void ReplayAIAsset::Describe(Type<ReplayAIAsset>& t) {

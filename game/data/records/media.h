@@ -12,9 +12,10 @@ namespace game::GameEntities {
 struct PosterSlotAssignment : Info {
     std::string userId;
     std::string key;      // of the slot that the poster hangs in
-    std::string eventId;  // what generated the picture
+    std::string eventId;  // what generated the picture. Empty: it was taken down, and the account doesn't know that yet
     std::string url;
     std::string updatedAt;  // ISO 8601
+    bool isInAccount = false;
 
     std::string UniqueKey() const { return userId + "_" + key; }
     static void Describe(engine::Type<PosterSlotAssignment>&);
@@ -38,10 +39,11 @@ struct StoredReplay : Info {
     bool saved = false;               // others make room for newer ones
     std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
-    bool cloudPinned = false;            // `saved` of the cloud's copy
-    bool cut = false;                    // by hand
-    std::string keptLevel;               // the digest of the players' level that ReplaySurroundings keeps for it
-    std::vector<std::string> keptPaint;  // ids, the same for its trucks
+    bool cloudPinned = false;               // `saved` of the cloud's copy
+    bool cut = false;                       // by hand
+    std::string keptLevel;                  // the digest of the players' level that ReplaySurroundings keeps for it
+    std::vector<std::string> keptPaint;     // ids, the same for its trucks
+    std::vector<std::string> keptPictures;  // keys in the file cache, the same for all that is seen in that level
 
     std::string UniqueKey() const { return userId + "_" + replayId; }
     static void Describe(engine::Type<StoredReplay>&);

@@ -34,7 +34,7 @@ static std::optional<PosterSlotAssignment> FindPoster(std::string_view userId, s
 }
 
 void StorePosterAssignment(const std::string& userId, const std::string& key, const std::string& eventId,
-                           const std::string& url, const std::string& updatedAt) {
+                           const std::string& url, const std::string& updatedAt, bool isInAccount) {
     if (key.empty()) return;
     PosterSlotAssignment poster = FindPoster(userId, key).value_or(PosterSlotAssignment());
     poster.userId = userId;
@@ -42,6 +42,7 @@ void StorePosterAssignment(const std::string& userId, const std::string& key, co
     poster.eventId = eventId;
     poster.url = url;
     poster.updatedAt = updatedAt;
+    poster.isInAccount = isInAccount;
     StoreOwned(poster);
 }
 

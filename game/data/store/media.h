@@ -12,7 +12,8 @@ namespace game::Database {
 
 std::vector<PosterSlotAssignment> LoadPosterAssignments(std::string_view userId);
 void StorePosterAssignment(const std::string& userId, const std::string& key, const std::string& eventId,
-                           const std::string& url, const std::string& updatedAt);  // in place of the slot's old poster
+                           const std::string& url, const std::string& updatedAt,
+                           bool isInAccount = false);  // in place of the slot's old poster
 void DeletePosterAssignment(std::string_view userId, std::string_view key);
 
 std::vector<StoredReplay> LoadStoredReplays(std::string_view userId);

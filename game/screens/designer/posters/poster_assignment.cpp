@@ -47,8 +47,8 @@ void PosterAssignment::ClearOverride() {
     if (!override_.EventId.empty()) ApplyOverride({}, {});
 }
 
-Task<> PosterAssignment::ReconcileAndRehydrate(bool force) {
-    if (!co_await PosterStore::Reconcile(force)) co_return;
+Task<> PosterAssignment::ReconcileAndRehydrate(bool hasSignedIn) {
+    if (!co_await PosterStore::Reconcile(hasSignedIn)) co_return;
     for (PosterAssignment* slot : Find::All<PosterAssignment>()) slot->LoadAndApply().Forget();
 }
 

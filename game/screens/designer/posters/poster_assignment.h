@@ -31,7 +31,7 @@ public:
     void ApplyOverride(std::string eventId, std::string url);
     void ClearOverride();
 
-    static engine::Task<> ReconcileAndRehydrate(bool force);
+    static engine::Task<> ReconcileAndRehydrate(bool hasSignedIn);
 
     void OnAwake() override;
     void OnUpdate() override;

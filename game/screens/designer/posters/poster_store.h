@@ -6,7 +6,8 @@
 #include "engine/core/task.h"
 #include "engine/net/parse/data.h"
 
-// Which posters the signed-in player has hung up, by slot: in the save store, and a copy in their account.
+// Which posters a player with an account has hung up, by slot. They belong to the account: each machine has a copy, and sends what was
+// changed there.
 namespace game::PosterStore {
 
 struct Record {
@@ -14,13 +15,13 @@ struct Record {
 };
 using Records = std::map<std::string, Record>;
 
-Record Of(const std::string& slot);  // empty: nothing hangs there, or nobody is signed in
+Record Of(const std::string& slot);  // empty: nothing hangs there, or the player has no account
 void Set(const std::string& slot, const std::string& eventId, const std::string& url);
 void Remove(const std::string& slot);
 
-// What is stored here wins over the account's copy; where nothing is, that copy is taken. Once for each player, or now.
+// Sends what was changed here, and takes all else from the account. Once for each player, or when they have just signed in.
 // False: nobody is signed in, or it was done.
-engine::Task<bool> Reconcile(bool force);
+engine::Task<bool> Reconcile(bool hasSignedIn);
 
 Records ReadProfileAssignments(const engine::Parse::Data&);
 engine::Parse::Map BuildProfileAssignmentPayload(const Records&);
