@@ -1,7 +1,7 @@
 // A month of two machines, with the real store and the real backend: careers, championships, painted trucks, levels, replays, films,
 // worlds and leagues; two accounts, a visitor who makes one, and no account at all; days without a line, answers that get lost, closed
 // windows and a clock that is wrong, in an order that chance decides. After each step all that was made is there, once, and with whom
-// it belongs.
+// it belongs. Each day has other months, of which the test plays as many as fit into a minute.
 //     GRAVELMAW_MONTH="4711 3600" ./test RealBackendMonth     // the month of seed 4711, and as many more as fit into an hour
 #include <fmt/format.h>
 #include <fmt/ranges.h>
@@ -39,6 +39,7 @@
 #include "game/online/levels/level_lists.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/library/star.h"
+#include "game/screens/designer/posters/poster_store.h"
 #include "tests/engine/net/parse/backend_process.h"
 #include "tests/engine_test.h"
 #include "tests/game/month_shared.h"
@@ -126,6 +127,7 @@ public:
             {"change a level", 4, &Month::ChangeLevel},
             {"publish a level", 12, &Month::PublishLevel},
             {"drive in the championship", 6, &Month::Race},
+            {"hang up a poster, or take it down", 6, &Month::HangPoster},
             {"drive", 12, &Month::Drive},
             {"take a star away", 2, &Month::Unstar},
             {"delete a level from the store", 3, &Month::DeleteFromStore},
@@ -229,6 +231,7 @@ private:
             Await(Careers::FollowPlayer());
             CompareLiveriesAgain();
             Await(ReconcileLiveryTrucksOnStartupAsync());
+            Await(PosterStore::Reconcile(false));
             Await(Uploads());
             SendLost();
             for (const WebCall& call : std::exchange(lost_, {})) Await(Ended(call));
@@ -240,6 +243,8 @@ private:
                  {&truck.born, &truck.naming, &truck.paint, &truck.flags, &truck.engine, &truck.tyres, &truck.dents})
                 thing->waits &= thing->at != machine_;
         }
+        for (auto& [place, poster] : posters_)
+            if (place.first == user_) poster.waits &= poster.at != machine_;
     }
 
     // ---- What the player does
@@ -434,6 +439,16 @@ private:
         if (MeetsOthers()) shared_.FoundLeague(fmt::format("League {}", ++names_));
     }
 
+    void HangPoster() {
+        if (user_ == kNobody) return;
+        const std::string slot = chance_.Range(0, 2) ? "door" : "wall";
+        Changed& poster = posters_.try_emplace({user_, slot}, Changed{machine_}).first->second;
+        if (poster.waits && poster.at != machine_) return;
+        poster = {.at = machine_, .value = poster.value ? 0 : ++names_};
+        if (poster.value) PosterStore::Set(slot, std::to_string(poster.value), "");
+        else PosterStore::Remove(slot);
+    }
+
     void Drive() {
         const int wish = chance_.Range(0, 4);  // to keep it with a star, to cut it, or neither
         runs_.push_back({machine_, user_, fmt::format("run{}", ++names_), wish < 2});
@@ -515,6 +530,10 @@ private:
                          mine->second.event, Here().cash, Here().event));
         CheckTrucks();
         CheckLevels();
+        for (const auto& [place, poster] : posters_)
+            if (place.first == user_ && (poster.at == machine_ || (!poster.waits && online_)))
+                Need(std::atoi(PosterStore::Of(place.second).EventId.c_str()) == poster.value,
+                     "the " + place.second + " has its poster");
         if (MeetsOthers()) shared_.Check(user_);
         for (const Run& run : runs_) {
             const bool isInSight = run.owner == user_ || run.owner == kNobody;
@@ -596,32 +615,32 @@ private:
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;
-    std::map<std::pair<int, int>, Career> careers_;  // by account and machine
+    std::map<std::pair<int, std::string>, Changed> posters_;  // by account and place; 0: none
+    std::map<std::pair<int, int>, Career> careers_;           // by account and machine
     bool hasVisitorsAccount_ = false;
     SharedThings shared_{chance_};
     std::map<std::pair<int, int>, std::pair<std::string, int>> saves_;  // cash, by account and machine
 };
 
 TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
-    // What stops nobody's work by chance: always the same months. To look for more, name a seed and the seconds.
-    constexpr int kFirst = 1, kMonths = 2, kSteps = 100, kLongMonth = 150;
-    const char* const wanted = std::getenv("GRAVELMAW_MONTH");
-    int seed = kFirst;
-    double seconds = 0;
-    if (wanted) std::istringstream(wanted) >> seed >> seconds;
+    constexpr int kSteps = 150, kMonthsADay = 100;
+    int seed = kMonthsADay * int(DateTime::Now().UnixSeconds() / (24 * 3600));
+    double seconds = 60;
+    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
 
     const Path folder = std::filesystem::temp_directory_path() / fmt::format("month_{}", getpid());
     Parse::BackendProcess backend("tests/game/players_month.js");
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
-    const auto goesOn = [&] { return !wanted || std::chrono::steady_clock::now() < end; };
+    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
     int steps = 0;
-    for (; goesOn() && (wanted || seed < kFirst + kMonths) && !testing::Test::HasFailure(); seed++) {
+    for (; goesOn() && !testing::Test::HasFailure(); seed++) {
         std::filesystem::remove_all(folder);
         Month month(seed, backend, folder);
         try {
-            while (goesOn() && month.steps < (wanted ? kLongMonth : kSteps)) month.Step(), steps++;
+            while (goesOn() && month.steps < kSteps) month.Step(), steps++;
         } catch (const std::exception& error) {
-            ADD_FAILURE() << "Seed " << seed << ", step " << month.steps << ": " << error.what() << "\n" << month.Story();
+            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
+                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
         }
     }
     std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
