@@ -39,6 +39,17 @@ const StartupHook begin{Startup::AfterFirstScene, [] {
                         }};
 const Subscription end = Lifecycle::Unloading.Add([] { state.reset(); });
 
+void NoteRoom(const std::string& user, bool isFull) {
+    const std::string full = isFull ? user : "";
+    if (std::exchange(state->fullUser, full) != full) Changed.Raise();
+}
+// One star less there: another replay may take its place, and needn't wait for the end of the pause.
+bool MakesRoom(const StoredReplay& row) {
+    const bool makesRoom = row.cloudPinned && state->fullUser == row.userId;
+    if (makesRoom) state->backupsFrom = 0;
+    return makesRoom;
+}
+
 using Work = std::function<Task<Response<>>(StoredReplay)>;
 
 Task<Response<>> ForEachStoredAsync(std::string user, bool (*matches)(const StoredReplay&), Work work) {
@@ -70,7 +81,8 @@ Task<Response<>> PushAsync(StoredReplay row) {
         if (gone) co_return ClearShare(row), Response<>::Successful();
         if (!answer.Success()) co_return answer;
         isFull = Flag(answer.Value(), "storageFull");
-        if (pinned) state->fullUser = isFull ? row.userId : "";
+        if (pinned) NoteRoom(row.userId, isFull);
+        else MakesRoom(row);
     }
     Apply(row, [&](StoredReplay& pushed) { pushed.cloudEditHash = hash, pushed.cloudPinned = pinned && !isFull; });
     co_return Response<>::Successful();
@@ -79,7 +91,7 @@ Task<Response<>> PushAsync(StoredReplay row) {
 Task<Response<>> BackUpAsync(StoredReplay row) {
     const auto answer = co_await UploadAsync(row, false);
     const bool isFull = answer.Success() && Flag(answer.Value(), "storageFull");
-    state->fullUser = isFull ? row.userId : "";
+    NoteRoom(row.userId, isFull);
     if (isFull) co_return Error("The server has no room left for this player's favourites.");
     co_return answer;
 }
@@ -221,6 +233,7 @@ Task<Response<>> DeleteAsync(StoredReplay row) {
     if (!row.cloudId.empty()) {
         const auto answer = co_await CallAsync("DeleteReplay_v1", {{"replayId", row.cloudId}});
         if (!answer.Success() && !IsNotFound(answer.Exception())) co_return answer;
+        if (MakesRoom(row)) SyncInBackground();
     }
     Response<> deleted = Delete(row);
     if (const auto machines = Find(row.replayId); deleted.Success() && machines) deleted = Delete(*machines);
