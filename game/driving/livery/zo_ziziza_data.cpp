@@ -17,7 +17,9 @@
 #include "game/driving/livery/snapshot_hashes.h"
 #include "game/driving/livery/truck_dress.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/framework/cache/cache_keys.h"
 #include "game/online/generation/livery_client.h"
+#include "game/online/generation/scene_pictures.h"
 
 using namespace engine;
 
@@ -245,6 +247,7 @@ bool ZOZizizaData::StillWants(const Load& load) const {
 }
 
 Task<Response<>> ZOZizizaData::Acquire(std::shared_ptr<Load> load) {
+    ScenePictures::keys.insert(CacheKeys::LiverySkinKtx2(load->eventId));
     const unsigned level = LiveryMipLevel;
     std::string key;
     Ref<Texture> texture;

@@ -27,11 +27,12 @@ std::string LevelDraft(std::string_view objectId) { return Key("levelDraft_", ob
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
 std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
 std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }
+std::string ReplayPicture(std::string_view key) { return Key("replayPicture_", key, ""); }
 
 bool IsObfuscated(std::string_view key) {
     // Without "_", so that they cover the longer kinds too, and those that are no longer made.
-    static constexpr std::array kKinds = {"liverySkin", "liveryThumb", "aiTex",        "aiGeneric",  "aiKtx2",
-                                          "aiThumb",    "aiFlag",      "posterAssign", "replayPaint"};
+    static constexpr std::array kKinds = {"liverySkin", "liveryThumb", "aiTex",        "aiGeneric",   "aiKtx2",
+                                          "aiThumb",    "aiFlag",      "posterAssign", "replayPaint", "replayPicture"};
     return std::ranges::any_of(kKinds, [key](std::string_view kind) { return key.starts_with(kind); });
 }
 

@@ -21,6 +21,7 @@ std::string LevelDraft(std::string_view objectId);
 std::string PosterAssign(std::string_view eventId);
 std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
 std::string ReplayPaint(std::string_view eventId);
+std::string ReplayPicture(std::string_view key);  // the same for any other picture, by its own key
 
 // Pictures that players made or bought: their files lie there scrambled, under names that tell nothing.
 bool IsObfuscated(std::string_view key);

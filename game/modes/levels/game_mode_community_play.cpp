@@ -80,7 +80,7 @@ Task<Response<>> GameModeCommunityPlay::BuildLevel(std::function<Task<Response<B
 }
 
 Task<> GameModeCommunityPlay::PlaceLevel(Bytes bytes) {
-    ReplaySurroundings::placedLevel = std::make_shared<const Bytes>(bytes);
+    ReplaySurroundings::LevelIsPlaced(bytes);
     SceneEditData level = co_await DeserializeLevel(std::move(bytes));
     co_await At(Stage::End);
     BuildSceneScopes::NumberLevel(level.sceneEntityData);

@@ -10,6 +10,7 @@
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/backend/files.h"
 #include "game/online/generation/downloads.h"
+#include "game/online/generation/scene_pictures.h"
 
 using namespace engine;
 
@@ -63,6 +64,7 @@ Task<TextureResponse> LoadEventTexture(EventRef event, Cancel cancel, unsigned m
 Task<TextureResponse> LoadKtx2(std::string id, Cancel cancel, unsigned mipLevel, std::string directUrl) {
     if (cancel.Requested()) co_return Cancelled();
     if (id.empty()) co_return Error("eventId is required");
+    ScenePictures::keys.insert(CacheKeys::AiKtx2(id));
     if (const CacheEntry entry = PictureOf(id); entry.Exists()) {
         const Ref<Texture> texture = co_await Ktx2Texture::LoadAsync(entry, "generic_" + id, cancel, mipLevel);
         if (texture) co_return texture;

@@ -16,6 +16,7 @@
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/generation/downloads.h"
+#include "game/online/generation/scene_pictures.h"
 
 using namespace engine;
 
@@ -85,6 +86,7 @@ Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
 }
 
 Task<TextureResponse> Share(std::string id, Event event) {
+    ScenePictures::keys.insert(CacheKeys::AiTex(id));
     Known& one = known[id];
     if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // it points to nothing
         co_return ResourceHandle<Texture>(one.texture.Get(), std::move(hold));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/assets/files.h"
 #include "engine/assets/hash.h"
 #include "engine/core/log.h"
 #include "game/data/store/database.h"
@@ -9,6 +10,7 @@
 #include "game/framework/cache/cache_keys.h"
 #include "game/framework/cache/file_cache.h"
 #include "game/online/generation/livery_client.h"
+#include "game/online/generation/scene_pictures.h"
 
 using namespace engine;
 
@@ -16,12 +18,18 @@ namespace game::ReplaySurroundings {
 namespace {
 
 constexpr int kForever = 0;
+constexpr int kPatience = 60;  // seconds, for pictures that are still on their way
+
+std::shared_ptr<const Bytes> placed;  // the players' level that was built last
 
 CacheEntry KeptLevel(std::string_view digest) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayLevel(digest), kForever);
 }
 CacheEntry KeptPaint(std::string_view id) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayPaint(id), kForever);
+}
+CacheEntry KeptPicture(std::string_view key) {
+    return FileCache::Get(CacheTier::Persistent, CacheKeys::ReplayPicture(key), kForever);
 }
 CacheEntry SkinOf(std::string_view id) { return FileCache::Get(ZOZizizaClient::TierFor(id), CacheKeys::LiverySkinKtx2(id)); }
 
@@ -33,6 +41,11 @@ Task<> Copy(CacheEntry from, CacheEntry to) {
     } catch (const std::exception& e) {
         Log::Warning("[Replay] " + to.key + " could not be kept: " + e.what());
     }
+}
+
+Task<> CopyOnceThere(CacheEntry from, CacheEntry to) {
+    for (int second = 0; second < kPatience && !from.Exists() && !to.Exists(); second++) co_await RealSeconds(1);
+    co_await Copy(std::move(from), std::move(to));
 }
 
 // Empty also for a truck that can't be built again.
@@ -51,10 +64,19 @@ std::vector<std::string> PaintOf(const ReplayRecording& recording) {
 
 }  // namespace
 
+void LevelIsPlaced(Bytes level) {
+    placed = std::make_shared<const Bytes>(std::move(level));
+    ScenePictures::keys.clear();
+}
+
 void KeepLevel(StoredReplay& row) {
-    if (!placedLevel || !row.keptLevel.empty()) return;
-    row.keptLevel = Sha256(*placedLevel);
-    if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(*placedLevel);
+    if (!placed || !row.keptLevel.empty()) return;
+    row.keptLevel = Sha256(*placed);
+    if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(*placed);
+    std::ranges::copy_if(ScenePictures::keys, std::back_inserter(row.keptPictures),
+                         &Files::IsPlainName);  // a stranger wrote them
+    for (const std::string& key : row.keptPictures)
+        CopyOnceThere(FileCache::Get(CacheTier::Temporary, key), KeptPicture(key)).Forget();
 }
 
 void KeepPaint(const ReplayRecording& recording, StoredReplay& row) {
@@ -65,17 +87,23 @@ void KeepPaint(const ReplayRecording& recording, StoredReplay& row) {
 void LetGo(const StoredReplay& gone) {
     RecordStore* const store = Database::ObjectDb();
     if (!store) return;
-    const auto isNamed = [&](auto names) { return store->First<StoredReplay>(names).has_value(); };
-    if (const std::string& level = gone.keptLevel;
-        !level.empty() && !isNamed([&](const StoredReplay& other) { return other.keptLevel == level; }))
-        FileCache::Release(CacheKeys::ReplayLevel(level));
+    const auto release = [&](const std::string& name, const std::string& key, auto isNamedBy) {
+        if (!name.empty() && !store->First<StoredReplay>(isNamedBy)) FileCache::Release(key);
+    };
+    release(gone.keptLevel, CacheKeys::ReplayLevel(gone.keptLevel),
+            [&](const StoredReplay& other) { return other.keptLevel == gone.keptLevel; });
     for (const std::string& paint : gone.keptPaint)
-        if (!isNamed([&](const StoredReplay& other) { return std::ranges::count(other.keptPaint, paint) > 0; }))
-            FileCache::Release(CacheKeys::ReplayPaint(paint));
+        release(paint, CacheKeys::ReplayPaint(paint),
+                [&](const StoredReplay& other) { return std::ranges::count(other.keptPaint, paint) > 0; });
+    for (const std::string& picture : gone.keptPictures)
+        release(picture, CacheKeys::ReplayPicture(picture),
+                [&](const StoredReplay& other) { return std::ranges::count(other.keptPictures, picture) > 0; });
 }
 
 Task<std::optional<Bytes>> LevelOf(StoredReplay replay) {
     if (replay.keptLevel.empty()) co_return std::nullopt;
+    for (const std::string& key : replay.keptPictures)
+        co_await Copy(KeptPicture(key), FileCache::Get(CacheTier::Temporary, key));
     co_return co_await KeptLevel(replay.keptLevel).ReadBytesAsync();
 }
 

@@ -3,6 +3,7 @@
 #include "game/modes/levels/game_mode_community_play.h"
 #include "game/modes/levels/game_mode_runner_base.h"
 #include "game/modes/replay/game_mode_replay.h"
+#include "game/online/generation/scene_pictures.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/playback/replay_player.h"
 #include "game/replay/session/replay_session.h"
@@ -20,6 +21,9 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     Enter<GameModeCommunityPlay>(level, "FREEROAM");
     Truck().AddController(std::make_shared<InputNone>());
     Truck().inputController->throttle = 1;
+    const CacheEntry wall = FileCache::Get(CacheTier::Temporary, CacheKeys::AiTex("wall"));  // as one of its pictures
+    wall.WriteBytes(Bytes(100));
+    ScenePictures::keys.insert(wall.key);
     Run(2);
     const Vec3 reached = Truck().GetTransform().Position();
     ASSERT_TRUE(ReplaySession::FinishRun());
@@ -47,8 +51,10 @@ TEST_F(ReplayOfOwnLevelTest, AFreeDriveIsKeptAndPlaysInTheLevelAsItWas) {
     ASSERT_TRUE(player = watch());
     EXPECT_FALSE(player->LevelChanged());
     std::filesystem::remove_all(LocalLevels::Folder());
+    FileCache::Release(wall.key);
     ASSERT_TRUE(player = watch());
     EXPECT_FALSE(player->LevelChanged());
+    EXPECT_TRUE(wall.Exists());
 
     // What no replay names any more goes. A replay from elsewhere may have come without its level.
     const ReplayLibrary::StoredReplay replay = ReplayLibrary::List().at(0);
