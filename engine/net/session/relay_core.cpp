@@ -15,6 +15,7 @@ namespace {
 using namespace wire;
 
 constexpr double kKickedSeconds = 120;
+constexpr double kTicketSeconds = 600;  // how long the backend's tickets open a door
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
 constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
 constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
@@ -340,11 +341,17 @@ struct RelayCore::Impl {
         const double seconds = in.AtEnd() ? kKickedSeconds : in.Number();
         Hosted& session = SessionOf(by.guest);
         const bool isOwners = by.identity.role == "admin" || Owns(session, by);
-        if (!player && isOwners) return KeepOut(session, {in.Text(kLongestName), "", clock + seconds});
+        if (!player && isOwners) {
+            if (!AsksBackend(session) || seconds == 0) KeepOut(session, {in.Text(kLongestName), "", clock + seconds});
+            return;
+        }
         const Seat* const seat = session.room.Find(player);
         const bool isLeaders = &by == &session.room.Leader() && !session.room.StandsIn() && seat && !Owns(session, *seat);
         if (seat && seat != &by && (isOwners || isLeaders)) Expel(seat->guest, seconds);
     }
+
+    // It gives no new ticket to those who are banned there, and knows at once when one of them no longer is.
+    bool AsksBackend(const Hosted& session) const { return session.isNamed && !settings.ticketKey.empty(); }
 
     // Whoever happens to lead can't throw them out.
     static bool Owns(const Hosted& session, const Seat& seat) {
@@ -353,8 +360,11 @@ struct RelayCore::Impl {
     }
 
     void KeepOut(Hosted& session, ThrownOut one) const {
-        std::erase_if(session.thrownOut, [&](const ThrownOut& other) { return other.until < clock; });
-        if (session.thrownOut.size() < kMostThrownOut) session.thrownOut.push_back(std::move(one));
+        const bool isPardon = one.until <= clock;
+        std::erase_if(session.thrownOut, [&](const ThrownOut& other) {
+            return other.until < clock || (other.account == one.account && (isPardon || other.address == one.address));
+        });
+        if (!isPardon && session.thrownOut.size() < kMostThrownOut) session.thrownOut.push_back(std::move(one));
     }
 
     // Their key does not let them back in.
@@ -367,6 +377,7 @@ struct RelayCore::Impl {
             std::erase_if(session.passes, [&](const auto& pass) {
                 return pass.first == guest.wish.key || (!account.empty() && pass.second.ticket.identity.account == account);
             });
+            if (AsksBackend(session)) seconds = std::min(seconds, kTicketSeconds);
             KeepOut(session, {account, guest.address, clock + kKickedSeconds});
             if (!account.empty()) KeepOut(session, {account, "", clock + seconds});  // others live at that address, too
         }

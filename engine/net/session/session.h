@@ -88,7 +88,7 @@ public:
     uint32_t Person(PlayerRef) const;                 // the same for all that may be one: by account, without one by address
     // By the master, or by an administrator, as the ticket says. The player stays out for so long.
     void Kick(PlayerRef, int seconds = 120);
-    void KeepOut(std::string_view account, int seconds);  // by whom the session belongs to
+    void KeepOut(std::string_view account, int seconds);  // by whom the session belongs to. 0: lets them in again
     double RoundTrip(PlayerRef = {}) const;               // seconds, there and back; to the relay for nobody
 
     const SessionInfo* Info() const;        // nullptr: in no session

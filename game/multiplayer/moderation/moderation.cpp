@@ -114,6 +114,7 @@ void Moderation::Ban(const std::string& objectId, int durationMinutes) {
 
 void Moderation::HostClearBan(const std::string& objectId) {
     if (IsMine()) bannedUntil_.erase(objectId);
+    Network()->Session().KeepOut(objectId, 0);
 }
 
 // Only those who may read the list know it. When that fails, what was known stays.

@@ -157,6 +157,14 @@ TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
     EXPECT_TRUE(all.IsSeated(owner));
     all.Say(other, Topic::Master, Writer().Player(player(other)));
     for (const int one : {visitor, owner, other}) EXPECT_EQ(all.callers.at(one).master, player(owner));
+
+    constexpr uint64_t kDay = 24 * 3600;  // of a ban, which may be lifted at any time
+    all.Say(owner, Topic::Kick, Writer().Player({}).Number(kDay).Text("6"));
+    all.Say(owner, Topic::Kick, Writer().Player(player(other)).Number(kDay));
+    EXPECT_TRUE(all.IsSeated(enter("6", visits)));
+    EXPECT_FALSE(all.IsSeated(enter("4", visits)));
+    all.Say(owner, Topic::Kick, Writer().Player({}).Number(0).Text("4"));
+    EXPECT_TRUE(all.IsSeated(enter("4", visits)));
 }
 
 TEST(RelayTest, AVisitorWhoOpensAWorldCannotKeepItsBuildersOut) {
