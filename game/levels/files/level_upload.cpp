@@ -76,6 +76,7 @@ Task<Parse::Map> PublishedLevel::GenerateLevelSaveParameters(SceneEditData data,
                           {"levelEditorVersion", kLevelEditorVersion},
                           {"baseLevel", IdOf(self["BaseLevel"].As<Parse::Record>().get())},
                           {"baseRevision", IdOf(self["BaseRevision"].As<Parse::Record>().get())},
+                          {"basedOn", activeRevision ? activeRevision->revisionNumber() : 0},
                           {"baseLevelCredits", self["BaseLevelCredits"]},
                           {"binaryExists", true},
                           {"appVersion", Application::Info().version},
@@ -109,14 +110,13 @@ Task<Response<>> PublishedLevel::Save(Parse::Map parameters, std::function<void(
     co_return Response<>::Successful();
 }
 
-// The server keeps one revision for each slot of time, and one more that is published.
+// A draft takes the place of the one that it is based on, if both were saved in the same slot of time.
 void PublishedLevel::AddToHistory(const std::shared_ptr<Revision>& revision) {
     Revision::List& history = revisionHistory_ ? *revisionHistory_ : revisionHistory_.emplace();
-    const auto slotOf = [](const std::shared_ptr<Revision>& r) {
-        return std::tuple(r->day(), r->timeslot(), r->isPublished());
-    };
-    if (const auto replaced = std::ranges::find(history, slotOf(revision), slotOf); replaced != history.end())
-        history.erase(replaced);
+    const auto slotOf = [](const Revision& r) { return std::tuple(r.day(), r.timeslot(), r.isPublished()); };
+    if (activeRevision && !revision->isPublished() && slotOf(*activeRevision) == slotOf(*revision))
+        if (const auto old = std::ranges::find(history, activeRevision->Id(), &Revision::Id); old != history.end())
+            history.erase(old);
     history.push_back(revision);
     revisionsAskedFor_ = std::max(revisionsAskedFor_, 1);
     activeRevision = revision;

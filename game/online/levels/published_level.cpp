@@ -138,6 +138,7 @@ Task<Response<Revision::List>> PublishedLevel::GetPublishedRevisions(int count) 
 }
 
 Task<Response<std::shared_ptr<Revision>>> PublishedLevel::GetLatestRevision() {
+    revisionHistory_.reset();  // another machine may have saved one since
     const auto history = co_await GetRevisions(1, CloudFuncOptions::ErrorPopup);
     co_return history.Cast([](const Revision::List& all) { return all.empty() ? nullptr : all.back(); });
 }

@@ -82,11 +82,12 @@ async function takePictures(level, request) {
   }
 }
 
-// What was published stays for good, under its own number: replays were driven on it.
+// What was published stays for good, under its own number: replays were driven on it. A draft takes the place of the one that it is based
+// on, but not of one that was saved on another machine meanwhile.
 async function addRevision(level, request, files, bytes) {
   const now = Date.now();
   const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished: request.params.isPublished === true};
-  const replaced = slot.isPublished ? [] : await findAll('Revision', slot);
+  const replaced = slot.isPublished ? [] : await findAll('Revision', {...slot, revisionNumber: request.params.basedOn});
   const revision = await new Parse.Object('Revision').save({
     ...slot, ...files, bytes, level, author: request.user, binaryExists: true,
     revisionNumber: level.get('Version'),
@@ -129,7 +130,7 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   return {level: present(request, level), revision: wire(revision)};
 });
 const LEVEL = {
-  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), baseLevel: Maybe(Id), baseLevelCredits: Words(100),
+  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100),
   gameModes: List(MOST_MODES, Whole), gameModeData: Table(MOST_MODES, Whole),
   scriptedModeIds: List(30, Id), scriptedModeNames: List(30, Words(100)), modIds: List(30, Id), modNames: List(30, Words(100)),
   isPublished: Flag, isTemplate: Flag, templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,

@@ -15,16 +15,22 @@ void SceneEditorSaveDataHelper::OnPublishButtonPressed() {
     if (canWrite && publishing_.Done() && !RefuseToSave()) publishing_ = OpenSaveMenu();
 }
 
-// The copy of this machine may be older than what was saved online from elsewhere. `version`: which it stems from, 0: not known.
+// Which of the store's versions this copy stems from. 0: not known.
+static int VersionOf(const PublishedLevel& draft) {
+    return draft.activeRevision ? draft.activeRevision->revisionNumber() : LocalLevels::StoreVersionOf(draft);
+}
+
+// What is open here may be older than what was saved online from elsewhere.
 static Task<bool> MayReplace(LevelPtr record, int version, Cancel token) {
     if (!version || record->Id().empty()) co_return true;
     const auto latest = (co_await record->GetLatestRevision()).Value();
     if (!latest || latest->revisionNumber() <= version) co_return true;
-    co_return co_await Confirm(LanguageKey("lvl_store_is_newer",
-                                           "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
-                                           "brings back what was published.")
-                                   .With(record->Name(), DateText(latest->Updated().value_or(DateTime()))),
-                               token);
+    co_return co_await ConfirmLoss(
+        LanguageKey("lvl_store_is_newer",
+                    "{0} was changed online after this copy, on {1}. Go on with this copy? REVERT "
+                    "brings back the other one.")
+            .With(record->Name(), DateText(latest->Updated().value_or(DateTime()))),
+        token);
 }
 
 Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
@@ -34,7 +40,7 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
     if (IsDestroyed() || RuntimeEditorPlayMode::IsPlayModeActive()) co_return;
 
     const LevelPtr level = record.Value();
-    if (!co_await MayReplace(level, LocalLevels::StoreVersionOf(*draftLevel_), Life()) || IsDestroyed()) co_return;
+    if (!co_await MayReplace(level, VersionOf(*draftLevel_), Life()) || IsDestroyed()) co_return;
     level->Set("GameModeData", EnabledGameModes());
     if (const auto* scripts = Find::First<ScriptedModeData>(Inactive::Include)) scripts->DescribeIn(*level);
     if (!level->screenshotLocal && !(*level)["Screenshot"] && level->Id().empty()) ScreenshotUI::TakeScreenshot(*level);
