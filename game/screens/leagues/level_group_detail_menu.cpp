@@ -494,7 +494,7 @@ bool LevelGroupDetailMenu::OnBackRequested() {
 }
 
 Task<> LevelGroupDetailMenu::LeaveAsking() {
-    if (co_await Confirm({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) Close();
+    if (co_await ConfirmLoss({"discard_unsaved_changes", "Discard unsaved changes?"}, {})) Close();
 }
 
 void LevelGroupDetailMenu::Describe(Type<LevelGroupDetailMenu>& t) { t.Name("LevelGroupDetailMenu").Base<StoreDialog>(); }

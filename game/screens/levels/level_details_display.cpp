@@ -266,8 +266,10 @@ Task<Response<>> LevelDetailsDisplay::Report() {
 }
 
 Task<Response<>> LevelDetailsDisplay::Delete() {
-    const auto question = LanguageKey("lvl_delete_confirm", "Delete \"{0}\" for good?").With(EscapeRichText(level_->Name()));
-    if (const bool sure = co_await Confirm(question, Life()); !sure) co_return Response<>::Failure();
+    const auto question =
+        LanguageKey("lvl_delete_confirm", "Delete \"{0}\" for good? Its leaderboards and reviews are deleted, too.")
+            .With(EscapeRichText(level_->Name()));
+    if (const bool sure = co_await ConfirmLoss(question, Life()); !sure) co_return Response<>::Failure();
     const ScopedSpinner spinner({"LOADING...", "LOADING..."});
     co_return co_await level_->Delete(Life());
 }

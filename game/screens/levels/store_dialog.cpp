@@ -57,6 +57,11 @@ Task<bool> Confirm(LanguageKey question, Cancel token) {
         ConfirmDialogResult::Confirmed;
 }
 
+Task<bool> ConfirmLoss(LanguageKey question, Cancel token) {
+    co_return co_await ConfirmDialogBuilder::Create(question).WithFocusOnBack().BuildAwaitResult(nullptr, token) ==
+        ConfirmDialogResult::Confirmed;
+}
+
 std::string StoreDialog::UxmlResourcePath() const { return "UI/store/" + std::string(RecordOf(*this).ShortName()); }
 doc::PanelSettings* StoreDialog::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 

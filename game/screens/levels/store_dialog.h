@@ -16,6 +16,7 @@ engine::Task<bool> RequireUser();  // asks the player to sign in, if they have n
 void ShowUploadFailure(const Response<>&, const LanguageKey& aborted, const LanguageKey& nameExists,
                        std::string_view details);
 engine::Task<bool> Confirm(LanguageKey question, engine::Cancel);
+engine::Task<bool> ConfirmLoss(LanguageKey question, engine::Cancel);  // something goes for good: a hasty key leaves it
 
 // What the screens of the store share. Each lies in "UI/store/" under its name, and goes with the game's mode.
 class StoreDialog : public UXMLDialog {

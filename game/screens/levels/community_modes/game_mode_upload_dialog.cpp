@@ -145,8 +145,8 @@ Task<> GameModeUploadDialog::UploadAsync() {
     // There is no history: what is replaced is gone.
     const bool isOlder = script_.uploadedVersion < latestVersion_;
     if (isOlder &&
-        !co_await Confirm({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},
-                          calls_.Token()))
+        !co_await ConfirmLoss({"gamemode_upload_is_newer", "You have uploaded a newer version since. Replace it for good?"},
+                              calls_.Token()))
         co_return;
     if (IsGone()) co_return;
     CommunityGameMode::Upload upload{.objectId = updateId_,

@@ -90,7 +90,7 @@ Task<> PropPreviewDialog::OnImportClicked() {
 
 Task<> PropPreviewDialog::OnDeleteClicked() {
     const LanguageKey question = LanguageKey("prop_delete_question", "Delete '{0}'?").With(EscapeRichText(prop_->Name()));
-    if (const bool sure = co_await Confirm(question, Life()); !sure || IsGone()) co_return;
+    if (const bool sure = co_await ConfirmLoss(question, Life()); !sure || IsGone()) co_return;
     if (const bool deleted = co_await Submitting(prop_->Delete(Life())); !deleted) co_return;
     onDeleted_();
     Close();
