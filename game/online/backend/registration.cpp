@@ -121,7 +121,9 @@ void DeleteUserAsync(std::string name, std::string password, bool displayErrorTo
     DialogUtil::ShowLossDialog(
         {"confirm_delete",
          "You are about to be logged out and schedule your account for deletion in 7 days!<br><br>If you login before that "
-         "time, your account deletion will be canceled and you may continue to use it."},
+         "time, your account deletion will be canceled and you may continue to use it.<br><br>Your career, painted trucks "
+         "and "
+         "replays belong to your account and go with it, also those on this machine."},
         [=] { MarkForDeletion(name, password, displayErrorToUser, onDelete).Forget(); });
 }
 

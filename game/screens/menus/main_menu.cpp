@@ -9,6 +9,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/messages/notification_service.h"
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/shell/sound_manager.h"
@@ -98,6 +99,7 @@ void MainMenu::ShowBuyBack(bool shown) { ShowElement(*Root(), "btnBuyBack", show
 void MainMenu::ShowFirstPurchase() {
     for (const auto& element : Root()->FindAll({}, "after-first-purchase")) element->Class("hidden");
     ShowElement(*Root(), "first_purchase", true);
+    ShowElement(*Root(), "Profile", Ownership::Player() != Ownership::kMachine);  // or a visitor could not sign out
 }
 
 void MainMenu::ShowCash() {
