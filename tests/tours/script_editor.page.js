@@ -119,8 +119,22 @@ await withPage(async ({ page, context, game, address, picture, toured, make, off
     await page.keyboard.press('Control+s')
     await toured('3_changed')
 
+    // Another page changes the file while somebody types here: neither text replaces the other without a question.
+    await change('CHANGED WHILE DRIVING', 'TYPED HERE')
+    await page.evaluate(async path => {
+        const headers = { 'Content-Type': 'application/json', 'X-Session': localStorage.getItem('script-editor-session') }
+        const { content } = await (await fetch(`/api/file?path=${encodeURIComponent(path)}`, { headers })).json()
+        const body = JSON.stringify({ path, content: content.replace('CHANGED WHILE DRIVING', 'TYPED ELSEWHERE') })
+        await fetch('/api/file', { method: 'PUT', headers, body })
+    }, await page.getAttribute('.tab.on', 'title'))
+    await page.keyboard.press('Control+s')
+    await page.waitForSelector('dialog >> text=Two versions')
+    await picture('6_two_versions')
+    await page.click('dialog >> footer >> text=The game\'s')
+    await page.waitForSelector('.cm-line:has-text("TYPED ELSEWHERE")')
+
     // The game loses its line in the middle of a save, and takes the text when it is back.
-    await change('CHANGED WHILE DRIVING', 'WELL DONE')
+    await change('TYPED ELSEWHERE', 'WELL DONE')
     game.socket.terminate()
     await page.keyboard.press('Control+s')
     await until('the save', async () => !await page.locator('.tab.unsaved').count())

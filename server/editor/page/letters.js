@@ -1,5 +1,5 @@
 // What was typed and not saved yet. It outlives the line to the game, this page and the browser. The keys are those of
-// `keyOf`: scripts of two levels may have the same path.
+// `keyOf`: scripts of two levels may have the same path. `saved` is the game's text with which it was begun.
 const PREFIX = 'script-editor-text:'
 
 export const letters = {

@@ -1,6 +1,6 @@
 import { assistantPanel } from './assistant.js'
 import { connection, file, get, isHosted, pair, post, tell, wasPaired } from './api.js'
-import { el, icon, toast } from './dom.js'
+import { dialog, el, icon, toast } from './dom.js'
 import { designer } from './design.js'
 import { checkNow, goTo, insert, makeState, makeView, undoLast } from './editor.js'
 import { entries, entryOf, folderOf, keyOf, level, levelPanel, loadLevel, welcome } from './level.js'
@@ -34,7 +34,8 @@ connection.addEventListener('unpaired', () => app.className !== 'pairing' && sho
 
 // ---- The workbench
 
-const files = new Map()  // by path: { key, state, text, saved, problems }
+// By path: { key, state, text, saved, base, problems }. `saved` is the game's text, `base` the one that the typed text began with.
+const files = new Map()
 let active = null, run = { state: 'editor' }, latest = 0, polling, wasApplied = false
 
 const view = makeView()
@@ -132,12 +133,12 @@ async function load(path) {
     const text = kept && kept.text !== saved ? kept.text : saved
     if (kept && kept.text === saved) letters.drop(key)
     else if (kept && kept.saved !== saved) toast('This file has changed in the game meanwhile. You see your own text.')
-    const opened = { key, text, saved, problems: [] }
+    const opened = { key, text, saved, base: text === saved ? saved : kept.saved, problems: [] }
     opened.state = makeState(path, text, {
         onChange: now => {
             opened.text = now
-            if (now === opened.saved) letters.drop(key)
-            else letters.keep(key, now, opened.saved)
+            if (now === opened.saved) letters.drop(key), opened.base = now
+            else letters.keep(key, now, opened.base)
             drawTabs()
         },
         onSave: () => save(path),
@@ -194,13 +195,34 @@ function close(path) {
 // Another level is open, and has files where these were.
 const closeOthers = () => [...files].forEach(([path, opened]) => entryOf(path) && keyOf(path) !== opened.key && close(path))
 
+// Another page, an update or an undo in the game may have changed the file since this text was begun.
+async function mayReplace(path, opened) {
+    const now = await file.read(path).catch(error => {
+        if (error.status !== 404) throw error
+        return opened.base  // it is made anew
+    })
+    if ([opened.base, opened.sent, opened.text].includes(now)) return true
+    const keepsOwn = await dialog('Two versions', close => [
+        el('p', `${path.split('/').pop()} has changed in the game since you began to type. Which text shall it have?`),
+        el('footer', el('button', { onclick: () => close(false) }, 'The game\'s'), el('button.danger', { onclick: () => close(true) }, 'Mine'))])
+    if (keepsOwn === false) {
+        opened.saved = opened.base = now
+        replace(path, now)
+        letters.drop(opened.key)
+        drawTabs()
+        toast('You have the game\'s text now. Ctrl+Z brings yours back.')
+    }
+    return keepsOwn === true
+}
+
 async function save(path = active) {
     const opened = files.get(path)
     if (!opened) return true
-    const text = opened.text
     try {
+        if (!await mayReplace(path, opened)) return false
+        const text = opened.sent = opened.text
         await file.write(path, text)
-        opened.saved = text
+        opened.saved = opened.base = text
         opened.wanted = false
         if (opened.text === text) letters.drop(opened.key)
         drawTabs()
@@ -357,7 +379,7 @@ async function readAnew() {
         if (saved === null || saved === before || opened.saved !== before || files.get(path) !== opened) continue
         const isOwn = unsaved(path)
         opened.saved = saved
-        if (!isOwn) replace(path, saved), design.redraw()
+        if (!isOwn) opened.base = saved, replace(path, saved), design.redraw()
     }
 }
 
