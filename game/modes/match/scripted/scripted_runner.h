@@ -167,6 +167,8 @@ private:
     bool Owns(Sender, int slot, int resetSeq) const;
     void Tell(int slot, TruckEvent, int a, int b, const std::string& text);
     void TellHit(int victim, Truck by, float impact);
+    bool Believes(Sender, int slot, int resetSeq);
+    bool IsTooMuch(int slot);
     void TakeHit(Sender, int victim, int attacker, float impact, int resetSeq);
     void TakeEvent(Sender, int slot, uint8_t event, int a, int b, std::string text, int resetSeq);
     void TakeHealth(Sender, int slot, uint8_t health, bool wrecked, int resetSeq);
@@ -226,6 +228,8 @@ private:
         int toldHealth = 255;
         double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;
         std::array<double, std::size_t(TruckEvent::Count)> nextEvent = {};
+        int reports = 0;         // that the host has heard from its player in this second
+        double nextReports = 0;  // when it is over
     };
     std::array<Seen, ParticipantCap> seen_;
     std::vector<engine::Subscription> course_;

@@ -220,24 +220,37 @@ bool Runner::Owns(Sender sender, int slot, int resetSeq) const {
            netParticipants_[slot].player == sender.player;
 }
 
+// What scripts can't take in waits, and then is dropped, whoever sent it. So nobody may send more than an honest game does.
+bool Runner::IsTooMuch(int slot) {
+    constexpr int kMost = 60;  // a second. In the midst of all tricks and hits, an honest game stays below
+    Seen& seen = seen_[std::size_t(slot)];
+    if (Time::Unscaled() >= seen.nextReports) seen.nextReports = Time::Unscaled() + 1, seen.reports = 0;
+    return ++seen.reports > kMost;
+}
+
+bool Runner::Believes(Sender sender, int slot, int resetSeq) { return Owns(sender, slot, resetSeq) && !IsTooMuch(slot); }
+
 void Runner::TakeHit(Sender sender, int victim, int attacker, float impact, int resetSeq) {
     constexpr float kHardest = 200;  // m/s
-    if (Owns(sender, victim, resetSeq) && attacker >= 0 && attacker < ParticipantCap && attacker != victim && impact >= 0)
+    if (Believes(sender, victim, resetSeq) && attacker >= 0 && attacker < ParticipantCap && attacker != victim &&
+        impact >= 0)
         RecordHit(victim, attacker, std::min(impact, kHardest));
 }
 
 void Runner::TakeEvent(Sender sender, int slot, uint8_t event, int a, int b, std::string text, int resetSeq) {
     constexpr int kMost = 100'000'000;
-    if (!Owns(sender, slot, resetSeq) || event >= uint8_t(TruckEvent::Count) || text.size() > kLongestTrick) return;
+    if (!Believes(sender, slot, resetSeq) || event >= uint8_t(TruckEvent::Count) || text.size() > kLongestTrick) return;
     RecordEvent(slot, TruckEvent(event), std::clamp(a, 0, kMost), std::clamp(b, 0, kMost), text);
 }
 
 void Runner::TakeHealth(Sender sender, int slot, uint8_t health, bool wrecked, int resetSeq) {
-    if (Owns(sender, slot, resetSeq)) RecordHealth(slot, health, wrecked);
+    if (Believes(sender, slot, resetSeq)) RecordHealth(slot, health, wrecked);
 }
 
 void Runner::TakeUiInput(Sender sender, int id, uint8_t kind, int number, float real, std::string text) {
-    if (IsLive() && ui_) ui_->Take(sender.player, {id, InputKind(kind), number, real, std::move(text)});
+    const int slot = SlotOf(sender.player);
+    if (IsLive() && ui_ && (slot < 0 || !IsTooMuch(slot)))
+        ui_->Take(sender.player, {id, InputKind(kind), number, real, std::move(text)});
 }
 
 void Runner::ResyncUi(Sender sender) {
