@@ -82,6 +82,7 @@ struct TextStyle {
     bool wrap = true;
     bool narrows = false;  // it gets smaller for lack of width alone, and may be taller than its room
     Ellipsis ellipsis = Ellipsis::None;
+    bool isMirrored = false;                // Left is right, whatever the script
     bool fromRight = false;                 // Arabic and Hebrew that come in reading order, not in visual order
     std::vector<Ref<Sprite>> sprites = {};  // <sprite=0> is the first
 

@@ -155,9 +155,9 @@ private:
         float between = 0;  // more for each space
         if (Has(align, Align::Flush) || (Has(align, Align::Justified) && !EndsParagraph(line)))
             if (const auto spaces = std::ranges::count(Shown(line), U' ', &Piece::code)) between = free / float(spaces);
-        line.left = Has(align, Align::Centre) || Has(align, Align::CentreOfShape)   ? free / 2
-                    : Has(align, Align::Right) || (rich_.fromRight && between == 0) ? free
-                                                                                    : 0;
+        const bool beginsRight = between == 0 && (style_.isMirrored || rich_.fromRight);
+        const bool isRight = Has(align, Align::Right) ? !style_.isMirrored : beginsRight;
+        line.left = Has(align, Align::Centre) || Has(align, Align::CentreOfShape) ? free / 2 : isRight ? free : 0;
         out_.lefts.resize(text_.pieces.size());
         float pen = rich_.fromRight ? line.left + line.width + (between != 0 ? free : 0) : line.left;
         const auto advance = [&](float width) {

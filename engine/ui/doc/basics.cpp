@@ -24,7 +24,8 @@ TextStyle TextStyleOf(const FinalStyle& style, bool markup) {
                    .outlineColour = style.TextOutlineColour,
                    .shadow = style.TextShadow,
                    .markup = markup,
-                   .wrap = style.WhiteSpace == WhiteSpace::Normal || style.WhiteSpace == WhiteSpace::PreWrap};
+                   .wrap = style.WhiteSpace == WhiteSpace::Normal || style.WhiteSpace == WhiteSpace::PreWrap,
+                   .isMirrored = style.Direction == Direction::FromRight};
     if (style.TextOverflow == TextOverflow::Ellipsis) {
         constexpr Ellipsis kWhere[] = {Ellipsis::End, Ellipsis::Start, Ellipsis::Middle};
         text.ellipsis = kWhere[int(style.TextOverflowPosition)];

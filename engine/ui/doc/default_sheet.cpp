@@ -26,7 +26,7 @@ constexpr std::string_view kText = R"css(
 .ui-foldout__content { margin-left: 28px; }
 
 .ui-slider { min-height: 28px; }
-.ui-slider__track { flex-grow: 1; height: 8px; }
+.ui-slider__track { flex-grow: 1; height: 8px; direction: ltr; }
 .ui-slider__fill { position: absolute; left: 0; bottom: 0; top: 0; }
 .ui-slider__handle { position: absolute; width: 24px; height: 24px; top: -8px; }
 .ui-slider--vertical { flex-direction: column; align-items: center; min-width: 28px; }
@@ -50,6 +50,7 @@ constexpr std::string_view kText = R"css(
 .ui-scroll-view__viewport { flex-grow: 1; overflow: hidden; }
 .ui-scroll-view__content { flex-shrink: 0; }
 .ui-scroll-view--across > .ui-scroll-view__viewport { flex-direction: row; }
+.ui-scroll-view--across > .ui-scroll-view__viewport, .ui-scroll-view--both > .ui-scroll-view__viewport { direction: ltr; }
 .ui-scroll-view--across > .ui-scroll-view__viewport > .ui-scroll-view__content { flex-direction: row; min-width: 100%; }
 .ui-scroll-view--both > .ui-scroll-view__viewport > .ui-scroll-view__content { align-self: flex-start; min-width: 100%; }
 .ui-list-view { overflow: hidden; }

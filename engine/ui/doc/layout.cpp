@@ -117,6 +117,13 @@ private:
     }
     Vec2 Whole() const { return {Whole(Axis::Across), Whole(Axis::Down)}; }
 
+    bool IsMirrored(Axis axis) const { return axis == Axis::Across && style_.Direction == Direction::FromRight; }
+    // From left or top, for what aligns as the style says.
+    float Offset(FlexAlign align, float left, Axis axis) const {
+        const float offset = align == FlexAlign::Centre ? left / 2 : align == FlexAlign::End ? left : 0;
+        return IsMirrored(axis) ? left - offset : offset;
+    }
+
     FlexAlign AlignOf(const Item& item) const {
         const FlexAlign own = item.state->style.AlignSelf;
         return own == FlexAlign::Auto ? style_.AlignItems : own;
@@ -289,19 +296,16 @@ private:
         }
         return {0, 0};
     }
-    static float Offset(FlexAlign align, float left) {
-        return align == FlexAlign::Centre ? left / 2 : align == FlexAlign::End ? left : 0;
-    }
 
     void Place(Vec2 size) {
         const Vec2 room{size.x - Frame(Axis::Across), size.y - Frame(Axis::Down)};
-        const bool turnsLines = style_.FlexWrap == FlexWrap::WrapReverse;
+        const bool turnsLines = (style_.FlexWrap == FlexWrap::WrapReverse) != IsMirrored(cross_);
         float used = 0, more = 0, at = 0;
         if (lines_.size() == 1 && style_.FlexWrap == FlexWrap::NoWrap) lines_[0].size = Along(room, cross_);
         for (const Line& line : lines_) used += line.size;
         const float left = Along(room, cross_) - used;
         if (style_.AlignContent == FlexAlign::Stretch && left > 0 && !lines_.empty()) more = left / float(lines_.size());
-        else at = Offset(style_.AlignContent, left);
+        else at = style_.AlignContent == FlexAlign::Centre ? left / 2 : style_.AlignContent == FlexAlign::End ? left : 0;
         for (Line& line : lines_) {
             line.size += more;
             PlaceLine(line, room, turnsLines ? Along(room, cross_) - at - line.size : at);
@@ -320,8 +324,9 @@ private:
         }
         const float margin = autos > 0 && left > 0 ? left / float(autos) : 0;
         const Spread spread = SpreadOut(style_.JustifyContent, margin > 0 ? 0 : left, line.end - line.first);
-        const bool turned =
+        const bool isReverse =
             style_.FlexDirection == FlexDirection::RowReverse || style_.FlexDirection == FlexDirection::ColumnReverse;
+        const bool turned = isReverse != IsMirrored(main_);
         float pen = spread.before;
         for (std::size_t i = line.first; i < line.end; i++) {
             Item& item = items_[i];
@@ -349,8 +354,8 @@ private:
                 Held(style, cross_, lineSize - Both(margins, cross_), Whole(cross_), FrameOf(item, cross_));
         const float left = lineSize - item.Outer(cross_);
         const bool before = MarginBefore(style, cross_).keyword == Auto, after = MarginAfter(style, cross_).keyword == Auto;
-        const float offset =
-            before || after ? (before ? std::max(left, 0.f) / float(before + after) : 0) : Offset(AlignOf(item), left);
+        const float offset = before || after ? (before ? std::max(left, 0.f) / float(before + after) : 0)
+                                             : Offset(AlignOf(item), left, cross_);
         Along(item.at, cross_) = lineAt + Before(margins, cross_) + offset;
     }
 
@@ -419,7 +424,8 @@ private:
     float InFlow(const Item& item, Axis axis, float whole) const {
         const Edges& padding = state_.box.padding;
         const float left = whole - Both(padding, axis) - item.Outer(axis);
-        const float offset = axis == main_ ? SpreadOut(style_.JustifyContent, left, 1).before : Offset(AlignOf(item), left);
+        const float spread = SpreadOut(style_.JustifyContent, left, 1).before;
+        const float offset = axis != main_ ? Offset(AlignOf(item), left, axis) : IsMirrored(axis) ? left - spread : spread;
         return Before(padding, axis) + Before(item.state->box.margin, axis) + offset;
     }
 

@@ -61,6 +61,19 @@ void FinalStyle::Apply(const StyleSet& set) {
     own = std::move(all);
 }
 
+void FinalStyle::MirrorPlace() {
+    std::swap(Left, Right);
+    std::swap(MarginLeft, MarginRight);
+    Translate.x.value = -Translate.x.value;
+}
+void FinalStyle::MirrorFrame() {
+    std::swap(PaddingLeft, PaddingRight);
+    std::swap(BorderLeftWidth, BorderRightWidth);
+    std::swap(BorderLeftColour, BorderRightColour);
+    std::swap(BorderTopLeftRadius, BorderTopRightRadius);
+    std::swap(BorderBottomLeftRadius, BorderBottomRightRadius);
+}
+
 PropertySet FinalStyle::Differences(const FinalStyle& other) const {
     PropertySet different;
 #define PROPERTY(code, ...) \

@@ -82,6 +82,8 @@ struct FinalStyle {
 
     void Apply(const StyleSet&);                 // all that it says
     void Apply(const StyleSet&, StyleProperty);  // one of them
+    void MirrorPlace();                          // left becomes right: where it lies,
+    void MirrorFrame();                          // and what lies round its content
     PropertySet Differences(const FinalStyle&) const;
 };
 

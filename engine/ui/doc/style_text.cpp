@@ -116,6 +116,7 @@ bool Read(std::string_view t, doc::TextAlign& to) {
                     {"upper-left", "upper-center", "upper-right", "middle-left", "middle-center", "middle-right",
                      "lower-left", "lower-center", "lower-right"});
 }
+bool Read(std::string_view t, doc::Direction& to) { return ReadWord(t, to, {"ltr", "rtl"}); }
 bool Read(std::string_view t, doc::WhiteSpace& to) { return ReadWord(t, to, {"normal", "nowrap", "pre", "pre-wrap"}); }
 bool Read(std::string_view t, doc::TextOverflow& to) { return ReadWord(t, to, {"clip", "ellipsis", "shrink"}); }
 bool Read(std::string_view t, OverflowSide& to) { return ReadWord(t, to, {"end", "start", "middle"}); }

@@ -90,8 +90,18 @@ Vec2 TextInput::Begin(const TextBlock& text) const {
     const Rect content = ContentRect();
     return {content.x, content.y + (edit.multiline ? 0 : (content.height - text.Size().y) / 2)};
 }
-Vec2 TextInput::Origin() const { return Begin(Block()) - scrolled_; }
-int TextInput::UnitAt(Vec2 local) const { return Block().UnitAt(local - Origin()); }
+static bool BeginsRight(const TextInput& input) {
+    return !input.edit.multiline && StateOf(input).style.Direction == Direction::FromRight;
+}
+Vec2 TextInput::Origin() const {
+    const float free = BeginsRight(*this) ? std::max(ContentRect().width - Block().Size().x - kCaretWidth, 0.f) : 0;
+    return Begin(Block()) - scrolled_ + Vec2{free, 0};
+}
+int TextInput::UnitAt(Vec2 local) const {
+    const Vec2 at = local - Origin();
+    const bool isBehind = at.x < 0 && BeginsRight(*this);  // where no letter is, a click leads to the end of the text
+    return isBehind ? Units(edit.Text()) : Block().UnitAt(at);
+}
 
 void TextInput::KeepCaretInView() {
     blinksSince_ = Time::Unscaled();

@@ -52,6 +52,9 @@ private:
             next.Apply(*match.set);
             given |= match.set->given;
         }
+        // Not what code says: it knows where it wants things.
+        if (above.Direction == Direction::FromRight) next.MirrorPlace();
+        if (next.Direction == Direction::FromRight) next.MirrorFrame();
         if (state.inlineStyle) {
             next.Apply(SetOf(*state.inlineStyle));
             given |= SetOf(*state.inlineStyle).given;

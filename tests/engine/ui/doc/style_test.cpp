@@ -86,6 +86,7 @@ constexpr std::pair<const char*, const char*> kValues[] = {
     {"transition-duration", "0.2s, 150ms"},
     {"transition-delay", "0s"},
     {"transition-timing-function", "ease-out-back"},
+    {"direction", "rtl"},
 };
 static_assert(std::size(kValues) == kProperties);
 

@@ -29,6 +29,7 @@ constexpr auto LastOf(Overflow) { return Overflow::Hidden; }
 constexpr auto LastOf(ClipBox) { return ClipBox::Content; }
 constexpr auto LastOf(engine::ui::FontStyle) { return engine::ui::FontStyle(3); }  // bold and italic
 constexpr auto LastOf(TextAlign) { return TextAlign::LowerRight; }
+constexpr auto LastOf(Direction) { return Direction::FromRight; }
 constexpr auto LastOf(WhiteSpace) { return WhiteSpace::PreWrap; }
 constexpr auto LastOf(TextOverflow) { return TextOverflow::Ellipsis; }
 constexpr auto LastOf(OverflowSide) { return OverflowSide::Middle; }
