@@ -201,6 +201,18 @@ void Add(canvas::Canvas& canvas, std::string& all) {
     }
 }
 
+void AddTexts(doc::Panel& panel, std::vector<std::string>& all) {
+    EachShown(panel.Top(), [&](doc::Element& element) {
+        if (const auto* text = dynamic_cast<const doc::Text*>(&element)) all.push_back(text->Get());
+        if (const auto* input = dynamic_cast<const doc::TextInput*>(&element); input && input->edit.Text().empty())
+            all.push_back(input->placeholder);
+    });
+}
+void AddTexts(canvas::Canvas& canvas, std::vector<std::string>& all) {
+    for (canvas::Graphic* graphic : canvas.Graphics())
+        if (const auto* label = dynamic_cast<canvas::Label*>(graphic)) all.push_back(label->text);
+}
+
 // ---- What is written
 
 bool WritesPassword(doc::Panel& panel) {
@@ -256,6 +268,12 @@ std::optional<Pressable> PressableAt(Vec2 place) {
     const Topmost top = TopmostAt(place);
     if (top.element) return PressableFrom(top.element.get(), place);
     return top.object ? PressableFrom(top.object->GetTransform(), place) : std::nullopt;
+}
+
+std::vector<std::string> FindTexts() {
+    std::vector<std::string> all;
+    EachSurface([&](auto& surface) { AddTexts(surface, all); });
+    return all;
 }
 
 std::vector<std::string> FindCutTexts() {

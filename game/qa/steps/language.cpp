@@ -2,7 +2,8 @@
 //     language ar            English texts in steps then mean what the game shows for them
 //     language machine       that of the machine, which a first start does not choose by itself
 //     expect translated      nothing was shown since the start that is no text, but the key of one
-//     list untranslated      into the log: what the language lacks, as rows for its table
+//     list untranslated      into the log: what the language lacks, as rows for its table, and all that stood on the screen in
+//                            Latin letters: names, and texts that nobody looks up
 #include "game/framework/localization/language.h"
 
 #include <algorithm>
@@ -15,7 +16,10 @@
 #include "engine/app/machine.h"
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/core/loop.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/ui/survey.h"
 #include "engine/ui/wordings.h"
 #include "game/framework/localization/right_to_left.h"
 
@@ -29,6 +33,7 @@ struct Heard {
     std::map<std::string, std::set<std::string>, std::less<>> shown;  // by the English text
     std::map<std::string, std::string, std::less<>> untranslated;     // English texts by their keys
     std::set<std::string, std::less<>> keys;                          // shown in place of a text
+    std::set<std::string> latin;                                      // on the screen, while the game spoke Arabic
 } heard;
 
 // "menu_quit", which no sentence and no name looks like.
@@ -65,6 +70,25 @@ void Listen(const Language::Lookup& lookup) {
         shown.insert(Reversed(lookup.shown));  // labels on canvases, which write from the right
 }
 
+// Not only "A", "LB" or "HP".
+bool HasWords(std::string_view text) {
+    int letters = 0;
+    bool inTag = false;
+    for (const char c : text) {
+        inTag = c == '<' || (inTag && c != '>');
+        letters = !inTag && std::isalpha(static_cast<unsigned char>(c)) ? letters + 1 : 0;
+        if (letters >= 3) return true;
+    }
+    return false;
+}
+
+void Read() {
+    if (Language::CurrentLanguage() != LanguageId::Arabic || Time::Frame() % 15 != 0) return;
+    for (std::string& text : ui::FindTexts())
+        if (HasWords(text) && !HasRightToLeft(text)) heard.latin.insert(std::move(text));
+}
+Subscription reading;
+
 std::vector<std::string> Wordings(std::string_view english, bool isWhole) {
     std::vector<std::string> all;
     for (const auto& [text, shown] : heard.shown)
@@ -79,6 +103,7 @@ const StartupHook hook{Startup::Earliest, [] {
                            if (!Application::Info().headless) return;
                            Language::onLookup = &Listen;
                            ui::wordings = &Wordings;
+                           reading = Loop::Add(Stage::End, 0, &Read);
                        }};
 
 Task<> Speak(std::vector<std::string> words) {
@@ -103,6 +128,7 @@ const TourStep expectTranslated{"expect translated", &ExpectTranslated};
 
 Task<> ListUntranslated(std::vector<std::string>) {
     for (const auto& [key, english] : heard.untranslated) Log::Info("[untranslated] " + key + "," + english);
+    for (const std::string& text : heard.latin) Log::Info("[latin] " + text);
     co_return;
 }
 const TourStep listUntranslated{"list untranslated", &ListUntranslated};
