@@ -185,9 +185,12 @@ void UIPause::OnUpdate() {
 
 void UIPause::OnLateUpdate() {
     RefreshLanguageIfChanged();
-    if (!isPaused_ || !Visible() || !Input::Released(Key::Escape)) return;
-    Input::Consume(Key::Escape);  // or UIPauser would pause again
-    SetPaused(false);
+    if (!isPaused_ || !Visible()) return;
+    for (const Key back : {Key::Escape, Key::PadB}) {
+        if (!Input::Released(back)) continue;
+        Input::Consume(back);  // or UIPauser would pause again
+        return SetPaused(false);
+    }
 }
 
 void UIPauser::OnLateUpdate() {

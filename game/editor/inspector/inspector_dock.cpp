@@ -25,7 +25,7 @@ void InspectorDock::ShowSummary() {
     const int count = int(Selection::Selected().size());
     summary->GetObject().SetActive(count != 1);
     InspectorControl::Localize(summary.Get(),
-                               count == 0 ? LanguageKey("inspector_nothing_selected", "Click an object to change it.")
+                               count == 0 ? LanguageKey("inspector_nothing_selected", "Choose an object to change it.")
                                           : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
 }
 

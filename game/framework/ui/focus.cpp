@@ -63,10 +63,9 @@ doc::Ptr<doc::Element> Nearest(const Elements& all, const doc::Element& from, Ve
     return nearest;
 }
 
-// A button that was just switched off shows no focus: what lies nearest to it gets it.
-doc::Ptr<doc::Element> Beside(const Elements& all, const doc::Element& from) {
-    return *std::ranges::min_element(
-        all, {}, [&](const auto& element) { return Length(PlaceOf(*element).Centre() - PlaceOf(from).Centre()); });
+doc::Ptr<doc::Element> Beside(const Elements& all, Vec2 place) {
+    return *std::ranges::min_element(all, {},
+                                     [&](const auto& element) { return Length(PlaceOf(*element).Centre() - place); });
 }
 
 doc::Ptr<doc::Element> Following(const Elements& all, const doc::Element& from, int step) {
@@ -88,10 +87,14 @@ bool HasUsableFocus(const doc::Element& root) {
     return focused && focused->Enabled();
 }
 
+void FocusBeside(doc::Element& root, Vec2 place) {
+    if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, place));
+}
+
 void MoveFocusByKeys(doc::Element& root) {
     if (const doc::Element* const off = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
         off && !off->Enabled() && off->IsUnder(root))
-        if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, *off));
+        FocusBeside(root, PlaceOf(*off).Centre());  // it shows no focus
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
     if (root.OnPanel()) root.OnPanel()->LetMouseRest();

@@ -9,6 +9,8 @@ namespace game {
 // The keys are consumed, so nothing beneath moves too.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
+void FocusBeside(engine::ui::doc::Element& root, engine::Vec2 place);  // what lies nearest to where the focus was
+
 bool HasUsableFocus(const engine::ui::doc::Element& root);  // false: players do not see where they are
 
 // Only one element on the whole screen may have the focus, or keys would reach what lies beneath. Gives the one that had it.

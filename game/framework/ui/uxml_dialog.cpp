@@ -113,9 +113,13 @@ void UXMLDialog::TakeKeys() {
             return focused ? focused->Blur() : void();
         }
         TakeFocusBeneath(*Doc());
+        const auto before = focusBefore_.lock();
+        const bool isGone = !before || !before->OnPanel();
+        if (focused) focusPlace_ = focused->World().Centre();
+        else if (isGone && focusPlace_ && UsesPad()) FocusBeside(*DialogRoot(), *focusPlace_);
         if (navigationPause_) return;
         navigationPause_.emplace();
-        if (const auto element = focusBefore_.lock(); element && !focused) element->Focus();
+        if (!isGone && !focused) before->Focus();
     };
     constexpr int kBeforeOthersLook = -195;
     const auto eachFrame = std::make_shared<Subscription>(Loop::Add(Stage::Begin, kBeforeOthersLook, holdFocus));

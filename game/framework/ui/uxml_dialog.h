@@ -120,6 +120,7 @@ private:
 
     std::optional<engine::ui::NavigationPause> navigationPause_;  // while it can be seen
     std::weak_ptr<doc::Element> focusBefore_;
+    std::optional<engine::Vec2> focusPlace_;
     doc::Ptr<doc::Element> dialogRoot_;
     VisualState state_ = VisualState::Shown;
     std::any resultSource_;  // a Promise, as soon as its type is known

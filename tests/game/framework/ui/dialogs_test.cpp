@@ -122,6 +122,7 @@ protected:
         void OnUpdate() override {
             for (const Key key : kKeys) heard += Input::Pressed(key) || Input::Released(key);
             heard += PlayerActions::cancel.WasPressed() || PlayerActions::select.IsDown();
+            heard += PlayerActions::LeftStick() != Vec2() || PlayerActions::leftRight.Value() != 0;
         }
         static void Describe(Type<Listener>& t) { t.Name("KeysByChanceTest.Listener").Base<Behaviour>(); }
     };
@@ -129,6 +130,14 @@ protected:
                                     Key::PadA,     Key::PadX,     Key::PadY, Key::PadStart,       Key::PadLeft, Key::PadDown,
                                     Key::PadRight, Key::PadGuide, Key::T,    Key::PadLeftShoulder};
 
+    static void Lean(float way) {
+        static constexpr const char* kName = "TestPad";
+        const auto pad = Pad::Add(kName);
+        pad->Queue({.axes = {way}});
+        Run(0.05);
+        pad->Queue({});
+        Run(0.05);
+    }
     static doc::Element* FocusOf(const UXMLDialog& dialog) { return dialog.Root()->OnPanel()->Focused(); }
 };
 
@@ -150,7 +159,8 @@ TEST_F(KeysByChanceTest, OnlyTheTopmostHearsKeysAndCanAlwaysBeLeft) {
             UXMLDialog* const top = UXMLDialog::TopModal();
             if (!top) continue;
             beneath.heard = 0;
-            Press(kKeys[pick(std::size(kKeys))]);
+            if (const std::size_t key = pick(std::size(kKeys) + 3); key < std::size(kKeys)) Press(kKeys[key]);
+            else Lean(key % 2 ? -1 : 1);
             EXPECT_EQ(beneath.heard, 0);
             for (const UXMLDialog* dialog : Find::All<UXMLDialog>())
                 if (dialog != UXMLDialog::TopModal() && dialog->IsWired() && !dialog->IsClosing())
