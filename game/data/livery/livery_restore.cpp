@@ -243,7 +243,7 @@ Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
     if (!moved.gone && !moved.came) co_return false;
     std::string summary = Language::GetTranslation({"account_sync_complete", "Account sync complete."});
     const auto tell = [&](const LanguageKey& what, int trucks) {
-        if (trucks) summary += "\n" + Language::GetTranslation(what.With(trucks));
+        if (trucks) summary = Language::Joined({summary, "\n", Language::GetTranslation(what.With(trucks))});
     };
     tell({"account_sync_removed", "Removed {0} truck(s) belonging to the previous account."}, moved.gone);
     tell({"account_sync_restored", "Restored {0} truck(s) for the new account."}, moved.came);

@@ -65,7 +65,8 @@ LanguageKey FailureLabel(const TruckFailure& failure) {
 std::string BuildProblemList(float total, std::span<const TruckFailure> failures) {
     std::string list = Language::GetTranslation(
         LanguageKey("repair_body_damage", "{0}% body damage").With(engine::RoundToInt(total * 100)));
-    for (const TruckFailure& failure : failures) list += "\n- " + Language::GetTranslation(FailureLabel(failure));
+    for (const TruckFailure& failure : failures)
+        list = Language::Joined({list, "\n- ", Language::GetTranslation(FailureLabel(failure))});
     return list;
 }
 

@@ -146,6 +146,13 @@ std::string GetTranslation(LanguageId language, const LanguageKey& key) {
     return info ? TranslateForScreen(*info, key) : UnsupportedLanguage(language);
 }
 
+std::string Joined(std::initializer_list<std::string_view> texts) {
+    const bool isFromRight = Current().isRightToLeft;
+    std::string all;
+    for (const std::string_view text : texts) all += isFromRight ? InReadingOrder(text) : std::string(text);
+    return isFromRight ? FixRightToLeft(all) : all;
+}
+
 std::string GetRawTranslation(std::string_view key) { return RawPhrase(Current(), key); }
 std::string GetRawTranslation(LanguageId language, std::string_view key) {
     const LanguageInfo* info = FindSupportedLanguage(language);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <span>
 #include <string>
 #include <string_view>
@@ -36,6 +37,9 @@ inline std::function<void(const Lookup&)> onLookup;
 // either, the key itself. Throws when the phrase wants more arguments than the key has.
 std::string GetTranslation(const LanguageKey&);
 std::string GetTranslation(LanguageId, const LanguageKey&);
+
+// Texts for the screen, one after the other: put together with +, they would read backwards in Arabic.
+std::string Joined(std::initializer_list<std::string_view>);
 
 // The phrase as the translators wrote it: arguments are not filled in, Arabic is not prepared for the screen.
 std::string GetRawTranslation(std::string_view key);  // the key, when there is none

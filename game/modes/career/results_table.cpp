@@ -17,7 +17,7 @@ static void FillRow(UIEndPosition& shown, std::span<const ResultsRow> rows, std:
     const ResultsRow& row = rows[index];
     for (ui::sprite::Label* label : {shown.position.Get(), shown.score.Get(), shown.points.Get()})
         label->SetColour(row.isPlayer ? Colour{1, 1, 0, 1} : Colour::White());
-    shown.position->Set(ToFormattedOrdinal(int(index) + 1));
+    shown.position->Set(ToLocalizedOrdinal(int(index) + 1));
     shown.score->Set(Database::Truck(row.truck)->displayName);
     shown.points->Set(row.points);
     shown.cash->Set("$" + FormatNumber(row.prize, "N0"));

@@ -85,7 +85,7 @@ static void Fill(const EndDragModeQualifyUI& panel, const EndDragModeListItemUI&
 Task<> ShowQualifyingPanel(QualifyingTable table) {
     const Panel<EndDragModeQualifyUI> panel("ui_end_drag_mode_qualify");
     for (std::size_t i = 0; i < table.rows.size(); i++) Fill(*panel.shown, *panel->dragItem[i], table.rows[i]);
-    Write(panel->position, ToFormattedOrdinal(table.position), panel->you);
+    Write(panel->position, ToLocalizedOrdinal(table.position), panel->you);
     panel->position->GetObject().SetActive(table.qualified);
     panel->qualified->GetObject().SetActive(table.qualified);
     panel->didnotqualify->GetObject().SetActive(!table.qualified);

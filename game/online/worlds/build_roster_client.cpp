@@ -80,8 +80,8 @@ std::string FormatSchedule(const std::optional<WeekHours>& utc, int offsetHours)
         }
         if (!length) continue;
         static constexpr const char* kDays[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-        text += fmt::format("{}{} {}–{}", shown++ ? ", " : "", Language::GetTranslation(LanguageKey(kDays[day], kDays[day])),
-                            Hour(from), Hour(from + length));
+        text = Language::Joined({text, shown++ ? ", " : "", Language::GetTranslation(LanguageKey(kDays[day], kDays[day])),
+                                 fmt::format(" {}–{}", Hour(from), Hour(from + length))});
     }
     return text;
 }

@@ -24,7 +24,8 @@ static std::string Translated(const ModProblem& problem) {
     if (problem.kind.empty()) return problem.Text();
     const std::string key = "script_limit_" + problem.kind;
     const LanguageKey phrase{std::string_view(key), std::string_view(problem.phrase)};
-    return (problem.path.empty() ? "" : problem.path + ": ") + Language::GetTranslation(phrase.WithAll(problem.args));
+    return Language::Joined(
+        {problem.path, problem.path.empty() ? "" : ": ", Language::GetTranslation(phrase.WithAll(problem.args))});
 }
 
 static Task<Ref<SceneObject>> LoadProp(std::optional<AssetProxy> prop, Ref<Transform> parent, std::string name) {
@@ -63,9 +64,11 @@ Task<Ref<SceneObject>> HostServices::LoadPrefabAsync(std::string key, Ref<Transf
 void HostServices::ShowProblem(const ModProblem& problem) {
     std::string text = Translated(problem);
     if (problem.kind == "script-limit-stopped")
-        text += ". " + Language::GetTranslation({"script_limit_advice", "Look for a loop that never ends."});
+        text = Language::Joined(
+            {text, ". ", Language::GetTranslation({"script_limit_advice", "Look for a loop that never ends."})});
     if (problem.kind.empty() && (text.contains("Null reference") || text.ends_with(" on null")))
-        text += ". " + Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."});
+        text = Language::Joined(
+            {text, ". ", Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."})});
     constexpr double kNoteStays = 6;  // seconds: of what costs nothing but a little delay. A busy machine is enough for it
     const double seconds = problem.kind == "frame-budget" ? kNoteStays : HUGE_VAL;
     if (Match::host) Match::host->HudHere().ShowError(text, seconds);

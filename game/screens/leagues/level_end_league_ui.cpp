@@ -284,7 +284,7 @@ void LevelEndLeagueUI::ShowNextEvent() {
     if (!level) return;
     Write("next-event-progress",
           LanguageKey("event_x_of_y", "EVENT {0} OF {1}").With(league_->index + 2, league_->events.size()));
-    WriteRaw("next-event-name", level->Name());
+    WriteRaw("next-event-name", league_->IsCourse() ? GetTranslation(LanguageKey::FromData(level->Name())) : level->Name());
     Write("next-event-mode", GameModeData::NameIn(*level, next->mode));
     nextPicture_.Show(Part<doc::Image>("next-event-thumb"), level->GetImageSource(true, false));
 }

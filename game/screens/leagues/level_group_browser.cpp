@@ -137,9 +137,10 @@ void LevelGroupBrowser::AddPreview(int index) {
     event.picture.Show(*image, level->GetImageSource(true, level->wantsToUseUnpublishedData));
     doc::Element& strip = AddBox(*tile, "strip");
     strip.picks = false;
-    AddLabel(strip, fmt::format("{}.  {}", index + 1, level->Name()), "name line");
+    const LanguageKey name = LanguageKey::FromData(level->Name());  // the game's own courses, so the tables know them
+    AddLabel(strip, GetTranslation(LanguageKey::Format("{0}.  {1}", index + 1, name)), "name line");
     if (isLocked) AddLabel(*tile, GetTranslation({"LOCKED"}), "badge");
-    else if (isCurrent) AddLabel(strip, level->Description(), "small line");
+    else if (isCurrent) AddLabel(strip, GetTranslation(LanguageKey::FromData(level->Description())), "small line");
     else AddProgress(strip, event);
     tile->Enable(!isLocked);
     tile->clicked

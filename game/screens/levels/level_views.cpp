@@ -82,7 +82,7 @@ std::string PlaysText(const PublishedLevel& level) {
 std::string ModesText(const PublishedLevel& level) {
     std::string names;
     for (const auto& [tag, players] : level.GameModeData())
-        names += (names.empty() ? "" : "  ·  ") + GetTranslation(GameModeData::NameIn(level, tag));
+        names = Language::Joined({names, names.empty() ? "" : "  ·  ", GetTranslation(GameModeData::NameIn(level, tag))});
     return names;
 }
 

@@ -191,7 +191,8 @@ void FreeroamMap::Show(const FreeroamMapView& view) {
     ShowHost(view);
     if (view.inEvent) WriteText(root, "map-hint", "");
     ShowElement(root, "map-join-code", !view.joinCode.empty());
-    WriteText(root, "map-join-code", Say({"menu_multiplayer_join_code", "Join Code"}) + ": " + view.joinCode);
+    WriteText(root, "map-join-code",
+              Language::Joined({Say({"menu_multiplayer_join_code", "Join Code"}), ": ", view.joinCode}));
     WriteText(root, "map-player-count",
               Say(LanguageKey("menu_multiplayer_freeroam_hud_players", "PLAYERS: {0}").With(view.players)));
     ShowElement(root, "map-ping", view.ping >= 0);
@@ -301,7 +302,7 @@ void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     choice->Enable(view.canStart);
     if (choice->Choices().empty()) {
         std::vector<std::string> choices = levels;
-        choices.push_back(Say({"lvl_community", "Community Levels"}) + "...");
+        choices.push_back(Language::Joined({Say({"lvl_community", "Community Levels"}), "..."}));
         choice->SetChoices(std::move(choices)), choice->SetQuietly(level < 0 ? "" : levels[std::size_t(level)]);
     }
     WriteText(root, "event-auto-toggle",

@@ -296,7 +296,8 @@ void Board::SetHold(int seconds, bool canVote, bool hasVoted, int votes, int nee
     ShowElement(*Root(), "vote-btn", canVote);
     const auto vote = Root()->Find<doc::Button>("vote-btn");
     vote->Enable(!hasVoted);
-    vote->Set(Language::GetTranslation({"mp_drag_go_on", "GO ON WITHOUT THEM"}) + fmt::format(" ({}/{})", votes, needed));
+    vote->Set(Language::Joined(
+        {Language::GetTranslation({"mp_drag_go_on", "GO ON WITHOUT THEM"}), fmt::format(" ({}/{})", votes, needed)}));
 }
 
 void Board::Describe(Type<Board>& t) { t.Name("MultiplayerDragRaceUI").Base<UXMLController>(); }

@@ -111,14 +111,16 @@ void MultiplayerRoomScreen::ShowPlayers() {
     const std::string name = Room::SessionText("SessionName"), code = Room::SessionText("JoinCode");
     WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
     WriteText(*Root(), "joinCode",
-              code.empty() ? "" : Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}) + ": " + code);
+              code.empty()
+                  ? ""
+                  : Language::Joined({Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}), ": ", code}));
     const std::string mode = Room::SessionText("GameModeKey");
-    std::string rules =
-        fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()) +
-        (mode == "freestyle" ? MatchChoices::RunModeTitle(Room::SessionText("RunMode")) : MatchChoices::GamemodeTitle(mode));
+    std::string rules = Language::Joined({fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()),
+                                          mode == "freestyle" ? MatchChoices::RunModeTitle(Room::SessionText("RunMode"))
+                                                              : MatchChoices::GamemodeTitle(mode)});
     if (!Matchmaking()) {
         const std::string id = Room::SessionText("LevelID"), named = Room::SessionText("LevelName");
-        rules += "\n" + MatchChoices::LevelTitle(id, named);
+        rules = Language::Joined({rules, "\n", MatchChoices::LevelTitle(id, named)});
         level_.Show(*Root()->Find("level-picture"), id, named);
         ShowElement(*Root(), "level-picture", true);
     }
@@ -157,8 +159,8 @@ void MultiplayerRoomScreen::ShowStart() {
         else if (waits && room.PlayerCount() >= 2)
             status = Language::GetTranslation({"mp_starting_match", "Starting match..."});
         else if (waits && room.PlayerCount() < 2)
-            status = Language::GetTranslation({"finding_players", "Finding Players"}) + "...\n" +
-                     MatchmakingCoordinator::DescribeSearch();
+            status = Language::Joined({Language::GetTranslation({"finding_players", "Finding Players"}), "...\n",
+                                       MatchmakingCoordinator::DescribeSearch()});
     } else {
         ShowElement(*Root(), "startMatchButton", isHost);
         start->Enable(room.CanStartMatch().empty());
@@ -168,7 +170,7 @@ void MultiplayerRoomScreen::ShowStart() {
                                                                   LanguageKey("host_to_start", "HOST TO START")));
         else if (!room.CanStartMatch().empty())  // somebody's truck is still missing
             status = room.IsAfterMatch() ? Language::GetTranslation({"waiting_for_others", "WAITING FOR OTHERS TO RETURN"})
-                                         : Language::GetTranslation({"updating", "Updating"}) + "...";
+                                         : Language::Joined({Language::GetTranslation({"updating", "Updating"}), "..."});
     }
     start->Set(label);
     WriteText(*Root(), "status", waits ? status : "");

@@ -87,14 +87,16 @@ void SessionList::Show(doc::Element& list, const Join& join) {
             AddLabel(*row->button, "", "caption session-rules");
         }
         row->level.Show(*row->button->Find("", "session-level"), one.levelId, one.levelName);
-        const std::string text = fmt::format("{}   {}/{}   {}", one.lobbyName, one.players, one.maxPlayers,
-                                             MatchChoices::LevelTitle(one.levelId, one.levelName));
+        const std::string text = Language::Joined({one.lobbyName, fmt::format("   {}/{}   ", one.players, one.maxPlayers),
+                                                   MatchChoices::LevelTitle(one.levelId, one.levelName)});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
         std::string rules = one.gameMode == "freestyle" ? MatchChoices::RunModeTitle(one.runMode)
                                                         : MatchChoices::GamemodeTitle(one.gameMode);
-        if (const auto ping = RegionPingService::TryGetPing(one.region)) rules += fmt::format(" · {}ms", *ping);
+        if (const auto ping = RegionPingService::TryGetPing(one.region))
+            rules = Language::Joined({rules, fmt::format(" · {}ms", *ping)});
         const bool isOpen = IsOpen(one.sessionKey);
-        if (!isOpen) rules += " · " + Language::GetTranslation({"mp_opens_soon", "OPENS AGAIN SOON"});
+        if (!isOpen)
+            rules = Language::Joined({rules, " · ", Language::GetTranslation({"mp_opens_soon", "OPENS AGAIN SOON"})});
         if (rules == std::exchange(row->rules, rules)) continue;
         row->button->Find<doc::Label>("", "session-rules")->Set(rules);
         row->button->Enable(isOpen);
@@ -149,13 +151,15 @@ void SessionList::ShowWorlds(doc::Element& list) {
         const int players = live == inWorlds_.end() ? 0 : live->second.first;
         std::string text = fmt::format("{}   {}/{}", world.name, players, world.maxPlayers);
         if (!world.ownerName.empty())
-            text += "   " + Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName));
+            text = Language::Joined(
+                {text, "   ", Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName))});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
         std::string rules = Language::GetTranslation({"FREE ROAM", "FREE ROAM"});
         if (world.hasPassword)
-            rules += " · " + Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"});
+            rules = Language::Joined(
+                {rules, " · ", Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"})});
         if (const auto ping = players ? RegionPingService::TryGetPing(live->second.second) : std::nullopt)
-            rules += fmt::format(" · {}ms", *ping);
+            rules = Language::Joined({rules, fmt::format(" · {}ms", *ping)});
         if (rules != std::exchange(row->rules, rules)) row->button->Find<doc::Label>("", "session-rules")->Set(rules);
         ++row;
     }

@@ -28,9 +28,9 @@ namespace {
 
 // The thresholds are those of the parts in screens/customisation.
 constexpr RewardPreview kRewards[] = {
-    {5, "Exhaust Flames", "flames", 0.12f}, {25, "Adjustable Suspension", "spring", 0.37f},
-    {50, "Parts Colors", "paint", 0.62f},   {75, "Patrol Lights", "patrol", 0.87f},
-    {100, "Custom Tires", "tyre", 0.97f},
+    {5, "Exhaust Flames", "flames", 0.1f}, {25, "Adjustable Suspension", "spring", 0.3f},
+    {50, "Parts Colors", "paint", 0.5f},   {75, "Patrol Lights", "patrol", 0.7f},
+    {100, "Custom Tires", "tyre", 0.9f},
 };
 constexpr float kProgressionMax = 100;
 

@@ -13,16 +13,17 @@ static std::string Say(const LanguageKey& key) { return Language::GetTranslation
 
 std::string BuildWorldContent::Title() const {
     if (!BuildSessionCoordinator::IsNewerThanOurs(world.lockedNetworkVersion)) return world.name;
-    return Say({"menu_multiplayer_freeroam_update_needed", "Update needed"}) + " · " + world.name;
+    return Language::Joined({Say({"menu_multiplayer_freeroam_update_needed", "Update needed"}), " · ", world.name});
 }
 
 std::string BuildWorldContent::Description() const {
-    std::string text =
+    const std::string text =
         world.baseLevelName.empty()
             ? Say({"menu_multiplayer_freeroam_world_default_desc", "Free Roam world"})
             : Say(LanguageKey("menu_multiplayer_freeroam_world_base_map", "Base map: {0}").With(world.baseLevelName));
-    if (world.closed) text += "  ·  " + Say({"menu_multiplayer_freeroam_world_is_closed", "Closed"});
-    else if (!world.listed) text += "  ·  " + Say({"menu_multiplayer_freeroam_world_is_private", "Private"});
+    if (world.closed) return Language::Joined({text, "  ·  ", Say({"menu_multiplayer_freeroam_world_is_closed", "Closed"})});
+    if (!world.listed)
+        return Language::Joined({text, "  ·  ", Say({"menu_multiplayer_freeroam_world_is_private", "Private"})});
     return text;
 }
 

@@ -58,7 +58,7 @@ void FreeroamWorldsMenu::Fill() {
     std::vector<std::string> titles;
     for (const RoamPlace& place : places_) titles.push_back(place.title);
     auto& choice = Part<doc::Dropdown>("arena");
-    titles.push_back(Language::GetTranslation({"lvl_community", "Community Levels"}) + "...");
+    titles.push_back(Language::Joined({Language::GetTranslation({"lvl_community", "Community Levels"}), "..."}));
     choice.SetChoices(std::move(titles));
     choice.Choose(0);
     OnClick("close", [this] { Close(); });

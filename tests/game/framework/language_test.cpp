@@ -94,6 +94,10 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
         EXPECT_EQ(GetTranslation(LanguageId::Arabic, LanguageKey::Raw(once)), once);
     }
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, {"unknown", "Not <b>yet</b> translated."}), "Not <b>yet</b> translated.");
+    Language::SetLanguage(LanguageId::Arabic);
+    EXPECT_EQ(Language::Joined({GetTranslation({"quit"}), ": ", "CM7"}),
+              GetTranslation(LanguageKey::Format("{0}: {1}", LanguageKey("quit"), "CM7")));
+    EXPECT_EQ(Language::Joined({"Mud", ": ", "CM7"}), "Mud: CM7");
     EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\n!ab\n.בא") << "each line has its own full stop";
     EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
 }

@@ -75,7 +75,7 @@ Task<> ShowQualifyingTable(Ref<UIEndDragQualify> screen, QualifyingTable table) 
     screen->SetVisibility(true);
     for (std::size_t i = 0; i < table.rows.size(); i++) Fill(*screen, *screen->dragItem[i], table.rows[i]);
     screen->scrollList->ScrollTo(int(table.ownRow), 2);
-    screen->position->Set(ToFormattedOrdinal(table.position));
+    screen->position->Set(ToLocalizedOrdinal(table.position));
     screen->position->Hide(!table.qualified);
     screen->qualified->Hide(!table.qualified);
     screen->didnotqualify->Hide(table.qualified);

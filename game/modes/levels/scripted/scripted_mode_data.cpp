@@ -209,7 +209,7 @@ std::optional<std::string> ScriptedModeData::StartTest(const Id& id) {
     if (!entry || RuntimeEditorPlayMode::IsPlayModeActive()) return std::nullopt;
     auto& button = *engine::Find::First<PlayModeButtonHelper>(Inactive::Include);
     if (IsMod(entry)) {
-        if (!entry->enabled) return entry->name + ": " + Language::GetTranslation({"OFF", "OFF"});
+        if (!entry->enabled) return Language::Joined({entry->name, ": ", Language::GetTranslation({"OFF", "OFF"})});
         const auto modeId = ModScopes::CustomModeId(entry->scope);
         entry = modeId ? ModCatalog::Find(Modes(), *modeId) : nullptr;
         if (!entry) return button.OpenGameModePopup(), std::nullopt;

@@ -29,6 +29,7 @@ namespace game {
 
 using namespace InspectorControlFactory;
 using Language::GetTranslation;
+using Language::Joined;
 using ScriptEnvironment::EntryContext;
 
 static constexpr Colour kTrouble{1, 0.45f, 0.35f, 1}, kFaint{1, 1, 1, 0.7f};
@@ -111,14 +112,16 @@ std::optional<std::string> ScriptedModeData::NotUsedIn(const ScriptEntry& mod) c
     for (const GameModeData* mode : engine::Find::First<GameModesData>(Inactive::Include)->AvailableModes()) {
         if (mode == this || !mode->GameModeEnabled()) continue;
         if (ModScopes::RunsIn(mod.scope, mode->GamemodeTag(), {})) return std::nullopt;
-        playing += (playing.empty() ? "" : ", ") + GetTranslation(mode->DisplayName());
+        playing = Joined({playing, playing.empty() ? "" : ", ", GetTranslation(mode->DisplayName())});
     }
     return playing;
 }
 
 std::string ScriptedModeData::ModStatus(const ScriptEntry& mod) const {
     std::string state;
-    const auto add = [&](const LanguageKey& text) { state += (state.empty() ? "" : "  ·  ") + GetTranslation(text); };
+    const auto add = [&](const LanguageKey& text) {
+        state = Joined({state, state.empty() ? "" : "  ·  ", GetTranslation(text)});
+    };
     if (!mod.enabled) add({"OFF", "OFF"});
     else if (mod.Problem(EntryContext())) {
         const auto missing = std::ranges::count_if(
@@ -285,11 +288,11 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
             if (each.field == setting->field) continue;
             const bool isObject = each.kind == Object || each.kind == ObjectList || each.kind == Prefab;
             const std::string value = each.ValueOrDefault(entry.values);
-            all += (all.empty() ? "" : "\n") + GetTranslation(LanguageKey::FromData(each.label)) + ": " +
-                   (value.empty()       ? "—"
-                    : isObject          ? "✓"
-                    : each.kind == Bool ? value == "1" ? "✓" : "✗"
-                                        : value);
+            all = Joined({all, all.empty() ? "" : "\n", GetTranslation(LanguageKey::FromData(each.label)), ": ",
+                          value.empty()       ? "—"
+                          : isObject          ? "✓"
+                          : each.kind == Bool ? value == "1" ? "✓" : "✗"
+                                              : value});
         }
         StringLabelProperty(*this, all, "PropertyList", parent, kFaint);
     }
@@ -299,7 +302,7 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
         RangeProperty(*this, setting->label, kind == Int ? "PropertyInt" : "PropertyFloat", setting->min, setting->max,
                       parent);
     else if (kind == Object || kind == ObjectList) {
-        StringLabelProperty(*this, GetTranslation(LanguageKey::FromData(setting->label)) + ": " + ShownObjects(),
+        StringLabelProperty(*this, Joined({GetTranslation(LanguageKey::FromData(setting->label)), ": ", ShownObjects()}),
                             "PropertyObjectName", parent);
         Button(*this, "PickInLevel", {"Pick In Level", "Pick In Level"}, parent);
         Button(*this, "ClearProperty", {"Clear", "Clear"}, parent);
@@ -318,7 +321,8 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
 std::string ScriptedModeData::ShownObjects() const {
     const auto setting = SelectedProperty();
     if (!setting) return "";
-    if (!picking_.empty() && picking_ == setting->field) return GetTranslation({"Pick In Level", "Pick In Level"}) + "...";
+    if (!picking_.empty() && picking_ == setting->field)
+        return Joined({GetTranslation({"Pick In Level", "Pick In Level"}), "..."});
     const std::string stored = SelectedValue();
     const bool isList = setting->kind == ScriptPropertyKind::ObjectList;
     std::string names;

@@ -28,7 +28,7 @@ ResourceHandle<Texture> Held(Ref<Texture> texture) {
 }
 
 std::string Joined(const std::string& age, const std::string& detail) {
-    return age.empty() || detail.empty() ? age + detail : age + " · " + detail;
+    return Language::Joined({age, age.empty() || detail.empty() ? "" : " · ", detail});
 }
 
 std::string AgeOf(const Parse::Record& record) {
@@ -137,12 +137,12 @@ std::string LiveryContent::Description() const {
     if (event->IsEdit()) {
         const std::string change = TruncatePrompt(event->editPrompt(), kShownPrompt - 1);
         const std::string edit = Language::GetTranslation(LanguageKey("edit", "edit"));
-        return Joined(AgeOf(*event), change.empty() ? edit : edit + ": " + change);
+        return Joined(AgeOf(*event), change.empty() ? edit : Language::Joined({edit, ": ", change}));
     }
     std::string detail = TruncatePrompt(StripNamePlacement(event->userPrompt()), kShownPrompt - 1);
     if (detail.empty() && editCount > 0) {
         const char* const edits = editCount == 1 ? "edit" : "edits";
-        detail = fmt::format("{} {}", editCount, Language::GetTranslation(LanguageKey(edits, edits)));
+        detail = Language::Joined({std::to_string(editCount), " ", Language::GetTranslation(LanguageKey(edits, edits))});
     }
     return Joined(AgeOf(*event), detail);
 }

@@ -58,7 +58,7 @@ void Item::Set(BoardRow row, std::string_view board) {
     MarkPlace(*this, row.rank);
     Class("is-user", row.isUser);
     Class("is-full-power", TruckOf(row) && row.horsepower == Database::FindTruckMaxHorsePower(TruckOf(row)));
-    WriteText(*this, "placement", ToFormattedOrdinal(row.rank));
+    WriteText(*this, "placement", ToLocalizedOrdinal(row.rank));
     WriteText(*this, "username", EscapeRichText(row.name));
     WriteText(*this, "horsepower", row.horsepower == 0 ? "-----" : std::to_string(row.horsepower));
     WriteText(*this, "score", Leaderboards::FormatScore(board, row.score));

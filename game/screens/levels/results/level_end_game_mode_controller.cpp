@@ -205,7 +205,7 @@ void Controller::SetUpScreenshotUI(const RunStanding& standing) {
           ParseAccountAPI::User() ? LanguageKey::Raw(ParseAccountAPI::Username()) : LanguageKey("guest_username", "Guest"));
     Write("card-plays", LanguageKey("level_play_count", "Plays: {0}").With(run_.level->HighestPlayCount()));
     WriteText(card, "card-score", score > 0 ? Leaderboards::FormatScore(run_.Board(), score) : "-----");
-    WriteText(card, "card-rank", standing.userRank > 0 ? ToFormattedOrdinal(standing.userRank) : "");
+    WriteText(card, "card-rank", standing.userRank > 0 ? ToLocalizedOrdinal(standing.userRank) : "");
     LevelLeaderboardUIItem::MarkPlace(card, standing.userRank);
     const int before = std::exchange(shownRank_, standing.userRank);
     ShowPart("card-move", standing.userRank > 0);
