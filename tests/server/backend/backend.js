@@ -1,4 +1,5 @@
 // A backend with an empty database, and what a client sends to it.
+const assert = require('node:assert/strict');
 const {spawn} = require('node:child_process');
 const {once} = require('node:events');
 const fs = require('node:fs');
@@ -75,6 +76,12 @@ class Backend {
   }
   call(name, parameters = {}, session = undefined) {
     return this.send('POST', `functions/${name}`, parameters, session);
+  }
+  // What the function gives. Whoever expects to be refused uses `call`.
+  async result(session, name, parameters) {
+    const {result, code, error} = await this.call(name, parameters, session);
+    assert.equal(code, undefined, `${name}: ${error}`);
+    return result;
   }
   // Milliseconds since 1970, by the server's clock.
   now() {

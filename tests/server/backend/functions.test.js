@@ -9,11 +9,7 @@ after(() => backend.stop());
 
 test('every function that saves finds its fields', async () => {
   const anna = await backend.join('Anna');
-  const call = async (name, parameters) => {
-    const {result, code, error} = await backend.call(name, parameters, anna);
-    assert.equal(code, undefined, `${name}: ${error}`);
-    return result;
-  };
+  const call = (name, parameters) => backend.result(anna, name, parameters);
   const content = {name: 'Canyon', gameModes: [1], gameModeData: {DRAG: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), thumbnailBytes: bytes(9)};
   const level = (await call('SaveLevel_v6', content)).level.objectId;
   const {objectId} = await call('SaveCommunityGameMode',

@@ -16,11 +16,7 @@ before(async () => {
 });
 after(() => backend.stop());
 
-async function call(as, name, parameters) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 
 // The same numbers in each run.
 class Dice {

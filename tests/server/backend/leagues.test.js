@@ -8,11 +8,7 @@ let backend;
 before(async () => backend = await Backend.start());
 after(() => backend.stop());
 
-async function call(as, name, parameters) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 const refused = async (as, name, parameters) => (await backend.call(name, parameters, as)).code;
 
 async function publish(owner, name, more) {

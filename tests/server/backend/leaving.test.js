@@ -8,11 +8,7 @@ let backend;
 before(async () => backend = await Backend.start());
 after(() => backend.stop());
 
-async function call(as, name, parameters) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 const idOf = async as => (await backend.send('GET', 'users/me', undefined, as)).objectId;
 
 test('who asks for it is gone after a week, with all that names them, and what others use stays', async () => {

@@ -11,11 +11,7 @@ let backend;
 before(async () => backend = await Backend.start());
 after(() => backend.stop());
 
-async function call(as, name, parameters) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 const sql = text => execFileSync('psql', ['-h', path.join(backend.folder, 'database'), '-U', 'backend', '-d', 'postgres', '-qAtc', text], {encoding: 'utf8'}).trim();
 
 const seed = Math.floor(Math.random() * 2 ** 31);

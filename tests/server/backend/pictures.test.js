@@ -9,11 +9,7 @@ let backend;
 before(async () => backend = await Backend.start());
 after(() => backend.stop());
 
-async function call(as, name, parameters = {}) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 const record = async (className, id, as) => await backend.send('GET', `classes/${className}/${id}`, undefined, as);
 async function waitFor(url) {
   let reply;

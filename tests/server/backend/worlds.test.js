@@ -16,11 +16,7 @@ before(async () => {
 });
 after(() => backend.stop());
 
-async function call(as, name, parameters) {
-  const {result, code, error} = await backend.call(name, parameters, as);
-  assert.equal(code, undefined, `${name}: ${error}`);
-  return result;
-}
+const call = (as, name, parameters) => backend.result(as, name, parameters);
 const refusal = async (as, name, parameters) => (await backend.call(name, parameters, as)).error;
 const idOf = async as => (await backend.send('GET', 'users/me', undefined, as)).objectId;
 const data = text => Buffer.from(text).toString('base64');
