@@ -112,14 +112,17 @@ void Jukebox::SetPlaylist(std::string_view name) {
     if (found != playlists.end()) currentPlaylist = int(found - playlists.begin());
 }
 
-// The current one, if there is no other.
+// None of the last four, as far as there are others.
 int Jukebox::DrawAnother(bool playableOnly) {
+    constexpr int kRest = 4;
+    const std::vector<Song>& songs = *Songs();
     std::vector<int> others;
-    for (int i = 0; const Song& song : *Songs()) {
-        if (i != currentSong && (song.playable || !playableOnly)) others.push_back(i);
-        i++;
-    }
-    return others.empty() ? currentSong : others[std::size_t(chance_.Range(0, int(others.size())))];
+    for (int i = 0; i < int(songs.size()); i++)
+        if (i != currentSong && (songs[std::size_t(i)].playable || !playableOnly)) others.push_back(i);
+    if (others.empty()) return currentSong;
+    std::ranges::sort(others, {}, [&](int i) { return songs[std::size_t(i)].lastPlayed; });
+    const int rested = std::max(int(others.size()) - (kRest - 1), 1);  // the current one rests, too
+    return others[std::size_t(chance_.Range(0, rested))];
 }
 
 void Jukebox::Step(int direction) {
@@ -172,6 +175,7 @@ void Jukebox::SkipUnplayable() {
 
 void Jukebox::Begin(AudioClip& clip) {
     skipped_ = 0;
+    if (Song* song = Current()) song->lastPlayed = ++played_;
     source_->Stop();
     source_->SetClip(&clip);
     SetVolume();

@@ -22,6 +22,7 @@ struct Song {
     engine::Ref<engine::AudioClip> clip = {};
     std::string artist = {}, title = {};
     bool playable = false;  // by chance; any song can be asked for by its title
+    int lastPlayed = 0;     // as the how manieth of all; 0: never
 
     std::string Text() const { return artist.empty() ? title : artist + " - " + title; }
     static void Describe(engine::Type<Song>&);
@@ -109,6 +110,7 @@ private:
     engine::Operation clipHandle_;  // of the song that plays
     int loadGeneration_ = 0;        // a load that ends under another one comes too late
     int skipped_ = 0;               // songs in a row that had no clip
+    int played_ = 0;                // songs so far
     engine::Random chance_{0};      // of its own: what others draw must not depend on music
 };
 

@@ -65,6 +65,16 @@ TEST_F(JukeboxTest, ChanceTakesAnotherPlayableSongIfThereIsOne) {
     EXPECT_EQ(heard_, (Titles{"C", "A", "C", "C"}));
 }
 
+TEST_F(JukeboxTest, ChanceLeavesTheLastFourSongsAlone) {
+    constexpr std::size_t kRest = 4;
+    jukebox_.random = true;
+    for (const char* title : {"D", "E", "F", "G", "H"}) jukebox_.playlists[0].songs.push_back(Short(title));
+    for (int i = 0; i < 40; i++) Jukebox::NextTrack();
+    ASSERT_EQ(heard_.size(), 40u);
+    for (std::size_t i = kRest; i < heard_.size(); i++)
+        for (std::size_t before = i - kRest; before < i; before++) EXPECT_NE(heard_[i], heard_[before]) << i;
+}
+
 TEST_F(JukeboxTest, APlaylistWithoutClipsFallsSilent) {
     for (Song& song : jukebox_.playlists[0].songs) song.clip = {};
     Jukebox::Play();
