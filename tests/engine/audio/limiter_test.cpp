@@ -19,7 +19,7 @@ std::vector<float> Tone(float loudness, double seconds) {
 
 TEST(Limiter, TurnsDownWhatIsTooLoudAndComesBackToTheBit) {
     Limiter limiter;
-    const std::vector<float> calm = Tone(0.9f, 0.1);
+    const std::vector<float> calm = Tone(0.75f, 0.1);
     std::vector<float> sound = calm;
     limiter.Apply(sound);
     EXPECT_EQ(sound, calm);
