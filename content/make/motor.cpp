@@ -21,23 +21,23 @@ struct Take {
 
 // The game plays them at volumes of its own: idle 11 dB below the drive loop, the others 1 and 3 dB.
 constexpr Take kTakes[] = {
-    {"_idle", {{1, 1}, {0.1f, 0.1f}, 4}, {-2, -2}},
+    {"_idle", {{1, 1}, {0.1f, 0.1f}, 4}, {0, 0}},
     {"_revup", {{1, 5}, {0.6f, 1}, 1.5f, 0.7f}, {-3, 1}},
     {"_drive", {{5, 5}, {1, 1}, 4}, {0, 0}},
-    {"_revdown", {{5, 1}, {0.6f, 0.05f}, 2.2f, 0.9f}, {-10, 2}},
+    {"_revdown", {{5, 1}, {0.6f, 0.05f}, 2.2f, 0.9f}, {-8, -0.5f}},
 };
 
 // Makes each moment as loud as its speed asks for, whatever the motor makes of it.
 void Balance(Samples& sound, const Take& take) {
-    constexpr float kDriving = 0.145f;  // of the drive loop, on average
+    constexpr float kDriving = 0.1f;  // of the drive loop, on average
     std::vector<double> power{0};
     for (const float x : sound) power.push_back(power.back() + double(x) * x);
     const std::size_t reach = take.run.Loops() ? sound.size() : kRate / 5;  // holds a whole turn of any motor at idle
     for (std::size_t i = 0; i < sound.size(); i++) {
         const std::size_t first = i - std::min(i, reach), last = std::min(i + reach, sound.size());
         const float average = float(std::sqrt((power[last] - power[first]) / double(last - first)));
-        const float left = std::pow(1 - Clamp01(float(i) / float(sound.size()) / take.run.reached), 1.7f);
-        const float slow = take.run.speed.y < take.run.speed.x ? 1 - left : left;
+        const float left = 1 - Clamp01(float(i) / float(sound.size()) / take.run.reached);
+        const float slow = take.run.speed.y < take.run.speed.x ? 1 - std::pow(left, 2.5f) : std::pow(left, 1.7f);
         const float wanted = take.loudness.y + (take.loudness.x - take.loudness.y) * slow;
         sound[i] = std::tanh(sound[i] * kDriving / std::max(average, 1e-6f) * std::pow(10.f, wanted / 20));
     }
@@ -58,7 +58,7 @@ Motor ReadMotor(const Node& line) {
     return motor;
 }
 
-const engine::Maker motor{".motor", 5, [](const Node& recipe, std::string_view path) {
+const engine::Maker motor{".motor", 6, [](const Node& recipe, std::string_view path) {
                               const Motor motor = ReadMotor(recipe);
                               MadeFiles made;
                               for (const Take& take : kTakes) {

@@ -209,6 +209,7 @@ void Sounding::AddOrders(std::vector<VoiceOrder>& orders) {
 
 // ---- Listener, group, descriptions
 
+Vec3 AudioListener::Place() { return ear; }
 void AudioListener::OnEnable() { listeners.push_back(this); }
 void AudioListener::OnDisable() { std::erase(listeners, this); }
 

@@ -50,8 +50,8 @@ public:
     float operator()(float near, float far, float load) {
         float y = 1.1f * near + 0.9f * far;
         y += loudChest_ * chest_(y);
-        y -= rumble_(y);
-        return again_(muffled_(std::tanh(y * (0.93f + 0.6f * load))));
+        y = std::tanh(y * (0.93f + 0.6f * load));  // lopsided strokes leave it off centre
+        return again_(muffled_(y - rumble_(y)));
     }
 
 private:
@@ -59,6 +59,21 @@ private:
     Ringing chest_;
     float loudChest_;
     LowPass rumble_{50}, muffled_{4000}, again_{3000};
+};
+
+// The blower's teeth, which sing once and twice for each that passes. It blows unevenly, or it would whistle.
+class Blower {
+public:
+    float operator()(double turned, float noise) {
+        const float strength = 0.2f + 40 * flutter_(noise);
+        const float once = std::sin(kTurn * float(std::fmod(turned * kTeeth, 1)));
+        const float twice = std::sin(kTurn * float(std::fmod(turned * 2 * kTeeth, 1)));
+        return strength * (0.02f * once + 0.012f * twice);
+    }
+
+private:
+    static constexpr int kTeeth = 22;  // in two turns of the shaft
+    LowPass flutter_{25};
 };
 
 // One bank of cylinders with its pipe.
@@ -91,9 +106,10 @@ Samples Play(const Motor& motor, const MotorRun& run) {
     Exhaust exhausts[] = {{motor.pipes.x, motor.knock}, {motor.pipes.y, motor.knock}};
     Ear ears[] = {Ear(motor.chest), Ear(motor.chest)};
     LowPass air(140);
+    Blower blower;
     // A loop is played twice, and the second pass kept: so its echoes run over the seam.
     for (int pass = run.Loops() ? 0 : 1; pass < 2; pass++) {
-        Hiss hiss(motor.seed);
+        Hiss hiss(motor.seed), gusts(motor.seed + 1);
         double turned = 0;
         int fired = -1;
         for (std::size_t i = 0; i < sound.size(); i += 2) {
@@ -121,9 +137,7 @@ Samples Play(const Motor& motor, const MotorRun& run) {
             const float left = exhausts[0](dies, load, hiss()), right = 0.75f * exhausts[1](dies, load, hiss());
             const float suck = std::pow(std::sin(kTurn / 2 * float(strokes - std::floor(strokes))), 2.f);
             const float intake = 6.2f * motor.chest * load * air(hiss()) * (0.3f + 0.7f * suck);
-            const float whine = motor.blower * load *
-                                (0.04f * std::sin(kTurn * float(std::fmod(turned * 22, 1))) +
-                                 0.025f * std::sin(kTurn * float(std::fmod(turned * 44, 1))));
+            const float whine = motor.blower * load * blower(turned, gusts());
             sound[i] = ears[0](left, right, load) + intake + whine;
             sound[i + 1] = ears[1](right, left, load) + intake + whine;
         }

@@ -22,6 +22,7 @@ using namespace engine;
 namespace game {
 
 static constexpr double kInputEvery = 0.3;  // seconds
+static constexpr float kReach = 75;         // metres
 
 // How all motors are recorded, see content/make/motor.cpp. The drive loop turns so many times faster than the idle loop, and
 // the other two go from one speed to the other in these shares of their time, fast at first.
@@ -56,7 +57,7 @@ TruckEngine::Voice TruckEngine::NewVoice(const Ref<AudioClip>& clip, bool loops)
     source.spatialBlend = 1;
     source.rolloff = Rolloff::Linear;
     source.minDistance = 0;
-    source.maxDistance = 75;
+    source.maxDistance = kReach;
     return {&source, maxVolume, source.volume};
 }
 
@@ -69,15 +70,21 @@ void TruckEngine::Initialise() {
     sourceRevUp_ = NewVoice(revup, false);
     sourceRevDown_ = NewVoice(revdown, false);
     sourceDrive_ = NewVoice(drive, true);
+    chance_.Seed(int(sounding_.size()));
+    tune_ = sounding_.empty() ? 1 : chance_.Range(0.97f, 1.03f);  // equal ones in unison would sound like one big one
+    sounding_.push_back(this);
     OnUnpause();
 }
 
 void TruckEngine::Deinitialise() {
     if (!std::exchange(isInit_, false)) return;
+    std::erase(sounding_, this);
     CancelCalls();
     updating_ = false;
     for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) Destroy(voice.source.Get());
 }
+
+void TruckEngine::OnDestroy() { std::erase(sounding_, this); }
 
 void TruckEngine::SetVolume(float volume) {
     for (TruckEngine* engine : Find::All<TruckEngine>()) {
@@ -121,7 +128,7 @@ float TruckEngine::HeardRevs() const {
     if (sourceDrive_.Playing()) return kSpan * drivePitch_;
     if (sourceRevUp_.Playing()) return std::pow(kSpan, WayAfter(sourceRevUp_.Share() / kRevUpShare));
     if (sourceRevDown_.Playing())
-        return std::pow(kSpan, 1 - WayAfter(sourceRevDown_.Share() / kRevDownShare)) * sourceRevDown_.source->pitch;
+        return std::pow(kSpan, 1 - WayAfter(sourceRevDown_.Share() / kRevDownShare)) * sourceRevDown_.source->pitch / tune_;
     return 1;
 }
 
@@ -136,7 +143,7 @@ void TruckEngine::UpdateInput() {
     const float revs = Lerp(Clamp01(Revs() * rpmMultiplier), WheelRevs(), wheelShare);
     driveTargetPitch_ = isInReverse_ ? Lerp(minReversePitch, maxReversePitch, revs) : Lerp(minPitch, maxPitch, revs);
     if (!carController->isInit) return;
-    if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.volume, 1);
+    if (!sourceIdle_.Playing()) sourceIdle_.Start(sourceIdle_.volume, tune_);
 
     const bool reving = sourceRevUp_.Playing(), driving = sourceDrive_.Playing();
     if (throttle_ > lastThrottle_ && !reving && !driving && reverseThrottle_ == 0) RevUp();
@@ -153,7 +160,7 @@ void TruckEngine::UpdateInput() {
 
 void TruckEngine::RevUp() {
     lastRevVolume_ = revVolumeModifier * maxVolume;
-    sourceRevUp_.Start(lastRevVolume_, 1, kRevUpShare * ShareFor(WayUp(HeardRevs())));
+    sourceRevUp_.Start(lastRevVolume_, tune_, kRevUpShare * ShareFor(WayUp(HeardRevs())));
     sourceRevDown_.Stop();
     onEngineRev.Raise();
     sourceRevUp_.target = maxVolume;
@@ -192,7 +199,7 @@ void TruckEngine::RevDown() {
         const float revs = HeardRevs();
         sourceDrive_.Stop();
         sourceRevUp_.Stop();
-        sourceRevDown_.Start(revDownVolumeModifier * maxVolume, std::max(1.f, revs / kSpan),
+        sourceRevDown_.Start(revDownVolumeModifier * maxVolume, tune_ * std::max(1.f, revs / kSpan),
                              kRevDownShare * ShareFor(1 - WayUp(revs)));
         onEngineRev.Raise();
     }
@@ -216,6 +223,8 @@ void TruckEngine::OnUpdate() {
         Smoke(seconds);
         FollowPitch(seconds);
         Breathe(seconds);
+        room_ = MoveTowards(room_, Room(), 2 * seconds);
+        for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) voice.source->volume *= room_;
     } else {
         SmokeSilently(seconds);
     }
@@ -230,19 +239,51 @@ void TruckEngine::FollowPitch(float seconds) {
     if (std::exchange(glideTo_, target) != target) glide_ = std::abs(target - drivePitch_) / float(kInputEvery);
     drivePitch_ = MoveTowards(drivePitch_, target, std::min(glide_, kFastest * drivePitch_) * seconds);
     AudioSource& down = *sourceRevDown_.source;
-    down.pitch = MoveTowards(down.pitch, 1, 0.5f * seconds);  // it began above the speed that was recorded
+    down.pitch = MoveTowards(down.pitch, tune_, 0.5f * seconds);  // it began above the speed that was recorded
 }
 
-// No engine holds its speed exactly, and the limiter holds it by leaving out strokes.
+// No engine holds its speed exactly, and it works less once it has gathered speed.
 void TruckEngine::Breathe(float seconds) {
-    constexpr float kWaver = 0.01f, kWavers = 4;                       // share of the pitch, bumps a second
-    constexpr float kLimit = 0.99f, kCutEvery = 0.11f, kCut = 0.045f;  // share of the revs, seconds
+    constexpr float kWaver = 0.01f, kWavers = 4;                 // share of the pitch, bumps a second
+    constexpr float kSteady = 0.75f, kRests = 0.5f, kWakes = 4;  // loudness at a steady speed; how soon, a second
     breath_ += seconds;
-    float pitch = 1 + kWaver * (Noise(breath_ * kWavers, 0) - 0.5f), volume = 1;
-    limiterTime_ = throttle_ > 0 && drivePitch_ > kLimit * maxPitch ? limiterTime_ + seconds : 0;
-    if (std::fmod(limiterTime_, kCutEvery) > kCutEvery - kCut) pitch *= 0.975f, volume = 0.6f;
-    sourceDrive_.source->pitch = drivePitch_ * pitch;
-    sourceDrive_.source->volume *= volume;
+    const bool gathersSpeed = driveTargetPitch_ > 1.005f * drivePitch_;
+    effort_ = MoveTowards(effort_, gathersSpeed, (gathersSpeed ? kWakes : kRests) * seconds);
+    const float cut = LimiterCut(seconds);
+    sourceDrive_.source->pitch =
+        tune_ * drivePitch_ * (1 + kWaver * (Noise(breath_ * kWavers, 0) - 0.5f)) * Lerp(0.96f, 1, cut);
+    sourceDrive_.source->volume *= Lerp(kSteady, 1, effort_) * cut;
+}
+
+// At its highest speed an engine is held back by leaving out strokes, never twice alike. Gives what is left of its loudness.
+float TruckEngine::LimiterCut(float seconds) {
+    constexpr float kLimit = 0.99f;  // share of the highest speed
+    if (throttle_ == 0 || drivePitch_ < kLimit * maxPitch) return 1;
+    cutIn_ -= seconds;
+    if (cutIn_ < -cutFor_) {
+        cutIn_ = chance_.Range(0.05f, 0.2f), cutFor_ = chance_.Range(0.02f, 0.07f), cutTo_ = chance_.Range(0.5f, 0.75f);
+    }
+    return cutIn_ < 0 ? cutTo_ : 1;
+}
+
+// ---- Among others
+
+float TruckEngine::Nearness() const {
+    return Clamp01(1 - Distance(GetTransform().Position(), AudioListener::Place()) / kReach);
+}
+
+// The nearest is heard whole, and all others together are no louder than a share of it: eight would drown out one's own.
+float TruckEngine::Room() const {
+    constexpr float kOthers = 0.6f;
+    const float own = Nearness();
+    float nearest = own, all = own * own;
+    for (const TruckEngine* engine : sounding_) {
+        if (engine == this) continue;
+        const float near = engine->Nearness();
+        nearest = std::max(nearest, near), all += near * near;
+    }
+    const float others = std::sqrt(std::max(all - nearest * nearest, 0.f)), most = kOthers * nearest;
+    return own == nearest || others <= most ? 1 : most / others;
 }
 
 // ---- Exhaust

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/core/event.h"
+#include "engine/core/random.h"
 #include "game/framework/core/pausable.h"
 
 namespace engine {
@@ -41,6 +44,7 @@ public:
     static void SetVolume(float);  // of all engines that run
 
     void OnUpdate() override;
+    void OnDestroy() override;
     void OnPause() override;
     void OnUnpause() override;
 
@@ -68,18 +72,26 @@ private:
     void RevDown();
     void FollowPitch(float seconds);
     void Breathe(float seconds);
+    float LimiterCut(float seconds);
     void Smoke(float seconds);
     void SmokeSilently(float seconds);
     void PuffOnShift(float seconds);
+    float Nearness() const;   // to the ear, as a share of its loudness there
+    float Room() const;       // what others leave it of its loudness
     float Revs() const;       // 0 at idle, 1 at the limit
     float WheelRevs() const;  // the same, if no clutch slipped
+
+    static inline std::vector<TruckEngine*> sounding_;
 
     Voice sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_;
     float throttle_ = 0, lastThrottle_ = 0, reverseThrottle_ = 0, lastReverseThrottle_ = 0;
     float load_ = 0, lastRevVolume_ = 0;
     float idleTargetVolumeSpeed_ = 3, revTargetVolumeSpeed_ = 7;
     float drivePitch_ = 1, driveTargetPitch_ = 1, glideTo_ = 1, glide_ = 0;  // glide: towards it, a second
-    float breath_ = 0, limiterTime_ = 0;                                     // seconds
+    float breath_ = 0, effort_ = 0;                                          // seconds; 0 at a steady speed to 1
+    engine::Random chance_{1};                  // of its own: what others draw must not depend on sounds
+    float cutIn_ = 0, cutFor_ = 0, cutTo_ = 1;  // the limiter's next cut: seconds, loudness
+    float room_ = 1, tune_ = 1;                 // tune: of the pitch, for engines that are heard together
     bool decreaseLoad_ = false, isInReverse_ = false, isInit_ = false, updating_ = false;
     float idlePulseTimer_ = 0, shiftBoostTimer_ = 0, shiftBoostStrength_ = 0;
 };

@@ -19,12 +19,12 @@ using namespace engine;
 namespace game {
 namespace {
 
-constexpr float SurfaceVolume = 0.16f, SkidVolume = 0.22f;
+constexpr float SurfaceVolume = 0.16f, SkidVolume = 0.17f;
 constexpr float MinAudibleSpeed = 0.6f, FullVolumeSpeed = 14;             // m/s
 constexpr float VolumeAttack = 9, VolumeRelease = 5, PitchSmoothing = 7;  // a second
 constexpr float kSilence = 0.001f;
 constexpr float kFlight = 0.15f, kSoftLanding = 1.2f, kHardLanding = 14;  // seconds, m/s into the ground
-constexpr float kLandingVolume = 0.62f;                                   // of each wheel: four often land at once
+constexpr float kLandingVolume = 0.5f;                                    // of each wheel: four often land at once
 
 // Linear until full volume, from nowhere else heard.
 AudioSource& CreateSource(SceneObject& owner) {
@@ -144,20 +144,23 @@ void WheelAudio::Land(Sound& sound, Vec3 normal, int wheel) const {
     const float hit = Clamp01((-Dot(falling_, normal) - kSoftLanding) / (kHardLanding - kSoftLanding));
     if (hit <= 0 || !bank_->landing) return;
     AudioSource& source = *sound.thump;
-    source.volume = kLandingVolume * std::sqrt(hit);
+    source.volume = kLandingVolume * std::pow(hit, 0.7f);
     source.pitch = 1.15f - 0.3f * hit + 0.04f * float(wheel);  // four alike would ring
     source.Play();
     Crowd::Stir(0.8f * hit);
 }
 
-// Goes on at the same point of the other recording.
+// Goes on at the same point of the other recording. Each wheel begins at a point of its own: in unison they would roar.
 void WheelAudio::Switch(Sound& sound, const Voice& voice) {
+    static int begun = 0;
     AudioSource& source = *sound.surface;
-    const float time = source.IsPlaying() ? source.Time() : 0;
+    const bool goesOn = source.IsPlaying();
+    const float time = goesOn ? source.Time() : 0;
     sound.surfaceGain = voice.gain;
     source.SetClip(voice.clip);
     if (!voice.clip) return;
-    source.SetTime(std::min(time, voice.clip->Length() - 0.01f));
+    const float length = voice.clip->Length();
+    source.SetTime(goesOn ? std::min(time, length - 0.01f) : std::fmod(0.618f * float(++begun % 100), 1.f) * length);
     source.Play();
 }
 

@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <memory>
+#include <vector>
 
 #include "engine/audio/audio.h"
 #include "engine/audio/source.h"
@@ -33,22 +35,6 @@ protected:
     }
     ~FinalMix() override { Audio::SetTap({}); }
 
-    struct Heard {
-        float loudness = 0, peak = 0;  // decibels below full scale; share of it
-        float pitch = 0;               // Hz
-    };
-    Heard Listen(double seconds) {
-        heard_.clear();
-        Run(seconds);
-        Heard result;
-        double sum = 0;
-        for (const float sample : heard_)
-            sum += double(sample) * sample, result.peak = std::max(result.peak, std::abs(sample));
-        result.loudness = float(10 * std::log10(sum / double(heard_.size()) + 1e-12));
-        result.pitch = Pitch();
-        return result;
-    }
-
     Recording Take(const char* name, double seconds) {
         heard_.clear();
         Run(seconds);
@@ -57,52 +43,75 @@ protected:
         return taken;
     }
 
-    // Of the strokes, which repeat: the shift at which the sound is most like itself.
-    float Pitch() const {
-        constexpr int kFewest = Audio::kRate / 550, kMost = Audio::kRate / 330, kWindow = 9'600;
-        if (heard_.size() < 2 * (kMost + kWindow)) return 0;
-        const auto alike = [this](int shift) {
-            double sum = 0;
-            for (int i = 0; i < kWindow; i++)
-                sum += double(heard_[std::size_t(2 * i)]) * heard_[std::size_t(2 * (i + shift))];
-            return sum;
-        };
-        int best = kFewest;
-        double most = 0;
-        for (int shift = kFewest; shift < kMost; shift++)
-            if (const double now = alike(shift); now > most) most = now, best = shift;
-        return float(Audio::kRate) / float(best);
-    }
-
     TestTruck truck_{{}};
     std::vector<float> heard_;
 };
 
 TEST_F(FinalMix, TheEngineGrowsLouderAndHigherUpToItsTopSpeedAndRestsBehindResults) {
     Run(2);
-    const Heard idle = Listen(1);
-    fmt::print("[ figure   ] idle: {:.1f} dB\n", idle.loudness);
+    const float idle = Take("idling", 1).Loudness(0, 1);
+    fmt::print("[ figure   ] idle: {:.1f} LUFS\n", idle);
     truck_.keys.throttle = 1;
     Run(1.5);
     float before = 0;
     for (const float speed : {75.f, 95.f, 115.f}) {
         truck_.Accelerate(speed);
-        const Heard now = Listen(0.4);
-        fmt::print("[ figure   ] {:.0f} km/h: {:.1f} dB, peak {:.2f}, {:.0f} Hz\n", speed, now.loudness, now.peak,
-                   now.pitch);
-        EXPECT_GT(now.loudness, idle.loudness + 5);
-        EXPECT_LT(now.peak, 0.7f);  // there is room for hits, music and the crowd
-        EXPECT_GT(now.pitch, before * 1.04f);
-        before = now.pitch;
+        const Recording now = Take("speed", 0.4);
+        const float loudness = now.Loudness(0, 0.4), strokes = now.Strongest(330, 550, 0, 0.4).hertz;
+        fmt::print("[ figure   ] {:.0f} km/h: {:.1f} LUFS, peak {:.2f}, {:.0f} Hz\n", speed, loudness, now.Peak(), strokes);
+        EXPECT_GT(loudness, idle + 5);
+        EXPECT_LT(now.Peak(), 0.6f);  // there is room for hits, music and the crowd
+        EXPECT_GT(strokes, before * 1.04f);
+        before = strokes;
     }
     truck_.keys.throttle = 0, truck_.keys.braking = 1;
     while (truck_->localVelocity.z > 0.3f) Frame();
     truck_.keys.braking = 0;
     TruckEngine::SetVolume(TruckEngine::kBehindResults);
     Run(3);
-    const Heard resting = Listen(1);
-    fmt::print("[ figure   ] behind results: {:.1f} dB\n", resting.loudness);
-    EXPECT_LT(resting.loudness, idle.loudness - 15);
+    const float resting = Take("resting", 1).Loudness(0, 1);
+    fmt::print("[ figure   ] behind results: {:.1f} LUFS\n", resting);
+    EXPECT_LT(resting, idle - 10);
+}
+
+// Whole runs lie at -17 to -18 LUFS then, and one can play for an evening: neither too loud, nor always the same, nor with a
+// whistle.
+TEST_F(FinalMix, AnEngineThatIsDrivenForLongStaysPleasant) {
+    Run(1);
+    truck_.keys.throttle = 1;
+    Run(1);
+    const Recording gathering = Take("gathering", 2);
+    Run(4);
+    const Recording steady = Take("steady", 4);
+    const float loud = gathering.Loudness(0, 2), calm = steady.Loudness(0, 4);
+    const Recording::Tone blower = steady.Strongest(2300, 3000, 0, 4);
+    fmt::print("[ figure   ] gathering speed: {:.1f} LUFS, steady: {:.1f}, blower at {:.0f} Hz +{:.1f} dB\n", loud, calm,
+               blower.hertz, blower.stands);
+    EXPECT_GT(loud, -21);
+    EXPECT_LT(loud, -17);
+    EXPECT_LT(calm, loud - 1);
+    EXPECT_LT(blower.stands, 6);
+}
+
+TEST_F(FinalMix, EightTrucksAreNoLouderThanOne) {
+    const auto drive = [this](const char* name) {
+        truck_->MoveToGround({0, 1, 0}, {});
+        truck_.keys.throttle = 1;
+        Run(1.5);
+        return Take(name, 1).Loudness(0, 1);
+    };
+    const float alone = drive("one");
+    truck_.keys.throttle = 0;
+    std::vector<std::unique_ptr<TestTruck>> others;
+    for (int i = 0; i < 7; i++) {
+        others.push_back(std::make_unique<TestTruck>(Vec3{float(i < 4 ? 5 * i - 20 : 5 * i - 10), 0, 0}));
+        (*others.back())->engine->Initialise();
+    }
+    Run(2);
+    for (const auto& other : others) other->keys.throttle = 1;
+    const float together = drive("eight");
+    fmt::print("[ figure   ] alone: {:.1f} LUFS, with seven others: {:.1f}\n", alone, together);
+    EXPECT_LT(together, alone + 2);
 }
 
 TEST_F(FinalMix, LandingsAreAsHardAsTheFallAndStayWithinFullScale) {
@@ -113,7 +122,7 @@ TEST_F(FinalMix, LandingsAreAsHardAsTheFallAndStayWithinFullScale) {
         const float blow = landing.Loudest(0, 2);
         fmt::print("[ figure   ] from {:.0f} m: {:.1f} LUFS, peak {:.2f}\n", height, blow, landing.Peak());
         EXPECT_GT(blow, before + 0.7f);
-        EXPECT_LE(landing.Peak(), 0.98f);
+        EXPECT_LT(landing.TruePeak(), -1);
         before = blow;
     }
 }
@@ -234,6 +243,7 @@ TEST_F(FinalMix, HitsGrowWithTheirSpeed) {
         fmt::print("[ figure   ] at {} m/s: {:.1f} LUFS\n", hit.speed, loudest);
         EXPECT_GT(loudest, hit.least);
         EXPECT_LT(loudest, hit.most);
+        EXPECT_LT(heard.TruePeak(), -1);
     }
 }
 

@@ -14,6 +14,7 @@ namespace game {
 namespace {
 
 constexpr double kRate = engine::Audio::kRate, kStep = 0.01;
+constexpr std::size_t kWindow = 4096;  // samples of one spectrum
 
 struct Biquad {
     double b0, b1, b2, a1, a2;
@@ -63,6 +64,25 @@ float Recording::Peak() const {
     return peak;
 }
 
+float Recording::TruePeak() const {
+    constexpr int kReach = 8, kPoints = 4;  // samples on either side that shape the wave; points from one to the next
+    const float loud = Peak() / 2;          // what lies beside quieter ones is no peak
+    double peak = Peak();
+    for (std::size_t i = 2 * kReach; i + 2 * kReach < sound_.size(); i++) {
+        if (std::abs(sound_[i]) < loud) continue;
+        for (int point = 1; point < kPoints; point++) {
+            double wave = 0;
+            for (int k = 1 - kReach; k <= kReach; k++) {
+                const double x = std::numbers::pi * (double(point) / kPoints - k);
+                wave +=
+                    double(sound_[std::size_t(std::ptrdiff_t(i) + 2 * k)]) * std::sin(x) / x * std::cos(x / (2 * kReach));
+            }
+            peak = std::max(peak, std::abs(wave));
+        }
+    }
+    return float(20 * std::log10(peak + 1e-9));
+}
+
 float Recording::Loudness(double from, double to) const {
     const auto frame = [&](double at) { return std::size_t(std::clamp(at, 0.0, Seconds()) * kRate); };
     const std::size_t first = frame(from), last = std::max(frame(to), first + 1);
@@ -89,23 +109,40 @@ float Recording::SteepestFall(double from, double to, double within) const {
     return most;
 }
 
-float Recording::Share(float lowest, float highest, double from, double to) const {
-    constexpr std::size_t kWindow = 8192;
-    double inside = 0, all = 0;
-    for (std::size_t first = std::size_t(from * kRate); first + kWindow <= std::size_t(to * kRate); first += kWindow / 2) {
+std::vector<double> Recording::Spectrum(double from, double to) const {
+    std::vector<double> power(kWindow / 2);
+    for (std::size_t first = std::size_t(from * kRate); first + kWindow <= std::size_t(to * kRate); first += kWindow / 4) {
         std::vector<std::complex<double>> values(kWindow);
         for (std::size_t i = 0; i < kWindow; i++) {
             const double fade = 0.5 - 0.5 * std::cos(2 * std::numbers::pi * double(i) / kWindow);
             values[i] = fade * double(sound_[2 * (first + i)] + sound_[2 * (first + i) + 1]);
         }
         Transform(values);
-        for (std::size_t i = 1; i < kWindow / 2; i++) {
-            const double hertz = double(i) * kRate / kWindow, power = std::norm(values[i]);
-            all += power;
-            if (hertz >= lowest && hertz < highest) inside += power;
-        }
+        for (std::size_t i = 1; i < power.size(); i++) power[i] += std::norm(values[i]);
+    }
+    return power;
+}
+
+float Recording::Share(float lowest, float highest, double from, double to) const {
+    double inside = 0, all = 0;
+    for (std::size_t i = 0; const double power : Spectrum(from, to)) {
+        const double hertz = double(i++) * kRate / kWindow;
+        all += power;
+        if (hertz >= lowest && hertz < highest) inside += power;
     }
     return all > 0 ? float(inside / all) : 0;
+}
+
+Recording::Tone Recording::Strongest(float lowest, float highest, double from, double to) const {
+    constexpr double kAround = 0.12;  // share of its frequency
+    const std::vector<double> power = Spectrum(from, to);
+    const auto place = [](double hertz) { return std::ptrdiff_t(hertz * kWindow / kRate); };
+    const auto most = std::max_element(power.begin() + place(lowest), power.begin() + place(highest));
+    const double hertz = double(most - power.begin()) * kRate / kWindow;
+    std::vector<double> around(power.begin() + place(hertz * (1 - kAround)), power.begin() + place(hertz * (1 + kAround)));
+    const auto middle = around.begin() + std::ptrdiff_t(around.size() / 2);
+    std::ranges::nth_element(around, middle);
+    return {float(hertz), float(Decibels(*most) - Decibels(*middle))};
 }
 
 void Recording::Save(const char* name) const {

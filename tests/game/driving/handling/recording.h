@@ -12,6 +12,7 @@ public:
 
     double Seconds() const;
     float Peak() const;
+    float TruePeak() const;  // decibels; also of what the wave does between two samples
 
     float Loudness(double from, double to) const;
     float Loudest(double from, double to, double window = 0.05) const;  // of all such windows
@@ -21,9 +22,17 @@ public:
     // Of the energy, what lies between these frequencies: 0 to 1.
     float Share(float lowest, float highest, double from, double to) const;
 
+    // The strongest tone between these frequencies, and how far it stands over what lies around it. Longer stretches are surer.
+    struct Tone {
+        float hertz = 0, stands = 0;  // decibels
+    };
+    Tone Strongest(float lowest, float highest, double from, double to) const;
+
     void Save(const char* name) const;  // as HEARD/name.wav, if there is an environment variable HEARD with a folder
 
 private:
+    std::vector<double> Spectrum(double from, double to) const;  // power, in steps of kRate / kWindow
+
     std::vector<float> sound_;
     std::vector<double> power_;  // weighted, added up from the beginning; one more than frames
 };
