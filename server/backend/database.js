@@ -81,7 +81,7 @@ class Database {
 
   constructor(folder, processes) {
     const connections = Math.max(100, 20 + 11 * processes);
-    const settings = {log_min_messages: 'fatal', statement_timeout: LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'lz4', max_connections: connections};
+    const settings = {log_min_messages: 'fatal', statement_timeout: LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
     this.folder = folder;
     this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
     this.options = {host: folder, user: 'backend', database: 'postgres'};  // by which to connect
