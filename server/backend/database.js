@@ -8,7 +8,6 @@ const {setTimeout: sleep} = require('node:timers/promises');
 const Trouble = require('./trouble');
 
 const PROGRAMS = '/usr/lib/postgresql';
-const LONGEST_STATEMENT = 5000;  // ms: each process has ten connections, so ten endless queries would lock its players out
 const PAUSE = 1000;
 
 const asRoot = process.getuid() === 0;  // PostgreSQL refuses that
@@ -77,11 +76,11 @@ const isReady = (folder, id) => {
 };
 
 class Database {
-  static LONGEST_STATEMENT = LONGEST_STATEMENT;
+  static LONGEST_STATEMENT = 5000;  // ms: each process has ten connections, so ten endless queries would lock its players out
 
   constructor(folder, processes) {
     const connections = Math.max(100, 20 + 11 * processes);
-    const settings = {log_min_messages: 'fatal', statement_timeout: LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
+    const settings = {log_min_messages: 'fatal', statement_timeout: Database.LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
     this.folder = folder;
     this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
     this.options = {host: folder, user: 'backend', database: 'postgres'};  // by which to connect
