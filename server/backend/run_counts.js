@@ -6,11 +6,9 @@ const {order} = require('./schema');
 // A board is the sum of its wide spans, of so many points or milliseconds. Where a run lies in its own one, narrow spans say.
 const WIDE = 16384, NARROW = 128;
 
-// The board of a run, in SQL. In JavaScript it is the values of a Ladder's place, with blanks between them.
-const BOARDS = {
-  Leaderboards: `concat_ws(' ', "levelId", period::bigint, "GameMode")`,
-  LevelGroupLeaderboards: `concat_ws(' ', "leagueId", "rotationStart"::bigint, place, "GameMode")`,
-};
+// What the runs of a board have in common. Its name is these values with blanks between them: here in SQL, and in a Ladder as well.
+const PLACES = {Leaderboards: ['"levelId"', 'period', '"GameMode"'], LevelGroupLeaderboards: ['"leagueId"', '"rotationStart"', 'place', '"GameMode"']};
+const boardOf = className => `concat_ws(' ', ${PLACES[className].join(', ')})`;
 // Of equal runs the earlier leads.
 const TIME = {Leaderboards: '"updatedAt"', LevelGroupLeaderboards: '"scoredAt"'}, TYPE_OF_TIME = {Leaderboards: 'timestamptz', LevelGroupLeaderboards: 'float8'};
 
@@ -31,28 +29,30 @@ function before(className, where, board, worth, time) {
 
 const counted = (className, runs) => `
   INSERT INTO "_RunCounts" AS known (board, span, part, runs)
-  SELECT ${BOARDS[className]}, span, floor(${order.run} / span)::int, sum(change) FROM ${runs}, unnest(ARRAY[${WIDE}, ${NARROW}]) span
+  SELECT ${boardOf(className)}, span, floor(${order.run} / span)::int, sum(change) FROM ${runs}, unnest(ARRAY[${WIDE}, ${NARROW}]) span
   WHERE "LevelScore" IS NOT NULL GROUP BY 1, 2, 3 HAVING sum(change) <> 0 ORDER BY 1, 2, 3  -- in one order, or two players could wait for each other
   ON CONFLICT (board, span, part) DO UPDATE SET runs = known.runs + excluded.runs`;
+// By name: OLD.* would fail in connections that are open while the table gets another field.
+const fieldsOf = (className, row) => [...PLACES[className], '"LevelScore"'].map(field => `${row}.${field}`).join(', ');
 const trigger = className => `
   CREATE OR REPLACE FUNCTION "count${className}"() RETURNS trigger LANGUAGE plpgsql AS $$ BEGIN
-    ${counted(className, '(SELECT OLD.*, -1 AS change UNION ALL SELECT NEW.*, 1) run')};
+    ${counted(className, `(SELECT ${fieldsOf(className, 'OLD')}, -1 AS change UNION ALL SELECT ${fieldsOf(className, 'NEW')}, 1) run`)};
     RETURN NULL;
   END $$`;
 
 // Counts all anew if this file has changed since.
 async function prepare(sql) {
   await sql('CREATE TABLE IF NOT EXISTS "_RunCounts" (board text COLLATE "C", span int, part int, runs int, PRIMARY KEY (board, span, part))');
-  for (const className in BOARDS) {
+  for (const className in PLACES) {
     const name = `counts_${createHash('sha256').update(trigger(className)).digest('hex').slice(0, 16)}`;
     const there = await sql(`SELECT tgname AS name FROM pg_trigger WHERE tgrelid = '"${className}"'::regclass AND tgname LIKE 'counts_%'`);
     if (there.some(one => one.name === name)) continue;
     for (const old of there) await sql(`DROP TRIGGER "${old.name}" ON "${className}"`);
     await sql(trigger(className));
     await sql(`CREATE TRIGGER "${name}" AFTER INSERT OR UPDATE OR DELETE ON "${className}" FOR EACH ROW EXECUTE FUNCTION "count${className}"()`);  // from here on, nobody else writes there
-    await sql(`DELETE FROM "_RunCounts" WHERE board IN (SELECT ${BOARDS[className]} FROM "${className}")`);
+    await sql(`DELETE FROM "_RunCounts" WHERE board IN (SELECT ${boardOf(className)} FROM "${className}")`);
     await sql(counted(className, `(SELECT *, 1 AS change FROM "${className}") run`));
   }
 }
 
-module.exports = {BOARDS, TIME, NARROW, total, before, prepare};
+module.exports = {boardOf, TIME, NARROW, total, before, prepare};

@@ -2,7 +2,7 @@
 // all others follow in the order in which they came.
 const {boardOf} = require('./scores');
 const {Ladder} = require('./ladders');
-const {BOARDS, total, before} = require('../run_counts');
+const {boardOf: nameOfBoard, total, before} = require('../run_counts');
 const {order} = require('../schema');
 const {sql} = require('../sql');
 
@@ -74,7 +74,7 @@ async function resultsOf(league, rotationStart, user) {
   const onBoard = `${SEASON} AND place = own.place AND "GameMode" = own.mode`;
   const runs = await sql(`
     SELECT place, mode, "levelScore", ${total('own.board')} AS total, 1 + ${before('LevelGroupLeaderboards', onBoard, 'own.board', 'worth', 'since')} AS rank
-    FROM (SELECT place, "GameMode" AS mode, "LevelScore" AS "levelScore", ${order.run} AS worth, "scoredAt" AS since, ${BOARDS.LevelGroupLeaderboards} AS board
+    FROM (SELECT place, "GameMode" AS mode, "LevelScore" AS "levelScore", ${order.run} AS worth, "scoredAt" AS since, ${nameOfBoard('LevelGroupLeaderboards')} AS board
           FROM "LevelGroupLeaderboards" WHERE ${SEASON} AND "user" = $3) own`, [league.id, rotationStart, user.id]);
   return runs.map(({place, mode, ...result}) => [`${place} ${boardOf(mode)}`, result]);
 }
