@@ -40,8 +40,8 @@ void NetworkPlayer::ResetState() {
 // Those without an account may call themselves whatever they like, so it shows where others have one. In each language alike: hosts
 // know players again by their names.
 static NetText<32> NameOfGuest(const std::string& name) {
-    constexpr std::string_view kMark = " (guest)";
-    return NetText<32>(name.empty() ? "" : NetText<32 - kMark.size()>(name).Text() + std::string(kMark));
+    constexpr std::string_view kMark = "(guest) ";  // in front: a narrow list cuts the end of a long name
+    return NetText<32>(name.empty() ? "" : std::string(kMark) + name);
 }
 
 NetText<32> NetworkPlayer::KnownName() const {
