@@ -129,6 +129,7 @@ void Runner::BeginTurn() {
                           .arenaCameras = level.levelCameras.front()->Parent()},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    Jukebox::SetVolume(80);
     UIPause::HideRestart();
     if (TrickMachine* const tricks = NetworkTruck::local->carController->trickController.get();
         tricks && !netSeats_[seat].score) {  // left over from a lost turn
