@@ -29,7 +29,7 @@ constexpr Take kTakes[] = {
 
 // Makes each moment as loud as its speed asks for, whatever the motor makes of it.
 void Balance(Samples& sound, const Take& take) {
-    constexpr float kDriving = 0.1f;  // of the drive loop, on average
+    constexpr float kDriving = 0.106f;  // of the drive loop, on average
     std::vector<double> power{0};
     for (const float x : sound) power.push_back(power.back() + double(x) * x);
     const std::size_t reach = take.run.Loops() ? sound.size() : kRate / 5;  // holds a whole turn of any motor at idle
@@ -58,7 +58,7 @@ Motor ReadMotor(const Node& line) {
     return motor;
 }
 
-const engine::Maker motor{".motor", 6, [](const Node& recipe, std::string_view path) {
+const engine::Maker motor{".motor", 7, [](const Node& recipe, std::string_view path) {
                               const Motor motor = ReadMotor(recipe);
                               MadeFiles made;
                               for (const Take& take : kTakes) {

@@ -274,7 +274,7 @@ float TruckEngine::Nearness() const {
 
 // The nearest is heard whole, and all others together are no louder than a share of it: eight would drown out one's own.
 float TruckEngine::Room() const {
-    constexpr float kOthers = 0.6f;
+    constexpr float kOthers = 0.5f;
     const float own = Nearness();
     float nearest = own, all = own * own;
     for (const TruckEngine* engine : sounding_) {
