@@ -93,7 +93,7 @@ Listener Element::Tap(std::function<void()> tapped) {
     const auto pressed = std::make_shared<int>(-1);  // the pointer
     add(std::type_identity<PointerDown>(), [this, pressed](PointerDown& e) {
         e.Stop();
-        if (e.button == 0 && *pressed < 0) Capture(*pressed = e.pointer);
+        if (e.button == 0 && *pressed < 0 && state_->tree) state_->tree->pointers.Capture(*this, *pressed = e.pointer, true);
     });
     add(std::type_identity<PointerUp>(), [this, pressed, tapped = std::move(tapped)](PointerUp& e) {
         if (e.button != 0 || e.pointer != *pressed) return;

@@ -39,7 +39,7 @@ void PointerTable::Take(const Pointer& pointer, bool isOver) {
         const Vec2 before = std::exchange(entry.at, at),
                    from = isKnown ? before : panel.FromScreen(pointer.at - pointer.delta);
         const Vec2 delta = pointer.pressed && pointer.isFinger ? Vec2() : at - from;
-        entry.held = pointer.held;
+        entry.held = pointer.held, entry.isFinger = pointer.isFinger;
         if (delta != Vec2() || pointer.held) entry.rests = false;
         Hover(entry, entry.rests ? nullptr : under.get());
         if (const Ptr<Element> target = Target(pointer.number, under); target && delta != Vec2()) {
@@ -144,10 +144,16 @@ bool PointerTable::Holds(const Element& element, int pointer) const {
     const auto found = std::ranges::find(entries_, pointer, &Entry::pointer);
     return found != entries_.end() && found->holder.lock().get() == &element;
 }
-void PointerTable::Capture(Element& element, int pointer) {
-    if (Holds(element, pointer)) return;
-    EndCapture(pointer);
-    Of(pointer).holder = element.weak_from_this();
+bool PointerTable::IsFreeFinger(int pointer) const {
+    const auto found = std::ranges::find(entries_, pointer, &Entry::pointer);
+    return found != entries_.end() && found->isFinger && (found->yields || found->holder.expired());
+}
+void PointerTable::Capture(Element& element, int pointer, bool yields) {
+    if (!Holds(element, pointer)) {
+        EndCapture(pointer);
+        Of(pointer).holder = element.weak_from_this();
+    }
+    Of(pointer).yields = yields;
 }
 void PointerTable::Release(Element& element, int pointer) {
     if (Holds(element, pointer)) EndCapture(pointer);

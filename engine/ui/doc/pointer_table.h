@@ -23,7 +23,8 @@ public:
     bool Holds(int pointer) const;              // it was here, or an element holds it
     void Rest();                                // nothing lies under them until they move
 
-    void Capture(Element&, int pointer);
+    void Capture(Element&, int pointer, bool yields = false);  // yields: to whoever drags
+    bool IsFreeFinger(int pointer) const;                      // to be dragged with
     void Release(Element&, int pointer);
     bool Holds(const Element&, int pointer) const;
     void Leave(Element&);  // it and all below it are hidden, disabled or gone
@@ -35,7 +36,7 @@ private:
         int pointer;
         Vec2 at = {};  // panel
         uint32_t held = 0;
-        bool rests = false;
+        bool rests = false, isFinger = false, yields = false;
         std::weak_ptr<Element> holder = {}, pressed = {};
         Path hovered = {}, active = {};
     };
