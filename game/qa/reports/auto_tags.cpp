@@ -130,8 +130,14 @@ void SnagwireAutoTags::NotePresses() {
     if (panel.starts_with("Snagwire_")) return;  // who reports a bug has pressed something else before
     Snagwire::SetTag("qz.lastUi", pressed->name);
     Snagwire::SetTag("qz.lastButton", pressed->name);
-    Snagwire::SetTag("qz.lastCanvas", pressed->path.substr(1, pressed->path.find('/', 1) - 1));
-    Snagwire::Breadcrumb("ui.press", pressed->name, {{"path", pressed->path}, {"panel", panel}});
+    const std::string canvas = pressed->path.substr(1, pressed->path.find('/', 1) - 1);
+    Snagwire::SetTag("qz.lastCanvas", canvas);
+    Snagwire::Breadcrumb("ui.press", pressed->name,
+                         {{"path", pressed->path},
+                          {"canvas", canvas},
+                          {"scene", Scenes::Active().Name()},
+                          {"label", "Button" + (pressed->text.empty() ? "" : ": " + pressed->text)},
+                          {"panel", panel}});
 }
 
 }  // namespace game
