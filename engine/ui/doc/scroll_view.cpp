@@ -36,7 +36,6 @@ void LetFingersDrag(ScrollView& view) {
         }
         view.ScrollTo(grip->offset + way);
     });
-    window.On<PointerUp>([grip](PointerUp&) { grip->pointer = -1; });
 }
 
 }  // namespace
