@@ -18,17 +18,16 @@ async function scriptStays(script, field) {
   return staysNameless(script, field);
 }
 
-async function letGoOfPaint(event, field) {
-  if (!await isPaintNamed(event)) return goes(event);
-  event.set({userPrompt: '', editPrompt: '', truckName: ''});
+// Others' trucks, levels, replays and boards go on showing what was painted: the picture stays, and what its player wrote goes.
+const WRITTEN = {userPrompt: '', editPrompt: '', truckName: '', selectedPills: {}};
+function pictureStays(event, field) {
+  for (const [key, nothing] of Object.entries(WRITTEN)) if (classes[event.className][key]) event.set(key, nothing);
   return staysNameless(event, field);
 }
+const pictureStaysIf = isUsed => async (event, field) => await isUsed(event) ? pictureStays(event, field) : goes(event);
 
-// Levels show it, and nobody knows which ones.
-function textureStays(event, field) {
-  event.set('userPrompt', '');
-  return staysNameless(event, field);
-}
+// Nobody knows where, so all of these stay. Posters hang only where their player is, and leagues keep the file of their logo themselves.
+const OTHERS_SHOW = ['flag', 'tyres', 'replay_sticker', 'replay_sfx'];
 
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
 const isWorldUsed = async world => world.get('listed') || (await find('BuildPlot', 'WHERE "worldId" = $1 AND assigned <> $2 LIMIT 1', [world.id, world.get('Owner')?.id])).length > 0;
@@ -48,9 +47,9 @@ const ENDS = {
   Replay: {user: goes},
   JoinCode: {user: goes},
   UserLiveryTruck: {user: goes},
-  ZOZizizaEvent: {user: letGoOfPaint},
-  AIGenericEvent: {user: goes},
-  AITextureEvent: {user: textureStays},
+  ZOZizizaEvent: {user: pictureStaysIf(isPaintNamed)},
+  AIGenericEvent: {user: pictureStaysIf(event => OTHERS_SHOW.includes(event.get('targetKey')))},
+  AITextureEvent: {user: pictureStays},
   ModerationNotice: {user: goes},
   EventRecord: {user: goes},
   EventWin: {user: goes},

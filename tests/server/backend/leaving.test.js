@@ -25,8 +25,10 @@ test('who asks for it is gone after a week, with all that names them, and what o
   const {objectId: world} = await call(vera, 'buildworld_create_v3', {name: 'Town', baseLevelId: level, maxPlayers: 8});
   await call(vera, 'buildplot_define_v2', {worldId: world, plotId: 'a', assignedUserObjectId: await idOf(otto)});
 
-  const picture = {user: {__type: 'Pointer', className: '_User', objectId: veraId}, tag: 'wall', userPrompt: 'Vera'};
-  const {objectId: texture} = await backend.send('POST', 'classes/AITextureEvent', picture, 'master');
+  const user = {__type: 'Pointer', className: '_User', objectId: veraId}, words = {user, userPrompt: 'Vera'};
+  const paint = async (className, more) => `classes/${className}/${(await backend.send('POST', `classes/${className}`, {...words, ...more}, 'master')).objectId}`;
+  const texture = await paint('AITextureEvent', {tag: 'wall'}), poster = await paint('AIGenericEvent', {targetKey: 'poster'});
+  const flag = await paint('AIGenericEvent', {targetKey: 'flag', truckName: 'Vera', selectedPills: {STYLE: {custom: 'Vera'}}});
 
   const wait = async days => {
     await backend.setClock(backend.now() + days * DAY);
@@ -44,8 +46,9 @@ test('who asks for it is gone after a week, with all that names them, and what o
   const {levels} = await call(otto, 'GetLevels_v7', {returnCount: 50, gameModes: ['FREESTYLE']});
   assert.deepEqual(levels.map(one => [one.Name, one.Owner?.username]).sort(), [['Hill', 'Otto'], ['Pit', undefined]]);
   assert.equal((await backend.call('GetLevel_v3', {level: draft}, otto)).code, 101);
-  const {tag, userPrompt, user} = await backend.send('GET', `classes/AITextureEvent/${texture}`, undefined, 'master');
-  assert.deepEqual([tag, userPrompt, user], ['wall', '', undefined], 'levels show it');
+  const [shownInLevels, shownOnTrucks, seenByHer] = await Promise.all([texture, flag, poster].map(one => backend.send('GET', one, undefined, 'master')));
+  assert.deepEqual([shownInLevels.tag, shownOnTrucks.targetKey, seenByHer.code], ['wall', 'flag', 101]);
+  for (const one of [shownInLevels, shownOnTrucks]) assert.ok(!JSON.stringify(one).includes('Vera') && !one.user);
   const board = await call(otto, 'GetLevelAllLeaderboardsData_v3', {levelId: level, gamemode: 'Freestyle', limit: 10});
   assert.deepEqual(board.map(row => [row.user.username, row.Rank]), [['Otto', 1]]);
   const {ownerName, revisions} = await call(otto, 'GetLevelGroup_v3', {levelGroupId});
