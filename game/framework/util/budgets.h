@@ -31,6 +31,7 @@ inline constexpr Budget kParts{145'000, "parts of props"};  // 5,000 props of al
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
 inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
 inline constexpr Budget kSolidLetters{2000, "solid letters"};           // up to 250 KB and 6 ms each
+inline constexpr Budget kParticles{100'000, "particles"};               // of effects that play all the time: 55 us each
 inline constexpr Budget kFlatLetters{100'000, "letters on signs"};      // 200 bytes and 8 us each
 inline constexpr Budget kOrderedTextures{64, "textures in words"};      // 21 MB each; many blocks can share one
 

@@ -19,6 +19,7 @@ namespace {
 
 constexpr int kForever = 0;
 constexpr int kPatience = 60;  // seconds, for pictures that are still on their way
+constexpr std::size_t kMostPictures = 100;
 
 std::shared_ptr<const Bytes> placed;  // the players' level that was built last
 
@@ -73,8 +74,8 @@ void KeepLevel(StoredReplay& row) {
     if (!placed || !row.keptLevel.empty()) return;
     row.keptLevel = Sha256(*placed);
     if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(*placed);
-    std::ranges::copy_if(ScenePictures::keys, std::back_inserter(row.keptPictures),
-                         &Files::IsPlainName);  // a stranger wrote them
+    for (const std::string& key : ScenePictures::keys)  // a stranger wrote them
+        if (row.keptPictures.size() < kMostPictures && Files::IsPlainName(key)) row.keptPictures.push_back(key);
     for (const std::string& key : row.keptPictures)
         CopyOnceThere(FileCache::Get(CacheTier::Temporary, key), KeptPicture(key)).Forget();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
+#include "game/framework/util/budgets.h"
 #include "game/levels/objects/data_component.h"
 
 namespace game {
@@ -29,6 +30,25 @@ void ParticleSystemData::Capture() {
     std::ranges::for_each(otherParticleSystems, add);
 }
 
+// An effect that is too much for a level stays empty.
+void ParticleSystemData::TakeShare() {
+    if (share_) return;
+    constexpr float kMostIntense = 3;
+    float all = 0;
+    for (const Authored& base : lodSystems_) {
+        const ParticleSettings& s = base.system->Settings();
+        all += std::min(float(s.most), base.rate.high * s.life.high * kMostIntense);
+    }
+    const bool hasRoom = Budgets::kParticles.Allows(std::size_t(shareOfAll_) + std::size_t(all));
+    shareOfAll_ += share_.emplace(hasRoom ? int(all) : 0);
+    for (const Authored& base : lodSystems_) base.system->Settings().emits &= hasRoom;
+}
+
+void ParticleSystemData::OnDestroy() {
+    shareOfAll_ -= std::exchange(share_, 0).value_or(0);
+    PreviewedData::OnDestroy();
+}
+
 void ParticleSystemData::SetEmission(float factor) {
     lodFactor_ = factor;
     const float intensity = std::clamp(this->intensity, 0.f, 3.f) * factor;  // a file may say anything
@@ -40,6 +60,7 @@ void ParticleSystemData::SetEmission(float factor) {
 
 void ParticleSystemData::ApplyPropertyChanges() {
     Capture();
+    TakeShare();
     SetEmission(1);
     const bool custom = !Near(color1, Colour::White()) || !Near(color2, Colour{0.5f, 0.5f, 0.5f});
     for (const Authored& base : lodSystems_) {

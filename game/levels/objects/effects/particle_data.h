@@ -38,6 +38,7 @@ public:
     void ApplyPropertyChanges() override;
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnUpdate() override;
+    void OnDestroy() override;
     static void Describe(engine::Type<ParticleSystemData>&);
 
 private:
@@ -45,6 +46,7 @@ private:
     void StepPreview() override;
 
     void Capture();
+    void TakeShare();
     void SetEmission(float factor);
     void Restart(bool prewarm);
 
@@ -57,6 +59,8 @@ private:
     void RestoreFullQuality();
 
     std::vector<Authored> lodSystems_;
+    std::optional<int> share_;  // of all particles that a level may have
+    static inline int shareOfAll_ = 0;
     std::optional<std::tuple<float, float, float, engine::Colour, engine::Colour>> applied_;
     engine::Ref<engine::Camera> lodCamera_;
     float lodTimer_ = 0, lodFactor_ = 1;

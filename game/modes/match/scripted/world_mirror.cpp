@@ -229,13 +229,19 @@ void World::Despawn(SceneObject* object) {
     netSpawned_.Set(int(found - copies_.begin()), {});
 }
 
+// A host may want others at each tick, and some take long to make: a tenth of the time at most goes into them.
 void World::FollowSpawns() {
+    constexpr double kRestForWork = 9;
     for (int i = 0; i < SpawnCap; i++) {
         const ScriptSpawnedProp wanted = netSpawned_[i];
         Copy& copy = copies_[std::size_t(i)];
         if (wanted.seq == copy.seq) continue;
-        Destroy(std::exchange(copy, {wanted.seq}).object.Get());
-        if (wanted.seq && IsSane(wanted.position, {})) MakeCopy(i, wanted);
+        Destroy(std::exchange(copy, {}).object.Get());
+        const double begin = Time::Real();
+        if (!wanted.seq || begin < nextCopy_) continue;
+        copy.seq = wanted.seq;
+        if (IsSane(wanted.position, {})) MakeCopy(i, wanted);
+        nextCopy_ = Time::Real() + kRestForWork * (Time::Real() - begin);
     }
 }
 

@@ -105,6 +105,7 @@ private:
         engine::Ref<engine::SceneObject> object = {};
     };
     std::array<Copy, SpawnCap> copies_;
+    double nextCopy_ = 0;  // real seconds
     std::array<std::shared_ptr<Bound>, PropCap> bound_;
 };
 

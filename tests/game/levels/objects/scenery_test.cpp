@@ -145,6 +145,15 @@ TEST_F(PropsTest, SnowFallsAroundTheCameraOnly) {
         std::ranges::all_of(flakes.Particles(), [&](const Particle& flake) { return square.Contains(flake.place); }));
 }
 
+TEST_F(PropsTest, EffectsBeyondAllMeasureStayEmpty) {
+    const auto isEmpty = [] { return Put<ParticleSystem>("Effects/rain").Particles().empty(); };
+    EXPECT_FALSE(isEmpty());
+    int count = 1;
+    while (count < 100 && !isEmpty()) count++;
+    EXPECT_GT(count, 10);
+    EXPECT_LT(count, 100);
+}
+
 TEST_F(PropsTest, APreviewRunsWhileThePropIsSelected) {
     auto& birds = Put<FlockData>("Nature/birds");
     const auto editing = Timescale::Set(0);
