@@ -5,7 +5,8 @@
 
 #include "game/driving/tricks/trick.h"
 
-// All tricks. Their order in TrickMachine::Tricks never changes: the machine, other tricks and recordings count on it.
+// All tricks. A new one goes to the end of AllTricks (trick_machine.cpp), since TrickIndex counts on the order. Recordings know
+// tricks by name. game/driving/README.md says what else a new one needs.
 namespace game {
 
 class TrickMachine;
