@@ -1,4 +1,5 @@
-// What every function does with its request first.
+// Refusals, and values read from a request. A function's form (forms.js) has checked these before it runs, so new functions take
+// them from `request.params`; `text`, `whole` and the like are for rights, and for functions that are older than their forms.
 const MASTER = {useMasterKey: true};
 
 function signedIn(request) {
