@@ -22,10 +22,12 @@
 #ifdef VERTEX
 void main() { PlaceFar(aPoint); }
 #else
+// Points of light, most of them faint. None is smaller than a pixel, or it would flicker when the camera turns.
 float Star(vec3 d) {
-    vec3 at = d * 90.0, cell = floor(at);
+    vec3 at = d * 130.0, cell = floor(at);
     float chance = fract(sin(dot(cell, vec3(12.99, 78.23, 37.72))) * 437.585);
-    return smoothstep(0.3, 0.05, distance(at, cell + 0.5)) * smoothstep(0.93, 1.0, chance);
+    float bright = smoothstep(0.86, 1.0, chance), size = max(0.06 + 0.1 * bright, 0.8 * length(fwidth(d)) * 130.0);
+    return smoothstep(size, 0.3 * size, distance(at, cell + 0.5)) * bright * bright;
 }
 
 // The noise, which is 256 pixels wide, by a cubic spline from four looks at it. Stretched over the sky, straight lines between
