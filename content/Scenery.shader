@@ -20,7 +20,8 @@ void main() {
 #else
 in vec4 colour;
 
-// What weather leaves: rain runs down walls, and roofs and hills have lighter and darker places. 1 is clean.
+// What weather leaves: rain runs down walls, and roofs and hills have lighter and darker places. Outside, leaves and stone have
+// a grain of about a metre, too. 1 is clean.
 float Weathered() {
 #if SHADING == 0
     return 1.0;
@@ -29,7 +30,8 @@ float Weathered() {
     vec2 fine = wall ? vec2(worldPoint.x + worldPoint.z, 0.12 * worldPoint.y) * 0.09 : worldPoint.xz * 0.03;
     float spots = texture(_Noise, fine).r - 0.5;
     float wide = texture(_Noise, vec2(worldPoint.x - 0.6 * worldPoint.y, worldPoint.z + 0.8 * worldPoint.y) * 0.0041).r - 0.5;
-    return 1.0 + (wall ? 0.45 : 0.6) * spots + 0.7 * wide * _Outside;
+    float grain = texture(_Noise, vec2(worldPoint.x + 0.6 * worldPoint.z, worldPoint.y - 0.8 * worldPoint.z) * 0.09).r - 0.5;
+    return 1.0 + (wall ? 0.45 : 0.6) * spots + (0.7 * wide + 0.9 * grain) * _Outside;
 #endif
 }
 
