@@ -4,7 +4,7 @@
 //! colour _Core 1 0.85 0.35 1
 //! colour _Tint 1 1 1 1 instance
 //! float _Left -0.45
-//! float _Height 0.1
+//! float _Height 0.078
 //! tag queue 3000
 //! pass cull=off write=off blend=premultiplied screen
 #ifdef VERTEX
@@ -25,7 +25,7 @@ void main() {
     vec2 at = vec2(left * 2.2, from.y * 3.0);
     float lick = texture(_Noise, at - vec2(time * 0.11, time * 0.5)).r + texture(_Noise, at * 2.3 - vec2(0.0, time * 0.9)).r - 1.0;
     float heat = 1.05 - up * 1.1 + lick * 0.8;
-    heat *= smoothstep(0.0, 0.05, -from.x);
+    heat *= smoothstep(0.0, 0.05, -from.x) * smoothstep(0.0, 0.02, left - _Left);
     float alpha = smoothstep(0.1, 0.4, heat) * _Tint.a;
     outColour = vec4(mix(_Color.rgb, _Core.rgb, smoothstep(0.35, 0.95, heat)) * alpha, alpha);
 }

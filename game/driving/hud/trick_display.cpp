@@ -280,6 +280,8 @@ void UITrick::PlaceMultiplier() {
 
 void UITrick::MoveFlame() {
     if (!flame || !trickMachine()) return;
+    constexpr float kSeen = 0.03f;  // less fuel is no flame that anybody sees
+    if (gauge) gauge->SetActive(trickMachine()->overtimeFuel > kSeen);
     Vec3 at = flame->GetTransform().LocalPosition();
     at.x = fuelStart + fuelTotal * Clamp01(trickMachine()->overtimeFuel);
     flame->GetTransform().SetLocalPosition(at);
@@ -343,6 +345,7 @@ void UITrick::Describe(Type<UITrick>& t) {
     t.Field("scoreOvertime", &UITrick::scoreOvertime);
     t.Field("flame", &UITrick::flame);
     t.Field("gadget", &UITrick::gadget);
+    t.Field("gauge", &UITrick::gauge);
     t.Field("timer", &UITrick::timer);
     t.Field("blueflameMaterial", &UITrick::blueflameMaterial);
     t.Field("flameMaterial", &UITrick::flameMaterial);

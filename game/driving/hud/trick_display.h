@@ -35,6 +35,7 @@ public:
     engine::Ref<Label> scoreOvertime;          // shown as overtime begins
     engine::Ref<engine::ui::sprite::Picture> flame;
     engine::Ref<engine::SceneObject> gadget;                         // the panel. Without it the display ends at once
+    engine::Ref<engine::SceneObject> gauge;                          // the slot behind the flame: only there while it burns
     engine::Ref<UITimerCountDown> timer;                             // the clock of timed runs
     engine::Ref<engine::Material> flameMaterial, blueflameMaterial;  // the second in overtime
     float fuelStart = -0.7f, fuelTotal = 0.9f;                       // where an empty flame stands, and how far it goes

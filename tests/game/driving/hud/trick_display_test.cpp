@@ -97,6 +97,15 @@ TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
     LevelAsset::current = nullptr;
 }
 
+TEST_F(TrickDisplayTest, ThereIsNoEmptyGauge) {
+    display_.Initialise(truck_);
+    for (const float fuel : {0.f, 0.4f, 0.f}) {
+        machine_.overtimeFuel = fuel;
+        Run(1);
+        EXPECT_EQ(display_.gauge->ActiveSelf(), fuel > 0);
+    }
+}
+
 TEST_F(TrickDisplayTest, ItFollowsOneTruckAndOutlivesIt) {
     display_.Initialise(truck_);
     TruckRoot& other = NewTruck({20, 0, 0});
