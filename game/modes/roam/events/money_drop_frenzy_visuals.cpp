@@ -83,7 +83,7 @@ public:
 
 private:
     static constexpr float kDropRing = 9, kStays = 3;
-    static constexpr Colour kGreen{0.25f, 0.72f, 0.3f}, kPale{0.78f, 0.92f, 0.72f}, kGold{1, 0.75f, 0.12f},
+    static constexpr Colour kGreen{0.42f, 0.56f, 0.38f}, kPale{0.86f, 0.84f, 0.74f}, kGold{1, 0.75f, 0.12f},
         kSteel{0.42f, 0.46f, 0.5f}, kDark{0.14f, 0.15f, 0.17f};
 
     void BuildSafe() {
@@ -115,10 +115,10 @@ private:
                                    {block, {1.1f, 0, 0}, {0.25f, 1.7f, 2.1f}, kGold},
                                    {block, {0, 1.5f, -1.2f}, {3, 1.2f, 0.3f}, {0.45f, 0.22f, 0.08f}, {-25, 0, 0}}});
         return &models_.Build("Cash", parent,
-                              {{block, {0, -0.28f, 0}, {2, 0.26f, 1}, kGreen, {0, 6, 0}, 0.45f},
-                               {block, {0, 0, 0}, {2, 0.26f, 1}, kGreen, {0, -5, 0}, 0.45f},
-                               {block, {0, 0.28f, 0}, {2, 0.26f, 1}, kGreen, {0, 3, 0}, 0.45f},
-                               {block, {0, 0, 0}, {0.5f, 0.9f, 1.12f}, kPale, {}, 0.45f},
+                              {{block, {0, -0.28f, 0}, {2, 0.26f, 1}, kGreen, {0, 6, 0}, 0.2f},
+                               {block, {0, 0, 0}, {2, 0.26f, 1}, kGreen, {0, -5, 0}, 0.2f},
+                               {block, {0, 0.28f, 0}, {2, 0.26f, 1}, kGreen, {0, 3, 0}, 0.2f},
+                               {block, {0, 0, 0}, {0.5f, 0.9f, 1.12f}, kPale, {}, 0.2f},
                                {EventModels::kRod, {0, 0.46f, 0}, {0.42f, 0.02f, 0.42f}, kGreen}});
     }
 
