@@ -13,7 +13,7 @@ namespace game {
 static constexpr float kHalfRange = 90;         // degrees to each side
 static constexpr float kNear = 25, kFar = 300;  // metres: the largest and the smallest
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
-static constexpr float kNameRoom = 62, kAtIt = 12, kMargin = 13;
+static constexpr float kNameRoom = 62, kGap = 8, kAtIt = 12, kMargin = 13;
 
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 static float ScaleAt(float distance) { return Lerp(kSmallest, kLargest, (distance - kFar) / (kNear - kFar)); }
@@ -97,7 +97,8 @@ void MultiplayerCompass::HideCoveredNames() {
         const float scale = ScaleAt(own.distance), half = own.name->Layout().width * scale / 2;
         own.name->Inline().Left((std::clamp(own.x, half, std::max(half, width - half)) - own.x) / scale);
         const bool covered = std::any_of(placed_.begin(), placed_.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
-            const float room = kNameRoom * std::max(1.f, ScaleAt(nearer.distance));
+            const float halves = half + nearer.name->Layout().width * ScaleAt(nearer.distance) / 2;
+            const float room = std::max(kNameRoom, halves + kGap);
             return std::abs(nearer.x - own.x) < room && !nearer.name->Has("covered");
         });
         own.name->Class("covered", covered);
