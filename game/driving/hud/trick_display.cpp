@@ -280,7 +280,7 @@ void UITrick::PlaceMultiplier() {
 
 void UITrick::MoveFlame() {
     if (!flame || !trickMachine()) return;
-    constexpr float kSeen = 0.03f;  // less fuel is no flame that anybody sees
+    constexpr float kSeen = 0.06f;  // less fuel is no flame that anybody sees
     if (gauge) gauge->SetActive(trickMachine()->overtimeFuel > kSeen);
     Vec3 at = flame->GetTransform().LocalPosition();
     at.x = fuelStart + fuelTotal * Clamp01(trickMachine()->overtimeFuel);
