@@ -91,11 +91,12 @@ void NetworkPlayer::Introduce() {
 
 // The same account on another machine. Both may play, but neither should wonder.
 void NetworkPlayer::WarnOfTwin() const {
-    // In a match, those who have left still have their object: on the way back, one would meet oneself.
+    // In a match, those who have left still have their object: on the way back, one would meet oneself, even under the same
+    // number, since that was free again.
     const NetworkSession& session = Network()->Session();
     const List<PlayerRef> there = session.Players();
     const auto isTwin = [&](const NetworkPlayer* other) {
-        return other != this && !other->Account().empty() && other->Account() == Account() &&
+        return other->InputAuth() != InputAuth() && !other->Account().empty() && other->Account() == Account() &&
                std::ranges::count(there, other->InputAuth()) && !session.IsAbsent(other->InputAuth());
     };
     if (std::ranges::any_of(Players(), isTwin))
