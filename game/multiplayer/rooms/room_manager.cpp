@@ -18,6 +18,7 @@
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
@@ -229,6 +230,17 @@ bool MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings)
                                         {"MaxPlayers", settings.maxPlayers}});
     FusionSessionInfo::Current()->ManageSessionStatus("NONE");
     return true;
+}
+
+// A game falls silent while it loads a match, and another one leads the session then. Back here, its founder hosts again.
+void MultiplayerLobbyManager::HostUpdate() {
+    NetworkSession& session = Network()->Session();
+    if (MultiplayerServerOwner::IsLocal()) return;
+    const std::string founder = MultiplayerServerOwner::ResolveOwnerObjectId();
+    for (const NetworkPlayer* const player : NetworkEntity::Players())
+        if (!founder.empty() && player->Account() == founder && !session.IsAbsent(player->InputAuth()) &&
+            PlaceOf(player->InputAuth()) && player->Truck() && player->Truck()->IsTruckBuilt())
+            return session.MakeMaster(player->InputAuth());
 }
 
 void MultiplayerLobbyManager::Describe(Type<MultiplayerLobbyManager>& t) {

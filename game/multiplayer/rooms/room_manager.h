@@ -74,6 +74,9 @@ public:
     static Settings CurrentSettings();
 
     static void Describe(engine::Type<MultiplayerLobbyManager>&);
+
+private:
+    void HostUpdate() override;
 };
 
 // The room of a random match. It starts when all have voted, when it is full, or a minute after the second player came.
