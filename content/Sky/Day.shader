@@ -22,12 +22,14 @@
 #ifdef VERTEX
 void main() { PlaceFar(aPoint); }
 #else
-// Points of light, most of them faint. None is smaller than a pixel, or it would flicker when the camera turns.
+// Points of light, most of them faint. None is smaller than a pixel, or it would flicker when the camera turns:
+// in a small picture, they are fainter instead.
 float Star(vec3 d) {
     vec3 at = d * 130.0, cell = floor(at);
     float chance = fract(sin(dot(cell, vec3(12.99, 78.23, 37.72))) * 437.585);
-    float bright = smoothstep(0.86, 1.0, chance), size = max(0.06 + 0.1 * bright, 0.8 * length(fwidth(d)) * 130.0);
-    return smoothstep(size, 0.3 * size, distance(at, cell + 0.5)) * bright * bright;
+    float bright = smoothstep(0.86, 1.0, chance), wanted = 0.06 + 0.1 * bright;
+    float size = max(wanted, 0.6 * length(fwidth(d)) * 130.0);
+    return smoothstep(size, 0.3 * size, distance(at, cell + 0.5)) * bright * bright * wanted / size;
 }
 
 // The noise, which is 256 pixels wide, by a cubic spline from four looks at it. Stretched over the sky, straight lines between
