@@ -179,8 +179,13 @@ Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
         const CancelSource limited({token}, steps::kPatience);
         if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
     } catch (const BackendFault&) {
-        if (displayErrorToUser) DialogUtil::ShowReportableError(std::current_exception(), "ParseUser.LogOutAsync failed");
-        co_return std::current_exception();
+        if (!ParseUtil::IsTransientParseFault(std::current_exception())) {
+            if (displayErrorToUser)
+                DialogUtil::ShowReportableError(std::current_exception(), "ParseUser.LogOutAsync failed");
+            co_return std::current_exception();
+        }
+        Log::Warning("[PARSE] The server doesn't answer, so the user is signed out on this machine only");
+        ForceInvalidateCurrentUser();
     }
     Log::Info("[PARSE] Finished user logout task");
     OnLogout.Raise();

@@ -7,6 +7,7 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/impersonation.h"
+#include "game/online/backend/ownership.h"
 #include "game/screens/rooms/moderation_overlay.h"
 #include "game/screens/social/admin_panel.h"
 #include "game/screens/social/load_saved_data_ui.h"
@@ -23,7 +24,7 @@ void ProfileTab::OnWired() {
     named_ = details_->updateUsername.Add(
         [this](const std::string& name) { WriteText(Panel(), "profile-username", EscapeRichText(name)); });
     OnClick("profile-login-btn", [this] { SignIn([this] { RefreshState(); }); });
-    OnClick("profile-logout-btn", [this] { AskToLogOut(); });
+    for (const char* each : {"profile-logout-btn", "profile-leave-btn"}) OnClick(each, [this] { AskToLogOut(); });
     OnClick("profile-rename-btn", [this] { details_->EditUsername(); });
     OnClick("profile-delete-btn", [this] { ParseAccountAPI::OpenAccountDeletion(StepAside([this] { RefreshState(); })); });
     OnClick("profile-saves-btn", &LoadSavedDataUI::LoadData);
@@ -43,7 +44,9 @@ Task<> ProfileTab::CheckSession() {
     SetState(kValidating);
     const bool valid = co_await HasAccount();
     if (IsDestroyed()) co_return;
-    if (!valid) co_return SetState(ParseUtil::IsInitialized() ? kSignedOut : kOffline);
+    // Without a server, too, a visitor must be able to give the machine back to its owner.
+    ShowElement(Panel(), "profile-leave-btn", !valid && Ownership::Player() != Ownership::kMachine);
+    if (!valid) co_return SetState(ParseUtil::IsInitialized() && !ParseAccountAPI::User() ? kSignedOut : kOffline);
     PopulateSignedIn();
     SetState(kSignedIn);
 }

@@ -154,6 +154,16 @@ TEST_F(CloudTest, BadInputNeverReachesTheServer) {
     EXPECT_TRUE(requests_.empty());
 }
 
+TEST_F(CloudTest, WhoeverSignsOutWhileTheServerIsOffIsSignedOutHere) {
+    LogIn("ann");
+    otherwise_ = Refuses(141);
+    EXPECT_EQ(CodeOf(Await(LogoutAsync(false))), 141);
+    EXPECT_TRUE(User());
+    otherwise_ = Says("", 0);
+    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
+    EXPECT_FALSE(User());
+}
+
 TEST_F(CloudTest, ARefusedResetOrDeletionIsNoSuccess) {
     LogIn("ann");
     otherwise_ = Says(R"({"result":false})");
