@@ -92,7 +92,8 @@ void FusionSessionInfo::SetStage(MultiplayerStage stage) {
 void FusionSessionInfo::ManageSessionStatus(std::string_view status) {
     if (!CanWriteSessionState()) return;
     NetworkSession& runner = Network()->Session();
-    if (status == "NONE") runner.SetOpen(std::ssize(NetworkEntity::Players()) < GetSessionMaxPlayersOrDefault());
+    // Those who have left a match keep no seat, though their objects stay until all are back in the room.
+    if (status == "NONE") runner.SetOpen(std::ssize(runner.Players()) < GetSessionMaxPlayersOrDefault());
     else if (status == "OPEN" || status == "CLOSED") runner.SetOpen(status == "OPEN");
     else Log::Error("Invalid Session Status");
 }
