@@ -90,7 +90,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     if (!menu_) throw Error("The main menu cannot be shown");
     menu_->menuButton = [this](std::string_view command) { MenuButton(command); };
 
-    menu_->ShowNewBodies(LiverySelectTruckMenu::HasUnseenLiveries());
+    menu_->ShowNewBodies(LiverySelectTruckMenu::CanPaint() && LiverySelectTruckMenu::HasUnseenLiveries());
 
     Database::CheckAchievementOwn5Trucks();
     if (Database::EnsureSelectedTruckValid()) Database::Save();

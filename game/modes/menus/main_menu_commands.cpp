@@ -137,7 +137,7 @@ void GameModeMainMenu::OpenGarage() {
 }
 
 void GameModeMainMenu::CreateTruck() {
-    if (!HasBackend() && !ParseAccountAPI::User())
+    if (!LiverySelectTruckMenu::CanPaint())
         return DialogUtil::ShowInfoDialog({"painting_needs_server",
                                            "Trucks are painted by a server, and the game is not connected to one. Start it "
                                            "with the line that a server prints, or ask whoever runs yours for it."});

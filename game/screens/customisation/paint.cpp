@@ -12,6 +12,7 @@
 #include "game/framework/localization/language.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/styling.h"
+#include "game/screens/designer/browsing/livery_select_truck_menu.h"
 
 using namespace engine;
 
@@ -90,7 +91,7 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
 void Reward_BodyPaint::CreateRows(RowParent rows) {
     MarkedRow("Gloss", "m_gloss", rows, {.defaultValue = 1});
     MarkedRow("Shine", "m_shine", rows, {.defaultValue = 1});
-    if (rows.element)
+    if (rows.element && LiverySelectTruckMenu::CanPaint())
         rows.element
             ->AddNew<doc::Label>(Language::GetTranslation(
                 LanguageKey("body_paint_colours", "For new colours and pictures, choose CREATE TRUCK in the main menu.")))

@@ -44,6 +44,8 @@ static Version NewestLiveryVersion() {
     return bodies.empty() ? Version("0.0.0.0", "main") : bodies.front()->addedVersion;
 }
 
+bool Menu::CanPaint() { return HasBackend() || ParseAccountAPI::User(); }
+
 bool Menu::HasUnseenLiveries() {
     return NewestLiveryVersion().CompareTo(Version(Preferences::Text(kSeenVersion, "0.0.0.0"))) > 0;
 }

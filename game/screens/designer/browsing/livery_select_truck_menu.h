@@ -18,6 +18,7 @@ class LiverySelectTruckMenu final : public StoreDialog {
 public:
     static LiverySelectTruckMenu& Create(std::function<void()> onClose);
 
+    static bool CanPaint();           // trucks are painted by a server
     static bool HasUnseenLiveries();  // bodies that came since the menu was open
 
     void OnLateUpdate() override;
