@@ -12,6 +12,7 @@
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/failure_feed.h"
 #include "game/driving/hud/problem_list.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/builders.h"
@@ -88,19 +89,22 @@ void UIButtonDrive::ShowRepairOffer() {
     repairOfferOpen_ = true;
     repairPauseHeld_ = !GameModeMachine::IsPaused();
     if (repairPauseHeld_) GameModeMachine::Pause(true, false);
-    const LanguageKey question{"repair_free_confirm", "Repair your truck for FREE?\n\n{0}",
-                               "{0} is the list of damage to the truck"};
+    LanguageKey question =
+        LanguageKey("repair_free_confirm", "Repair your truck for FREE?\n\n{0}", "{0} is the list of damage to the truck")
+            .With(BuildProblemList(damage->Total(), damage->GetLatchedFailures()));
+    if (Trucks::playerTruck->trickController->score > 0)
+        question = LanguageKey::Format("{0}\n\n{1}", question,
+                                       LanguageKey("repair_ends_combo", "The combo that is running will be lost."));
     const auto whileAlive = [controls = Ref(this)](void (UIButtonDrive::*step)()) {
         return [controls, step] {
             if (controls) (controls.Get()->*step)();
         };
     };
-    const bool shown =
-        ConfirmDialogBuilder::Create(question.With(BuildProblemList(damage->Total(), damage->GetLatchedFailures())))
-            .WithConfirmKey({"repair_free_btn", "REPAIR (FREE)"})
-            .WithConfirmCallback(whileAlive(&UIButtonDrive::RepairPlayerTruck))
-            .WithDialogCloseCallback(whileAlive(&UIButtonDrive::CloseRepairOffer))
-            .Build(Life());
+    const bool shown = ConfirmDialogBuilder::Create(question)
+                           .WithConfirmKey({"repair_free_btn", "REPAIR (FREE)"})
+                           .WithConfirmCallback(whileAlive(&UIButtonDrive::RepairPlayerTruck))
+                           .WithDialogCloseCallback(whileAlive(&UIButtonDrive::CloseRepairOffer))
+                           .Build(Life());
     if (!shown) CloseRepairOffer();
 }
 
