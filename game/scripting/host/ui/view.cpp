@@ -2,6 +2,7 @@
 
 #include "engine/types/convert.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/fields.h"
 #include "game/scripting/host/ui/controls.h"
 
 namespace game {
@@ -63,8 +64,10 @@ bool ScriptUiView::Guard(const IScriptUiArea* area, bool inputAllowed, bool isSh
     if (!inputAllowed) inputs_->clear();
     if (!inputAllowed || !isShownHere) root->Blur();
     bool allFit = true;
-    for (const doc::Ptr<doc::Element>& control : content_->controls)
+    for (const doc::Ptr<doc::Element>& control : content_->controls) {
+        if (auto* dropdown = inputAllowed ? nullptr : dynamic_cast<doc::Dropdown*>(control.get())) dropdown->CloseList();
         allFit &= GuardControl(*control, {area, limits.maxInputScreenShare, true, inputAllowed});
+    }
     return allFit;
 }
 
