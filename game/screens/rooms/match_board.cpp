@@ -24,6 +24,17 @@ namespace game {
 
 using Board = MultiplayerMatchBoard;
 
+static constexpr double kPointsTake = 0.3, kEarningsTake = 1;  // seconds
+
+int Board::CountUp::Now(double seconds) const {
+    const double left = 1 - std::clamp((Time::Unscaled() - since) / seconds, 0., 1.);
+    return int(std::nearbyint(from + (double(to) - from) * (1 - left * left)));
+}
+void Board::CountUp::Set(int value, double seconds) {
+    if (value == to) return;
+    *this = {value > to ? Now(seconds) : value, value, Time::Unscaled()};
+}
+
 bool Board::WireUI(doc::Element& root) {
     if (!root.Find("board")) return false;
     LocalizeTree(root);
@@ -67,7 +78,8 @@ void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
     if (!IsWired()) return;
     if (!std::exchange(results_, true)) keys_.Ignore();
     Root()->Class("results", true);
-    WriteText(*Root(), "earnings-value", CashText(earned));
+    earned_.Set(earned, kEarningsTake);
+    WriteText(*Root(), "earnings-value", CashText(earned_.Now(kEarningsTake)));
     WriteText(*Root(), "lobby-countdown", std::to_string(secondsLeft));
     ShowElement(*Root(), "next-btn", canContinue);
 }
@@ -97,6 +109,7 @@ void Board::OnUpdate() {
     if (std::exchange(changed_, false)) Fill();
     ShowPing();
     PulseRunning();
+    CountPoints();
     if (results_ && ScreenIsFree()) StepFocusFrom(*Root(), "next-btn", keys_.Read().down);
 }
 
@@ -137,6 +150,7 @@ void Board::Arrange() {
         for (const Row& row : rows_) {
             Line& line = lines_.emplace_back();
             line.row.id = row.id;
+            line.points = {row.score, row.score};
             line.element = list.AddNew();
             line.element->Class("rank-row");
             for (const char* cls : {"rank", "name", "score", "prize"}) {
@@ -171,8 +185,11 @@ void Board::ShowRow(Line& line, const Row& row) {
     element->Class("gone", !row.isHere);
     element->Class("watched", row.isWatched);
     element->Find<doc::Label>({}, "name")->Set(row.isLocal ? Language::GetTranslation({"YOU", "YOU"}) : row.name);
-    line.score->Set(row.isHere ? FormatNumber(row.score, "N0") : Language::GetTranslation({"mp_player_left", "LEFT"}));
+    line.points.Set(row.score, kPointsTake);
     element->Find<doc::Label>({}, "prize")->Set(row.prize && row.isHere ? CashText(row.prize) : "");
+    if (row.isHere) return;
+    line.score->Set(Language::GetTranslation({"mp_player_left", "LEFT"}));
+    line.shown = -1;
 }
 
 // What a combo would bring, as long as it runs.
@@ -182,6 +199,13 @@ void Board::PulseRunning() {
     for (Line& line : lines_)
         if (line.row.multiplier >= 2)
             line.score->Inline().Opacity(0.75f + 0.25f * std::cos(phase * 2 * std::numbers::pi_v<float>));
+}
+
+void Board::CountPoints() {
+    for (Line& line : lines_) {
+        const int now = line.points.Now(kPointsTake);
+        if (line.row.isHere && std::exchange(line.shown, now) != now) line.score->Set(FormatNumber(now, "N0"));
+    }
 }
 
 void Board::Describe(Type<Board>& t) { t.Name("MultiplayerMatchBoard").Base<UXMLController>(); }

@@ -45,14 +45,25 @@ private:
     void Fill();
     void ShowPing();
 
+    // A number that rises to its new value, fast at first.
+    struct CountUp {
+        int from = 0, to = 0;
+        double since = 0;  // unscaled
+        int Now(double seconds) const;
+        void Set(int value, double seconds);  // a lower one is there at once
+    };
+
     struct Line {
         Row row;
+        CountUp points;
+        int shown = -1;  // of them
         doc::Ptr<doc::Element> element;
         doc::Ptr<doc::Label> score;
     };
     void ShowRow(Line&, const Row&);
     void Arrange();
     void PulseRunning();
+    void CountPoints();
 
     MenuKeys keys_;
     std::vector<Row> rows_;
@@ -60,6 +71,7 @@ private:
     std::string note_;
     std::pair<int, bool> clock_{-1, false};
     int countdown_ = 0;
+    CountUp earned_;
     double nextPing_ = 0;
     bool changed_ = true, results_ = false, visible_ = true;
 };
