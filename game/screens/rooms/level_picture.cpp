@@ -13,9 +13,12 @@ namespace game {
 
 static std::string PathOf(const std::string& arena) { return fmt::format("UI/Arenas/level_{:0>2}", arena); }
 
-static Task<> Load(ShownPicture* picture, doc::Image* image, std::string level) {
-    const auto found = co_await PublishedLevel::GetById(std::move(level));
-    if (found.Success() && found.Value()) picture->Show(*image, found.Value()->GetImageSource(true, false));
+Task<> LevelPicture::Load(LevelPicture* self, doc::Image* image) {
+    const auto found = co_await PublishedLevel::GetById(self->level_);
+    if (!found.Success() || !found.Value()) co_return;
+    const std::vector<std::string> own = found.Value()->ScriptedModeNames();
+    if (!own.empty()) self->ownMode_ = own.front();
+    self->picture_.Show(*image, found.Value()->GetImageSource(true, false));
 }
 
 void LevelPicture::Show(doc::Element& box, const std::string& levelId, const std::string& levelName) {
@@ -23,6 +26,7 @@ void LevelPicture::Show(doc::Element& box, const std::string& levelId, const std
     const std::string& level = isArena ? levelName : levelId;
     if (level == level_) return;
     level_ = level;
+    ownMode_.clear();
     loading_.Stop();
     picture_.Clear();
     box.Clear();
@@ -30,7 +34,7 @@ void LevelPicture::Show(doc::Element& box, const std::string& levelId, const std
     image->picks = false;
     if (isArena) return void(image->Inline().BackgroundImage(doc::Picture(Assets::Load<Texture>(PathOf(level)))));
     image->Class("blank");
-    loading_ = Load(&picture_, image.get(), level);
+    loading_ = Load(this, image.get());
 }
 
 }  // namespace game

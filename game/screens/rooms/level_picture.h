@@ -11,9 +11,13 @@ namespace game {
 class LevelPicture {
 public:
     void Show(doc::Element& box, const std::string& levelId, const std::string& levelName);  // as the session has them
+    // The first mode that the level's maker has written; empty: there is none, or it isn't known yet.
+    const std::string& OwnMode() const { return ownMode_; }
 
 private:
-    std::string level_;
+    static engine::Task<> Load(LevelPicture* self, doc::Image*);
+
+    std::string level_, ownMode_;
     ShownPicture picture_;
     engine::Task<> loading_;
 };

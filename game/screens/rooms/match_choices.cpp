@@ -128,6 +128,11 @@ std::string MatchChoices::LevelTitle(const std::string& levelId, const std::stri
 
 std::string MatchChoices::GamemodeTitle(std::string_view key) { return Translated(FusionGamemodes::Get(key).name); }
 
+std::string MatchChoices::RulesTitle(std::string_view mode, std::string_view runMode, const std::string& ownMode) {
+    if (mode == "freestyle") return RunModeTitle(runMode);
+    return mode == "scripted" && !ownMode.empty() ? ownMode : GamemodeTitle(mode);
+}
+
 std::string MatchChoices::RunModeTitle(std::string_view key) {
     const auto found = std::ranges::find(kRunModes, key, &RunModeChoice::key);
     return RunModes()[found == std::end(kRunModes) ? 0 : std::size_t(found - std::begin(kRunModes))];

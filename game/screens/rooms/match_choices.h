@@ -13,6 +13,7 @@ MultiplayerLobbyManager::Settings Read(doc::Element& root);
 bool HasLevel(doc::Element& root);
 
 std::string GamemodeTitle(std::string_view key);
+std::string RulesTitle(std::string_view mode, std::string_view runMode, const std::string& ownMode);  // for a room, in short
 std::string LevelTitle(const std::string& levelId, const std::string& levelName);  // as the session has them
 std::string RunModeTitle(std::string_view key);
 

@@ -116,8 +116,7 @@ void MultiplayerRoomScreen::ShowPlayers() {
                   : Language::Joined({Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}), ": ", code}));
     const std::string mode = Room::SessionText("GameModeKey");
     std::string rules = Language::Joined({fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()),
-                                          mode == "freestyle" ? MatchChoices::RunModeTitle(Room::SessionText("RunMode"))
-                                                              : MatchChoices::GamemodeTitle(mode)});
+                                          MatchChoices::RulesTitle(mode, Room::SessionText("RunMode"), level_.OwnMode())});
     if (!Matchmaking()) {
         const std::string id = Room::SessionText("LevelID"), named = Room::SessionText("LevelName");
         rules = Language::Joined({rules, "\n", MatchChoices::LevelTitle(id, named)});

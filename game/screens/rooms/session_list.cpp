@@ -90,8 +90,7 @@ void SessionList::Show(doc::Element& list, const Join& join) {
         const std::string text = Language::Joined({one.lobbyName, fmt::format("   {}/{}   ", one.players, one.maxPlayers),
                                                    MatchChoices::LevelTitle(one.levelId, one.levelName)});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
-        std::string rules = one.gameMode == "freestyle" ? MatchChoices::RunModeTitle(one.runMode)
-                                                        : MatchChoices::GamemodeTitle(one.gameMode);
+        std::string rules = MatchChoices::RulesTitle(one.gameMode, one.runMode, row->level.OwnMode());
         if (const auto ping = RegionPingService::TryGetPing(one.region))
             rules = Language::Joined({rules, fmt::format(" · {}ms", *ping)});
         const bool isOpen = IsOpen(one.sessionKey);
