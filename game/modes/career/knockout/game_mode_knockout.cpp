@@ -40,9 +40,12 @@ static float Mercy() {
     return 1 - std::min(float(Preferences::Int("TOP_3_WINS")) / kPodiums, 1.f);
 }
 
-static LevelAsset PaceOfOthers(LevelAsset level) {
-    constexpr float kSlower = 0.3f;
-    for (float& split : level.minSplit) split *= 1 + kSlower * Mercy();
+// The third arena's lane is longer than its times: the best truck needs 12.2 s, and the eighth of the others would take 11.4.
+// So they are always slower there, or nobody would qualify once the mercy is over.
+static LevelAsset PaceOfOthers(LevelAsset level, bool sideBySide) {
+    constexpr float kSlower = 0.3f, kThirdLane = 0.16f;
+    const float least = !sideBySide && level.oid == 3 ? kThirdLane : 0;
+    for (float& split : level.minSplit) split *= 1 + std::max(kSlower * Mercy(), least);
     return level;
 }
 
@@ -63,7 +66,7 @@ GameModeKnockout::GameModeKnockout(Entry given)
       entry_(std::move(given)),
       sideBySide_(entry_.sideBySide),
       levelAsset_(CareerLevel(entry_.level)),
-      othersPace_(PaceOfOthers(levelAsset_)),
+      othersPace_(PaceOfOthers(levelAsset_, sideBySide_)),
       profileTruck_(ProfileTruck()) {
     const auto& run = entry_.championshipResults;
     replayEvent_ = NewReplayId();
