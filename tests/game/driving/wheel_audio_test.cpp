@@ -39,8 +39,8 @@ TEST_F(WheelAudioTest, SoundsAsTheGroundDoes) {
         {SurfaceType::Dirt, 14, 0, 0, 0.16f * 0.96f, 0},
         {SurfaceType::Dirt, 0, 8, 0, 0.16f * 0.9f * 0.96f, 0},
         {SurfaceType::Asphalt, 14, 0, 0, 0, 0},
-        {SurfaceType::Asphalt, 14, 0, 7.5f, 0, 0.22f},
-        {SurfaceType::Metal, 14, 6.5f, 0, 0.16f * 0.78f, 0.22f * 0.95f},
+        {SurfaceType::Asphalt, 14, 0, 7.5f, 0, 0.17f},
+        {SurfaceType::Metal, 14, 6.5f, 0, 0.16f * 0.78f, 0.17f * 0.95f},
     };
     for (const auto& c : cases) {
         const bool hard = SurfaceLibrary::Get(c.surface).IsHard();
