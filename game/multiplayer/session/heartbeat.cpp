@@ -46,24 +46,24 @@ std::optional<Parse::Map> FusionSessionInfo::TryBuildHeartbeat() const {
     const std::string mode = text("GameModeKey"), visibility = text("SessionVisibility");
     if (mode.empty() || visibility.empty() || mode == "freeroam") return {};
     const bool matchmaking = visibility == "MATCHMAKING";
-    return Parse::Map{
-        {"sessionKey", info->name},
-        {"kind", matchmaking ? KindMatchmaking : KindLobby},
-        {"playerCount", Network()->Session().Players().size()},  // those who have left a match still have objects
-        {"maxPlayers", GetSessionMaxPlayersOrDefault()},
-        {"region", FusionUtility::instance->fusionLauncher->CurrentRegion()},
-        {"appVersion", FusionLauncher::NetworkVersion()},
-        {"open", info->open},
-        {"listed", visibility == "PUBLIC"},
-        {"waiting", matchmaking && IsWaitingForPlayers()},
-        {"lobbyName", text("SessionName")},
-        {"gameMode", mode},
-        {"levelName", text("LevelName")},
-        {"levelId", text("LevelID")},
-        {"runMode", text("RunMode")},
-        {"joinCode", text("JoinCode")},
-        {"machine", Sha256(AsBytes(Application::Info().deviceId))},  // by which a code is known to be ours
-        {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
+    // The session's own count: those who have left a match still have objects.
+    return Parse::Map{{"sessionKey", info->name},
+                      {"kind", matchmaking ? KindMatchmaking : KindLobby},
+                      {"playerCount", Network()->Session().Players().size()},
+                      {"maxPlayers", GetSessionMaxPlayersOrDefault()},
+                      {"region", FusionUtility::instance->fusionLauncher->CurrentRegion()},
+                      {"appVersion", FusionLauncher::NetworkVersion()},
+                      {"open", info->open},
+                      {"listed", visibility == "PUBLIC"},
+                      {"waiting", matchmaking && IsWaitingForPlayers()},
+                      {"lobbyName", text("SessionName")},
+                      {"gameMode", mode},
+                      {"levelName", text("LevelName")},
+                      {"levelId", text("LevelID")},
+                      {"runMode", text("RunMode")},
+                      {"joinCode", text("JoinCode")},
+                      {"machine", Sha256(AsBytes(Application::Info().deviceId))},  // by which a code is known to be ours
+                      {"maxPing", matchmaking ? RegionPingService::MaxPingMs() : 0}};
 }
 
 Task<> FusionSessionInfo::Beat() {
