@@ -134,13 +134,15 @@ export class Games {
         let game = null
         socket.on('error', () => socket.terminate())
         socket.on('close', () => game?.lose(socket))
+        // Whatever a message does wrong ends its sender's line, and not the service.
         socket.on('message', data => {
-            let message
             try {
-                message = JSON.parse(data)
+                hear(JSON.parse(data))
             } catch {
-                return
+                socket.terminate()
             }
+        })
+        const hear = message => {
             if (!message || typeof message !== 'object') return
             if (game) {
                 if (message.t === 'newCode') this.renewCode(game)
@@ -163,7 +165,7 @@ export class Games {
                 t: known ? 'resumed' : 'paired', ...this.describe(game), sessionId: game.id, resumeToken: game.resumeToken,
                 ...(known && { ideAttached: game.attached, lastLogSeq: game.lastLogSeq }),
             })
-        })
+        }
     }
 
     forget(game) {

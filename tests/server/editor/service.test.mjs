@@ -60,6 +60,18 @@ test('a game that says nonsense ends nothing, and a code pairs one page', async 
     assert.ok(service.games.of(session))  // the first page stays paired
 })
 
+test('a message that cannot be answered ends its sender alone', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    for (const poison of ['{"t":"aiProgress","requestId":"a","text":{"toString":1}}', `{"t":"aiResult","requestId":"a","x":${'['.repeat(20_000)}${']'.repeat(20_000)}}`, '{']) {
+        const stranger = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
+        await once(stranger, 'open')
+        stranger.send('{"t":"hello","protocol":1}')
+        stranger.send(poison)
+        await once(stranger, 'close')
+    }
+    assert.equal(game.readyState, 1)
+})
+
 test('news of the assistant ends with the game, unless its answer is there', async () => {
     const [known] = service.games.all.values()
     known.take({ t: 'aiProgress', requestId: 'a', text: 'Thinking' })
