@@ -2,6 +2,7 @@
 
 #include "engine/types/codec.h"
 #include "game/framework/util/random_id.h"
+#include "game/replay/edit/texts.h"
 
 namespace game {
 
@@ -10,6 +11,7 @@ static constexpr float kLongest = 3600;  // seconds. How long it truly is stands
 ReplayMeta ReadMeta(std::string_view json) {
     if (json.empty() || json == "null") return {};
     ReplayMeta meta = engine::FromJson<ReplayMeta>(json);
+    CutTexts(meta);
     meta.edit.Sanitise(kLongest);
     return meta;
 }

@@ -11,7 +11,11 @@ namespace game {
 namespace {
 
 constexpr float kSlowest = 0.01f, kFastest = 100, kLongestFade = 30, kLoudest = 4, kFarthest = 1e5f;
-constexpr std::size_t kMostItems = 5000;  // of one kind; a directed show has some hundreds
+// In each frame, whatever shows or sounds is asked for its time, and that goes through all speeds.
+constexpr std::size_t kMostItems = 1000;  // of one kind; a directed show has some hundreds of all together
+constexpr std::size_t kMostSpeeds = 200;
+constexpr std::size_t kMostSongs = 64;             // each is fitted to its place, which takes 5 ms
+constexpr std::size_t kMostOverlayText = 100'000;  // bytes of all overlays
 
 void Bound(float& value, float low, float high) { value = std::isfinite(value) ? std::clamp(value, low, high) : low; }
 void Bound(Vec2& place) { Bound(place.x, -4, 5), Bound(place.y, -4, 5); }
@@ -46,9 +50,15 @@ template <class Item> void Tame(Item& item, float duration) {
     if constexpr (requires { item.mode; }) Know(item.mode, ReplayCameraMode::Keyframed);
 }
 
-template <class Item> void TameAll(std::vector<Item>& items, float duration) {
-    items.resize(std::min(items.size(), kMostItems));
+template <class Item> void TameAll(std::vector<Item>& items, float duration, std::size_t most = kMostItems) {
+    items.resize(std::min(items.size(), most));
     for (Item& item : items) Tame(item, duration);
+}
+
+void TameTexts(std::vector<ReplayOverlay>& overlays) {
+    std::size_t length = 0;
+    const auto isTooMuch = [&](const ReplayOverlay& overlay) { return (length += overlay.text.size()) > kMostOverlayText; };
+    overlays.erase(std::ranges::find_if(overlays, isTooMuch), overlays.end());
 }
 
 void TameLooks(ReplayOverlay& overlay) {
@@ -63,8 +73,9 @@ void TameLooks(ReplayOverlay& overlay) {
 
 void ReplayEdit::Sanitise(float duration) {
     Bound(trimStart, 0, duration), Bound(trimEnd, -1, duration);
-    TameAll(speeds, duration), TameAll(cameraRegions, duration), TameAll(cameraKeys, duration);
-    TameAll(transitions, duration), TameAll(effects, duration), TameAll(overlays, duration), TameAll(audio, duration);
+    TameAll(speeds, duration, kMostSpeeds), TameAll(cameraRegions, duration), TameAll(cameraKeys, duration);
+    TameAll(transitions, duration), TameAll(effects, duration), TameAll(overlays, duration),
+        TameAll(audio, duration, kMostSongs);
     TameAll(sounds, duration), TameAll(crowd, duration), TameAll(crowdSounds, duration), TameAll(repeats, duration);
     Tame(teaser, duration);
 
@@ -74,6 +85,7 @@ void ReplayEdit::Sanitise(float duration) {
         Know(transition.type, ReplayTransitionType::StingerChevrons), Bound(transition.centre);
     for (ReplayEffectRegion& effect : effects) Know(effect.type, ReplayEffectType::Freeze), Bound(effect.intensity, 0, 1);
     for (ReplayOverlay& overlay : overlays) TameLooks(overlay);
+    TameTexts(overlays);
     for (ReplayRepeat& repeat : repeats)
         Know(repeat.in, ReplayTransitionType::StingerChevrons), Know(repeat.out, ReplayTransitionType::StingerChevrons);
     Know(aspect, ReplayAspect::Square);

@@ -4,6 +4,7 @@
 
 #include "game/driving/damage/mesh_state.h"
 #include "game/framework/util/budgets.h"
+#include "game/replay/edit/texts.h"
 #include "game/replay/file/body.h"
 
 using namespace engine;
@@ -25,6 +26,13 @@ template <class T> std::vector<T>& Resized(std::vector<T>& list, Reader& in, con
     return list;
 }
 
+// What viewers read.
+std::string Words(Reader& in) {
+    std::string text = in.Text();
+    CutText(text);
+    return text;
+}
+
 void ReadChannel(Reader& in, ReplayChannel& channel) {
     int tick = 0, value = 0;
     for (std::size_t keys = in.Count(2); keys > 0; keys--) {
@@ -34,9 +42,9 @@ void ReadChannel(Reader& in, ReplayChannel& channel) {
 }
 
 void ReadTruck(Reader& in, int version, ReplayTruck& truck) {
-    truck.name = in.Text();
+    truck.name = Words(in);
     truck.isPlayer = in.Bool();
-    if (version >= Format::PlayerNameVersion) truck.playerName = in.Text();
+    if (version >= Format::PlayerNameVersion) truck.playerName = Words(in);
     truck.payload = in.Blob();
     truck.firstTick = in.Var();
     truck.rootTrack = in.Zig();
@@ -172,7 +180,7 @@ void ReadEventPayload(Reader& in, ReplayEvent& event, Layers& layers) {
         case Keyframe: event.keyframe = ReadKeyframe(in, layers); break;
         case Scrape: event.blob = in.Blob().value_or(Bytes()); break;
         case GlassBreak: event.point = in.Raw<Vec3>(); break;
-        case Trick: event.text = in.Text(); break;
+        case Trick: event.text = Words(in); break;
         default: break;
     }
 }

@@ -99,7 +99,7 @@ Entry::~Entry() { root.Remove(); }
 void Entry::ShowText(const ReplayOverlay& o, const std::string& caption, const std::string& text, Counter counter) {
     root.Class("has-caption", !caption.empty());
     LabelIn(root, "caption").Set(caption);
-    if (UsesLetters(o)) return Split(text);
+    if (mayMoveLetters && UsesLetters(o)) return Split(text);
     labels.emplace_back(&LabelIn(root, "label"))->Set(text);
     counter_ = std::move(counter);
 }

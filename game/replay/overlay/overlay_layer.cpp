@@ -25,6 +25,8 @@ namespace {
 using namespace overlays;
 using Kind = ReplayOverlayKind;
 
+constexpr std::size_t kMostMovingLetters = 2000;  // 5 us each in a frame
+
 // Whether an entry that was built for one serves the other.
 bool BuiltAlike(const ReplayOverlay& a, const ReplayOverlay& b) {
     const auto built = [](const ReplayOverlay& o) {
@@ -131,11 +133,15 @@ private:
         std::iota(order.begin(), order.end(), 0);
         StableSort(order, {}, [&](int index) { return edit.overlays[index].layer; });
         std::set<std::string> used{edit.branding.logo};
+        std::size_t letters = 0;
         for (const int index : order) {
             const ReplayOverlay& overlay = edit.overlays[index];
             used.insert({overlay.logo, overlay.media});
             auto entry = std::make_unique<Entry>(root_, edit, index);
-            if (Fill(*entry, overlay, edit)) entries_.push_back(std::move(entry));
+            entry->mayMoveLetters = letters < kMostMovingLetters;
+            const bool isFilled = Fill(*entry, overlay, edit);
+            letters += entry->labels.size();
+            if (isFilled) entries_.push_back(std::move(entry));
         }
         pictures_.KeepOnly(used);
     }

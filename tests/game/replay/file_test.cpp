@@ -53,6 +53,23 @@ TEST_F(ReplayFileTest, ARecordingSurvivesItsFile) {
     EXPECT_EQ(read->level->objects[0].cell[1], -2);
 }
 
+TEST_F(ReplayFileTest, LongTextsAreCutBetweenTwoLetters) {
+    const auto made = SampleRecording(20);
+    std::string endless = "x";
+    while (endless.size() < 100'000) endless += "ö";
+    made->trucks[0].name = made->trucks[0].playerName = made->events[4].text = endless;
+    made->meta.playerName = made->meta.edit.branding.ticker = endless;
+    made->meta.standings = {{endless}};
+    made->meta.edit.overlays.assign(500, {.text = endless.substr(0, 2001)});
+    const auto read = ReplayRecording::FromBytes(made->ToBytes()).Value();
+    ASSERT_TRUE(read);
+    const ReplayMeta& meta = read->meta;
+    for (const std::string& text : {read->trucks[0].name, read->trucks[0].playerName, read->events[4].text, meta.playerName,
+                                    meta.edit.branding.ticker, meta.standings[0].name, meta.edit.overlays[0].text})
+        EXPECT_EQ(text, endless.substr(0, 999));
+    EXPECT_EQ(meta.edit.overlays.size(), 100u);  // with 100,000 bytes
+}
+
 TEST_F(ReplayFileTest, WrecksAreKeptAsWhatHasChangedSinceTheLastKeyframe) {
     const auto made = SampleRecording(100);
     made->events.clear();

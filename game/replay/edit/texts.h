@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+#include "game/replay/edit/replay_meta.h"
+
+// Texts in replays are shown on titles and boards, and may be a stranger's. Nobody writes longer ones than these.
+namespace game {
+
+void CutText(std::string&);
+void CutTexts(ReplayMeta&);  // with those of its edit
+
+}  // namespace game
