@@ -2,6 +2,7 @@
 
 #include "engine/assets/assets.h"
 #include "engine/assets/files.h"
+#include "engine/assets/hash.h"
 #include "engine/core/threads.h"
 #include "game/online/backend/files.h"
 #include "game/replay/library/frame_sheet.h"
@@ -28,10 +29,11 @@ const StickerResolver* SourceFor(std::string_view media) {
     return nullptr;
 }
 
+// The cache goes by the name, so each address has its own.
 Task<Response<StickerFrames>> LoadLogoAsync(std::string url, Cancel end) {
     const CancelSource limit({end}, kLogoTimeout);
-    const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo.png", url), limit.Token(),
-                                                        CloudFuncOptions::UseLocalCache);
+    const auto read = co_await ParseUtil::ReadTexture2D(Parse::File("league_logo_" + Sha256(AsBytes(url)), url),
+                                                        limit.Token(), CloudFuncOptions::UseLocalCache);
     co_return StickerFrames{read.Value()};
 }
 
