@@ -5,6 +5,7 @@ const {WebSocketServer} = require('ws');
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
 const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
 const FIRST_WITHIN = 10_000, LONGEST_FIRST = 4096;  // from strangers
+const LONGEST_NAME = 500;
 
 // For who wonders why a game was away.
 const describe = ({consecutiveFailures, outageMs, lastError}) =>
@@ -31,14 +32,17 @@ class Devices {
     socket.on('data', count);
     const waiting = setTimeout(() => line.terminate(), FIRST_WITHIN);
     line.on('error', () => line.terminate());
+    // Whatever a message does wrong ends its sender's line, and not the service.
     line.on('message', data => {
-      let message;
-      try { message = JSON.parse(data); } catch { return line.close(MISSING); }
+      try { hear(JSON.parse(data)); } catch { line.close(MISSING); }
+    });
+    const hear = message => {
       if (message?.type === 'register') {
         if (!this.#isRight(message.token)) return line.close(WRONG_KEY);
-        if (![message.deviceId, message.name, message.appVersion].every(text => text && typeof text === 'string')) return line.close(MISSING);
+        if (![message.deviceId, message.name, message.appVersion].every(text => text && typeof text === 'string' && text.length <= LONGEST_NAME)) return line.close(MISSING);
         clearTimeout(waiting);
         socket.off('data', count);
+        if (game && this.#games.get(game.id) === game) this.#games.delete(game.id);
         game = {id: message.deviceId, name: message.name, version: message.appVersion, line, waiting: new Map()};
         this.#games.get(game.id)?.line.terminate();
         this.#games.set(game.id, game);
@@ -49,7 +53,7 @@ class Devices {
       if (message?.type === 'clockSync') line.send(JSON.stringify({type: 'clockSync', t0: message.t0, t1: Date.now(), t2: Date.now()}));
       if (message?.type === 'tunnelDiagnostics') game.outage = describe(message);
       if (message?.type === 'response') game.waiting.get(message.requestId)?.(message);
-    });
+    };
     line.on('close', () => {
       clearTimeout(waiting);
       if (!game) return;

@@ -5,7 +5,7 @@ const fs = require('node:fs');
 const path = require('node:path');
 const {clock, plain} = require('./names');
 
-const LONGEST = 8000, MOST_IN_A_TALK = 2 << 20;  // letters of a text, bytes of a file
+const LONGEST = 8000, LONGEST_LINE = 128 << 10, MOST_IN_A_TALK = 2 << 20;  // letters of a text, and of a line; bytes of a file
 
 const MOST_PICTURES = 10;
 const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
@@ -32,14 +32,14 @@ class Talks {
 
   // `by` is a player's machine, or "team".
   begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = '', pictures, tags = []}) {
-    this.add(id, {begins: kind, title: text(title), body: text(body), by, name: text(name), ...this.shown(pictures), tags});
+    this.add(id, {begins: kind, title: text(title), body: text(body), by: text(by), name: text(name), ...this.shown(pictures), tags});
     return this.read(id);
   }
 
   say(id, by, said, {name = '', asks = false, pictures, context, email} = {}) {
     const words = text(said).trim(), shown = this.shown(pictures);
     if (!words && !shown.pictures) throw Object.assign(new Error('There is no text.'), {status: 400});
-    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...context && typeof context === 'object' && {context}, ...email && {email}, ...shown};
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...isContext(context) && {context}, ...email && {email}, ...shown};
     return {...line, at: this.add(id, line)};
   }
 
@@ -67,7 +67,9 @@ class Talks {
   add(id, line) {
     const file = this.file(id), at = new Date().toISOString();
     if (fs.existsSync(file) && fs.statSync(file).size > MOST_IN_A_TALK) throw Object.assign(new Error('This talk is full.'), {status: 413});
-    fs.appendFileSync(file, JSON.stringify({at, ...line}) + '\n');
+    const json = JSON.stringify({at, ...line});
+    if (json.length > LONGEST_LINE) throw Object.assign(new Error('That is too long.'), {status: 413});
+    fs.appendFileSync(file, json + '\n');
     return at;
   }
 
@@ -113,10 +115,13 @@ class Talks {
 }
 
 const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
+// Where a player was when they wrote. A message comes without it rather than not at all.
+const isContext = value => typeof value === 'object' && value !== null && JSON.stringify(value).length < LONGEST_LINE / 2;
 
 function fold(id, lines) {
   const talk = {id, said: [], votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: '', moved: ''};
   for (const each of lines.split('\n')) {
+    if (each.length > LONGEST_LINE) continue;  // they were written once, and take seconds to read
     let line;
     try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
     if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at, pictures: line.pictures ?? [], tags: line.tags ?? []});

@@ -53,6 +53,12 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   while (talks < 900 && (await talk(talks)).status === 200) talks++;
   assert.ok(roomLeft() > 600, `${roomLeft()} MB are left after ${talks} talks`);
 
+  // Nor does a message that cannot be read end the service.
+  const stranger = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
+  await new Promise(open => stranger.on('open', open));
+  stranger.send('{"type":"register","token":{"toString":1}}');
+  await new Promise(end => stranger.on('close', end));
+
   // Whoever has no key is not listened to for long.
   const line = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
   await new Promise(open => line.on('open', open));

@@ -57,6 +57,17 @@ test('a wish comes back with its tags and pictures, and says what is new to whom
   assert.deepEqual([(await see('anna')).unreadReplyCount, (await comments('anna'))[0].isUnread], [0, false]);
 });
 
+test('whatever a machine calls itself, a talk stays short', async t => {
+  const {talks, ask} = await open(t), endless = Array.from({length: 100_000}, () => ({}));
+  const size = id => fs.statSync(path.join(talks.folder, `${id}.talk`)).size;
+  assert.ok(size(talks.begin('bug', {title: 'Stuck', by: endless}).id) < 1000);
+  const {thread: {threadId}} = await ask('anna', '/api/v1/chat/message', {body: 'Help', context: {endless}});
+  await ask('anna', '/api/v1/chat/message', {body: 'Help', context: {scene: 'Quarry'}});
+  assert.ok(size(threadId) < 2000);
+  assert.deepEqual(talks.read(threadId).said.map(({says, context}) => [says, context]), [['Help', undefined], ['Help', {scene: 'Quarry'}]]);
+  assert.throws(() => talks.add(threadId, {endless}), {status: 413});
+});
+
 test('nobody begins talks without end', async t => {
   const {ask} = await open(t);
   let begun = 0;
