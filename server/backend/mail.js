@@ -18,7 +18,10 @@ async function check() {
   }
 }
 
-// Nobody waits for it: how long it takes would tell whether there is such a player.
-const send = (to, subject, text) => void transport.sendMail({to, subject, text}).catch(log);
+// One person's address. Others would be lists or groups to a mail server: "a@example.org, b@example.org".
+const isAddress = text => /^[^\s@,;:<>()[\]\\"]+@[\p{L}\p{N}.-]+$/u.test(text);
 
-module.exports = {canSend: Boolean(server), check, send};
+// Nobody waits for it: how long it takes would tell whether there is such a player.
+const send = (to, subject, text) => void (isAddress(to) && transport.sendMail({to, subject, text}).catch(log));
+
+module.exports = {canSend: Boolean(server), check, isAddress, send};

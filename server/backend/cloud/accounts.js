@@ -5,6 +5,7 @@ const {checkFields, needRoom} = require('./guards');
 const {checkName} = require('./names');
 const {Tries, Guesses} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
+const {isAddress} = require('../mail');
 const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000;
@@ -24,6 +25,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
   if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
+  if (changed.includes('email') && object.get('email') && !isAddress(object.get('email'))) wrong('That is no mail address.');
   // The keys in small letters let them log in without minding the case.
   if (changed.includes('username')) object.set(await checkName(object));
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());

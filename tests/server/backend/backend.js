@@ -1,6 +1,6 @@
 // A backend with an empty database, and what a client sends to it.
 const assert = require('node:assert/strict');
-const {spawn} = require('node:child_process');
+const {execFileSync, spawn} = require('node:child_process');
 const {once} = require('node:events');
 const fs = require('node:fs');
 const os = require('node:os');
@@ -95,8 +95,11 @@ class Backend {
     }));
   }
   async join(username) {
-    const {sessionToken} = await this.send('POST', 'users', {username, password: 'hunter2', email: `${username}@example.org`});
+    const {sessionToken} = await this.send('POST', 'users', {username, password: 'hunter2', email: `${username.replaceAll(' ', '.')}@example.org`});
     return sessionToken;
+  }
+  sql(text) {
+    return execFileSync('psql', ['-h', path.join(this.folder, 'database'), '-U', 'backend', '-d', 'postgres', '-qAtc', text], {encoding: 'utf8'}).trim();
   }
 }
 

@@ -1,7 +1,5 @@
 // Lists come from the database. Here they are compared with the same lists made by hand, for levels and questions made up by chance.
 const assert = require('node:assert/strict');
-const {execFileSync} = require('node:child_process');
-const path = require('node:path');
 const {after, before, test} = require('node:test');
 const {Backend, bytes} = require('./backend');
 
@@ -12,7 +10,7 @@ before(async () => backend = await Backend.start());
 after(() => backend.stop());
 
 const call = (as, name, parameters) => backend.result(as, name, parameters);
-const sql = text => execFileSync('psql', ['-h', path.join(backend.folder, 'database'), '-U', 'backend', '-d', 'postgres', '-qAtc', text], {encoding: 'utf8'}).trim();
+const sql = text => backend.sql(text);
 
 const seed = Math.floor(Math.random() * 2 ** 31);
 let state = seed;

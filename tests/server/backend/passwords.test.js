@@ -78,6 +78,24 @@ test('a stranger who asks again and again neither fills the mailbox nor takes th
   assert.equal((await setPassword('Bert', codes[0], 'hunter4')).result, true);
 });
 
+test('a list is no address', async () => {
+  const register = (username, email) => backend.send('POST', 'users', {username, password: 'x', email});
+  for (const email of ['a@x.org, b@x.org', 'All: a@x.org;', '<a@x.org>', '"a b"@x.org', 'a@x.org b@x.org', 'a@x.org\nb@x.org', '@x.org', 'a@'])
+    assert.equal((await register('Carla', email)).status, 400, email);
+  for (const [username, email] of [['Carla', "c.o'neil+game@mail.example.org"], ['Dörte', 'dörte@bücher.example'], ['Eve', 'eve@home']])
+    assert.equal((await register(username, email)).status, 201, email);
+});
+
+test('an account that has a list from before gets no mail', async () => {
+  await backend.join('Frank');
+  backend.sql(`UPDATE "_User" SET email = 'a@x.org, b@x.org' WHERE username = 'Frank'`);
+  const before = post.mails.length;
+  await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Frank'});
+  await backend.call('RequestPasswordResetCode', {emailOrUsername: 'Eve'});
+  await post.holds(before + 1);
+  assert.deepEqual(post.mails.slice(before).map(mail => mail.match(/^To: (.*)$/im)[1]), ['eve@home']);
+});
+
 test('a mail server that is gone is told, to all alike', async () => {
   post.server.close();
   for (const emailOrUsername of ['anna', 'nobody']) assert.match((await backend.call('RequestPasswordResetCode', {emailOrUsername})).error, /cannot be sent/);
