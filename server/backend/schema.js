@@ -14,6 +14,7 @@ const classes = {
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
     levelPlays: 'Number',  // of all levels that the player has made
     publishedBytes: 'Number',  // of all levels, also of those that were deleted
+    savesFrom: 'String',  // the address from which the last of them was saved
     posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
@@ -125,6 +126,7 @@ const indexes = [
   ['_User', '("loginEmail")', 'email'],
   ['_User', '("levelPlays" DESC NULLS LAST)'],
   ['_User', 'USING gin (username gin_trgm_ops)'],
+  ['_User', '("savesFrom")'],
   ['_User', '("deletionMarkedAt") WHERE "deletionMarkedAt" IS NOT NULL'],
 
   ...['"AverageRating"', '"HighestPlayCount"', '"updatedAt"', order.published, order.ranked, order.risingLevel].map(worth => ['PublishedLevel', `((${worth}) DESC, "createdAt" DESC)`]),

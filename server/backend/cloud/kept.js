@@ -4,6 +4,7 @@
 const {MASTER, wrong} = require('./checks');
 const {findAll, findByIds, findOne} = require('./records');
 const {diskSize} = require('../files');
+const {PLAYERS, addressOf} = require('../senders');
 const {sql} = require('../sql');
 
 const destroyAll = async (className, equal) => Parse.Object.destroyAll(await findAll(className, equal), MASTER);
@@ -31,19 +32,28 @@ async function letGoOfLevel(level) {
 }
 
 // What was published stays, so it counts for good towards its maker's share of the disk. The oldest drafts make room, but
-// no level loses what was saved last.
+// no level loses what was saved last. Accounts are free, so those that save from one address share the disk as if they were PLAYERS.
 const PART_OF_DISK = 1 / 20, LARGEST_SHARE = 4 * 2 ** 30;  // bytes
+const PART_FOR_ADDRESS = 1 / 2;  // at most, however many players share it
+
+const USED = `
+  SELECT coalesce(sum(bytes) FILTER (WHERE id = $1), 0)::float8 AS own, coalesce(sum(bytes), 0)::float8 AS together
+  FROM (SELECT "objectId" AS id, coalesce("publishedBytes", 0)
+          + (SELECT coalesce(sum(bytes), 0) FROM "Revision" WHERE author = "_User"."objectId" AND NOT "isPublished") AS bytes
+        FROM "_User" WHERE "objectId" = $1 OR "savesFrom" = $2) AS makers`;
 
 const OLD_DRAFTS = `
   SELECT "objectId" AS id, bytes FROM "Revision" draft WHERE author = $1 AND NOT "isPublished" AND bytes > 0
   AND EXISTS (SELECT 1 FROM "Revision" later WHERE later."levelId" = draft."levelId" AND later."revisionNumber" > draft."revisionNumber")
   ORDER BY "createdAt"`;
 
-async function needShare(user, bytes) {
-  const [{used}] = await sql(`
-    SELECT (coalesce("publishedBytes", 0) + (SELECT coalesce(sum(bytes), 0) FROM "Revision" WHERE author = $1 AND NOT "isPublished"))::float8 AS used
-    FROM "_User" WHERE "objectId" = $1`, [user.id]);
-  let missing = used + bytes - Math.min(await diskSize() * PART_OF_DISK, LARGEST_SHARE);
+async function needShare(request, bytes) {
+  const {user} = request, address = addressOf(request), disk = await diskSize(), share = Math.min(disk * PART_OF_DISK, LARGEST_SHARE);
+  const [{own, together}] = await sql(USED, [user.id, address]);
+  if (together + bytes > Math.max(share, Math.min(share * PLAYERS, disk * PART_FOR_ADDRESS)))
+    wrong('The levels of all who play at your address fill its share of this server\'s disk. You can still save them on your machine.');
+  await sql('UPDATE "_User" SET "savesFrom" = $2 WHERE "objectId" = $1 AND "savesFrom" IS DISTINCT FROM $2', [user.id, address]);
+  let missing = own + bytes - share;
   if (missing <= 0) return;
   const dropped = (await sql(OLD_DRAFTS, [user.id])).filter(draft => missing > 0 && (missing -= draft.bytes, true));
   if (missing > 0) wrong('Your levels fill your share of this server\'s disk. You can still save them on your machine.');

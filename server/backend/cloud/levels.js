@@ -117,7 +117,7 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   const {levelDataBytes, levelDataBytesBinary} = request.params;
   if (!levelDataBytes?.length || !levelDataBytesBinary?.length) wrong('The level has no data.');
   const bytes = levelDataBytes.length + levelDataBytesBinary.length;
-  await needShare(request.user, bytes);
+  await needShare(request, bytes);
   const files = {levelFile: await upload(request, 'levelDataBytes', 'levelData.zip'), binaryFile: await upload(request, 'levelDataBytesBinary', 'levelData.zip')};
   await takePictures(level, request);
   await level.save({Version: level.get('Version') + 1}, MASTER);
