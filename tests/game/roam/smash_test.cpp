@@ -1,3 +1,6 @@
+#include "engine/physics/body.h"
+#include "engine/scene/scenes.h"
+#include "game/modes/roam/event_visuals.h"
 #include "tests/game/roam/event_table.h"
 
 using namespace engine;
@@ -182,6 +185,27 @@ TEST_F(RoamSmashTest, TheLeaderLosesCandyToWhoRamsHimFast) {
     EXPECT_EQ(At(b).score, 0);  // it has just been thrown
     Play(0.4);
     EXPECT_GE(At(b).score, 1);
+}
+
+// Whoever hosts may be a stranger.
+TEST_F(RoamSmashTest, EffectsMayNameAnybodyAndComeWithoutEnd) {
+    Join({0, 0, 0}), Join({10, 0, 0});
+    Begin(FreeroamEventType::PinataSmash);
+    const auto visuals = mode->MakeVisuals();
+    visuals->Begin(*this, "x"), visuals->Frame(0.02f);
+    for (int code = 0; code < 8; code++)
+        for (int who : {0, -1, kParticipants, 1 << 30}) visuals->OnModeFx(uint8_t(code), {}, who, 1);
+
+    const auto pieces = [] {
+        std::size_t count = 0;
+        for (const Scene& scene : Scenes::All())
+            for (const SceneObject* root : scene.Roots()) count += root->GetAll<Body>(Where::Below).size();
+        return count;
+    };
+    const std::size_t before = pieces();
+    EXPECT_GT(before, 0u);
+    for (int i = 0; i < 10; i++) visuals->OnModeFx(2, {}, 0, 1);  // it bursts
+    EXPECT_EQ(pieces(), before);
 }
 
 }  // namespace

@@ -91,11 +91,14 @@ public:
         };
         switch (Fx(code)) {
             case Fx::Hit:
+                if (!Ctx().TryGetParticipant(a)) break;  // the host says who, and may say anything
                 if (Time::Now() - bounced_[std::size_t(a)] > kForeseen) Smack(Way(anchor_ - at), float(b));
                 Kit().Pulse(anchor_, (1 + 0.3f * float(b)) * kRing, who, 0.5f);
                 pop(anchor_ + Vec3::Up() * 9.5f, "-" + std::to_string(b), who);
                 break;
             case Fx::Burst:
+                if (Time::Now() - burst_ < kPiecesLast) break;  // a host may say it in each frame
+                burst_ = Time::Now();
                 BreakApart();
                 Kit().Pulse(at, 2.5f * kRing, EventRole::Objective, 0.9f);
                 Kit().Pulse(at, 1.5f * kRing, EventRole::You, 0.6f);
@@ -125,6 +128,7 @@ public:
 
 private:
     static constexpr float kRing = 6.5f, kForeseen = 0.5f;
+    static constexpr double kPiecesLast = 4;  // seconds
     static constexpr float kHangs = 4, kTop = 5.5f,
                            kRope = 10;  // its middle above the ground; from there to the rope; the rope
     struct Candy {
@@ -262,7 +266,6 @@ private:
     }
 
     void Fling(Vec3 at, Quat rotation, Vec3 size, Material& paint) {
-        constexpr double kLife = 4;
         Random& random = Random::Shared();
         SceneObject& piece = models_.Add(Kit().Root(), {EventModels::kBlock, {}, size, kRed}, true);
         piece.Get<Renderer>()->SetSharedMaterial(&paint);
@@ -274,7 +277,7 @@ private:
         body.SetVelocity((Length(away) > 0.1f ? Normalise(away) : random.OnSphere()) * random.Range(7, 14) +
                          Vec3::Up() * random.Range(6, 11));
         body.SetSpin(random.InSphere() * 12);
-        Destroy(&piece, kLife);
+        Destroy(&piece, kPiecesLast);
     }
 
     EventModels models_;
@@ -290,6 +293,7 @@ private:
     int number_ = 0;  // of the piñata that was seen last
     std::array<bool, Context::kParticipants> away_ = {};
     std::array<double, Context::kParticipants> bounced_ = {};
+    double burst_ = -kPiecesLast;
 };
 
 }  // namespace
