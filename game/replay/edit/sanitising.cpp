@@ -74,9 +74,9 @@ void TameLooks(ReplayOverlay& overlay) {
 void ReplayEdit::Sanitise(float duration) {
     Bound(trimStart, 0, duration), Bound(trimEnd, -1, duration);
     TameAll(speeds, duration, kMostSpeeds), TameAll(cameraRegions, duration), TameAll(cameraKeys, duration);
-    TameAll(transitions, duration), TameAll(effects, duration), TameAll(overlays, duration),
-        TameAll(audio, duration, kMostSongs);
-    TameAll(sounds, duration), TameAll(crowd, duration), TameAll(crowdSounds, duration), TameAll(repeats, duration);
+    TameAll(transitions, duration), TameAll(effects, duration), TameAll(overlays, duration);
+    TameAll(audio, duration, kMostSongs), TameAll(sounds, duration);
+    TameAll(crowd, duration), TameAll(crowdSounds, duration), TameAll(repeats, duration);
     Tame(teaser, duration);
 
     for (ReplayCameraRegion& region : cameraRegions) Bound(region.anchor), Bound(region.frame, 0, kFarthest);
