@@ -142,8 +142,9 @@ function support(talks, form, needRoom, tags = TAGS) {
     response.json({id: made.id});
   });
   app.post('/api/feedback/similarity', (request, response) => {
-    const {title} = request.body;
-    const matches = talks.all('wish').map(talk => ({...shown(talk, request.device), score: likeness(String(title), talk.title)}));
+    const LONGEST = 200;  // letters that are compared, since that is done with each wish
+    const title = String(request.body.title).slice(0, LONGEST);
+    const matches = talks.all('wish').map(talk => ({...shown(talk, request.device), score: likeness(title, talk.title.slice(0, LONGEST))}));
     response.json({matches: matches.filter(each => each.score > 0.5).sort((a, b) => b.score - a.score).slice(0, 5)});
   });
   app.post('/api/feedback/:id/vote', (request, response) => {
