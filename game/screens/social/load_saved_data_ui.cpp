@@ -12,6 +12,7 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/basics.h"
+#include "engine/ui/doc/fields.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
@@ -28,6 +29,8 @@ using namespace engine;
 
 namespace game {
 namespace {
+
+constexpr int kFew = 5;  // are leafed through; for more there is a slider, too
 
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
@@ -75,6 +78,7 @@ bool LoadSavedDataUI::WireUI(doc::Element& root) {
     wire("cancel-btn", [this] { Close(); });
     wire("left-btn", [this] { Page(-1); });
     wire("right-btn", [this] { Page(1); });
+    root.Find("save-slider")->On<doc::Changed<int>>([this](doc::Changed<int>& e) { Page(e.now - 1 - currentIndex_); });
     wire("delete-btn", [this] { AskToDelete(); });
     wire("export-btn", [this] { work_ = DownloadAndShareCurrentSave(); });
     wire("select-btn", [this] {
@@ -126,6 +130,10 @@ void LoadSavedDataUI::Display() {
     const int count = int(saves_.size());
     root.Find("left-btn")->Enable(currentIndex_ > 0);
     root.Find("right-btn")->Enable(currentIndex_ < count - 1);
+    const auto slider = root.Find<doc::SliderOf<int>>("save-slider");
+    slider->SetRange(1, count);
+    slider->SetQuietly(currentIndex_ + 1);
+    ShowElement(root, "save-slider", count > kFew);
     WriteText(root, "save-counter", fmt::format("{}/{}", currentIndex_ + 1, count));
     WriteText(root, "save-label", LabelOf(Current()));
     WriteText(root, "save-date", LongDate(Current().lastModified));
