@@ -9,7 +9,8 @@
 
 namespace game {
 
-// What one sign takes of a budget that all signs share. A text that comes too late is cut.
+// What one sign takes of a budget that all signs share. A text that comes too late is cut, and so is one that would leave too
+// little to the others: in a world, they may be somebody else's.
 template <const Budget& kAll> class LetterShare {
 public:
     LetterShare() = default;
@@ -18,7 +19,7 @@ public:
 
     std::string_view Take(std::string_view text) {
         all_ -= std::exchange(mine_, 0);
-        text = engine::ui::FirstUnits(text, std::max(int(kAll.most) - all_, 0));
+        text = engine::ui::FirstUnits(text, std::clamp(int(kAll.most) - all_, 0, int(kAll.most) / 10));
         all_ += mine_ = int(text.size());
         return text;
     }

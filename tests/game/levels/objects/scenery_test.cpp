@@ -207,10 +207,11 @@ TEST_F(PropsTest, SolidLettersOfAllSignsHaveOneBudget) {
     EXPECT_TRUE(isBuilt(*signs[17]));
 }
 
-TEST_F(PropsTest, ALongTextOnASignIsCut) {
-    auto& sign = Put<Text2DData>("Signs/text");
-    sign.SetText(std::string(5'000'000, 'a'));
-    EXPECT_EQ(sign.textMesh->Text().size(), 100'000u);
+TEST_F(PropsTest, ALongTextOnASignIsCutAndLeavesRoomForOthers) {
+    auto &sign = Put<Text2DData>("Signs/text"), &other = Put<Text2DData>("Signs/text");
+    sign.SetText(std::string(5'000'000, 'a')), other.SetText("Exit");
+    EXPECT_EQ(sign.textMesh->Text().size(), 10'000u);
+    EXPECT_EQ(other.textMesh->Text(), "Exit");
     EXPECT_EQ(sign.text.size(), 5'000'000u) << "what is saved stays";
 }
 
