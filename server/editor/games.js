@@ -7,7 +7,7 @@ const KEPT = 10 * 60_000            // for a game that has lost its line
 const PAGE_SILENCE = 5_000          // a page asks for news each second
 const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_GAMES = 1_000, MOST_FROM_ADDRESS = 100  // a proxy has one for all
-const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 1 << 20  // of the assistant, for a page that asks
+const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
 
 const secret = () => randomBytes(24).toString('base64url')
 const refusal = (status, message) => Object.assign(new Error(message), { status })
@@ -66,7 +66,7 @@ class Game {
         const news = this.asked.get(id)
         if (!news) throw refusal(404, 'The game knows nothing of this request any more.')
         if (!news.result && this.socket?.readyState !== 1) throw refusal(502, 'The game can\'t be reached.')
-        return news
+        return { steps: news.steps, result: JSON.parse(news.result) }
     }
 
     setAttached(attached) {
@@ -78,16 +78,18 @@ class Game {
     take(message) {
         const logs = message.t === 'log' ? [message] : message.t === 'logs' && Array.isArray(message.entries) ? message.entries : []
         if (message.t === 'res') {
-            if (message.status === 202) this.requestOf(message.body?.requestId)
+            if (message.status === 202 && this.waiting.has(message.id)) this.requestOf(message.body?.requestId)
             this.settle(message.id, { status: message.status, body: message.body })
         }
-        if (message.t === 'aiProgress') {
-            const { steps } = this.requestOf(message.requestId)
-            steps.push({ text: String(message.text).slice(0, 300) })
-            if (steps.length > KEPT_STEPS) steps.shift()
+        const request = this.asked.get(message.requestId)  // a page's, or nobody waits for it
+        if (message.t === 'aiProgress' && request) {
+            request.steps.push({ text: String(message.text).slice(0, 300) })
+            if (request.steps.length > KEPT_STEPS) request.steps.shift()
         }
-        if (message.t === 'aiResult')
-            this.requestOf(message.requestId).result = JSON.stringify(message).length <= MOST_RESULT ? message : { ok: false, message: 'The answer is too long.' }
+        if (message.t === 'aiResult' && request) {
+            const result = JSON.stringify(message)
+            request.result = result.length <= MOST_RESULT ? result : '{"ok":false,"message":"The answer is too long."}'
+        }
         if (message.t === 'ping') this.send({ t: 'pong' })
         if (logs.length) {
             for (const line of logs) if (Number.isFinite(line?.seq)) this.lastLogSeq = Math.max(this.lastLogSeq, line.seq)

@@ -66,6 +66,8 @@ test('a message that cannot be answered ends its sender alone', async () => {
         const stranger = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
         await once(stranger, 'open')
         stranger.send('{"t":"hello","protocol":1}')
+        await once(stranger, 'message')
+        for (const each of service.games.all.values()) each.requestOf('a')
         stranger.send(poison)
         await once(stranger, 'close')
     }
@@ -74,7 +76,10 @@ test('a message that cannot be answered ends its sender alone', async () => {
 
 test('news of the assistant ends with the game, unless its answer is there', async () => {
     const [known] = service.games.all.values()
+    for (const id of ['a', 'b']) known.requestOf(id)
     known.take({ t: 'aiProgress', requestId: 'a', text: 'Thinking' })
+    known.take({ t: 'aiResult', requestId: 'never asked', ok: true })
+    assert.throws(() => known.newsOf('never asked'), { status: 404 })
     assert.equal(known.newsOf('a').steps.length, 1)
     known.take({ t: 'aiResult', requestId: 'b', ok: true })
     game.terminate()
