@@ -216,12 +216,6 @@ Mat4 Inverse(const Mat4& matrix) {
              (-m[2] * s4 + m[6] * s2 - m[14] * s0) * d, (m[2] * s3 - m[6] * s1 + m[10] * s0) * d}};
 }
 
-Mat4 Transpose(const Mat4& matrix) {
-    Mat4 turned;
-    for (int i = 0; i < 16; i++) turned.m[i] = matrix.m[i % 4 * 4 + i / 4];
-    return turned;
-}
-
 // ---- Comparing and approaching
 
 bool Near(float a, float b) { return std::abs(b - a) < std::max(1e-6f * std::max(std::abs(a), std::abs(b)), 8 * kSmallest); }

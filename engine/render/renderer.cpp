@@ -97,13 +97,6 @@ Material& Renderer::OwnMaterial(int slot) {
     return copy;
 }
 
-List<Material*> Renderer::OwnMaterials() {
-    List<Material*> materials;
-    for (int slot = 0; slot < int(impl_->slots.size()); slot++)
-        materials.push_back(SharedMaterial(slot) ? &OwnMaterial(slot) : nullptr);
-    return materials;
-}
-
 const Values& Renderer::Overrides(int slot) const {
     static const Values& none = *new Values;
     if (slot == kAll) return impl_->overrides;

@@ -43,7 +43,7 @@ template struct Holder<std::vector<std::string>>;
 void TypeTable::NamePlainKinds() {
     const auto name = [](const TypeRecord& record, const char* name) {
         TypeRecord& type = const_cast<TypeRecord&>(record);
-        Add(type).isSealed = true;
+        Add(type);
         Name(type, name, "System");
     };
     name(RecordOf<void>(), "System.Void");

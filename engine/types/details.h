@@ -92,7 +92,7 @@ struct TypeRecord::Described {
     std::ptrdiff_t object = 0;  // where its Object lies in it
     std::ptrdiff_t form = -1;   // where its GenericObject does; -1: it has none
     detail::Row row;
-    bool isAbstract = false, isSealed = false, isPrivate = false, isFlags = false, isStorable = false;
+    bool isAbstract = false, isPrivate = false, isFlags = false, isStorable = false;
     bool isPending = false;  // of a closed type: bases and members are still those of the definition
 };
 

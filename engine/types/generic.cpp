@@ -86,7 +86,6 @@ const TypeRecord::Described& TypeTable::Describe(const TypeRecord& type) {
     details->name = Memory().KeepText(name);
     details->shortName = Memory().KeepText(shortName);
     details->module = "System";
-    details->isSealed = true;
     details->ancestors = Memory().Keep(std::vector<Ancestor>{{&type, 0}});
     if (kind == Kind::Callback) AddInvoke(*details, type);
     __atomic_store_n(&record.described_, details, __ATOMIC_RELEASE);

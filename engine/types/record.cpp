@@ -24,7 +24,6 @@ std::string_view TypeRecord::ShortName() const { return Details().shortName; }
 std::string_view TypeRecord::Namespace() const { return Details().space; }
 std::string_view TypeRecord::Module() const { return Details().module; }
 bool TypeRecord::IsAbstract() const { return Details().isAbstract; }
-bool TypeRecord::IsSealed() const { return Details().isSealed; }
 bool TypeRecord::IsPublic() const { return !Details().isPrivate; }
 bool TypeRecord::IsFlags() const { return Details().isFlags; }
 const TypeRecord* TypeRecord::Base() const { return Whole().base; }

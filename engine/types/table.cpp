@@ -53,8 +53,8 @@ const TypeRecord& Meant(const TypeRecord& type) { return TypeTable::Substitute(t
 }  // namespace
 
 Registration::Registration(TypeRecord& type, const Storage& storage, const std::type_info& runtime, Object* (*make)(),
-                           void (*describe)(TypeRecord&), bool isAbstract, bool isSealed)
-    : type(type), runtime(runtime), make(make), describe(describe), isAbstract(isAbstract), isSealed(isSealed) {
+                           void (*describe)(TypeRecord&), bool isAbstract)
+    : type(type), runtime(runtime), make(make), describe(describe), isAbstract(isAbstract) {
     TypeTable::Enter(*this, storage);
 }
 
@@ -84,7 +84,6 @@ void TypeTable::Run(const Registration& registration) {
     TypeRecord::Described& details = Add(registration.type);
     details.make = registration.make;
     details.isAbstract = registration.isAbstract;
-    details.isSealed = registration.isSealed;
     Draft& draft = Current();
     draft.members.clear();
     draft.hashes.clear();

@@ -97,20 +97,6 @@ Task<> Client::LogOut(Cancel cancel) {
     if (Current() == user) Forget();
 }
 
-Task<> Client::Unlink(std::string provider, Cancel cancel) {
-    const auto user = Current();
-    if (!user || !user->IsLinked(provider)) co_return;
-    co_await Run({.path = RecordMaker::PathOf("_User", user->Id()),
-                  .method = "PUT",
-                  .session = user->SessionToken(),
-                  .data = Map{{"authData", Map{{provider, Data()}}}}},
-                 {}, std::move(cancel));
-    Map linked = (*user)["authData"].Map();
-    linked.Remove(provider);
-    user->SetAsServer("authData", std::move(linked));
-    SignedIn::Changed(*user);
-}
-
 void Client::Forget() {
     Now().user = nullptr;
     Now().isUserRead = true;

@@ -29,11 +29,6 @@ List<Toggle*> ToggleGroup::Toggles() const {
     return mine;
 }
 bool ToggleGroup::AnyOn() const { return std::ranges::any_of(Toggles(), &Toggle::On); }
-void ToggleGroup::AllOff() {
-    const bool before = std::exchange(allowOff, true);
-    for (Toggle* toggle : Toggles()) toggle->Set(false);
-    allowOff = before;
-}
 void ToggleGroup::Describe(Type<ToggleGroup>& t) {
     t.Name("Engine.Canvas.ToggleGroup").Module("UI").Base<Behaviour>();
     t.Field("allowOff", &ToggleGroup::allowOff);

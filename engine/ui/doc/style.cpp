@@ -35,12 +35,6 @@ template <class T> Style& Style::Set(StyleProperty property, Given<T>& place, Gi
 
 Style& Style::Padding(Given<Length> all) { return PaddingLeft(all).PaddingTop(all).PaddingRight(all).PaddingBottom(all); }
 Style& Style::Margin(Given<Length> all) { return MarginLeft(all).MarginTop(all).MarginRight(all).MarginBottom(all); }
-Style& Style::BorderWidth(Given<float> all) {
-    return BorderLeftWidth(all).BorderTopWidth(all).BorderRightWidth(all).BorderBottomWidth(all);
-}
-Style& Style::BorderColour(Given<Colour> all) {
-    return BorderLeftColour(all).BorderTopColour(all).BorderRightColour(all).BorderBottomColour(all);
-}
 Style& Style::BorderRadius(Given<Length> all) {
     return BorderTopLeftRadius(all).BorderTopRightRadius(all).BorderBottomLeftRadius(all).BorderBottomRightRadius(all);
 }

@@ -39,7 +39,7 @@ std::span<const GroundRays::Ray> GroundRays::Fan() {
 
 Vec3 GroundRays::BaseDirection() const {
     if (wheel_.loopAssistZoneCount > 0) return -wheel_.carController->GetTransform().Up();  // the road may be above it there
-    if (wheel_.alternatvePhysics) return GetClampedRaycastDirection();
+    if (wheel_.alternativePhysics) return GetClampedRaycastDirection();
     Vec3 ahead = wheel_.carController->GetTransform().Forward() * (2 * wheel_.carController->throttleSign);
     ahead.y = 0;
     return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * contact_.outward;

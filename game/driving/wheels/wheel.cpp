@@ -58,7 +58,7 @@ Wheel::Wheel()
 Wheel::~Wheel() = default;
 
 void Wheel::OnAwake() {
-    alternatvePhysics = Preferences::Int(WHEEL_MODE_KEY) == 1;
+    alternativePhysics = Preferences::Int(WHEEL_MODE_KEY) == 1;
     shape->Awake();
 }
 

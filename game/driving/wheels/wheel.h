@@ -104,7 +104,7 @@ public:
     void SetOnGround(bool);                  // for a wheel that no longer steps: it is off, or a replay moves it
 
     // The tyre feels for the ground along its own plane instead of straight down. A choice of the player.
-    bool alternatvePhysics = false;
+    bool alternativePhysics = false;
 
     // Shared by all wheels, for tuning.
     static inline float faceGripMaxNormalY = 0.5f;  // steeper faces than this push and grip
@@ -118,7 +118,7 @@ public:
     void DeInitialise();
     void Reset();  // after a respawn
     bool Started() const { return started_; }
-    void ToggleWheelPhysics(bool useNew) { alternatvePhysics = useNew; }
+    void ToggleWheelPhysics(bool useNew) { alternativePhysics = useNew; }
     static inline constinit engine::Event<bool> onWheelPhysicsToggle;  // the options raise it, for all wheels
 
     // ---- Its parts ----

@@ -9,8 +9,6 @@ namespace game {
 // copy on this machine follow, and nothing of it is ever sent.
 class ParseUser final : public engine::Parse::User {
 public:
-    using Ids = engine::List<std::string>;
-
     bool isAdmin() const { return (*this)["isAdmin"].Bool(); }
     bool isAlpha() const { return (*this)["isAlpha"].Bool(); }  // may use what is still being tested
 
@@ -18,7 +16,6 @@ public:
     int claimedSocialPoints() const { return (*this)["claimedSocialPoints"].Int(); }
     bool hasClaimedJoinGroupReward() const { return (*this)["hasClaimedJoinGroupReward"].Bool(); }
     bool hasClaimedRateAppReward() const { return (*this)["hasClaimedRateAppReward"].Bool(); }
-    Ids facebookFriendsClaimed() const { return (*this)["facebookFriendsClaimed"].To<Ids>().value_or(Ids()); }
 
     void SetUnclaimedSocialPoints(int points) { SetAsServer("unclaimedSocialPoints", points); }
     void SetClaimedSocialPoints(int points) { SetAsServer("claimedSocialPoints", points); }

@@ -65,7 +65,6 @@ TEST(Mat4, FollowsThePose) {
     ExpectNear(pose.Point(point), Vec3{1, 2, 3} + rotation * (point * Vec3{2, 1, 0.5f}));
     ExpectNear(Inverse(pose).Point(pose.Point(point)), point, 1e-4f);
     ExpectNear((pose * Inverse(pose)).Vector(point), point, 1e-4f);
-    EXPECT_EQ(Transpose(Transpose(pose)), pose);
 
     const Mat4 lens = Mat4::Perspective(90, 2, 0.5f, 100);
     ExpectNear(lens.Project({2, 1, 1}), {1, 1, lens.Project({0, 0, 1}).z});  // the upper right corner

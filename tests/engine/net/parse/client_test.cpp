@@ -189,20 +189,6 @@ TEST_F(ParseTest, SignsUpAndOut) {
     EXPECT_EQ(logged_.messages, "");
 }
 
-TEST_F(ParseTest, UnlinksOneProvider) {
-    answer_ = [](const Request&) {
-        return Reply{200, R"({"objectId":"u1","authData":{"facebook":{"id":"1"},"other":{"id":"2"}}})"};
-    };
-    const auto user = Wait(Client::Become("r:secret", Remember::Yes));
-    answer_ = [](const Request&) { return Reply{200, "{}"}; };
-    Wait(Client::Unlink("facebook"));
-    EXPECT_EQ(requests_.back().line + requests_.back().body,
-              R"(POST /users/u1{"authData":{"facebook":null},"_method":"PUT","_noBody":false})");
-    Restart();
-    EXPECT_FALSE(Client::Current()->IsLinked("facebook"));
-    EXPECT_TRUE(Client::Current()->IsLinked("other"));
-}
-
 // Caches compare whole requests.
 TEST_F(ParseTest, CommandsHaveOneFormOnTheWire) {
     Client::Start({.id = "app", .url = "https://host/parse", .key = "k", .build = "7", .system = "Linux"});

@@ -85,10 +85,6 @@ TEST_F(CanvasControlsTest, OneToggleOfAGroupIsOn) {
     group.allowOff = true;
     stage.Tap(Pixels({}));
     EXPECT_FALSE(group.AnyOn());
-    toggles[2]->SetQuietly(true);
-    heard.clear();
-    group.AllOff();
-    EXPECT_EQ(heard, "2off ");
 }
 
 TEST_F(CanvasControlsTest, SlidersFollowPointersAndKeys) {
