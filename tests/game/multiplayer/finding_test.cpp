@@ -68,7 +68,7 @@ TEST_F(FindingTest, ALobbyAdmitsAsManyAsItsHostSaid) {
     EXPECT_EQ(info.properties.at("RunMode"), "TURN");
     EXPECT_TRUE(Stranger({.name = info.name}).Connected());
     EXPECT_FALSE(Stranger({.name = info.name}).Connected());
-    EXPECT_TRUE(logged_.messages.contains("session is full (2/2)"));
+    EXPECT_FALSE(launcher_.networkRunner->Info()->open);
 }
 
 TEST_F(FindingTest, AJoinThatFindsNothingSaysSoAndReturnsToTheMenu) {

@@ -55,8 +55,11 @@ void OpenStore() {
 // An edit by which both its number and its wholeness are known.
 ReplayRecording::Shared Edited(int number, std::string id) {
     const auto recording = SampleRecording(3000, std::move(id));
-    recording->meta.edit.overlays[0].text = std::to_string(number);
-    recording->meta.edit.branding.ticker.assign(std::size_t(20'000 + number % 5 * 40'000), char('a' + number % 26));
+    auto& overlays = recording->meta.edit.overlays;
+    overlays[0].text = std::to_string(number);
+    auto filler = overlays[0];
+    filler.text.assign(900, char('a' + number % 26));
+    overlays.insert(overlays.end(), std::size_t(10 + number % 5 * 20), filler);
     return recording;
 }
 int NumberOf(const ReplayRecording& recording) {

@@ -85,16 +85,6 @@ test('what a maker has published counts for good, and old drafts make room for m
   await backend.setClock(Date.now());
 });
 
-test('nor do many accounts of one address publish without end', options, async () => {
-  const gus = await backend.join('Gus');
-  const save = () => backend.call('SaveLevel_v6', {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(MB), levelDataBytesBinary: bytes(1000), isPublished: true}, gus);
-  const hasPublished = address => backend.sql(`UPDATE "_User" SET "publishedBytes" = ${300 * MB}, "savesFrom" = '${address}' WHERE username = 'Anna'`);
-  hasPublished('127.0.0.1');
-  assert.match((await save()).error, /your address/);
-  hasPublished('10.0.0.1');
-  assert.equal((await save()).error, undefined);
-});
-
 test('on a full disk uploads end first, then records, and players still come in and read', options, async () => {
   const script = {name: 'Tag', source: 'class Tag {}', kind: 'mode', isPublished: true};
   leave(200 * MB);
@@ -126,4 +116,14 @@ test('files that no record names go after an hour, and all others stay', options
   await backend.restart();
   for (let i = 0; i < 600 && left().includes(unused.name); i++) await new Promise(resolve => setTimeout(resolve, 100));
   assert.deepEqual(files.filter(one => !left().includes(one.name)), [unused]);
+});
+
+test('nor do many accounts of one address publish without end', options, async () => {
+  const gus = await backend.join('Gus');
+  const save = () => backend.call('SaveLevel_v6', {name: 'Pit', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(MB), levelDataBytesBinary: bytes(1000), isPublished: true}, gus);
+  const hasPublished = address => backend.sql(`UPDATE "_User" SET "publishedBytes" = ${300 * MB}, "savesFrom" = '${address}' WHERE username = 'Anna'`);
+  hasPublished('127.0.0.1');
+  assert.match((await save()).error, /your address/);
+  hasPublished('10.0.0.1');
+  assert.equal((await save()).error, undefined);
 });
