@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 #include "engine/core/time.h"
 #include "engine/net/session/session.h"
@@ -10,6 +11,8 @@
 #include "game/multiplayer/moderation/moderation_client.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
+#include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 
 using namespace engine;
@@ -24,7 +27,10 @@ static std::string AccountOf(PlayerRef player) {
 }
 
 std::string MultiplayerServerOwner::ResolveOwnerObjectId() {
-    return FusionSessionInfo::TryGetSessionString(FusionUtility::Runner(), "OwnerObjectId", "ServerOwner").value_or("");
+    const NetworkSession* const session = FusionUtility::Runner();
+    if (BuildServerSession::TryGetWorldId(session))
+        return BuildDirector::instance ? BuildDirector::instance->OwnerObjectId() : "";
+    return FusionSessionInfo::TryGetSessionString(session, "OwnerObjectId", "ServerOwner").value_or("");
 }
 
 bool MultiplayerServerOwner::IsLocal() {
@@ -36,7 +42,15 @@ bool MultiplayerServerOwner::IsLocal() {
 
 int Moderation::ActivePlayerCount() const { return Network() ? Network()->Session().People() : 0; }
 
-bool Moderation::LocalCanBan() { return ParseAccountAPI::UserHasAdminPrivileges(); }
+bool Moderation::LocalCanBan() {
+    return ParseAccountAPI::UserHasAdminPrivileges() || (BuildDirector::instance && MultiplayerServerOwner::IsLocal());
+}
+
+bool Moderation::MayModerate(PlayerRef player) const {
+    const NetworkPlayer* const judge = NetworkPlayer::GetPlayer(player);
+    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
+    return judge && (judge->IsAdministrator() || (!owner.empty() && judge->Account() == owner));
+}
 
 bool Moderation::IsImmune(PlayerRef player, const std::string& objectId) const {
     const NetworkPlayer* const known = NetworkPlayer::GetPlayer(player);
@@ -99,10 +113,7 @@ Task<bool> Moderation::RequestBanAsync(PlayerRef target, std::string targetObjec
 }
 
 void Moderation::TakeBan(Sender by, PlayerRef target, std::string objectId, int durationMinutes) {
-    const NetworkPlayer* const judge = NetworkPlayer::GetPlayer(by.player);
-    const std::string owner = MultiplayerServerOwner::ResolveOwnerObjectId();
-    const bool mayModerate = judge && (judge->IsAdministrator() || (!owner.empty() && judge->Account() == owner));
-    if (!IsMine() || !mayModerate || objectId.empty() || IsImmune(target, objectId)) return;
+    if (!IsMine() || !MayModerate(by.player) || objectId.empty() || IsImmune(target, objectId)) return;
     Ban(objectId, durationMinutes);
     if (AccountOf(target) == objectId) SendAway(target, objectId, SecondsOf(durationMinutes));
 }
@@ -113,8 +124,12 @@ void Moderation::Ban(const std::string& objectId, int durationMinutes) {
 }
 
 void Moderation::HostClearBan(const std::string& objectId) {
-    if (IsMine()) bannedUntil_.erase(objectId);
+    rpcLiftBan_(objectId);
     Network()->Session().KeepOut(objectId, 0);
+}
+
+void Moderation::TakePardon(Sender by, std::string objectId) {
+    if (IsMine() && MayModerate(by.player)) bannedUntil_.erase(objectId);
 }
 
 // Only those who may read the list know it. When that fails, what was known stays.
@@ -135,6 +150,8 @@ Task<> Moderation::PrewarmBans() {
 // The launcher refuses them at the door if they say who they are. An account that is only known later is met here.
 void Moderation::SendAwayTheUnwelcome() {
     if (!IsMine()) return;
+    const bool hasWorldsOwner = BuildDirector::instance && !BuildDirector::instance->OwnerObjectId().empty();
+    if (std::exchange(hasWorldsOwner_, hasWorldsOwner) != hasWorldsOwner) PrewarmBans().Forget();  // theirs count here
     const List<PlayerRef> players = Network()->Session().Players();
     std::erase_if(kickVotes_, [&](const auto& vote) { return !std::ranges::count(players, vote.first); });
     for (const PlayerRef player : players) {

@@ -28,14 +28,14 @@ public:
     int ActivePlayerCount() const;  // whoever plays from several games counts once, and has one vote
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
     bool CanVoteKick(PlayerRef target) const;  // not out whoever leads the session or founded it, nor an administrator
-    static bool LocalCanBan();                 // an administrator
+    static bool LocalCanBan();                 // an administrator, and the owner of the world that one is in
     void RequestKick(PlayerRef target) { rpcCastKickVote_(target); }
     // Keeps it with the backend, too. 0 minutes: for good. False: it refused.
     engine::Task<bool> RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
                                        int durationMinutes);
+    void HostClearBan(const std::string& objectId);  // once the backend has lifted it: the host lets them in again
 
     // ---- The host ----
-    void HostClearBan(const std::string& objectId);
     bool IsBanned(const std::string& objectId) const { return IsWithin(bannedUntil_, objectId); }
     bool IsCooledDown(const std::string& objectId) const { return IsWithin(cooldownUntil_, objectId); }
     bool MayEnter(const std::string& objectId) const;
@@ -51,7 +51,9 @@ private:
     static bool IsWithin(const Times&, const std::string& objectId);
 
     void TakeVote(engine::Sender, PlayerRef target);
+    bool MayModerate(PlayerRef) const;
     void TakeBan(engine::Sender, PlayerRef target, std::string objectId, int durationMinutes);
+    void TakePardon(engine::Sender, std::string objectId);
     void Ban(const std::string& objectId, int durationMinutes);
     void SendAway(PlayerRef, const std::string& objectId, int seconds = DefaultCooldownSeconds);
     void SendAwayTheUnwelcome();
@@ -62,14 +64,17 @@ private:
                                                &MultiplayerModeration::TakeVote};
     engine::Remote<PlayerRef, std::string, int> rpcEnforceBan_{this, engine::From::Anyone, engine::To::Authority,
                                                                &MultiplayerModeration::TakeBan};
+    engine::Remote<std::string> rpcLiftBan_{this, engine::From::Anyone, engine::To::Authority,
+                                            &MultiplayerModeration::TakePardon};
 
     Times bannedUntil_, cooldownUntil_;
     std::map<PlayerRef, std::set<PlayerRef>> kickVotes_;  // by target
+    bool hasWorldsOwner_ = false;                         // in a world: the backend has told whose it is
 };
 
-// Whose session it is: of the account that created it.
+// Whose session it is: of the account that created it, but a world's is its owner's, whoever came first.
 namespace MultiplayerServerOwner {
-std::string ResolveOwnerObjectId();  // empty: of nobody who is signed in
+std::string ResolveOwnerObjectId();  // empty: of nobody who is signed in, or the backend hasn't told yet
 bool IsLocal();
 }  // namespace MultiplayerServerOwner
 

@@ -22,7 +22,7 @@ async function ban(scope, request) {
 }
 
 const lift = async (scopes, userId) => Parse.Object.destroyAll((await bansIn(scopes)).filter(one => one.get('user')?.id === userId), MASTER);
-const isBanned = async (scope, user) => (await living([scope])).some(one => one.get('user').id === user.id);
+const isBanned = async (scopes, user) => (await living(scopes)).some(one => one.get('user').id === user.id);
 
 // A player bans from their own sessions, an administrator from anybody's.
 function sessionsOwner(request) {

@@ -66,7 +66,7 @@ const guestOf = key => async request => {
   const world = await worldOf(request, key);
   if (manages(request, world)) return world;
   if (isClosed(world)) refuse('This world is closed.');
-  if (await isBanned(`world ${world.id}`, request.user)) refuse('You are banned from this world.');
+  if (await isBanned([`world ${world.id}`, `sessions ${world.get('Owner')?.id}`], request.user)) refuse('You are banned from this world.');
   await checkPassword(request, world);
   return world;
 };

@@ -69,8 +69,11 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1', password: 'mud'}), /banned from this world/);
   await call(cleo, 'buildreport_create', {worldId, reportedUserObjectId: await idOf(ben), reason: 'Rams', context: ''});
   assert.equal((await call(anna, 'buildreport_list', {worldId, includeResolved: false})).length, 1);
-  await call(anna, 'mp_unban', {ownerObjectId: await idOf(anna), userObjectId: await idOf(ben)});
+  const sessions = {ownerObjectId: await idOf(anna), userObjectId: await idOf(ben)};
+  await call(anna, 'mp_unban', sessions);
   await call(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1'});
+  await call(anna, 'mp_ban', {...sessions, reason: 'Rams again', durationMinutes: 0});
+  assert.match(await refusal(ben, 'buildworld_join_v3', {objectId, clientNetworkVersion: '1'}), /banned from this world/);
 });
 
 test('a world is its owner\'s, whatever becomes of its level, its list or its doors', async () => {
