@@ -294,9 +294,10 @@ void Runner::TellReady() {
     if (Time::Unscaled() < nextReady_) return;
     const int own = EntrantOf(Network()->Session().Local());
     const bool isStanding = run_ && run_->CurrentPhase() == Run::Phase::Countdown && lane_ >= 0;
-    if (netPhase_ == Gathering && own && !(netReadyMask_ >> (own - 1) & 1)) rpcClientReady_(ProfileTruck().displayName);
-    else if (isStanding && (netPhase_ == HeatIntro || netPhase_ == Holding) && !(netLaneReadyMask_ >> lane_ & 1))
+    if (isStanding && (netPhase_ == HeatIntro || netPhase_ == Holding) && !(netLaneReadyMask_ >> lane_ & 1))
         rpcLaneReady_(netHeatRun_, lane_);
+    else if (own && !(netReadyMask_ >> (own - 1) & 1))  // also late: the gathering doesn't wait for games that still load
+        rpcClientReady_(ProfileTruck().displayName);
     else return;
     nextReady_ = Time::Unscaled() + kReadyAgain;
 }

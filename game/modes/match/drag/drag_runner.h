@@ -174,6 +174,7 @@ private:
     struct Shown {
         Phase phase = Phase::None;
         int heat = 0, run = 0, entrant = 0, decided = 0, missing = 0;
+        int introduced = 0;  // a bit for each whose truck the bracket names
 
         bool operator==(const Shown&) const = default;
     } shown_;

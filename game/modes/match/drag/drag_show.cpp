@@ -100,9 +100,13 @@ void Runner::Show() {
     if (!board_->IsWired()) return;
     int decided = 0;
     for (int heat = 0; heat < netWinners_.size(); heat++) decided += netWinners_[heat] != 0;
-    const Shown now{netPhase_,   Heat(),
-                    netHeatRun_, EntrantOf(Network()->Session().Local()),
-                    decided,     netPhase_ == Holding ? MissingLanes() : 0};
+    const Shown now{netPhase_,
+                    Heat(),
+                    netHeatRun_,
+                    EntrantOf(Network()->Session().Local()),
+                    decided,
+                    netPhase_ == Holding ? MissingLanes() : 0,
+                    netPhase_ == Intro ? netReadyMask_.Get() : 0};
     if (std::exchange(shown_, now) != now) ShowPhase();
     if (std::exchange(paused_, UIPause::IsPaused()) != UIPause::IsPaused())  // it would lie over the way out
         ShowElement(*board_->Root(), "drag", !UIPause::IsPaused());
