@@ -136,7 +136,10 @@ Task<> GameModeMainMenu::Greet() {
     if (AskAboutLostCareer(closed)) co_return;
     co_await FollowPlayer();
     if (closed.Requested()) co_return;
-    if (firstPurchase_) co_return FirstPurchaseShowMenu();
+    if (firstPurchase_) {
+        co_await Until([] { return ScreenIsFree(); }, closed);  // it may say that no server answers
+        co_return FirstPurchaseShowMenu();
+    }
     const auto isShown = [self = weak_from_this()] {
         const auto mode = std::static_pointer_cast<GameModeMainMenu>(self.lock());
         return mode && mode->isOpen_ && state == State::Truck;
