@@ -15,6 +15,7 @@ const colours = [
 
 // The cloth's outline, with its pole on the left, in a box 100 high.
 const shape = (key, label, svgPath, svgWidth = 150) => option(key, label, '', {svgPath, svgWidth, svgHeight: 100});
+const threads = Array.from({length: 9}, (_, i) => `L130,${10 * i + 7} L148,${10 * i + 7} L148,${10 * i + 12} L130,${10 * i + 12}`).join(' ');
 const shapes = [
   shape('rectangle', 'Rectangle', 'M0,0 L150,0 L150,100 L0,100 Z'), shape('square', 'Square', 'M0,0 L100,0 L100,100 L0,100 Z'),
   shape('pennant', 'Pennant', 'M0,0 L200,50 L0,100 Z', 200), shape('swallowtail', 'Swallowtail', 'M0,0 L150,0 L100,50 L150,100 L0,100 Z'),
@@ -23,7 +24,7 @@ const shapes = [
   shape('rounded', 'Rounded', 'M0,0 L100,0 Q150,50 100,100 L0,100 Z'),
   shape('serrated', 'Serrated', 'M0,0 L120,0 L140,12 L120,25 L140,37 L120,50 L140,62 L120,75 L140,87 L120,100 L0,100 Z'),
   shape('chevron', 'Chevron', 'M0,0 L100,0 L150,50 L100,100 L0,100 Z'), shape('split_tail', 'Split tail', 'M0,0 L150,0 L80,50 L150,100 L0,100 Z'),
-  shape('wavy', 'Wavy', 'M0,0 L100,0 C160,25 160,75 100,100 L0,100 Z'),
+  shape('wavy', 'Wavy', 'M0,0 L100,0 C160,25 160,75 100,100 L0,100 Z'), shape('fringed', 'Fringed', `M0,0 L130,0 ${threads} L130,100 L0,100 Z`),
 ];
 
 const pills = {
