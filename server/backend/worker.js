@@ -27,6 +27,8 @@ const warmUp = require('./warm_up');
 const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
 
 const TELLS_EVERY = 2000;  // ms
+// Until a request has said what it is about. Whoever connects and says nothing is sent away then.
+const PATIENCE = {headersTimeout: 20_000, connectionsCheckingInterval: 2000};  // ms
 
 async function begin({keys, url, database, isFirst, isExtra}) {
   const databaseAdapter = new PostgresStorageAdapter({databaseOptions: database});
@@ -66,7 +68,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 
   if (isExtra) await warmUp(app, keys);
-  const answering = http.createServer(app);
+  const answering = http.createServer(PATIENCE, app);
   answering.emit('listening');  // others do that for it, and its limits of time begin with this
   process.on('message', ({isConnection}, connection) => {
     if (isConnection) process.send({isFree: true});

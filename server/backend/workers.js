@@ -1,15 +1,18 @@
 // The processes that answer players. One is enough for a living room. When those that run are busy, another one starts, up to one
 // for each core, or as many as GRAVELMAW_PROCESSES says. Whichever ends starts again.
 //
-// Connections come in here and wait for a process that is free, so players wait for a moment where they would be refused.
+// Connections come in here and wait for a process that is free, so players wait for a moment where they would be refused. Addresses
+// take turns: however many connections come from one, they don't hold up the others.
 const {fork} = require('node:child_process');
 const os = require('node:os');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
+const {PLAYERS, addressOf} = require('./senders');
 const Trouble = require('./trouble');
 
 const BUSY = 0.5;  // of its time, on average: the next one needs some seconds until it helps
 const PAUSE = 1000;
+const MOST_WAITING = 32 * PLAYERS;  // from one address. More are closed
 
 class Workers {
   constructor() {
@@ -17,7 +20,7 @@ class Workers {
     this.most = this.wanted || os.availableParallelism();
     this.busy = new Map();  // by worker: the share of its time
     this.free = [];
-    this.waiting = [];
+    this.waiting = new Map();  // by address, in the order of their turns: its connections
     this.given = new Map();  // by worker: a connection that it has not taken over yet
   }
 
@@ -66,7 +69,10 @@ class Workers {
 
   take(connection) {
     connection.on('error', () => {});  // gone while it waited
-    this.waiting.push(connection);
+    const address = addressOf({ip: connection.remoteAddress}), waiting = this.waiting.get(address) ?? [];
+    if (waiting.length >= MOST_WAITING) return connection.destroy();
+    waiting.push(connection);
+    this.waiting.set(address, waiting);
     this.handOut();
   }
   // When it has taken over its last connection: a busy one gets no more than that.
@@ -77,8 +83,10 @@ class Workers {
     this.handOut();
   }
   handOut() {
-    while (this.free.length && this.waiting.length) {
-      const worker = this.free.shift(), connection = this.waiting.shift();
+    while (this.free.length && this.waiting.size) {
+      const [[address, waiting]] = this.waiting, worker = this.free.shift(), connection = waiting.shift();
+      this.waiting.delete(address);
+      if (waiting.length) this.waiting.set(address, waiting);  // the others come first
       this.given.set(worker, connection);
       worker.send({isConnection: true}, connection, {keepOpen: true});
     }
