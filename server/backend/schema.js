@@ -99,6 +99,7 @@ const classes = {
   FacebookScreenshot: {user: '_User', image: 'File'},
   Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},  // written by hand, too
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},
+  LeftLevels: {address: 'String', bytes: 'Number'},  // published by players whose account has gone. See cloud/kept.js
   GameSettings: {Key: 'String', Value: 'String'},  // written by hand, with the master key
 };
 
@@ -143,6 +144,7 @@ const indexes = [
   ['PublishedLevel', '("createdAt") WHERE "HasCustomMode" OR "HasMods"'],
   ['Revision', '("levelId", "revisionNumber" DESC)'],
   ['Revision', '(author)'],
+  ['LeftLevels', '(address)'],
   ['Rating', '("levelId", "updatedAt" DESC)'],
   ['Rating', '("levelId", "Rating")'],
   ['Rating', '("User")'],

@@ -1,6 +1,7 @@
 // What players have made here, others name: leagues and replays name levels, trucks and boards name paint. So whatever a player lets go
 // of stays as long as others may name it, but without its maker, and in no list. This file decides that, for players who delete
 // something and for those who leave.
+const {createHmac} = require('node:crypto');
 const {MASTER, wrong} = require('./checks');
 const {findAll, findByIds, findOne} = require('./records');
 const {diskSize} = require('../files');
@@ -40,7 +41,8 @@ const USED = `
   SELECT coalesce(sum(bytes) FILTER (WHERE id = $1), 0)::float8 AS own, coalesce(sum(bytes), 0)::float8 AS together
   FROM (SELECT "objectId" AS id, coalesce("publishedBytes", 0)
           + (SELECT coalesce(sum(bytes), 0) FROM "Revision" WHERE author = "_User"."objectId" AND NOT "isPublished") AS bytes
-        FROM "_User" WHERE "objectId" = $1 OR "savesFrom" = $2) AS makers`;
+        FROM "_User" WHERE "objectId" = $1 OR "savesFrom" = $2
+        UNION ALL SELECT NULL, bytes FROM "LeftLevels" WHERE address = $3) AS makers`;
 
 const OLD_DRAFTS = `
   SELECT "objectId" AS id, bytes FROM "Revision" draft WHERE author = $1 AND NOT "isPublished" AND bytes > 0
@@ -49,7 +51,7 @@ const OLD_DRAFTS = `
 
 async function needShare(request, bytes) {
   const {user} = request, address = addressOf(request), disk = await diskSize(), share = Math.min(disk * PART_OF_DISK, LARGEST_SHARE);
-  const [{own, together}] = await sql(USED, [user.id, address]);
+  const [{own, together}] = await sql(USED, [user.id, address, marked(address)]);
   if (together + bytes > Math.max(share, Math.min(share * PLAYERS, disk * PART_FOR_ADDRESS)))
     wrong('The levels of all who play at your address fill its share of this server\'s disk. You can still save them on your machine.');
   await sql('UPDATE "_User" SET "savesFrom" = $2 WHERE "objectId" = $1 AND "savesFrom" IS DISTINCT FROM $2', [user.id, address]);
@@ -62,6 +64,13 @@ async function needShare(request, bytes) {
 
 const countPublished = (user, bytes) =>
   sql('UPDATE "_User" SET "publishedBytes" = coalesce("publishedBytes", 0) + $2 WHERE "objectId" = $1', [user.id, bytes]);
+
+// When an account goes, its levels still count for its address, but nobody can read from this who played where.
+const marked = address => createHmac('sha256', Parse.masterKey).update(address).digest('hex');
+async function countWithoutMaker(user) {
+  const {publishedBytes: bytes, savesFrom: address} = user.attributes;
+  if (bytes && address) await new Parse.Object('LeftLevels').save({address: marked(address), bytes}, MASTER);
+}
 
 // ---- Worlds
 
@@ -82,4 +91,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, needShare, countPublished, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, needShare, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};

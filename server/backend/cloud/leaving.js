@@ -2,7 +2,7 @@
 // all that names them. What others use stays, without the name.
 const {MASTER} = require('./checks');
 const {find, findAll} = require('./records');
-const {forget, letGoOfLevel, letGoOfWorld, isPaintNamed} = require('./kept');
+const {forget, letGoOfLevel, countWithoutMaker, letGoOfWorld, isPaintNamed} = require('./kept');
 const {classes} = require('../schema');
 const {hourly} = require('../turns');
 
@@ -70,6 +70,7 @@ async function leave(user) {
   for (const [className, fields] of Object.entries(ENDS)) for (const [field, end] of Object.entries(fields))
     for (const record of await findAll(className, {[field]: user})) await end(record, field);
   await Parse.Object.destroyAll(await new Parse.Query(Parse.Session).equalTo('user', user).findAll(MASTER), MASTER);
+  await countWithoutMaker(user);
   await user.destroy(MASTER);
 }
 

@@ -126,4 +126,11 @@ test('nor do many accounts of one address publish without end', options, async (
   assert.match((await save()).error, /your address/);
   hasPublished('10.0.0.1');
   assert.equal((await save()).error, undefined);
+
+  await backend.join('Lea');
+  const isThere = () => backend.sql(`SELECT 1 FROM "_User" WHERE username = 'Lea'`);
+  backend.sql(`UPDATE "_User" SET "publishedBytes" = ${300 * MB}, "savesFrom" = '127.0.0.1', "deletionMarkedAt" = now() - interval '8 days' WHERE username = 'Lea'`);
+  await backend.restart();  // it looks for those who want to go
+  for (let i = 0; i < 100 && isThere(); i++) await new Promise(resolve => setTimeout(resolve, 100));
+  assert.match((await save()).error, /your address/, 'what Lea has published is still there');
 });
