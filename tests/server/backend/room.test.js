@@ -100,6 +100,7 @@ test('on a full disk uploads end first, then records, and players still come in 
 });
 
 test('files that no record names go after an hour, and all others stay', options, async () => {
+  backend.sql('DELETE FROM "_Counts"');  // the server would hear amid these uploads how much came in the first test
   const names = ['kept replay.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
   const [replay, poster, logo, nextLogo, unused, fresh] = files, call = (name, parameters) => backend.call(name, parameters, anna);
   await call('SaveReplay_v1', {replayFile: {__type: 'File', name: replay.name, url: replay.url}});
