@@ -14,6 +14,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
 #include "game/shell/jukebox.h"
+#include "game/shell/shared_loudness.h"
 
 using namespace engine;
 
@@ -134,7 +135,7 @@ int SoundManager::GetRandom(const std::vector<SoundClip>& sounds, int last) {
 void SoundManager::PlayAny(const std::vector<SoundClip>& sounds, Vec3 at) {
     if (sounds.empty()) return;
     const SoundClip& sound = sounds[std::size_t(chance_.Range(0, int(sounds.size())))];
-    if (Rests(sound)) PlayAt(sound, at, sound.volume);
+    if (Rests(sound)) PlayAt(sound, at, SharedLoudness::share * sound.volume);
 }
 
 void SoundManager::PlayRandomMetalHitLarge(Vec3 at, float speed) {
@@ -151,7 +152,8 @@ void SoundManager::PlayRandomMetalHitLarge(Vec3 at, float speed) {
     manager.lastHitLargeStrength_ = strength;
     const SoundClip& sound = manager.metalHitLarge[std::size_t(drawn)];
     sound.audioSource->pitch = manager.chance_.Range(0.9f, 1.f);
-    PlayAt(sound, at, strength * (sound.volume * 0.9f + manager.chance_.Range(0.f, 0.1f)));
+    const float volume = strength * (sound.volume * 0.9f + manager.chance_.Range(0.f, 0.1f));
+    PlayAt(sound, at, SharedLoudness::share * volume);
 }
 
 void SoundManager::PlayRandomMetalHitSmall(Vec3 at) {

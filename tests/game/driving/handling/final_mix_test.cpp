@@ -14,6 +14,7 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/factory/cameras.h"
+#include "game/shell/shared_loudness.h"
 #include "game/shell/sound_manager.h"
 #include "tests/game/driving/handling/recording.h"
 #include "tests/game/driving/handling/test_truck.h"
@@ -41,6 +42,16 @@ protected:
         Recording taken(heard_);
         taken.Save(name);
         return taken;
+    }
+
+    // In a row with the truck, with their engines on.
+    static std::vector<std::unique_ptr<TestTruck>> SevenOthers() {
+        std::vector<std::unique_ptr<TestTruck>> others;
+        for (int i = 0; i < 7; i++) {
+            others.push_back(std::make_unique<TestTruck>(Vec3{float(i < 4 ? 5 * i - 20 : 5 * i - 10), 0, 0}));
+            (*others.back())->engine->Initialise();
+        }
+        return others;
     }
 
     TestTruck truck_{{}};
@@ -102,16 +113,37 @@ TEST_F(FinalMix, EightTrucksAreNoLouderThanOne) {
     };
     const float alone = drive("one");
     truck_.keys.throttle = 0;
-    std::vector<std::unique_ptr<TestTruck>> others;
-    for (int i = 0; i < 7; i++) {
-        others.push_back(std::make_unique<TestTruck>(Vec3{float(i < 4 ? 5 * i - 20 : 5 * i - 10), 0, 0}));
-        (*others.back())->engine->Initialise();
-    }
+    const auto others = SevenOthers();
     Run(2);
     for (const auto& other : others) other->keys.throttle = 1;
     const float together = drive("eight");
     fmt::print("[ figure   ] alone: {:.1f} LUFS, with seven others: {:.1f}\n", alone, together);
     EXPECT_LT(together, alone + 2);
+}
+
+TEST_F(FinalMix, AmongManyTrucksEachCrashIsQuieter) {
+    const auto crash = [this](const char* name) {
+        heard_.clear();
+        for (int i = 0; i < 8; i++) {
+            SoundManager::PlayRandomMetalHitLarge(truck_.Place());
+            Run(0.8);
+        }
+        const Recording taken(heard_);
+        taken.Save(name);
+        return taken.Loudness(0, 6.4);
+    };
+    Run(2);
+    const float alone = crash("crashes_of_one");
+    {
+        const auto others = SevenOthers();
+        Run(2);
+        const float together = crash("crashes_of_eight");
+        fmt::print("[ figure   ] crashes alone: {:.1f} LUFS, among eight: {:.1f}\n", alone, together);
+        EXPECT_LT(together, alone - 2);
+        EXPECT_GT(together, alone - 6);  // still heard over eight engines
+    }
+    Run(0.1);
+    EXPECT_EQ(SharedLoudness::share, 1);
 }
 
 TEST_F(FinalMix, LandingsAreAsHardAsTheFallAndStayWithinFullScale) {
