@@ -15,6 +15,11 @@ static constexpr float kNear = 25, kFar = 300;  // metres: the largest and the s
 static constexpr float kSmallest = 0.65f, kLargest = 1.5f;
 static constexpr float kNameRoom = 62, kGap = 8, kAtIt = 12, kMargin = 13;
 
+static constexpr std::pair<const char*, Vec3> kCompassLetters[] = {{"compass-card-n", {0, 0, 1}},
+                                                                   {"compass-card-e", {1, 0, 0}},
+                                                                   {"compass-card-s", {0, 0, -1}},
+                                                                   {"compass-card-w", {-1, 0, 0}}};
+
 static Vec3 Flat(Vec3 v) { return {v.x, 0, v.z}; }
 static float ScaleAt(float distance) { return Lerp(kSmallest, kLargest, (distance - kFar) / (kNear - kFar)); }
 
@@ -47,11 +52,7 @@ void MultiplayerCompass::Place(doc::Element& mark, Vec3 offset, float scale) {
 void MultiplayerCompass::Show(const CompassView& view) {
     heading_ = Normalise(Flat(view.heading));
     strip_->Class("hidden", false);
-    constexpr std::pair<const char*, Vec3> kCards[] = {{"compass-card-n", {0, 0, 1}},
-                                                       {"compass-card-e", {1, 0, 0}},
-                                                       {"compass-card-s", {0, 0, -1}},
-                                                       {"compass-card-w", {-1, 0, 0}}};
-    for (const auto& [name, way] : kCards) Place(*strip_->Find(name), way, 1);
+    for (const auto& [name, way] : kCompassLetters) Place(*strip_->Find(name), way, 1);
     ShowDrivers(view);
     ShowObjective(view);
     beacon_->Class("hidden", !view.event);
@@ -81,6 +82,7 @@ void MultiplayerCompass::ShowDrivers(const CompassView& view) {
             placed_.push_back({mark.name.get(), half + half * Bearing(heading_, offset) / kHalfRange, distance});
     }
     HideCoveredNames();
+    HideCoveredLetters();
     std::erase_if(drivers_, [&](const auto& known) {
         const bool gone = std::ranges::count(view.drivers, known.first, &CompassView::Driver::id) == 0;
         if (gone) known.second.all->Remove();
@@ -93,15 +95,28 @@ void MultiplayerCompass::HideCoveredNames() {
     const float width = strip_->ContentRect().width;
     std::ranges::sort(placed_, {}, &Placed::distance);
     for (std::size_t i = 0; i < placed_.size(); i++) {
-        const Placed& own = placed_[i];
-        const float scale = ScaleAt(own.distance), half = own.name->Layout().width * scale / 2;
-        own.name->Inline().Left((std::clamp(own.x, half, std::max(half, width - half)) - own.x) / scale);
+        Placed& own = placed_[i];
+        const float scale = ScaleAt(own.distance), dot = own.x;
+        own.half = own.name->Layout().width * scale / 2;
+        own.x = std::clamp(dot, own.half, std::max(own.half, width - own.half));
+        own.name->Inline().Left((own.x - dot) / scale);
         const bool covered = std::any_of(placed_.begin(), placed_.begin() + std::ptrdiff_t(i), [&](const Placed& nearer) {
-            const float halves = half + nearer.name->Layout().width * ScaleAt(nearer.distance) / 2;
-            const float room = std::max(kNameRoom, halves + kGap);
+            const float room = std::max(kNameRoom, own.half + nearer.half + kGap);
             return std::abs(nearer.x - own.x) < room && !nearer.name->Has("covered");
         });
         own.name->Class("covered", covered);
+    }
+}
+
+void MultiplayerCompass::HideCoveredLetters() {
+    constexpr float kLetter = 10;  // half of one, and a gap
+    const float middle = strip_->ContentRect().width / 2;
+    for (const auto& [card, way] : kCompassLetters) {
+        const float x = middle + middle * Bearing(heading_, way) / kHalfRange;
+        const bool covered = std::ranges::any_of(placed_, [&](const Placed& name) {
+            return std::abs(name.x - x) < name.half + kLetter && !name.name->Has("covered");
+        });
+        if (covered) strip_->Find(card)->Class("hidden", true);
     }
 }
 

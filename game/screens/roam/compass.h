@@ -41,6 +41,7 @@ private:
     void Place(doc::Element&, engine::Vec3 offset, float scale);  // hidden while it lies behind
     void ShowDrivers(const CompassView&);
     void HideCoveredNames();
+    void HideCoveredLetters();
     void ShowObjective(const CompassView&);
 
     struct Mark {
@@ -50,6 +51,7 @@ private:
     struct Placed {
         doc::Label* name;
         float x, distance;
+        float half = 0;  // of the name's width
     };
     std::vector<Placed> placed_;  // drivers who are in sight
     doc::Ptr<doc::Element> strip_, beacon_, chevron_, caption_;
