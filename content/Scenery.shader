@@ -2,6 +2,7 @@
 // wind moves it, in metres. With _WINDOWS, upright faces are the storeys of a house.
 //! float _Outside 0 range 0 1 "Beyond the floodlights"
 //! float _Glow 0 range 0 8 "Light of its own"
+//! float _AfterDark 0 range 0 1 "By day its light is off"
 //! keyword _WINDOWS
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
@@ -37,7 +38,9 @@ float Weathered() {
 
 void main() {
     Surface s = Plain(vec4(colour.rgb * Weathered(), 1.0), worldNormal, 0.7 * colour.a);
-    s.glow = colour.rgb * _Glow;
+    float on = 1.0 - _AfterDark * Daylight();
+    s.colour = mix(vec3(0.10, 0.11, 0.13), s.colour, on);  // grey glass
+    s.glow = colour.rgb * _Glow * on;
 #ifdef _WINDOWS
     vec2 room = vec2(abs(worldNormal.x) > 0.7 ? worldPoint.z : worldPoint.x, worldPoint.y) / vec2(3.6, 4.0);
     vec2 within = abs(fract(room) - 0.5), blur = fwidth(room);
