@@ -1,4 +1,4 @@
-const {MASTER, signedIn, wrong, text} = require('./checks');
+const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour, needTry} = require('./rights');
 const {Text, Count, Whole, Maybe} = require('./forms');
 const {checkFields, needRoom} = require('./guards');
@@ -80,9 +80,8 @@ define('LogInAsyncCaseInsensitive', anybody, perMinute(20), LOGIN, request => wi
 }));
 
 define('ValidateAndUpdateUserVersion', account, perMinute(60), {currentVersion: Whole, utcOffsetMinutes: Count(-900, 900)}, async request => {
-  const user = signedIn(request);
-  user.set('currentVersion', Number(request.params.currentVersion) || 0);
-  user.set('utcOffsetMinutes', Number(request.params.utcOffsetMinutes) || 0);
+  const user = signedIn(request), {currentVersion, utcOffsetMinutes} = request.params;
+  user.set({currentVersion, utcOffsetMinutes});
   // Whoever comes back stays, and is told so this once. Others go after a week: see leaving.js.
   const deletionMarkedAt = user.get('deletionMarkedAt');
   user.unset('deletionMarkedAt');
@@ -91,7 +90,7 @@ define('ValidateAndUpdateUserVersion', account, perMinute(60), {currentVersion: 
 });
 
 define('ChangeUsername', account, perHour(30), {username: Text(200)}, async request => {
-  const username = text(request, 'username');
+  const {username} = request.params;
   await signedIn(request).save({username}, MASTER);
   return {username};
 });

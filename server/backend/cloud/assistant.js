@@ -1,7 +1,7 @@
 // The assistant that writes scripts: a job is one request of a player, and takes a few turns of the language model. A turn is
 // begun, and asked for until it is done. What was said is forgotten when the job ends. The words in brackets are the game's.
 const {createHash, randomBytes} = require('node:crypto');
-const {wrong, text, refuse} = require('./checks');
+const {wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Id, OneOf, Maybe, Anything} = require('./forms');
 const {inTurn} = require('./records');
@@ -37,8 +37,6 @@ const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request
 // ---- Jobs
 
 define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurn(`assistant ${player}`, async () => {
-  const op = text(request, 'op', 20);
-  if (!OPS.includes(op)) wrong('There is no such operation.');
   if (model.isOffline()) refuse('[UNAVAILABLE] This server has no language model.');
   if ((await jobs.entries()).filter(([, job]) => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
   const jobId = randomBytes(16).toString('hex');

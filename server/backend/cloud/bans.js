@@ -1,5 +1,5 @@
 // Who may not enter a player's sessions, or a world.
-const {MASTER, signedIn, text, optionalText, whole, isAdmin, refuse} = require('./checks');
+const {MASTER, signedIn, isAdmin, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {Id, Words, Count} = require('./forms');
 const {find, findAll, sortedBy} = require('./records');
@@ -12,11 +12,11 @@ const bansIn = scopes => find('Ban', 'WHERE scope = ANY($1)', [scopes], 'user', 
 const living = async scopes => (await bansIn(scopes)).filter(ban => ban.get('user') && !(ban.get('until') <= Date.now()));
 
 async function ban(scope, request) {
-  const userId = text(request, 'userObjectId', 40), minutes = whole(request, 'durationMinutes', 0, MOST_MINUTES);
+  const {userObjectId: userId, durationMinutes: minutes, reason} = request.params;
   const user = await new Parse.Query(Parse.User).get(userId, MASTER);
   await lift([scope], userId);
   await new Parse.Object('Ban').save({
-    scope, user, by: request.user, reason: optionalText(request, 'reason', 500),
+    scope, user, by: request.user, reason,
     ...(minutes && {until: new Date(Date.now() + minutes * MINUTE)}),  // none: for good
   }, MASTER);
 }
@@ -26,7 +26,7 @@ const isBanned = async (scopes, user) => (await living(scopes)).some(one => one.
 
 // A player bans from their own sessions, an administrator from anybody's.
 function sessionsOwner(request) {
-  const owner = text(request, 'ownerObjectId', 40);
+  const owner = request.params.ownerObjectId;
   return owner === signedIn(request).id || isAdmin(request) ? owner : refuse('These are not your sessions.');
 }
 // The game bans from the world and from all sessions of its owner at once, and has one list for both.
@@ -36,7 +36,7 @@ async function placesOf(owner) {
 }
 
 define('mp_ban', sessionsOwner, perMinute(60), {ownerObjectId: Id, ...BAN}, (request, owner) => ban(`sessions ${owner}`, request));
-define('mp_unban', sessionsOwner, perMinute(60), {ownerObjectId: Id, userObjectId: Id}, async (request, owner) => { await lift(await placesOf(owner), text(request, 'userObjectId', 40)); });
+define('mp_unban', sessionsOwner, perMinute(60), {ownerObjectId: Id, userObjectId: Id}, async (request, owner) => { await lift(await placesOf(owner), request.params.userObjectId); });
 define('mp_listBans', sessionsOwner, perMinute(60), {ownerObjectId: Id}, async (request, owner) => {
   const bans = new Map(sortedBy(await living(await placesOf(owner)), one => -(one.get('until') ?? Infinity)).map(one => [one.get('user').id, one]));
   return [...bans.values()].map(one => ({

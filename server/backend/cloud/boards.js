@@ -1,5 +1,5 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
-const {MASTER, wrong, text, optionalText, texts, whole} = require('./checks');
+const {MASTER, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Decimal, Count, Whole, Upload, Maybe, List, SLICE} = require('./forms');
 const {LARGEST_PAGE, owned, inTurn} = require('./records');
@@ -20,18 +20,22 @@ const REPLAY_BOARD = 'level';
 const periodOf = level => seasonOf(level).periodStart ?? 0;
 
 const boardOf = (level, GameMode, period = periodOf(level)) => new Ladder('Leaderboards', {levelId: level.id, period, GameMode});
-const askedBoard = async request => boardOf(await visibleLevel(request, 'levelId'), text(request, 'gamemode'));
-const slice = (request, board) => board.rows(whole(request, 'skip'), whole(request, 'limit', 1, LARGEST_PAGE));
+const askedBoard = async request => boardOf(await visibleLevel(request, 'levelId'), request.params.gamemode);
+const slice = ({params: {skip, limit}}, board) => board.rows(skip, limit);
 
 // Not a change of the level, so its `updatedAt` stays.
 const countPlay = level => sql(`
   WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
   UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [level.id]);
 
-define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole}, async request => {
-  const user = request.user, level = await visibleLevel(request), mode = text(request, 'gamemode');
-  const score = whole(request, 'levelScore'), season = seasonOf(level);
-  if (!BOARDS.includes(mode)) wrong('There is no such board.');  // all players see the names of a level's boards
+const SCORE = {
+  level: Id, gamemode: OneOf(BOARDS),  // all players see the names of a level's boards
+  levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole,
+};
+
+define('PostCommunityLevelScore_v8', account, perMinute(60), SCORE, async request => {
+  const {gamemode: mode, levelScore: score, horsepower, truckoid, liveryId, bestCombo} = request.params;
+  const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
   await countPlay(level);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
@@ -40,9 +44,8 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemod
     const known = await board.runOf(user);
     if (known && lead(mode, score, known.get('LevelScore')) <= 0) return undefined;
     return (known ?? new Parse.Object('Leaderboards', {...board.place, user})).save({
-      LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
-      liveryId: optionalText(request, 'liveryId', 100), cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0,
-      bestCombo: whole(request, 'bestCombo'), replayUrl: '',
+      LevelScore: score, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '',
+      cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0,
     }, MASTER);
   });
   const rank = best ? await board.rankOf(best) : Infinity;
@@ -51,10 +54,10 @@ define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemod
 
 // Sent after the score, for the boards that the answer named.
 define('AttachLeaderboardReplay_v1', account, perMinute(60), {level: Id, gamemode: Text(100), levelScore: Whole, boards: List(30, Words(100)), replayFile: Upload}, async request => {
-  const user = request.user, level = await visibleLevel(request);
-  const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
-  const run = await boardOf(level, text(request, 'gamemode')).runOf(user);
-  if (!texts(request, 'boards').includes(REPLAY_BOARD) || run?.get('LevelScore') !== whole(request, 'levelScore')) return {attached: []};
+  const {gamemode, levelScore, boards, replayFile} = request.params, level = await visibleLevel(request);
+  const file = await given(replayFile) ?? wrong('The replay must be uploaded first.');
+  const run = await boardOf(level, gamemode).runOf(request.user);
+  if (!boards.includes(REPLAY_BOARD) || run?.get('LevelScore') !== levelScore) return {attached: []};
   await attachReplay(run, file);
   return {attached: [REPLAY_BOARD]};
 });
@@ -65,27 +68,26 @@ define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, 
 // The name tells how the scores run down the board, which the mode tells as well.
 for (const way of ['Ascending', 'Descending'])
   define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), {levelId: Id, gamemode: Text(100), score: Whole, range: Count(1, LARGEST_PAGE)}, async request =>
-    (await askedBoard(request)).around(whole(request, 'score'), whole(request, 'range', 1, LARGEST_PAGE)));
+    (await askedBoard(request)).around(request.params.score, request.params.range));
 
 // In a league: of its event, in the season that runs.
 async function askedLadder(request) {
-  if (!request.params.levelGroupId) return askedBoard(request);
+  const {levelId, gamemode, levelGroupId} = request.params;
+  if (!levelGroupId) return askedBoard(request);
   const league = await askedLeague(request);
-  return eventBoard(league, rotationAt(league).start, eventOf(text(request, 'levelId'), text(request, 'gamemode')));
+  return eventBoard(league, rotationAt(league).start, eventOf(levelId, gamemode));
 }
 
 define('GetLevelScoreDistribution_v1', anybody, perMinute(300), {levelId: Id, gamemode: Text(100), levelGroupId: Maybe(Id)}, async request => ({points: await (await askedLadder(request)).samples(MOST_SAMPLES)}));
 
 // ---- Seasons
 
-const ownerOfLevels = request => Promise.all(texts(request, 'levelIds', 100).map(id => owned(request, 'PublishedLevel', id)));
+const ownerOfLevels = request => Promise.all(request.params.levelIds.map(id => owned(request, 'PublishedLevel', id)));
 
 define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), {levelIds: List(100, Id), cadence: OneOf(CADENCES)}, async (request, levels) => {
-  const cadence = text(request, 'cadence');
-  if (!CADENCES.includes(cadence)) throw new Parse.Error(Parse.Error.VALIDATION_ERROR, 'There is no such cadence.');
   for (const level of levels) {
     const start = new Date(periodOf(level) || Date.now());
-    await level.save({SeasonalLeaderboard: true, LeaderboardRollover: cadence, LeaderboardPeriodStart: start}, MASTER);
+    await level.save({SeasonalLeaderboard: true, LeaderboardRollover: request.params.cadence, LeaderboardPeriodStart: start}, MASTER);
   }
   return levels.map(seasonOf);
 });
@@ -104,8 +106,8 @@ async function pastPeriods(level) {
 }
 
 define('GetLevelLeaderboardPeriods', anybody, perMinute(300), {levelId: Id, ...SLICE}, async request => {
-  const level = await visibleLevel(request, 'levelId'), skip = whole(request, 'skip');
-  return {current: seasonOf(level), periods: (await pastPeriods(level)).slice(skip, skip + whole(request, 'limit', 1, LARGEST_PAGE))};
+  const level = await visibleLevel(request, 'levelId'), {skip, limit} = request.params;
+  return {current: seasonOf(level), periods: (await pastPeriods(level)).slice(skip, skip + limit)};
 });
 
 async function modesWithScores(level, period) {
@@ -117,8 +119,8 @@ async function modesWithScores(level, period) {
 
 define('GetLevelPeriodLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, periodStart: Decimal, gamemode: Words(100), ...SLICE}, async request => {
   const level = await visibleLevel(request, 'levelId');
-  const period = Number.isFinite(request.params.periodStart) ? request.params.periodStart : 0;
-  const modes = await modesWithScores(level, period), gamemode = optionalText(request, 'gamemode') || modes[0];
+  const period = request.params.periodStart;
+  const modes = await modesWithScores(level, period), gamemode = request.params.gamemode || modes[0];
   if (!gamemode) return {modes, rows: [], user: null};
   const board = boardOf(level, gamemode, period);
   return {gamemode, modes, rows: await slice(request, board), user: await board.rowOf(request.user)};

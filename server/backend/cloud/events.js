@@ -1,5 +1,5 @@
 // Events of free roam: each player's best in each kind, and who wins most.
-const {MASTER, wrong, text, refuse} = require('./checks');
+const {MASTER, wrong, refuse} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
 const {find, findOne, byId, inTurn, wire} = require('./records');
@@ -9,7 +9,6 @@ const KINDS = require('./event_kinds');
 
 const DAY = 24 * 3600 * 1000, MOST = 100, MOST_SCORE = 100_000_000;
 const WIN_PAUSE = 20 * 1000;  // no event is shorter
-
 
 async function player(request) {
   const user = await request.user.fetch(MASTER);

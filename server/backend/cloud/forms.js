@@ -91,6 +91,6 @@ function fill(form, values, where = '') {
 
 const LARGEST_PAGE = 100;
 const SLICE = {skip: Whole, limit: Count(1, LARGEST_PAGE)};
-const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(200)};
+const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(100)};
 
 module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Anything, LARGEST_PAGE, SLICE, PAGE};

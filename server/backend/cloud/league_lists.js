@@ -1,5 +1,5 @@
 // Lists of leagues, and the cards that show them. PostgreSQL filters and sorts them, by the indexes in schema.js.
-const {MASTER, signedIn, optionalText, isAdmin} = require('./checks');
+const {MASTER, signedIn, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
@@ -43,7 +43,7 @@ async function cardsOf(request, leagues) {
 const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders'], ...periodOf(rotationAt(league))});
 
 const listed = async (request, leagues, next_page) => ({
-  levelGroups: leagues.map(presentLeague), cards: request.params.withCardInfo === true ? await cardsOf(request, leagues) : {}, next_page,
+  levelGroups: leagues.map(presentLeague), cards: request.params.withCardInfo ? await cardsOf(request, leagues) : {}, next_page,
 });
 
 // ---- All leagues
@@ -58,7 +58,7 @@ async function begunBy(user) {
 // What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
 async function filter(request, bind) {
   const {published, featured, ownedByUser, favoritesOnly, excludeInProgress} = request.params, {user} = request;
-  const words = optionalText(request, 'search', 100).trim(), like = words && bind(holding(words));
+  const words = request.params.search.trim(), like = words && bind(holding(words));
   return [
     ownedByUser ? `"Owner" = ${bind(user?.id ?? '')}` : isAdmin(request) ? 'true' : user ? `(published OR "Owner" = ${bind(user.id)})` : 'published',
     typeof published === 'boolean' && `published = ${bind(published)}`,

@@ -1,5 +1,5 @@
 // What a league's owner tells the players, by season. A season is a rotation in which something was told.
-const {MASTER, signedIn, wrong, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Whole} = require('./forms');
 const {find, byId, inTurn} = require('./records');
@@ -37,7 +37,7 @@ async function newsOf(request, league) {
 }
 
 define('PostLevelGroupAnnouncement', account, perMinute(30), {levelGroupId: Id, message: Text(LONGEST)}, async request => {
-  const league = await askedLeague(request), message = text(request, 'message', LONGEST).trim(), rotationStart = rotationAt(league).start;
+  const league = await askedLeague(request), message = request.params.message.trim(), rotationStart = rotationAt(league).start;
   if (!manages({user: signedIn(request)}, league)) refuse('Only the owner of a league can do that.');
   if (!message) wrong('An announcement needs some words.');
   const [{today, season}] = await sql(`
@@ -49,12 +49,12 @@ define('PostLevelGroupAnnouncement', account, perMinute(30), {levelGroupId: Id, 
 });
 
 define('GetLevelGroupSeasonAnnouncements', anybody, perMinute(300), {levelGroupId: Id, season: Whole}, async request => {
-  const league = await askedLeague(request), season = (await seasonsOf(league)).find(one => one.number === whole(request, 'season'));
+  const league = await askedLeague(request), season = (await seasonsOf(league)).find(one => one.number === request.params.season);
   return {announcements: season ? (await postsIn(league, season.rotation)).map(post => row(request, post)) : []};
 });
 
 define('SetLevelGroupAnnouncementReaction', account, perMinute(120), {announcementId: Id, reaction: Words(10)}, request => {
-  const user = signedIn(request).id, id = text(request, 'announcementId'), reaction = optionalText(request, 'reaction', 10);
+  const user = signedIn(request).id, {announcementId: id, reaction} = request.params;
   return inTurn(`post ${id}`, async () => {
     const post = await byId('LevelGroupPost', id), {[user]: dropped, ...others} = post.get('reactions');
     await post.save({reactions: REACTIONS.includes(reaction) ? {...others, [user]: reaction} : others}, MASTER);

@@ -1,5 +1,5 @@
 // What all that concerns a league begins with.
-const {MASTER, text, isAdmin, isOwner} = require('./checks');
+const {MASTER, isAdmin, isOwner} = require('./checks');
 const {findByIds, findOne, byId, inTurn} = require('./records');
 const {sql} = require('../sql');
 const {boardOf} = require('./scores');
@@ -32,7 +32,7 @@ async function storeDueChanges() {
 
 const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).map(upToDate);
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
-const askedLeague = async request => upToDate(await byId('LevelGroup', text(request, 'levelGroupId')));
+const askedLeague = async request => upToDate(await byId('LevelGroup', request.params.levelGroupId));
 
 // ---- Events
 

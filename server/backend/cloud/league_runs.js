@@ -1,5 +1,5 @@
 // Runs in a league. league_prizes.js has the prizes for its first three.
-const {MASTER, signedIn, wrong, refuse, text, optionalText, entries, whole} = require('./checks');
+const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
 const {findAll, inTurn} = require('./records');
@@ -32,7 +32,7 @@ define('GetLevelGroupStandings', anybody, perMinute(300), {levelGroupId: Id}, as
 const withPoints = row => ({...row, Points: pointsFor(row.Rank)});
 
 define('GetLevelGroupLeader_v1', anybody, perMinute(300), {levelGroupId: Id, level: Id, gamemode: Text(100)}, async request => {
-  const league = await askedLeague(request), board = eventBoard(league, rotationAt(league).start, eventOf(text(request, 'level'), text(request, 'gamemode')));
+  const {level, gamemode} = request.params, league = await askedLeague(request), board = eventBoard(league, rotationAt(league).start, eventOf(level, gamemode));
   return {leader: (await board.rows(0, 1)).map(withPoints)[0] ?? null};
 });
 
@@ -46,7 +46,7 @@ const progressNow = async (user, league) => await progressOf(user, league) ??
 
 // Its owner may have moved the event since the player opened the league.
 async function askedEvent(request, league, progress, levelKey) {
-  const level = text(request, levelKey), index = whole(request, 'levelIndex'), mode = optionalText(request, 'gamemode', 200);
+  const {[levelKey]: level, levelIndex: index, gamemode: mode} = request.params;
   const fits = eventsIn(league).filter(one => one.level === level && (!mode || one.event === eventOf(level, mode)));
   const asked = fits.find(one => one.index === index) ?? fits[0] ?? wrong('This event is no longer part of the league.');
   return await isOpen(league, progress, asked) ? asked : refuse('This event is still locked.');
@@ -56,12 +56,12 @@ async function askedEvent(request, league, progress, levelKey) {
 function reach(progress, request, {event, place, index}) {
   const {[event]: known, [place]: knownByPlace, ...others} = progress.get('places'), before = known ?? knownByPlace;
   const objectives = {...before?.objectives}, newly = {};
-  for (const [name, isCleared] of entries(request, 'objectives').slice(0, 20)) {
+  for (const [name, isCleared] of Object.entries(request.params.objectives).slice(0, 20)) {
     if (!/^\w{1,30}$/.test(name)) continue;
-    if (isCleared === true && !objectives[name]) newly[name] = true;
-    objectives[name] = objectives[name] === true || isCleared === true;
+    if (isCleared && !objectives[name]) newly[name] = true;
+    objectives[name] = objectives[name] === true || isCleared;
   }
-  const times = [before?.bestTime, whole(request, 'bestTime')].filter(Boolean);
+  const times = [before?.bestTime, request.params.bestTime].filter(Boolean);
   const bestTime = times.length ? Math.min(...times) : 0;
   progress.set('places', {...others, [event]: {levelIndex: index, bestTime, objectives}});
   return {newlyCleared: newly, totalCleared: Object.values(objectives).filter(Boolean).length, bestTime, unlockedNext: !before};
@@ -95,7 +95,7 @@ define('IncrementLevelGroupProgress', account, perMinute(60), PASSED, advance((r
 }));
 define('PostLevelCompletion_v2', account, perMinute(60), {...PASSED, ...REACHED}, advance((request, league, progress, {index}) => {
   const mode = boardOf(league.get('gameModes')[index]);
-  if (isTimed(mode) && !isPossible(mode, whole(request, 'bestTime'))) wrong('No run can reach that.');
+  if (isTimed(mode) && !isPossible(mode, request.params.bestTime)) wrong('No run can reach that.');
 }));
 
 // ---- Runs
@@ -123,10 +123,10 @@ async function judge(board, {user, event, mode, score, id}) {
 }
 
 async function newRun(request, league, id) {
-  const {user} = request, mode = boardOf(text(request, 'gamemode')), score = whole(request, 'levelScore'), {start} = rotationAt(league);
-  if (Number.isFinite(request.params.rotationStart) && request.params.rotationStart !== start) wrong('The season of this run is over.');
+  const {user} = request, {gamemode, levelScore: score, rotationStart, forfeited} = request.params, mode = boardOf(gamemode), {start} = rotationAt(league);
+  if (rotationStart !== undefined && rotationStart !== start) wrong('The season of this run is over.');
   const progress = await progressNow(user, league), asked = await askedEvent(request, league, progress, 'level');
-  if (request.params.forfeited === true || (isTimed(mode) && score === 0))
+  if (forfeited || (isTimed(mode) && score === 0))
     return {progress, run: {event: asked.event, isPersonalBest: false, firstRun: false, placesMovedUp: 0}, isForfeited: true};
   if (!isPossible(mode, score)) wrong('No run can reach that.');
 
@@ -141,21 +141,21 @@ async function newRun(request, league, id) {
 async function storeScore(request, board, score) {
   const best = await board.runOf(request.user);
   if (best && lead(board.place.GameMode, score, best.get('LevelScore')) <= 0) return;
+  const {horsepower, truckoid, liveryId, bestCombo} = request.params;
   await (best ?? new Parse.Object('LevelGroupLeaderboards', {...board.place, user: request.user})).save({
-    LevelScore: score, HorsePower: whole(request, 'horsepower'), TruckOID: whole(request, 'truckoid'),
-    liveryId: optionalText(request, 'liveryId', 100), bestCombo: whole(request, 'bestCombo'), replayUrl: '', scoredAt: Date.now(),
+    LevelScore: score, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '', scoredAt: Date.now(),
   }, MASTER);
 }
 
 async function submit(request) {
-  const league = await askedLeague(request), runId = optionalText(request, 'runId', 32);
+  const league = await askedLeague(request), {runId, skip, limit} = request.params;
   const {progress, run, isForfeited} = await knownRun(request, league, runId) ?? await newRun(request, league, runId);
   const {event, score, isPersonalBest, firstRun, placesMovedUp} = run, board = eventBoard(league, progress.get('rotationStart'), event);
   if (!isForfeited) await storeScore(request, board, score);
   const own = await board.runOf(request.user), rank = own ? await board.rankOf(own) : 0;
   return {
     isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: await board.total(), currentLevelIndex: await reached(league, progress),
-    levelLeaderboard: (await board.rows(whole(request, 'skip'), whole(request, 'limit', 1, MOST_PLACES))).map(withPoints),
+    levelLeaderboard: (await board.rows(skip, limit)).map(withPoints),
     replayBoards: isPersonalBest && rank <= BOARDS_WITH_REPLAYS ? ['league'] : [],
   };
 }
@@ -163,10 +163,10 @@ async function submit(request) {
 define('SubmitLevelGroupRun_v3', account, perMinute(60), RUN, request => inTurn(`league ${signedIn(request).id}`, () => submit(request)));
 
 define('AttachLevelGroupReplay_v1', account, perMinute(60), {levelGroupId: Id, level: Id, gamemode: Text(100), levelScore: Whole, replayFile: Upload}, async request => {
-  const league = await askedLeague(request), level = text(request, 'level'), user = signedIn(request);
-  const file = await given(request.params.replayFile) ?? wrong('The replay must be uploaded first.');
-  const run = await eventBoard(league, rotationAt(league).start, eventOf(level, text(request, 'gamemode'))).runOf(user);
-  const isIt = run?.get('LevelScore') === whole(request, 'levelScore');
+  const {level, gamemode, levelScore, replayFile} = request.params, league = await askedLeague(request);
+  const file = await given(replayFile) ?? wrong('The replay must be uploaded first.');
+  const run = await eventBoard(league, rotationAt(league).start, eventOf(level, gamemode)).runOf(request.user);
+  const isIt = run?.get('LevelScore') === levelScore;
   if (isIt) await attachReplay(run, file);
   return {attached: isIt};
 });

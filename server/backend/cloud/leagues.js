@@ -1,7 +1,7 @@
 // Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
 const {randomInt} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole, isAdmin, refuse} = require('./checks');
+const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
 const {read, findByIds, findOne, byId, needPlace, owned, inTurn} = require('./records');
@@ -27,8 +27,7 @@ async function freeCode() {
   }
 }
 
-async function eventsFrom(request) {
-  const levelIds = texts(request, 'levelIds', MOST_LEVELS), gameModes = texts(request, 'gameModes', MOST_LEVELS);
+async function eventsFrom({levelIds, gameModes}) {
   if (!levelIds.length) wrong('A league needs at least one level.');
   if (gameModes.length !== levelIds.length) wrong('Every level of a league needs a game mode.');
   const known = new Map((await findByIds('PublishedLevel', levelIds, 'Owner')).map(level => [level.id, level]));
@@ -39,22 +38,16 @@ async function eventsFrom(request) {
 }
 
 // What is not sent stays as it is: a league's play mode sends the levels alone.
-async function settingsFrom(request) {
-  const {params} = request, settings = await eventsFrom(request);
-  for (const key of ['groupName', 'displayName', 'description']) if (typeof params[key] === 'string') settings[key] = optionalText(request, key);
-  for (const key of ['published', 'mechanicalFailures']) if (typeof params[key] === 'boolean') settings[key] = params[key];
-  if (Array.isArray(params.collage)) settings.collage = texts(request, 'collage').slice(0, MOST_IN_COLLAGE);
-  if (Array.isArray(params.tags)) settings.tags = texts(request, 'tags');
-  if (params.logoUrl) settings.logo = await files.byAddress(text(request, 'logoUrl', 500)) ?? wrong('The logo must be uploaded first.');
+async function settingsFrom(params) {
+  const settings = await eventsFrom(params);
+  for (const key of ['groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures']) if (key in params) settings[key] = params[key];
+  if (params.collage) settings.collage = params.collage.slice(0, MOST_IN_COLLAGE);
+  if (params.logoUrl) settings.logo = await files.byAddress(params.logoUrl) ?? wrong('The logo must be uploaded first.');
   return settings;
 }
 
 // Days, or undefined. The game also sends from when they are to be counted, which is the server's to say: see rotations.js.
-function periodFrom(request) {
-  if (!('resetPeriodDays' in request.params)) return undefined;
-  const days = whole(request, 'resetPeriodDays');
-  return PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
-}
+const periodFrom = ({resetPeriodDays: days}) => days === undefined || PERIODS.includes(days) ? days : wrong('A season lasts 1, 7, 14 or 30 days.');
 
 const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('LevelGroup', {
   Owner: owner, ownId, published: false, IsFeatured: false, mechanicalFailures: false, collage: [], tags: [], plays: 0,
@@ -70,10 +63,10 @@ function applyNow(league, settings) {
 
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
   // A new one whose first answer was lost is known by `ownId`.
-  const ownId = optionalText(request, 'ownId', 40), made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
-  const id = request.params.levelGroupId || made?.id, settings = await settingsFrom(request), days = periodFrom(request);
+  const {params} = request, {ownId} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
+  const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES);
-  const league = id ? upToDate(made || await owned(request, 'LevelGroup', text(request, 'levelGroupId'))) : await newLeague(request.user, days, ownId);
+  const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request.user, days, ownId);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});
   else applyNow(league, settings);
@@ -89,8 +82,7 @@ const LEAGUE = {
 define('SaveLevelGroup', account, perMinute(30), LEAGUE, saveLeague);
 
 define('SetFeaturedLevelGroup', administrator, perMinute(60), {levelGroupId: Id, featured: Flag}, async request => {
-  if (!isAdmin(request)) refuse('Only an administrator may do that.');
-  await (await byId('LevelGroup', text(request, 'levelGroupId'))).save({IsFeatured: request.params.featured === true}, MASTER);
+  await (await byId('LevelGroup', request.params.levelGroupId)).save({IsFeatured: request.params.featured}, MASTER);
 });
 
 // ---- Reading
@@ -115,10 +107,11 @@ async function guessed(request, code) {
 }
 
 define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), inviteCode: Words(40), forEdit: Flag}, async request => {
-  const code = optionalText(request, 'inviteCode').toUpperCase();
+  const {levelGroupId, inviteCode, forEdit} = request.params, code = inviteCode.toUpperCase();
+  if (!code && !levelGroupId) wrong('Which league?');
   const league = code ? await guessed(request, code) : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
-  const season = rotationAt(league), edits = request.params.forEdit === true && manages(request, league), next = league.get('next');
+  const season = rotationAt(league), edits = forEdit && manages(request, league), next = league.get('next');
   const {excludeFromRotation, rotationPeriodDays, rotationAnchor} = periodOf(edits && season.end ? rotationAt(league, season.end) : season);
   if (edits) asEdited(league);
   const get = key => league.get(key), events = await eventsOf(request, league);

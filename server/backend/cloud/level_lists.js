@@ -1,8 +1,8 @@
 // Lists of levels. PostgreSQL filters and sorts them, by the indexes in schema.js.
-const {MASTER, optionalText, texts, whole, isAdmin} = require('./checks');
+const {MASTER, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Decimal, Count, Flag, Moment, Maybe, List, PAGE} = require('./forms');
-const {LARGEST_PAGE, read, readPage, holding} = require('./records');
+const {read, readPage, holding} = require('./records');
 const {presentRead} = require('./levels');
 const {order} = require('../schema');
 
@@ -32,7 +32,7 @@ function visible(request, bind) {
 const wanted = (filter, column) => filter > 0 ? column : filter < 0 ? `NOT ${column}` : undefined;
 
 function named(request, bind) {
-  const words = optionalText(request, 'search', 100).trim();
+  const words = request.params.search.trim();
   if (!words) return undefined;
   const like = bind(holding(words));
   return `("Name" ILIKE ${like} OR "Owner" = ANY(ARRAY(SELECT "objectId" FROM "_User" WHERE username ILIKE ${like} ORDER BY "levelPlays" DESC NULLS LAST LIMIT ${MOST_MAKERS})))`;
@@ -40,12 +40,11 @@ function named(request, bind) {
 
 // What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
 function filter(request, bind) {
-  const {publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName} = request.params;
-  const modes = texts(request, 'gameModes'), internal = texts(request, 'internalFilters');
-  const scripts = optionalText(request, 'scriptFilter').split('+'), script = optionalText(request, 'communityScriptId', 40);
+  const {publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName, gameModes: modes, internalFilters: internal, communityScriptId: script} = request.params;
+  const scripts = request.params.scriptFilter.split('+');
   return [
     visible(request, bind), wanted(publishedOnly, '"IsPublished"'), wanted(hiddenOnly, '"IsHidden"'),
-    filterTemplate === ANY_TEMPLATE ? '"TemplateSetting" > 0' : filterTemplate >= 0 && `"TemplateSetting" = ${bind(Number(filterTemplate))}`,
+    filterTemplate === ANY_TEMPLATE ? '"TemplateSetting" > 0' : filterTemplate >= 0 && `"TemplateSetting" = ${bind(filterTemplate)}`,
     sortColumnName === 'IsFeatured' && '"IsFeatured"',
     minTime > 0 && `${order.published} >= ${bind(new Date(Number(minTime)))}`,
     internal.length && `"INTERNAL_USE" ?& ${bind(internal)}`,
@@ -81,7 +80,7 @@ defineList('GetTopCreatorLevels', anybody, () => ({
 
 // They lie in an order of no meaning, and each answer begins somewhere else.
 define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
-  const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = asked.params.returnCount;
   const start = Math.floor((Math.random() - 0.5) * 2 ** 32), {minRating} = request.params;
   const some = (side, most) => {
     const values = [], bind = value => `$${values.push(value)}`;

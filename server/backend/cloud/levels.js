@@ -1,5 +1,5 @@
 // Levels and their revisions. Nobody reviews what is published.
-const {MASTER, wrong, text, optionalText, texts, entries, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
@@ -24,7 +24,7 @@ const presentRead = (request, {Thumbnail, Screenshot, ...level}) =>
   isAdmin(request) || (request.user && level.Owner?.objectId === request.user.id) ? {...level, Thumbnail, Screenshot} : level;
 
 async function visibleLevel(request, key = 'level') {
-  const level = await byId('PublishedLevel', text(request, key));
+  const level = await byId('PublishedLevel', request.params[key]);
   if (!maySee(request, level)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return level;
 }
@@ -42,35 +42,35 @@ async function creditsFor(ids) {
 
 // What can be played there. Players drive the published state, so a draft does not change it.
 async function describeModes(level, request) {
-  const {gameModes} = request.params, modeIds = texts(request, 'scriptedModeIds'), modIds = texts(request, 'modIds');
+  const {gameModes, gameModeData, scriptedModeIds, scriptedModeNames, modIds, modNames} = request.params;
   level.set({
-    GameModes: Array.isArray(gameModes) ? gameModes.filter(Number.isInteger).slice(0, MOST_MODES) : [],
-    GameModeData: Object.fromEntries(entries(request, 'gameModeData').filter(([tag, players]) => /^\w{1,50}$/.test(tag) && Number.isInteger(players)).slice(0, MOST_MODES)),
-    ScriptedModeNames: texts(request, 'scriptedModeNames'),
-    ScriptedModeIds: modeIds,
-    ModNames: texts(request, 'modNames'),
+    GameModes: gameModes,
+    GameModeData: Object.fromEntries(Object.entries(gameModeData).filter(([tag]) => /^\w{1,50}$/.test(tag))),
+    ScriptedModeNames: scriptedModeNames,
+    ScriptedModeIds: scriptedModeIds,
+    ModNames: modNames,
     ModIds: modIds,
-    HasCustomMode: modeIds.length > 0,
+    HasCustomMode: scriptedModeIds.length > 0,
     HasMods: modIds.length > 0,
-    ScriptCredits: await creditsFor([...modeIds, ...modIds]),
+    ScriptCredits: await creditsFor([...scriptedModeIds, ...modIds]),
   });
 }
 
 async function describe(level, request) {
-  const {isTemplate, baseLevel, isPublished} = request.params;
+  const {name, description, internalUse, isTemplate, templateSetting, levelEditorVersion, baseLevel, baseLevelCredits, isPublished} = request.params;
   const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
-  if (isPublished === true || !level.get('IsPublished')) await describeModes(level, request);
+  if (isPublished || !level.get('IsPublished')) await describeModes(level, request);
   const words = {
-    Name: text(request, 'name').slice(0, 100),
-    Description: optionalText(request, 'description'),
-    INTERNAL_USE: isAdmin(request) ? texts(request, 'internalUse') : ['TEST'],  // "TEMPLATE" would make it one of ours
-    IsTemplate: isTemplate === true,
-    TemplateSetting: whole(request, 'templateSetting', 0, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),
-    MaxLevelEditor: whole(request, 'levelEditorVersion'),
-    BaseLevelCredits: optionalText(request, 'baseLevelCredits', 100),
+    Name: name.slice(0, 100),
+    Description: description,
+    INTERNAL_USE: isAdmin(request) ? internalUse : ['TEST'],  // "TEMPLATE" would make it one of ours
+    IsTemplate: isTemplate,
+    TemplateSetting: Math.min(templateSetting, mayFeature ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED),
+    MaxLevelEditor: levelEditorVersion,
+    BaseLevelCredits: baseLevelCredits,
   };
-  level.set(isPublished === true || !level.get('IsPublished') ? {...words, Draft: {}} : {Draft: words});
-  if (baseLevel) level.set('BaseLevel', Parse.Object.extend('PublishedLevel').createWithoutData(text(request, 'baseLevel')));
+  level.set(isPublished || !level.get('IsPublished') ? {...words, Draft: {}} : {Draft: words});
+  if (baseLevel) level.set('BaseLevel', Parse.Object.extend('PublishedLevel').createWithoutData(baseLevel));
 }
 
 async function takePictures(level, request) {
@@ -78,24 +78,22 @@ async function takePictures(level, request) {
     const file = await upload(request, `${picture.toLowerCase()}Bytes`, `${picture}.jpg`) ?? level.get(picture);
     if (!file) continue;
     level.set(picture, file);
-    if (request.params.isPublished === true) level.set(`${picture}Published`, file);
+    if (request.params.isPublished) level.set(`${picture}Published`, file);
   }
 }
 
 // What was published stays for good, under its own number: replays were driven on it. A draft takes the place of the one that it is based
 // on, but not of one that was saved on another machine meanwhile.
 async function addRevision(level, request, files, bytes) {
-  const now = Date.now();
-  const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished: request.params.isPublished === true};
-  const replaced = slot.isPublished ? [] : await findAll('Revision', {...slot, revisionNumber: request.params.basedOn});
+  const now = Date.now(), {isPublished, basedOn, revisionText, levelEditorVersion} = request.params;
+  const slot = {levelId: level.id, day: Math.floor(now / DAY), timeslot: Math.floor(now % DAY / SLOT), isPublished};
+  const replaced = isPublished ? [] : await findAll('Revision', {...slot, revisionNumber: basedOn});
   const revision = await new Parse.Object('Revision').save({
     ...slot, ...files, bytes, level, author: request.user, binaryExists: true,
-    revisionNumber: level.get('Version'),
-    revisionText: optionalText(request, 'revisionText'),
-    levelEditorVersion: whole(request, 'levelEditorVersion'),
+    revisionNumber: level.get('Version'), revisionText, levelEditorVersion,
   }, MASTER);
   await Parse.Object.destroyAll(replaced, MASTER);
-  if (slot.isPublished) await countPublished(request.user, bytes);
+  if (isPublished) await countPublished(request.user, bytes);
   return revision;
 }
 
@@ -104,7 +102,7 @@ const newLevels = new Tries('new levels', 40, DAY / 24);
 // `ownId` comes from the machine that made the level. When it never got the answer to its first save, the next one finds the
 // level by that.
 async function levelMadeBy(request) {
-  const Owner = request.user, ownId = optionalText(request, 'ownId', 40);
+  const Owner = request.user, {ownId} = request.params;
   const made = ownId && await findOne('PublishedLevel', {Owner, ownId}, 'Owner');
   if (!made) needTry(newLevels, request), await needPlace('PublishedLevel', {Owner}, MOST_LEVELS);
   return made || newLevel(Owner, ownId);
@@ -153,7 +151,7 @@ async function copyOf(level) {
 define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async request => present(request, await visibleLevel(request)));
 
 define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async request => {
-  const named = await findAll('PublishedLevel', {Name: text(request, 'name')}, 'Owner');
+  const named = await findAll('PublishedLevel', {Name: request.params.name}, 'Owner');
   const [level] = sortedBy(named.filter(one => maySee(request, one) && !isDeleted(one)), one => one.get('HighestPlayCount'));
   return level ? present(request, level) : null;
 });
@@ -162,13 +160,13 @@ async function revisionsOf(request, publishedOnly) {
   const level = await visibleLevel(request);
   const all = await findAll('Revision', {levelId: level.id}, 'author');
   const showsDrafts = !publishedOnly && manages(request, level);
-  const {revision} = request.params;  // the one on which a replay was driven
-  const fitting = all.filter(one => (!revision || one.id === revision) && (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= whole(request, 'levelEditorVersion'));
+  const {revision, levelEditorVersion} = request.params;  // a replay names the revision on which it was driven
+  const fitting = all.filter(one => (!revision || one.id === revision) && (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= levelEditorVersion);
   return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
 }
 
 define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, async request =>
-  (await revisionsOf(request, request.params.publishedOnly === true)).slice(0, whole(request, 'limit', 1, LARGEST_PAGE)));
+  (await revisionsOf(request, request.params.publishedOnly)).slice(0, request.params.limit));
 define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true))[0] ?? null);
 
 // ---- Managing

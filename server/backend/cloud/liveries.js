@@ -1,5 +1,5 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
-const {MASTER, signedIn, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe} = require('./forms');
 const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = require('./records');
@@ -21,23 +21,22 @@ const TRUCK = {
 // already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its
 // state (parts and damage). A running game counts its calls: one that it has given up may come after the next, and is too late then.
 define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, user) => inTurn(`livery ${user.id}`, async () => {
-  const objectId = optionalText(request, 'userLiveryTruckId', 40), ownId = optionalText(request, 'ownId', 40);
+  const {userLiveryTruckId: objectId, ownId, templateOID, sender, sending} = request.params;
   const known = objectId && await findOne('UserLiveryTruck', {objectId, user}) || ownId && await findOne('UserLiveryTruck', {ownId, user});
   if (known && !objectId) return {objectId: known.id, known: true};
-  const sender = optionalText(request, 'sender', 40), sending = whole(request, 'sending');
   if (known && sender && known.get('sender') === sender && sending < known.get('sending')) return {objectId: known.id};
   if (!known && await countOf('UserLiveryTruck', {user}) >= MOST_TRUCKS) refuse('You have too many livery trucks.');
   const truck = known || new Parse.Object('UserLiveryTruck', {user, ownId, moderationStatus: '', moderationReason: ''});
   const {zoZizizaEventId, truckName, rewardBlobBase64, isWholeLook = truckName !== undefined} = request.params;  // older games don't say it
   const sets = part => !known || isWholeLook || part !== undefined;
-  if (sets(zoZizizaEventId)) truck.set('eventObjectId', optionalText(request, 'zoZizizaEventId', 40));
-  if (sets(truckName)) truck.set('truckName', optionalText(request, 'truckName', 60));
-  if (sets(rewardBlobBase64)) truck.set('rewardBlobBase64', rewardBlobBase64 ? text(request, 'rewardBlobBase64', LARGEST_REWARD) : '');
+  if (sets(zoZizizaEventId)) truck.set('eventObjectId', zoZizizaEventId ?? '');
+  if (sets(truckName)) truck.set('truckName', truckName ?? '');
+  if (sets(rewardBlobBase64)) truck.set('rewardBlobBase64', rewardBlobBase64 ?? '');
   // Two machines may each have changed a part of it. The one that comes later takes what is here first, and sends both.
   const before = truck.get('state'), stateBefore = request.params.stateBefore;  // older games don't say it
   const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());
   const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
-  await truck.save({templateOID: whole(request, 'templateOID'), sender, sending, ...(state && {state})}, MASTER);
+  await truck.save({templateOID, sender, sending, ...(state && {state})}, MASTER);
   return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState})};
 }));
 
@@ -55,7 +54,7 @@ define('RestoreLiveryTrucks_v2', account, perMinute(60), {afterObjectId: Maybe(I
 });
 
 async function ownTruck(request) {
-  const truck = await findOne('UserLiveryTruck', {objectId: text(request, 'objectId', 40), user: signedIn(request)});
+  const truck = await findOne('UserLiveryTruck', {objectId: request.params.objectId, user: signedIn(request)});
   if (!truck?.get('state')) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such truck.');
   return truck;
 }
@@ -88,25 +87,22 @@ define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id),
 
 const SLICE = {skip: Whole, limit: Count(1, 200)};
 // One more than is shown tells whether there are others.
-const partOf = request => `OFFSET ${whole(request, 'skip')} LIMIT ${whole(request, 'limit', 1, 200) + 1}`;
-function pageOf(request, found, present) {
-  const most = whole(request, 'limit', 1, 200);
-  return {items: found.slice(0, most).map(present), hasMore: found.length > most};
-}
+const partOf = ({params: {skip, limit}}) => `OFFSET ${skip} LIMIT ${limit + 1}`;
+const pageOf = ({params: {limit}}, found, present) => ({items: found.slice(0, limit).map(present), hasMore: found.length > limit});
 const row = event => ({
   eventId: event.id, userId: event.get('user')?.id ?? '', username: event.get('user')?.get('username') ?? '', truckName: event.get('truckName') ?? '',
   prefabName: event.get('prefabName'), thumbUrl: (event.get('iconFile') ?? event.get('resultFileThumb'))?.url() ?? '',
 });
 
 define('AdminGetLiveryReward', administrator, perMinute(60), {userLiveryTruckId: Id}, async request =>
-  ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: text(request, 'userLiveryTruckId', 40)}))?.get('rewardBlobBase64') ?? ''}));
+  ({rewardBlobBase64: (await findOne('UserLiveryTruck', {objectId: request.params.userLiveryTruckId}))?.get('rewardBlobBase64') ?? ''}));
 
 define('AI_ModerationSearch', administrator, perMinute(60), {...SLICE, status: Words(40), userId: Words(40), query: Words(200)}, async request => {
-  const status = optionalText(request, 'status') || 'all', words = holding(optionalText(request, 'query'));
+  const {status, userId, query} = request.params;
   const events = await find('ZOZizizaEvent', `
     WHERE status = 'complete' AND ($1 IN ('all', 'complete') OR coalesce("moderationStatus", '') = $1) AND ($2 = '' OR "user" = $2) AND
       ($3 = '%%' OR "truckName" ILIKE $3 OR "userPrompt" ILIKE $3 OR "user" IN (SELECT "objectId" FROM "_User" WHERE username ILIKE $3))
-    ORDER BY "createdAt" DESC ${partOf(request)}`, [status, optionalText(request, 'userId'), words], 'user');
+    ORDER BY "createdAt" DESC ${partOf(request)}`, [status || 'all', userId, holding(query)], 'user');
   return pageOf(request, events, one => ({...row(one), moderationStatus: one.get('moderationStatus') ?? ''}));
 });
 

@@ -1,9 +1,9 @@
 // Pictures from words: paint for trucks, flags, logos, posters, tyres and textures. pictures.js beside the server has them made.
 // The words in brackets are the game's.
 const {createHash, randomBytes} = require('node:crypto');
-const {MASTER, wrong, text, optionalText, whole, isOwner, refuse} = require('./checks');
+const {MASTER, wrong, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
-const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, Anything} = require('./forms');
+const {Text, Id, Words, Decimal, Count, Flag, Upload, Maybe, List, Anything} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
 const {takeShare} = require('../limits');
@@ -47,7 +47,7 @@ function once(request, work) {
 }
 
 const exampleOf = request => {
-  const bytes = Buffer.from(optionalText(request, 'referenceImage', LARGEST_EXAMPLE), 'base64');
+  const bytes = Buffer.from(request.params.referenceImage, 'base64');
   return bytes.length ? bytes : undefined;
 };
 
@@ -91,9 +91,9 @@ hourly('Pictures stay unfinished', async () => {
 // ---- Liveries
 
 const LIVERY = {image: 'resultFilePng', gpu: 'resultFileKtx2', thumb: 'resultFileThumb'};
-const creativityOf = ({params: {temperatureOverride: wanted}}) => Number.isFinite(wanted) ? Math.min(Math.max(wanted, 0), 2) : 1;
-const withoutOf = ({params: {disabledToggles: off}}) => (Array.isArray(off) ? off : []).slice(0, 8).map(key => String(key).slice(0, 30));
-const seedOf = request => [...optionalText(request, 'requestId')].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1000003, 7);
+const creativityOf = ({params: {temperatureOverride: wanted = 1}}) => Math.min(Math.max(wanted, 0), 2);
+const withoutOf = ({params: {disabledToggles: off}}) => off.slice(0, 8);
+const seedOf = request => [...request.params.requestId].reduce((sum, c) => (sum * 31 + c.charCodeAt(0)) % 1000003, 7);
 
 async function eventOf(id, className = 'ZOZizizaEvent') {
   return await findOne(className, {objectId: id}) ?? wrong('There is no such picture.');
@@ -106,10 +106,13 @@ const PAINT = {
 };
 
 define('AI_CreateLivery', account, perMinute(30), {...PAINT, userPrompt: Words(2000), promptType: Words(20), prefabName: Text(60), liveryObjectId: Words(60), placementKey: Words(60)}, request => once(request, async () => {
-  const userPrompt = optionalText(request, 'userPrompt'), promptType = optionalText(request, 'promptType', 20), prefabName = text(request, 'prefabName', 60);
-  const truckName = optionalText(request, 'truckName', 60), [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''];
-  const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId: optionalText(request, 'liveryObjectId', 60), disabledToggles: withoutOf(request)});
-  const job = {kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || optionalText(request, 'placementKey', 60), without: withoutOf(request), seed: seedOf(request), creativity: creativityOf(request), laidOut: request.params.referenceIsUvComposite === true};
+  const {userPrompt, promptType, prefabName, truckName, liveryObjectId, placementKey, referenceIsUvComposite: laidOut} = request.params;
+  const [said, own] = userPrompt.match(/<name-placement>(.*?)<\/name-placement>/s) ?? ['', ''], without = withoutOf(request);
+  const event = new Parse.Object('ZOZizizaEvent', {userPrompt, promptType, prefabName, truckName, liveryObjectId, disabledToggles: without});
+  const job = {
+    kind: 'livery', body: prefabName, prompt: userPrompt.replace(said, ' '), type: promptType, name: truckName, place: own || placementKey, without,
+    seed: seedOf(request), creativity: creativityOf(request), laidOut,
+  };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
@@ -122,25 +125,26 @@ async function pictureToEdit(source, address) {
 }
 
 define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, liveryFileUrl: Words(2000), actions: List(10, Anything)}, request => once(request, async () => {
-  const source = standing(await eventOf(text(request, 'sourceEventId', 40))), picture = await pictureToEdit(source, optionalText(request, 'liveryFileUrl'));
-  const action = (Array.isArray(request.params.actions) ? request.params.actions[0] : undefined) ?? wrong('There is nothing to change.');
+  const {sourceEventId, liveryFileUrl, truckName, actions: [action], referenceIsUvComposite: laidOut} = request.params;
+  const source = standing(await eventOf(sourceEventId)), picture = await pictureToEdit(source, liveryFileUrl);
+  if (!action) wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
   const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
   const event = new Parse.Object('ZOZizizaEvent', {
     userPrompt: isOwner(request, source) ? known('userPrompt') : '', promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
-    truckName: optionalText(request, 'truckName', 60) || known('truckName'), parentEvent: source.id, editPrompt: description, disabledToggles: withoutOf(request),
+    truckName: truckName || known('truckName'), parentEvent: source.id, editPrompt: description, disabledToggles: withoutOf(request),
   });
   const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
   const job = {
     kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: event.get('userPrompt'),
     action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
-    laidOut: request.params.referenceIsUvComposite === true, creativity: creativityOf(request), without: withoutOf(request),
+    laidOut, creativity: creativityOf(request), without: withoutOf(request),
   };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
   return {objectId: event.id, ktx2WaitUrl, estimatedSeconds};
 }));
 
-define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, truckName: Words(60)}, async (request, event) => { await event.save({truckName: optionalText(request, 'truckName', 60)}, MASTER); });
+define('AI_RenameLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, truckName: Words(60)}, async (request, event) => { await event.save({truckName: request.params.truckName}, MASTER); });
 define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {eventId: Id, archived: Maybe(Flag)}, async (request, event) => {
   if (request.params.archived === false) event.unset('archivedAt');
   else event.set('archivedAt', new Date());
@@ -150,12 +154,12 @@ define('AI_ArchiveLivery', ownerOf('ZOZizizaEvent', 'eventId'), perMinute(60), {
 define('AI_AttachLiveryIcon', ownerOf('ZOZizizaEvent', 'eventObjectId'), perMinute(60), {eventObjectId: Id, iconFile: Upload, iconFileAdmin: Maybe(Upload), truckSnapshotHash: Words(200)}, async (request, event) => {
   const iconFile = await files.given(request.params.iconFile) ?? wrong('The icon must be uploaded first.');
   const iconFileAdmin = await files.given(request.params.iconFileAdmin);
-  await event.save({iconFile, truckSnapshotHash: optionalText(request, 'truckSnapshotHash', 200), ...(iconFileAdmin && {iconFileAdmin})}, MASTER);
+  await event.save({iconFile, truckSnapshotHash: request.params.truckSnapshotHash, ...(iconFileAdmin && {iconFileAdmin})}, MASTER);
 });
 
-const ensure = (name, className, names) => define(name, anybody, perMinute(300), {eventId: Id, format: Text(10)}, async request => {
-  const event = standing(await eventOf(text(request, 'eventId', 40), className));
-  return {gpuUrl: event.get(text(request, 'format', 10) === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
+const ensure = (name, className, names) => define(name, anybody, perMinute(300), {eventId: Id, format: Text(10)}, async ({params: {eventId, format}}) => {
+  const event = standing(await eventOf(eventId, className));
+  return {gpuUrl: event.get(format === 'thumb' ? names.thumb : names.gpu)?.url() ?? null};
 });
 
 // ---- Flags, logos, posters, tyres
@@ -167,29 +171,26 @@ const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
 const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
 const PICTURE = {
-  requestId: Words(100), targetKey: Text(20), userPrompt: Words(2000), maskKey: Words(60), selectedPills: Anything, outputWidth: Whole, outputHeight: Whole,
+  requestId: Words(100), targetKey: Text(20), userPrompt: Words(2000), maskKey: Words(60), selectedPills: Anything, outputWidth: Count(64, 2048), outputHeight: Count(64, 2048),
   previousEventId: Words(40), editStrokes: Anything,
   context: Maybe({truckName: Maybe(Words(60)), logoText: Maybe(Words(60)), posterReferenceFile: Maybe(Upload), referenceImageUrl: Maybe(Text(500))}),
 };
 
 define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, async () => {
-  const kind = text(request, 'targetKey', 20), context = request.params.context ?? {}, selectedPills = request.params.selectedPills ?? {};
+  const {targetKey: kind, userPrompt, maskKey, previousEventId, editStrokes, outputWidth: width, outputHeight: height, context = {}, selectedPills = {}} = request.params;
   const fail = message => ({success: false, message});
   if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
   if (pictures.isOffline()) return fail('This server makes no pictures.');
-  const previousId = optionalText(request, 'previousEventId', 40), previous = previousId && standing(await eventOf(previousId, 'AIGenericEvent'));
-  const name = String(context.truckName ?? context.logoText ?? '').slice(0, 60), userPrompt = optionalText(request, 'userPrompt');
-  const width = whole(request, 'outputWidth', 64, 2048), height = whole(request, 'outputHeight', 64, 2048);
+  const previous = previousEventId && standing(await eventOf(previousEventId, 'AIGenericEvent')), name = context.truckName ?? context.logoText ?? '';
   const event = new Parse.Object('AIGenericEvent', {
-    targetKey: kind, userPrompt, maskKey: optionalText(request, 'maskKey', 60), truckName: name, selectedPills: offers.plain(selectedPills),
+    targetKey: kind, userPrompt, maskKey, truckName: name, selectedPills: offers.plain(selectedPills),
     ...(kind === 'flag' && {transparentDebug: flagSides(width)}),
   });
-  const example = await files.given(context.posterReferenceFile)
-    ?? (typeof context.referenceImageUrl === 'string' ? await files.byAddress(context.referenceImageUrl) : undefined);
+  const example = await files.given(context.posterReferenceFile) ?? (context.referenceImageUrl && await files.byAddress(context.referenceImageUrl));
   const job = {
     kind, prompt: userPrompt, type: String(selectedPills.promptType ?? ''), name, style: offers.words(kind, selectedPills),
     width, height, seed: Math.floor(Math.random() * 1e6), ...(kind === 'flag' && offers.outline(selectedPills)),
-    ...(previous && {from: files.pathOf(previous.get('resultImage')), strokes: strokesOf(request.params.editStrokes)}), ...(example && {reference: files.pathOf(example)}),
+    ...(previous && {from: files.pathOf(previous.get('resultImage')), strokes: strokesOf(editStrokes)}), ...(example && {reference: files.pathOf(example)}),
   };
   try {
     const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, undefined, GENERIC);
@@ -222,8 +223,8 @@ async function makeSound(request, prompt) {
 }
 
 define('ReplayAI_Generate_v1', account, perMinute(30), {kind: Text(20), prompt: Text(200), requestId: Words(100)}, request => once(request, async () => {
-  const prompt = text(request, 'prompt', 200);
-  if (text(request, 'kind', 20) !== 'sticker') return makeSound(request, prompt);
+  const {kind, prompt} = request.params;
+  if (kind !== 'sticker') return makeSound(request, prompt);
   const event = new Parse.Object('AIGenericEvent', {targetKey: 'replay_sticker', userPrompt: prompt});
   const job = {kind: 'logo', prompt, width: STICKER_SIDE, height: STICKER_SIDE, seed: Math.floor(Math.random() * 1e6)};
   const {ktx2WaitUrl} = await order(request, event, job, undefined, STICKER);
@@ -231,7 +232,7 @@ define('ReplayAI_Generate_v1', account, perMinute(30), {kind: Text(20), prompt: 
 }));
 
 define('ReplayAI_Resolve_v1', anybody, perMinute(300), {ids: List(50, Id)}, async request => {
-  const id = String(request.params.ids?.[0] ?? '').slice(0, 40), event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
+  const [id = ''] = request.params.ids, event = await findOne('AIGenericEvent', {objectId: id, status: 'complete'});
   const file = event?.get('resultSticker') ?? event?.get('resultAudio');
   return {assets: file ? {[id]: {url: file.url(), thumbUrl: event.get('resultImageThumb')?.url() ?? null, duration: event.get('durationSeconds') ?? 0}} : {}};
 });
@@ -240,10 +241,10 @@ define('ReplayAI_Resolve_v1', anybody, perMinute(300), {ids: List(50, Id)}, asyn
 
 define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Text(60), width: Maybe(Count(64, 2048)), height: Maybe(Count(64, 2048)), temperatureOverride: Maybe(Decimal), requestId: Words(100)}, request => once(request, async () => {
   if (pictures.isOffline()) refuse(OFFLINE);
-  const userPrompt = text(request, 'prompt', 2000), tag = text(request, 'tag', 60), size = key => whole(request, key, 0, 2048) || 512;
+  const {prompt: userPrompt, tag, width: wide = 512, height = 512} = request.params;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
-  const isSign = tag === 'sign', width = size('width') * (isSign ? 2 : 1);  // it is twice as wide as high
-  const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height: size('height'), seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
+  const isSign = tag === 'sign', width = wide * (isSign ? 2 : 1);  // it is twice as wide as high
+  const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height, seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
   const leave = await enter(request, LARGE);
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {
     const [resultFile, iconFile] = await Promise.all([files.save('texture.png', png), files.save('icon.jpg', thumb)]);
@@ -255,4 +256,4 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
 // ---- What can be chosen
 
 define('AI_GetGenerationConfig', anybody, perMinute(60), {}, () => ({placements: offers.placements, pills: Object.fromEntries(KINDS.map(kind => [kind, {groups: offers.pills[kind] ?? []}]))}));
-define('AI_GetPills', anybody, perMinute(60), {targetKey: Words(20)}, request => ({groups: offers.pills[optionalText(request, 'targetKey', 20)] ?? []}));
+define('AI_GetPills', anybody, perMinute(60), {targetKey: Words(20)}, request => ({groups: offers.pills[request.params.targetKey] ?? []}));

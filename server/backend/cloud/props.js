@@ -1,5 +1,5 @@
 // Packs of props. Each is for its owner alone.
-const {MASTER, optionalText} = require('./checks');
+const {MASTER} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
 const {readPage, holding, needPlace, wire, upload} = require('./records');
@@ -36,6 +36,6 @@ define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {ob
 });
 
 define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
-  const {records, next_page} = await readPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(optionalText(request, 'search'))], 'Owner');
+  const {records, next_page} = await readPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(request.params.search)], 'Owner');
   return {props: records, next_page};
 });

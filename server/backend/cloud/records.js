@@ -1,6 +1,6 @@
 // Records that only our functions read and write. They are read in SQL, which takes a tenth of the time of the server's own
 // queries, and written by `record.save(fields, MASTER)`.
-const {MASTER, signedIn, wrong, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
+const {signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {LARGEST_PAGE} = require('./forms');
 const files = require('../files');
 const {classes} = require('../schema');
@@ -97,21 +97,20 @@ function wire(record, {without = [], ...more} = {}) {
   return {...head, ...fields, createdAt: record.createdAt?.toISOString(), updatedAt: record.updatedAt?.toISOString(), ...more};
 }
 
-// ---- Lists
+// ---- Lists. The functions that give them have PAGE in their form
 
 // The token is the number of records before the page.
-const firstOf = request => Math.min(Math.max(Number.parseInt(optionalText(request, 'pgToken')) || 0, 0), 1_000_000);
+const firstOf = request => Math.min(Math.max(Number.parseInt(request.params.pgToken) || 0, 0), 1_000_000);
 
 // Of all that `clause` finds, the page that the request asks for, as clients get it.
 async function readPage(request, className, clause, values, ...players) {
-  const first = firstOf(request), count = whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const first = firstOf(request), count = request.params.returnCount;
   const records = await read(className, `${clause} OFFSET ${first} LIMIT ${count + 1}`, values, ...players);
   return {records: records.slice(0, count), next_page: records.length > count ? String(first + count) : null};
 }
 
 function page(request, all, key, present = record => wire(record)) {
-  const first = firstOf(request);
-  const end = first + whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const first = firstOf(request), end = first + request.params.returnCount;
   return {[key]: all.slice(first, end).map(present), next_page: end < all.length ? String(end) : null};
 }
 
@@ -122,7 +121,7 @@ const sortedBy = (records, worth) => records.toSorted((a, b) => worth(b) - worth
 const holding = words => `%${words.trim().replace(/[\\%_]/g, '\\$&')}%`;
 
 const mentions = (request, ...fields) =>
-  fields.some(field => (field ?? '').toLowerCase().includes(optionalText(request, 'search').trim().toLowerCase()));
+  fields.some(field => (field ?? '').toLowerCase().includes(request.params.search.trim().toLowerCase()));
 
 // Undefined when none were sent.
 const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);

@@ -1,6 +1,6 @@
 // Replays that players keep here, and those they show around: by a code, and for a month.
 const {randomInt} = require('node:crypto');
-const {MASTER, signedIn, wrong, text, optionalText, texts, whole} = require('./checks');
+const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List} = require('./forms');
 const {ours} = require('../address');
@@ -25,7 +25,7 @@ const isFull = (others, {pinned, wantsPublic}) =>
   (pinned && others.filter(one => one.get('pinned')).length >= MOST_PINNED) || (wantsPublic && others.filter(isPublic).length >= MOST_PUBLIC);
 
 async function ownReplay(request) {
-  const replay = await findOne('Replay', {objectId: text(request, 'replayId'), user: signedIn(request)});
+  const replay = await findOne('Replay', {objectId: request.params.replayId, user: signedIn(request)});
   if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return replay;
 }
@@ -40,35 +40,27 @@ async function share(replay) {
   return shareOf(replay);
 }
 
-function describe(request) {
-  const {highlights} = request.params, number = value => Number.isFinite(value) ? value : 0;
-  return {
-    ...Object.fromEntries(WORDS.map(key => [key, optionalText(request, key)])),
-    ...Object.fromEntries(NUMBERS.map(key => [key, number(request.params[key])])),
-    truckNames: texts(request, 'truckNames'), exported: request.params.exported === true,
-    highlights: (Array.isArray(highlights) ? highlights : []).slice(0, 64).map(one => ({type: String(one?.type).slice(0, 40), t: number(one?.t), score: number(one?.score)})),
-  };
-}
-
-const REPLAY = {
-  replayFile: Upload, thumbnail: Maybe(Upload), ownId: Words(100), public: Flag, pinned: Flag, exported: Flag, truckNames: List(255, Words(100)),
+// What is stored as it comes.
+const DESCRIPTION = {
   ...Object.fromEntries(WORDS.map(key => [key, Words(200)])), ...Object.fromEntries(NUMBERS.map(key => [key, Decimal])),
-  highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
+  truckNames: List(255, Words(100)), exported: Flag, pinned: Flag, highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
 };
+const REPLAY = {...DESCRIPTION, replayFile: Upload, thumbnail: Maybe(Upload), ownId: Words(100), public: Flag};
 
 define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`replay ${request.user.id}`, async () => {
-  const user = request.user, wantsPublic = request.params.public === true, pinned = request.params.pinned === true;
+  const {user} = request, {public: wantsPublic, pinned, ownId} = request.params;
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
   const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
   if (!replayFile) wrong('The replay must be uploaded first.');
   // One whose first upload was never answered comes again: `ownId` is its id in the game.
-  const ownId = optionalText(request, 'ownId', 100), stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
+  const stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
   const all = stored.filter(one => one !== known), backups = all.filter(one => !one.get('pinned') && !isPublic(one));
   if (isFull(all, {pinned, wantsPublic})) return {storageFull: true};
   const dropped = sortedBy(backups, one => one.createdAt).slice(MOST_BACKUPS - 1);
   await Parse.Object.destroyAll(dropped, MASTER);
   const replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
-  await replay.save({...describe(request), pinned, replayFile, ...(thumbnail && {thumbnail})}, MASTER);
+  const description = Object.fromEntries(Object.keys(DESCRIPTION).map(key => [key, request.params[key]]));
+  await replay.save({...description, replayFile, ...(thumbnail && {thumbnail})}, MASTER);
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
@@ -87,7 +79,7 @@ define('UpdateReplay_v1', ownReplay, perMinute(60), {replayId: Id, pinned: Maybe
 
 define('DeleteReplay_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.destroy(MASTER); });
 define('SetReplayExported_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.save({exported: true}, MASTER); });
-define('RecordTosAcceptance_v1', account, perMinute(60), {version: Text(10)}, async request => { await request.user.save({replayTerms: text(request, 'version', 10)}, MASTER); });
+define('RecordTosAcceptance_v1', account, perMinute(60), {version: Text(10)}, async request => { await request.user.save({replayTerms: request.params.version}, MASTER); });
 
 const common = replay => ({
   objectId: replay.id, replayUrl: replay.get('replayFile').url(), thumbnailUrl: replay.get('thumbnail')?.url() ?? null, views: replay.get('views'),
@@ -100,20 +92,20 @@ async function byCode(code) {
 }
 
 define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async request => {
-  const replay = await byCode(text(request, 'code', 20));
+  const replay = await byCode(request.params.code);
   if (!replay) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
 // The pinned ones first: a new machine asks for some only, and fetches those.
 define('GetMyReplays_v1', account, perMinute(60), {limit: Count(1, 100)}, async request => ({
-  replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, whole(request, 'limit', 1, 100))
+  replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
     .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));
 
 define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {
-  const sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - whole(request, 'days', 1, 30) * DAY;
-  const found = await find('Replay', `WHERE "sharedAt" > $1 AND code <> '' ORDER BY "${sort}" DESC NULLS LAST, "createdAt" DESC OFFSET $2 LIMIT ${PAGE + 1}`, [since, whole(request, 'skip')], 'user');
+  const {days, skip} = request.params, sort = SORTS.includes(request.params.sort) ? request.params.sort : 'createdAt', since = Date.now() - days * DAY;
+  const found = await find('Replay', `WHERE "sharedAt" > $1 AND code <> '' ORDER BY "${sort}" DESC NULLS LAST, "createdAt" DESC OFFSET $2 LIMIT ${PAGE + 1}`, [since, skip], 'user');
   return {
     replays: found.slice(0, PAGE).map(one => ({
       ...common(one), ownerName: one.get('user')?.get('username') ?? null, code: one.get('code'), createdAt: one.createdAt.toISOString(),
@@ -125,7 +117,7 @@ define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Coun
 
 // Once for each player and day at most would need a record; the number only says what is liked.
 define('LogReplayView_v1', anybody, perMinute(60), {replayId: Id}, async request => {
-  const replay = await findOne('Replay', {objectId: text(request, 'replayId')});
+  const replay = await findOne('Replay', {objectId: request.params.replayId});
   if (replay && isPublic(replay)) await replay.increment('views').save(null, MASTER);
 });
 

@@ -1,5 +1,5 @@
 // One for each player and level.
-const {MASTER, optionalText, whole, isOwner, refuse} = require('./checks');
+const {MASTER, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Count, Whole} = require('./forms');
 const {LARGEST_PAGE, read, findOne, countOf, inTurn, wire} = require('./records');
@@ -14,7 +14,7 @@ define('ReviewLevel_v3', account, perMinute(30), {level: Id, rating: Count(5), r
   if (isOwner(request, level)) refuse('You have made this level. Others rate it.');
   return inTurn(`review ${level.id}`, async () => {
     const review = await ownReview(request, level) ?? new Parse.Object('Rating', {levelId: level.id, Level: level, User: request.user});
-    await review.save({Rating: whole(request, 'rating', 0, 5), Review: optionalText(request, 'review')}, MASTER);
+    await review.save({Rating: request.params.rating, Review: request.params.review}, MASTER);
     await sql(`
       UPDATE "PublishedLevel" SET "RatingCount" = count, "AverageRating" = coalesce(average, 0)
       FROM (SELECT count(*), avg("Rating") AS average FROM "Rating" WHERE "levelId" = $1 AND "Rating" > 0) stars WHERE "objectId" = $1`, [level.id]);
@@ -27,8 +27,8 @@ define('GetLevelReviewByUser', account, perMinute(300), {level: Id}, async reque
 
 // The latest first.
 function reviewsOf(request, level) {
-  const count = whole(request, 'count', 1, LARGEST_PAGE), first = whole(request, 'page') * count;
-  return read('Rating', `WHERE "levelId" = $1 ORDER BY "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [level.id], 'User');
+  const {count, page} = request.params;
+  return read('Rating', `WHERE "levelId" = $1 ORDER BY "updatedAt" DESC OFFSET ${page * count} LIMIT ${count}`, [level.id], 'User');
 }
 const counted = level => countOf('Rating', {levelId: level.id});
 

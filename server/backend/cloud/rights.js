@@ -4,7 +4,7 @@
 //   define('DeleteCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), {objectId: Id}, async (request, pack) => …);
 // A right is a function of the request: it throws, or gives what it has found, which the function gets as well. Rights in
 // worlds are in worlds.js.
-const {signedIn, text, isAdmin, refuse} = require('./checks');
+const {signedIn, isAdmin, refuse} = require('./checks');
 const {fill} = require('./forms');
 const {owned} = require('./records');
 const {Tries} = require('./tries');
@@ -14,9 +14,9 @@ const anybody = () => undefined;
 const account = signedIn;  // gives the user
 const administrator = request => isAdmin(request) ? request.user : refuse('Only an administrator may do that.');
 // Gives the record that the parameter names. Administrators may do what its owner may.
-const ownerOf = (className, key) => request => owned(request, className, text(request, key));
+const ownerOf = (className, key) => request => owned(request, className, request.params[key]);
 // The same, for functions that make a new record where the parameter names none.
-const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, text(request, key)) : void signedIn(request);
+const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, request.params[key]) : void signedIn(request);
 
 // Of each account. Accounts are free, so an address may do it as often as all who share it.
 const perMinute = most => new Tries('', most, 60 * 1000);

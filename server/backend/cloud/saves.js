@@ -1,6 +1,6 @@
 // Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its
 // own, so that a new one cannot replace what another keeps.
-const {MASTER, signedIn, wrong, text, refuse} = require('./checks');
+const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn, upload} = require('./records');
@@ -9,10 +9,7 @@ const files = require('../files');
 
 const MOST_SAVES = 100;  // a machine has 24 automatic ones, and one by hand for each day on which its player wants it
 
-function nameOf(request) {
-  const name = text(request, 'name', 80);
-  return /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
-}
+const nameOf = ({params: {name}}) => /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
 
 async function ownSave(request) {
   const save = await findOne('SavedGame', {user: signedIn(request), name: nameOf(request)});

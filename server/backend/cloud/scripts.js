@@ -1,9 +1,9 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
 const fs = require('node:fs/promises');
-const {MASTER, wrong, text, optionalText, texts, entries, whole, isOwner} = require('./checks');
+const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
-const {LARGEST_PAGE, read, byId, needPlace, wire, firstOf, holding} = require('./records');
+const {read, byId, needPlace, wire, firstOf, holding} = require('./records');
 const {sql} = require('../sql');
 
 const SCRIPT = 'CommunityGameMode';
@@ -14,23 +14,15 @@ const MOST_FILES = 100, MOST_PROPERTIES = 100, LONGEST_TEXT = 500_000;  // of on
 const maySee = (request, script) => script.get('IsPublished') || isOwner(request, script);
 
 async function visibleScript(request) {
-  const script = await byId(SCRIPT, text(request, 'objectId'));
+  const script = await byId(SCRIPT, request.params.objectId);
   if (!maySee(request, script)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return script;
 }
 
-function filesIn(request) {
-  const list = entries(request, 'files').map(([path, content]) => ({path, content: String(content)}));
+function filesIn({files}) {
+  const list = Object.entries(files).map(([path, content]) => ({path, content}));
   const length = list.reduce((sum, {path, content}) => sum + path.length + content.length, 0);
-  if (list.length > MOST_FILES || length > LONGEST_TEXT) wrong('The files are too large.');
-  return list;
-}
-
-function propertiesIn({propertySchema}) {
-  const list = Array.isArray(propertySchema) ? propertySchema : [];
-  const short = (entry, name) => String(entry?.[name] ?? '').slice(0, 200);
-  if (list.length > MOST_PROPERTIES) wrong('There are too many properties.');
-  return list.map(entry => ({key: short(entry, 'key'), label: short(entry, 'label'), type: short(entry, 'type'), required: entry?.required === true}));
+  return length > LONGEST_TEXT ? wrong('The files are too large.') : list;
 }
 
 const FORM = {
@@ -40,20 +32,20 @@ const FORM = {
 };
 
 define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, async (request, known) => {
-  const {kind, isPublished} = request.params;
+  const {kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params;
   if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS);
   const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
-    Name: text(request, 'name').slice(0, 100),
-    Description: optionalText(request, 'description'),
-    Source: text(request, 'source', LONGEST_TEXT),
-    Scope: optionalText(request, 'scope', 100),
-    Files: filesIn(request),
-    PropertySchema: propertiesIn(request.params),
-    Tags: texts(request, 'tags'),
-    ApiVersion: whole(request, 'apiVersion'),
-    AiTrucks: whole(request, 'aiTrucks'),
-    IsPublished: isPublished === true,
+    Name: name.slice(0, 100),
+    Description: description,
+    Source: source,
+    Scope: scope,
+    Files: filesIn(request.params),
+    PropertySchema: propertySchema,
+    Tags: tags,
+    ApiVersion: apiVersion,
+    AiTrucks: aiTrucks,
+    IsPublished: isPublished,
     Version: script.get('Version') + 1,
   }, MASTER);
   return {objectId: script.id, version: script.get('Version')};
@@ -62,13 +54,13 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
 define('GetCommunityGameMode', anybody, perMinute(300), {objectId: Id}, async request => wire(await visibleScript(request)));
 
 define('GetCommunityGameModes', anybody, perMinute(120), {...PAGE, kind: OneOf(['mode', 'mod']), filterOwner: Words(40), apiVersion: Whole, sortBy: Words(40)}, async request => {
-  const owner = optionalText(request, 'filterOwner', 40), isOwn = owner && owner === request.user?.id;
-  const first = firstOf(request), count = whole(request, 'returnCount', 1, LARGEST_PAGE);
+  const {kind, apiVersion, filterOwner: owner, sortBy, search, returnCount: count} = request.params;
+  const first = firstOf(request), isOwn = owner && owner === request.user?.id;
   const listed = await sql(`
     SELECT "objectId" AS id FROM "${SCRIPT}"
     WHERE "Kind" = $1 AND "ApiVersion" <= $2 AND ${isOwn ? 'true' : '"IsPublished"'} AND ($3 = '' OR "Owner" = $3) AND ($4 = '%%' OR "Name" ILIKE $4 OR "Tags"::text ILIKE $4)
-    ORDER BY ${request.params.sortBy === 'popular' ? '"UseCount"' : '"updatedAt"'} DESC, "createdAt" DESC OFFSET ${first} LIMIT ${count + 1}`,
-                            [text(request, 'kind'), whole(request, 'apiVersion'), owner, holding(optionalText(request, 'search'))]);
+    ORDER BY ${sortBy === 'popular' ? '"UseCount"' : '"updatedAt"'} DESC, "createdAt" DESC OFFSET ${first} LIMIT ${count + 1}`,
+                            [kind, apiVersion, owner, holding(search)]);
   return withTexts(listed.slice(0, count).map(one => one.id), first, listed.length > count ? String(first + count) : null);
 });
 
@@ -91,7 +83,7 @@ define('GetCommunityGameModeLatestVersions', anybody, perMinute(120), {objectIds
 });
 
 define('SetCommunityGameModePublic', ownerOf(SCRIPT, 'objectId'), perMinute(60), {objectId: Id, isPublic: Flag}, async (request, script) => {
-  await script.save({IsPublished: request.params.isPublic === true}, MASTER);
+  await script.save({IsPublished: request.params.isPublic}, MASTER);
   return {isPublic: script.get('IsPublished')};
 });
 

@@ -1,5 +1,5 @@
 // The directory of sessions. It lasts no longer than they do: each tells of itself again within a minute.
-const {MASTER, text, optionalText, whole, refuse} = require('./checks');
+const {MASTER, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
 const {findAll, findOne} = require('./records');
@@ -9,7 +9,7 @@ const {Shared} = require('../shared');
 
 const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be missed
 // ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
-const silenceOf = ({kind, open, waiting}) => open !== true ? FORGOTTEN_AFTER : waiting === true ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
+const silenceOf = ({kind, open, waiting}) => !open ? FORGOTTEN_AFTER : waiting ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
 const MOST_OF_ADDRESS = 2 * PLAYERS;  // one that ends, and one that begins
 const MOST_MACHINES = 20;         // of one player
@@ -17,7 +17,7 @@ const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId'
 const sessions = new Shared('sessions', FORGOTTEN_AFTER);
 
 const living = async () => (await sessions.entries()).map(([, session]) => session);
-const ofVersion = async request => (await living()).filter(session => session.appVersion === optionalText(request, 'appVersion', 64));
+const ofVersion = async request => (await living()).filter(session => session.appVersion === request.params.appVersion);
 
 // A machine keeps its code for ever. The first to use a code also sends a secret of their machine. Without it, nobody else can meet
 // their friends under that code, even while they are away. `false`: the code is somebody else's.
@@ -34,22 +34,20 @@ const BEAT = {
 };
 
 define('PostSessionHeartbeat_v2', account, perMinute(120), BEAT, async request => {
-  const speaker = request.user.id, address = addressOf(request), sessionKey = text(request, 'sessionKey').slice(0, 64);
+  const speaker = request.user.id, address = addressOf(request), sessionKey = request.params.sessionKey.slice(0, 64);
   const all = await living(), own = all.filter(session => session.speaker === speaker), known = all.find(({listing}) => listing.sessionKey === sessionKey);
   if (known && known.speaker !== speaker && Date.now() - known.heard < known.silence) refuse('Another player speaks for it.');
   if (!known && own.length >= MOST_EACH) await sessions.delete(own[0].listing.sessionKey);
   else if (!known && all.filter(session => session.address === address).length >= MOST_OF_ADDRESS) refuse('Too many sessions are listed from there.');
 
-  const listing = {sessionKey, players: whole(request, 'playerCount', 0, 32), maxPlayers: whole(request, 'maxPlayers', 0, 32), maxPing: whole(request, 'maxPing')};
-  for (const name of TEXTS)
-    listing[name] = optionalText(request, name, 128);
-  const {open, listed, waiting} = request.params, joinCode = optionalText(request, 'joinCode', 16);
-  const isHis = joinCode === known?.joinCode || await mayUse(joinCode, optionalText(request, 'machine', 64), request.user);
+  const {playerCount: players, maxPlayers, maxPing, appVersion, joinCode, machine, open, listed, waiting} = request.params;
+  const listing = {sessionKey, players, maxPlayers, maxPing, ...Object.fromEntries(TEXTS.map(name => [name, request.params[name]]))};
+  const isTheirs = joinCode === known?.joinCode || await mayUse(joinCode, machine, request.user);
   if (!listing.players) await sessions.delete(sessionKey);
   else
     await sessions.set(sessionKey, {
-      speaker, address, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open === true && (listed === true || waiting === true),
-      appVersion: optionalText(request, 'appVersion', 64), joinCode: isHis ? joinCode : '',
+      speaker, address, founder: known?.founder ?? speaker, since: known?.since ?? Date.now(), silence: silenceOf(request.params), listing, heard: Date.now(), shown: open && (listed || waiting),
+      appVersion, joinCode: isTheirs ? joinCode : '',
     });
   return {};
 });
@@ -68,7 +66,7 @@ define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), exclu
 // A machine always has the same code, so it means its session that was heard of last. Somebody else who uses the code gets
 // nobody, as long as a session of its own lives.
 define('FindSessionByJoinCode_v2', anybody, perMinute(60), {appVersion: Words(64), joinCode: Text(200)}, async request => {
-  const code = text(request, 'joinCode').toUpperCase();
+  const code = request.params.joinCode.toUpperCase();
   const all = (await ofVersion(request)).filter(session => session.joinCode === code), [first] = all.toSorted((a, b) => a.since - b.since);
   const listing = all.findLast(session => session.founder === first.founder)?.listing;
   return listing ? {found: true, sessionKey: listing.sessionKey, region: listing.region, lobbyName: listing.lobbyName} : {found: false};

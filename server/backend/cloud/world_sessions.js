@@ -1,5 +1,5 @@
 // Which session of a world runs, and who is in it. All of it is told again within a minute.
-const {MASTER, text, optionalText, whole} = require('./checks');
+const {MASTER} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
 const {findByIds, inTurn, page} = require('./records');
@@ -30,14 +30,14 @@ const isVouchedFor = async (world, {host, address}) => [...await inside(world)].
 const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => work(request, world));
 
 define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag}, inTurnFor(async (request, world) => {
-  const version = text(request, 'networkVersion', 64);
+  const {networkVersion: version, roomGone} = request.params;
   let claim = await claimOf(world);
   const isOwn = claim?.host === request.user.id;  // from another machine, maybe: there is never a second copy of a world
   const mayEnd = claim && !claim.builds && writes(request, world);  // visitors can't save the world, so the copy in which they drive on harms nobody
   // The owner is believed at once, and so is anybody about a session that one visitor alone speaks of. Otherwise visitors could keep
   // others out by reporting a session that isn't there, or by naming a version that they don't have.
   const isBelieved = async () => isOwn || mayEnd || manages(request, world) || Date.now() - claim.heard > SURELY_DEAD || (!claim.builds && !await isVouchedFor(world, claim));
-  if (claim?.ready && request.params.roomGone === true && await isBelieved()) claim = undefined;
+  if (claim?.ready && roomGone && await isBelieved()) claim = undefined;
   if (mayEnd && claim?.version !== version) claim = undefined;
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
@@ -50,11 +50,11 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
 // A host who leaves has a successor, who then speaks for the session. One that nobody here remembers, after a restart or a bad
 // line, is taken up again: else the next player would open a second one.
 define('buildworld_markSessionReady_v2', guestOf('objectId'), perMinute(60), {...ENTRY, networkVersion: Text(64), sessionKey: Words(80), region: Words(32)}, inTurnFor(async (request, world) => {
-  const key = optionalText(request, 'sessionKey', 80);
+  const {sessionKey: key, region, networkVersion: version} = request.params;
   const claim = await claimOf(world) ?? (isSessionOf(world, key) ? {host: request.user.id, key} : undefined);
   if (!claim || (key && key !== claim.key)) return {ok: false};
   if (claim.host !== request.user.id && !((await inside(world)).has(request.user.id) && Date.now() - claim.heard > SUCCEEDED_AFTER)) return {ok: false};
-  await claims.set(world.id, {...claim, host: request.user.id, address: addressOf(request), builds: writes(request, world), region: optionalText(request, 'region', 32), version: text(request, 'networkVersion', 64), ready: true, heard: Date.now()});
+  await claims.set(world.id, {...claim, host: request.user.id, address: addressOf(request), builds: writes(request, world), region, version, ready: true, heard: Date.now()});
   return {ok: true};
 }));
 
@@ -82,7 +82,7 @@ async function countPresence(world, last) {
 define('buildworld_announce_v2', guestOf('worldId'), perMinute(60), {...VISIT, fusionId: Whole}, async (request, world) => {
   const {user} = request, role = roleIn(request, world), last = await visits.get(visitOf(request, world));
   const hour = writes(request, world) ? await countPresence(world, last) : last?.hour;
-  await visits.set(visitOf(request, world), {fusionId: whole(request, 'fusionId'), username: user.get('username'), role, hour, address: addressOf(request)});
+  await visits.set(visitOf(request, world), {fusionId: request.params.fusionId, username: user.get('username'), role, hour, address: addressOf(request)});
   return {role, closed: isClosed(world), restores: world.get('restores') ?? 0};
 });
 

@@ -1,6 +1,6 @@
 // What stands in a world: the frame, which its host saves, and the plots, which are saved one by one. Every state has a number,
 // and the next one replaces it only if it follows: of two who save at the same time, one is told what is there now.
-const {MASTER, wrong, text, entries, whole, refuse} = require('./checks');
+const {MASTER, wrong, refuse} = require('./checks');
 const {define, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, Table} = require('./forms');
 const {findAll, findOne, inTurn, sortedBy} = require('./records');
@@ -33,10 +33,10 @@ async function keepCheckpoint(world, kind, label) {
 }
 
 define('buildworld_saveState_v2', builderOf('objectId'), perMinute(60), {objectId: Id, revision: Whole, dataBytes: Bytes(LARGEST_FRAME), plotAssignments: Table(1000, Text(100))}, (request, asked) => change(asked, async world => {
-  const last = world.get('revision'), plotAssignments = Object.fromEntries(entries(request, 'plotAssignments'));
+  const last = world.get('revision'), {revision, dataBytes, plotAssignments} = request.params;
   if (JSON.stringify(plotAssignments).length > LONGEST_ASSIGNMENTS) wrong('That is too much about the plots.');
-  if (whole(request, 'revision') !== last + 1) return {ok: false, revision: last};
-  const state = await files.save('world.bin', request.params.dataBytes);
+  if (revision !== last + 1) return {ok: false, revision: last};
+  const state = await files.save('world.bin', dataBytes);
   await keepCheckpoint(world, 'auto', new Date().toISOString());
   await world.save({state, revision: last + 1, ...(Object.keys(plotAssignments).length > 0 && {plotAssignments})}, MASTER);
   return {ok: true, revision: last + 1};
@@ -50,10 +50,10 @@ define('buildworld_history', managerOf('worldId'), perMinute(60), {worldId: Id},
 // With `frameOnly`, as the game asks for it, the plots keep what stands on them. Sessions that began before would bring back what they
 // know: `restores` tells them to end.
 define('buildworld_restore_v2', managerOf('worldId'), perMinute(30), {worldId: Id, checkpointId: Id, frameOnly: Flag}, (request, asked) => change(asked, async world => {
-  const checkpoint = await findOne('BuildCheckpoint', {objectId: text(request, 'checkpointId', 40), worldId: world.id}) ?? wrong('There is no such state.');
+  const checkpoint = await findOne('BuildCheckpoint', {objectId: request.params.checkpointId, worldId: world.id}) ?? wrong('There is no such state.');
   await keepCheckpoint(world, 'restore', 'pre-restore');
   await world.save({state: checkpoint.get('state'), revision: world.get('revision') + 1, restores: (world.get('restores') ?? 0) + 1}, MASTER);
-  if (request.params.frameOnly !== true) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
+  if (!request.params.frameOnly) for (const plot of await allPlots(world)) await putBack(plot, checkpoint.createdAt);
 }));
 
 // ---- Plots
@@ -62,7 +62,7 @@ const allPlots = world => findAll('BuildPlot', {worldId: world.id}, 'assigned');
 const plotsOf = async world => (await allPlots(world)).filter(plot => !plot.get('deletedAt'));
 const notDefined = () => { throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'There is no such plot.'); };
 
-const plotIn = (request, world) => findOne('BuildPlot', {worldId: world.id, plotId: text(request, 'plotId', 60)});
+const plotIn = (request, world) => findOne('BuildPlot', {worldId: world.id, plotId: request.params.plotId});
 
 // What stood there, at most once an hour, and whenever the plot goes.
 const olderStates = async plot => sortedBy(await findAll('BuildPlotState', {plot}), one => one.get('since'));
@@ -91,13 +91,13 @@ function boundsIn({bounds}) {
 }
 
 define('buildplot_define_v2', builderOf('worldId'), perMinute(300), {...PLOT, assignedUserObjectId: Maybe(Words(40)), maxObjects: Maybe(Count(MOST_ALLOWED)), bounds: Maybe(Table(10, Decimal))}, (request, asked) => change(asked, async world => {
-  const plotId = text(request, 'plotId', 60), {assignedUserObjectId} = request.params;
+  const {plotId, assignedUserObjectId, maxObjects} = request.params;
   const known = await plotIn(request, world);
   if (!known && (await plotsOf(world)).length >= MOST_PLOTS) wrong('This world has no room for more plots.');
   const plot = known ?? new Parse.Object('BuildPlot', {worldId: world.id, plotId, revision: 0, objectCount: 0, maxObjects: MOST_OBJECTS});
   if (assignedUserObjectId === '') plot.unset('assigned');
-  else if (assignedUserObjectId) plot.set('assigned', await new Parse.Query(Parse.User).get(text(request, 'assignedUserObjectId', 40), MASTER));
-  if (request.params.maxObjects) plot.set('maxObjects', whole(request, 'maxObjects', 1, MOST_ALLOWED));
+  else if (assignedUserObjectId) plot.set('assigned', await new Parse.Query(Parse.User).get(assignedUserObjectId, MASTER));
+  if (maxObjects) plot.set('maxObjects', maxObjects);
   plot.unset('deletedAt');
   await plot.save(boundsIn(request.params), MASTER);
 }));
@@ -109,13 +109,13 @@ async function builderOnPlot(request) {
 }
 
 define('buildplot_save_v2', builderOnPlot, perMinute(600), {...PLOT, password: Words(100), dataBytes: Bytes(LARGEST_PLOT), revision: Whole, objectCount: Whole}, (request, asked) => change(asked, async plot => {
-  const objectCount = whole(request, 'objectCount');
+  const {revision, objectCount, dataBytes} = request.params;
   if (objectCount > plot.get('maxObjects')) return {ok: false, overLimit: true};
-  if (whole(request, 'revision') !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};
-  const state = await files.save('plot.bin', request.params.dataBytes);
+  if (revision !== plot.get('revision') + 1) return {ok: false, stale: true, revision: plot.get('revision')};
+  const state = await files.save('plot.bin', dataBytes);
   await keepState(plot);
-  await plot.save({state, revision: plot.get('revision') + 1, objectCount, savedAt: Date.now()}, MASTER);
-  return {ok: true, revision: plot.get('revision')};
+  await plot.save({state, revision, objectCount, savedAt: Date.now()}, MASTER);
+  return {ok: true, revision};
 }));
 
 define('buildplot_delete_v2', builderOf('worldId'), perMinute(300), PLOT, (request, asked) => change(asked, async world => {
@@ -136,7 +136,7 @@ define('buildplot_load_v2', guestOf('worldId'), perMinute(60), VISIT, async (req
 
 // How much each has built. Who added or removed what, nobody tells.
 define('buildactivity_list', builderOf('worldId'), perMinute(60), {worldId: Id, sinceHours: Count(1, 24 * 365)}, async (request, world) => {
-  const since = Date.now() - whole(request, 'sinceHours', 1, 24 * 365) * HOUR, perUser = new Map();
+  const since = Date.now() - request.params.sinceHours * HOUR, perUser = new Map();
   for (const plot of (await plotsOf(world)).filter(one => one.get('assigned') && one.updatedAt > since)) {
     const {id} = plot.get('assigned'), one = perUser.get(id) ?? {userObjectId: id, username: plot.get('assigned').get('username'), added: 0, removed: 0};
     perUser.set(id, {...one, added: one.added + plot.get('objectCount')});

@@ -2,8 +2,8 @@
 // there now in world_sessions.js. A world is its owner's for good: it stands on a level of its own, and waits for them when it is closed.
 const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
-const {MASTER, signedIn, wrong, text, optionalText, whole, isAdmin, isOwner, refuse} = require('./checks');
-const {define, account, perMinute, perHour} = require('./rights');
+const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
+const {define, account, administrator, perMinute, perHour} = require('./rights');
 const {Text, Id, Words, Count, Flag, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, byId, inTurn, sortedBy} = require('./records');
 const {copyOf} = require('./levels');
@@ -33,7 +33,7 @@ const writes = (request, world) => WRITERS.includes(roleIn(request, world));
 const isClosed = world => Boolean(world.get('closed') ?? world.get('destroyAt'));
 function worldOf(request, key) {
   signedIn(request);
-  return byId('BuildWorld', text(request, key, 40));
+  return byId('BuildWorld', request.params[key]);
 }
 
 // ---- Passwords
@@ -50,7 +50,7 @@ const needsPassword = (request, world) => Boolean(world.get('passwordHash')) && 
 const guesses = new Guesses('worlds', 300);
 async function checkPassword(request, world) {
   if (!needsPassword(request, world)) return;
-  const hash = world.get('passwordHash'), {id} = request.user, password = optionalText(request, 'password', 100);
+  const hash = world.get('passwordHash'), {id} = request.user, {password} = request.params;
   if (!password) refuse('This world has a password.');
   const isRight = async () => timingSafeEqual(await hashOf(password, Buffer.from(world.get('passwordSalt'), 'hex')), Buffer.from(hash, 'hex'));
   if (!await guesses.count(world.id, id, {check: isRight, refuse: () => refuse('Too many wrong passwords. Try again later.')})) refuse('That password is wrong.');
@@ -106,10 +106,7 @@ async function worldsFor(user) {
 
 // ---- Founding, joining, closing
 
-function nameIn(request) {
-  const name = text(request, 'name').trim().slice(0, LONGEST_NAME);
-  return name || wrong('A world needs a name.');
-}
+const nameIn = ({params: {name}}) => name.trim().slice(0, LONGEST_NAME) || wrong('A world needs a name.');
 
 // Worlds of before stood on their maker's level. Where that is gone, what was built stands on empty ground.
 async function giveLevel(world) {
@@ -136,12 +133,12 @@ async function makeRoom(own) {
 
 // One's own world of that name opens again, with the password and the players that it had.
 define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLevelId: Words(40), maxPlayers: Count(LEAST_PLAYERS, MOST_PLAYERS), password: Words(100)}, request => inTurn(`worlds ${request.user.id}`, async () => {
-  const name = nameIn(request), baseLevelId = optionalText(request, 'baseLevelId', 40), own = await ownWorlds(request.user);
+  const name = nameIn(request), {baseLevelId, maxPlayers, password} = request.params, own = await ownWorlds(request.user);
   const known = own.find(world => world.get('name') === name && world.get('baseLevelId') === baseLevelId);
   if (known) return {...describe(await open(request, known)), reopened: true, recycledNames: []};
   const world = new Parse.Object('BuildWorld', {
     Owner: request.user, name, baseLevelId, baseLevelName: '', revision: 0, presence: [], trusted: [], listed: true, closed: false,
-    maxPlayers: whole(request, 'maxPlayers', LEAST_PLAYERS, MOST_PLAYERS), ...await passwordFields(optionalText(request, 'password', 100)),
+    maxPlayers, ...await passwordFields(password),
   });
   await makeRoom(own);
   if (!await giveLevel(world)) wrong('A level has to be published first.');
@@ -158,16 +155,15 @@ define('buildworld_close', managerOf('objectId'), perMinute(60), {objectId: Id},
 // ---- Settings
 
 define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), {objectId: Id, listed: Maybe(Flag)}, async (request, world) => {
-  if (typeof request.params.listed === 'boolean') await world.save({listed: request.params.listed}, MASTER);
+  if ('listed' in request.params) await world.save({listed: request.params.listed}, MASTER);
   return settings(world);
 });
 
 define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), {objectId: Id, name: Maybe(Text(200)), password: Maybe(Words(100)), maxPlayers: Maybe(Count(LEAST_PLAYERS, MOST_PLAYERS)), buildingDisabled: Maybe(Flag), noBuildDuringEvents: Maybe(Flag)}, async (request, world) => {
-  const {name, password, maxPlayers} = request.params;
-  if (typeof name === 'string' && name) world.set('name', nameIn(request));
-  if (typeof password === 'string') world.set(await passwordFields(optionalText(request, 'password', 100)));
-  if (Number.isFinite(maxPlayers)) world.set('maxPlayers', whole(request, 'maxPlayers', LEAST_PLAYERS, MOST_PLAYERS));
-  for (const order of ['buildingDisabled', 'noBuildDuringEvents']) if (typeof request.params[order] === 'boolean') world.set(order, request.params[order]);
+  const {name, password, ...others} = request.params;  // those that were sent
+  if (name) world.set('name', nameIn(request));
+  if (password !== undefined) world.set(await passwordFields(password));
+  for (const key of ['maxPlayers', 'buildingDisabled', 'noBuildDuringEvents']) if (key in others) world.set(key, others[key]);
   return settings(await world.save(null, MASTER));
 });
 
@@ -180,25 +176,23 @@ define('buildworld_setScreenshot', builderOf('objectId'), perMinute(30), {object
 define('buildworld_ban', builderOf('worldId'), perMinute(60), {worldId: Id, ...BAN}, (request, world) => ban(`world ${world.id}`, request));
 
 define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reportedUserObjectId: Id, reason: Text(500), context: Words(2000)}, async (request, world) => {
-  const reported = await new Parse.Query(Parse.User).get(text(request, 'reportedUserObjectId', 40), MASTER);
-  await new Parse.Object('BuildReport').save({
-    worldId: world.id, reported, reporter: request.user, reason: text(request, 'reason', 500), context: optionalText(request, 'context'), resolved: false,
-  }, MASTER);
+  const {reportedUserObjectId, reason, context} = request.params, reported = await new Parse.Query(Parse.User).get(reportedUserObjectId, MASTER);
+  await new Parse.Object('BuildReport').save({worldId: world.id, reported, reporter: request.user, reason, context, resolved: false}, MASTER);
 });
 
 // Administrators see those of all worlds.
-const readerOfReports = request => isAdmin(request) && !request.params.worldId ? undefined : managerOf('worldId')(request);
+const readerOfReports = request => request.params.worldId ? managerOf('worldId')(request) : void administrator(request);
 
 define('buildreport_list', readerOfReports, perMinute(60), {worldId: Maybe(Id), includeResolved: Flag}, async (request, world) => {
   const reports = await findAll('BuildReport', world ? {worldId: world.id} : {}, 'reported', 'reporter');
-  return sortedBy(reports.filter(one => request.params.includeResolved === true || !one.get('resolved')), one => one.createdAt).slice(0, 200).map(one => ({
+  return sortedBy(reports.filter(one => request.params.includeResolved || !one.get('resolved')), one => one.createdAt).slice(0, 200).map(one => ({
     reportId: one.id, worldId: one.get('worldId'), reportedUserObjectId: one.get('reported')?.id ?? '', reportedUsername: one.get('reported')?.get('username') ?? '',
     reporterUsername: one.get('reporter')?.get('username') ?? '', reason: one.get('reason'), context: one.get('context'), resolved: one.get('resolved'),
   }));
 });
 
 async function managerOfReport(request) {
-  const report = await byId('BuildReport', text(request, 'reportId', 40));
+  const report = await byId('BuildReport', request.params.reportId);
   const world = await findOne('BuildWorld', {objectId: report.get('worldId')}, 'Owner');
   return isAdmin(request) || (world && isOwner(request, world)) ? report : refuse('This world belongs to somebody else.');
 }
