@@ -3,11 +3,11 @@ const {MASTER, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Decimal, Count, Whole, Upload, Maybe, List, SLICE} = require('./forms');
 const {LARGEST_PAGE, owned, inTurn} = require('./records');
-const {Ladder, attachReplay} = require('./ladders');
+const {FIGURES, Ladder, attachReplay} = require('./ladders');
 const {given} = require('../files');
 const {sql} = require('../sql');
 const {visibleLevel} = require('./levels');
-const {BOARDS, isTimed, lead, isPossible} = require('./scores');
+const {BOARDS, isTimed, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
 const {askedLeague, eventOf} = require('./league_records');
 const {eventBoard} = require('./league_standings');
@@ -28,26 +28,15 @@ const countPlay = level => sql(`
   WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
   UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [level.id]);
 
-const SCORE = {
-  level: Id, gamemode: OneOf(BOARDS),  // all players see the names of a level's boards
-  levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole,
-};
-
-define('PostCommunityLevelScore_v8', account, perMinute(60), SCORE, async request => {
-  const {gamemode: mode, levelScore: score, horsepower, truckoid, liveryId, bestCombo} = request.params;
+// All players see the names of a level's boards, so there are no others.
+define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), ...FIGURES}, async request => {
+  const {gamemode: mode, levelScore: score} = request.params;
   const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
   await countPlay(level);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
   const board = boardOf(level, mode);
-  const best = await inTurn(`score ${user.id}`, async () => {
-    const known = await board.runOf(user);
-    if (known && lead(mode, score, known.get('LevelScore')) <= 0) return undefined;
-    return (known ?? new Parse.Object('Leaderboards', {...board.place, user})).save({
-      LevelScore: score, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '',
-      cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0,
-    }, MASTER);
-  });
+  const best = await inTurn(`score ${user.id}`, () => board.take(user, request.params, {cadence: season.cadence ?? '', periodEnd: season.nextRolloverAt ?? 0}));
   const rank = best ? await board.rankOf(best) : Infinity;
   return {replayBoards: rank <= BOARD_WITH_REPLAYS ? [REPLAY_BOARD] : []};
 });

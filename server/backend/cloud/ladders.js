@@ -1,12 +1,17 @@
 // The best run of each player on a board, best first; of equal ones the earlier leads. Levels have such boards, and leagues one for
 // each event and season. Ranks come from run_counts.js.
+const {MASTER} = require('./checks');
+const {Words, Whole} = require('./forms');
 const {read, findOne, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
-const {worth} = require('./scores');
+const {worth, lead} = require('./scores');
 const {TIME, NARROW, total, before} = require('../run_counts');
 const {order} = require('../schema');
 const {sql} = require('../sql');
 const files = require('../files');
+
+// What games tell of each run, as a part of their functions' forms.
+const FIGURES = {levelScore: Whole, horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole};
 
 class Ladder {
   // `place` are the fields that all runs of the board have in common.
@@ -32,6 +37,13 @@ class Ladder {
 
   runOf(user) {
     return user && findOne(this.className, {...this.place, user}, 'user');
+  }
+  // Stores a run with its FIGURES, and gives it; undefined if the player has had a better one. Call it in that player's turn.
+  async take(user, {levelScore, horsepower, truckoid, liveryId, bestCombo}, more) {
+    const best = await this.runOf(user);
+    if (best && lead(this.place.GameMode, levelScore, best.get('LevelScore')) <= 0) return undefined;
+    return (best ?? new Parse.Object(this.className, {...this.place, user})).save(
+      {LevelScore: levelScore, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '', ...more}, MASTER);
   }
   // As clients get them, with their ranks.
   async rows(first, count) {
@@ -72,4 +84,4 @@ const rowOf = (run, rank) =>
 // The run stays as old as it was. Only the file's name is kept, since the server's address may change.
 const attachReplay = (run, file) => sql(`UPDATE "${run.className}" SET "replayUrl" = $1 WHERE "objectId" = $2`, [file.name(), run.id]);
 
-module.exports = {Ladder, attachReplay};
+module.exports = {FIGURES, Ladder, attachReplay};

@@ -3,7 +3,7 @@ const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, Table} = require('./forms');
 const {findAll, inTurn} = require('./records');
-const {attachReplay} = require('./ladders');
+const {FIGURES, attachReplay} = require('./ladders');
 const {addLiveries} = require('./worn_liveries');
 const {given} = require('../files');
 const {sql} = require('../sql');
@@ -102,8 +102,8 @@ define('PostLevelCompletion_v2', account, perMinute(60), {...PASSED, ...REACHED}
 
 const MOST_RUNS_KNOWN = 50;  // of a player in a season
 const RUN = {
-  levelGroupId: Id, level: Id, levelIndex: Whole, gamemode: Text(100), runId: Words(32), rotationStart: Maybe(Decimal), forfeited: Flag, levelScore: Whole, ...REACHED,
-  horsepower: Whole, truckoid: Whole, liveryId: Words(100), bestCombo: Whole, skip: Whole, limit: Count(1, MOST_PLACES),
+  levelGroupId: Id, level: Id, levelIndex: Whole, gamemode: Text(100), runId: Words(32), rotationStart: Maybe(Decimal), forfeited: Flag, ...FIGURES, ...REACHED,
+  skip: Whole, limit: Count(1, MOST_PLACES),
 };
 
 // The game sends a run again, with its id, until it has an answer: perhaps days later, when the season is over.
@@ -137,21 +137,12 @@ async function newRun(request, league, id) {
   return {progress, run};
 }
 
-// The judgement is stored first. Should the server end before the score is, the same run finds it so when it comes again.
-async function storeScore(request, board, score) {
-  const best = await board.runOf(request.user);
-  if (best && lead(board.place.GameMode, score, best.get('LevelScore')) <= 0) return;
-  const {horsepower, truckoid, liveryId, bestCombo} = request.params;
-  await (best ?? new Parse.Object('LevelGroupLeaderboards', {...board.place, user: request.user})).save({
-    LevelScore: score, HorsePower: horsepower, TruckOID: truckoid, liveryId, bestCombo, replayUrl: '', scoredAt: Date.now(),
-  }, MASTER);
-}
-
 async function submit(request) {
   const league = await askedLeague(request), {runId, skip, limit} = request.params;
   const {progress, run, isForfeited} = await knownRun(request, league, runId) ?? await newRun(request, league, runId);
   const {event, score, isPersonalBest, firstRun, placesMovedUp} = run, board = eventBoard(league, progress.get('rotationStart'), event);
-  if (!isForfeited) await storeScore(request, board, score);
+  // The judgement is stored already. Should the server end before the score is, the same run finds it so when it comes again.
+  if (!isForfeited) await board.take(request.user, {...request.params, levelScore: score}, {scoredAt: Date.now()});
   const own = await board.runOf(request.user), rank = own ? await board.rankOf(own) : 0;
   return {
     isPersonalBest, firstRun, placesMovedUp, stageRank: rank, stageTotal: await board.total(), currentLevelIndex: await reached(league, progress),
