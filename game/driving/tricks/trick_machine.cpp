@@ -181,6 +181,11 @@ void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
     total = previous.total;
     bestComboScore = previous.bestComboScore;
     stuckTricks = previous.stuckTricks;
+    longestJump = previous.longestJump;
+    highestJump = previous.highestJump;
+    biggestDamage = previous.biggestDamage;
+    bestBanked_ = previous.bestBanked_;
+    bestMultiplier = uint8_t(bestBanked_);  // the combo that was running is lost with the old truck
     overtimeFuel = previous.overtimeFuel;
     overtimeGained = previous.overtimeGained;
     isOvertime = previous.isOvertime;

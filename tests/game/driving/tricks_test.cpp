@@ -80,6 +80,11 @@ TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
     Run(4);
     EXPECT_TRUE(man.scored.contains("BIG AIR"));
     EXPECT_GT(man.machine.longestJump, 39);
+
+    TrickMachine repaired(man.truck, 0.1f);
+    repaired.CarryRunFrom(man.machine);
+    EXPECT_EQ(repaired.longestJump, man.machine.longestJump);
+    EXPECT_EQ(repaired.highestJump, man.machine.highestJump);
 }
 
 TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
