@@ -178,8 +178,9 @@ Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
     try {
         const CancelSource limited({token}, steps::kPatience);
         if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
-    } catch (const BackendFault&) {
-        if (!ParseUtil::IsTransientParseFault(std::current_exception())) {
+    } catch (const BackendFault& fault) {
+        // Where a server is off, a proxy may answer in its place, with an internal error.
+        if (fault.Code() != Code::InternalServerError && !ParseUtil::IsTransientParseFault(std::current_exception())) {
             if (displayErrorToUser)
                 DialogUtil::ShowReportableError(std::current_exception(), "ParseUser.LogOutAsync failed");
             co_return std::current_exception();

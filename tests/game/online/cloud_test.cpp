@@ -164,6 +164,13 @@ TEST_F(CloudTest, WhoeverSignsOutWhileTheServerIsOffIsSignedOutHere) {
     EXPECT_FALSE(User());
 }
 
+TEST_F(CloudTest, ThatIsSoWhenAProxyAnswersInPlaceOfTheServerToo) {
+    LogIn("ann");
+    otherwise_ = Says("gateway", 502);
+    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
+    EXPECT_FALSE(User());
+}
+
 TEST_F(CloudTest, ARefusedResetOrDeletionIsNoSuccess) {
     LogIn("ann");
     otherwise_ = Says(R"({"result":false})");

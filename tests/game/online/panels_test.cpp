@@ -31,7 +31,7 @@ TEST_F(AccountPanelsTest, ALogoutThatFailsIsNotToldAsOne) {
     auto& helper = SceneObject::Create("account").Add<ParseUserManagementHelper>();
     const Counted out(helper.onUserWasLoggedOut), nobody(helper.onNoAccountSignedIn);
     for (const int status : {400, 200}) {  // without any answer, one is signed out here
-        replies_ = {Says(status == 200 ? "{}" : R"({"code":1,"error":"Not now"})", status)};
+        replies_ = {Says(status == 200 ? "{}" : R"({"code":141,"error":"Not now"})", status)};
         helper.SignOut();
         Run(0.3);
         EXPECT_EQ(out.count, status == 200);
