@@ -118,8 +118,9 @@ Task<bool> AskToReplace(Database::CareerFacts here, Database::CareerFacts saved)
         ConfirmDialogBuilder::Create(
             LanguageKey(
                 "cloudsave_replace",
-                "Load this saved game? It replaces the career on this machine, of which a copy is saved before.\n\nON "
-                "THIS MACHINE\n{0}\n\nSAVED GAME\n{1}")
+                "Load this saved game? It replaces the career on this machine, of which a copy is saved before. Options, "
+                "replays and league runs that are still to be sent stay as they are now.\n\nON THIS MACHINE\n{0}\n\nSAVED "
+                "GAME\n{1}")
                 .With(Describe(here), Describe(saved)))
             .WithConfirmKey({"Load", "Load"})
             .WithDenyKey({"Cancel", "Cancel"})
