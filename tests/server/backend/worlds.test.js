@@ -86,8 +86,11 @@ test('a world is its owner\'s, whatever becomes of its level, its list or its do
   assert.match(await refusal(olaf, 'buildworld_create_v3', {name: 'Draft', baseLevelId: await save({name: 'Draft'}), maxPlayers: 8}), /published first/);
   const level = await save({isPublished: true}), {objectId, baseLevelId} = await found('Dust Bowl', {baseLevelId: level, password: 'dust'});
   assert.deepEqual(await listed(pia), ['Dust Bowl']);
+  await save({level, isPublished: true, levelDataBytes: bytes(10), levelDataBytesBinary: bytes(10)});
+  const beneath = async as => (await call(pia, 'GetLastPublishedLevelRevision', {level: as, levelEditorVersion: 99})).revisionNumber;
+  assert.deepEqual([await beneath(level), await beneath(baseLevelId)], [2, 1], 'what was moved in a world would stand there twice');
   await call(olaf, 'DeleteLevel_v3', {level});
-  assert.equal((await call(pia, 'GetLastPublishedLevelRevision', {level: baseLevelId, levelEditorVersion: 99})).revisionNumber, 1);
+  assert.equal(await beneath(baseLevelId), 1);
 
   await call(olaf, 'buildworld_setListed_v2', {objectId, listed: false});
   assert.deepEqual([await listed(olaf), await listed(pia)], [['Dust Bowl'], []]);
