@@ -7,9 +7,11 @@
 #include "engine/app/application.h"
 #include "engine/assets/files.h"
 #include "engine/assets/hash.h"
+#include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/net/web.h"
 #include "game/framework/util/budgets.h"
+#include "game/replay/library/imported_media.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/music/sound_clips.h"
 
@@ -50,11 +52,25 @@ Path PlaceOf(const std::string& name, std::string_view url) {
     return CacheDir() / (name + "_" + Sha256(AsBytes(url)).substr(0, 8) + ending);
 }
 
+std::string KeptName(std::string_view media) { return std::string(media) + ".kept"; }
+
+// As another name of the cached file, or as a copy on another disk. A full disk costs the copy, not the film.
+void Keep(const Path& file, const Path& kept) try {
+    std::error_code failure;
+    if (std::filesystem::equivalent(file, kept, failure)) return;
+    std::filesystem::create_directories(kept.parent_path());
+    std::filesystem::remove(kept);
+    std::filesystem::create_hard_link(file, kept, failure);
+    if (failure) Files::Replace(kept, Files::Read(file).value());
+} catch (const std::exception& e) {
+    Log::Warning("[Replay] " + kept.filename().string() + " could not be kept: " + e.what());
+}
+
 }  // namespace
 
 Path CacheDir() { return Application::Info().cache / "ReplayAssets"; }
 
-Task<Response<Path>> CachedFile(std::string name, std::string url, Cancel end) {
+File CachedFile(std::string name, std::string url, Cancel end) {
     if (url.empty()) co_return ArgumentError("No url for " + name);
     if (!ReplayLibrary::IsSafeId(name)) co_return ArgumentError("This is no name for a file: " + name);
     const Path path = PlaceOf(name, url);
@@ -74,19 +90,35 @@ Task<Response<Path>> CachedFile(std::string name, std::string url, Cancel end) {
     }
 }
 
-Task<Response<Ref<Texture>>> LoadTexture(std::string name, std::string url, Cancel end) {
-    const auto path = co_await CachedFile(name, std::move(url), end);
+std::optional<Path> KeptFile(std::string_view media) {
+    const std::string name = KeptName(media);  // an edit may be a stranger's
+    if (!Files::IsPlainName(name)) return {};
+    const Path path = ImportedMedia::MediaFolder() / name;
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(path, ignored) ? std::optional(path) : std::nullopt;
+}
+
+File FileOf(std::string media, std::string name, std::string url, Cancel end) {
+    const auto cached = co_await CachedFile(std::move(name), std::move(url), std::move(end));
+    if (cached.Success() && Files::IsPlainName(KeptName(media)))
+        Keep(cached.Value(), ImportedMedia::MediaFolder() / KeptName(media));
+    const auto kept = cached.Success() ? std::nullopt : KeptFile(media);
+    co_return kept ? Response<Path>(*kept) : cached;
+}
+
+Task<Response<Ref<Texture>>> LoadTexture(File file) {
+    const auto path = co_await std::move(file);
     if (!path.Success()) co_return path.Typeless();
     const auto image = co_await Workers::Run(
-        [file = path.Value()] { return ReadImage(Files::Read(file).value_or(Bytes()), Budgets::kPicture); });
+        [place = path.Value()] { return ReadImage(Files::Read(place).value_or(Bytes()), Budgets::kPicture); });
     if (!image) co_return Error("Not an image: " + path.Value().string());
     Texture& texture = Texture::Create("ReplayAsset", std::span(&*image, 1));
     texture.SetWrapping(Wrap::Clamp);
     co_return Ref<Texture>(&texture);
 }
 
-Task<Response<Ref<AudioClip>>> LoadAudio(std::string name, std::string url, Cancel end) {
-    const auto path = co_await CachedFile(std::move(name), std::move(url), std::move(end));
+Task<Response<Ref<AudioClip>>> LoadAudio(File file) {
+    const auto path = co_await std::move(file);
     if (!path.Success()) co_return path.Typeless();
     co_return co_await SoundClips::LoadFileAsync(path.Value());
 }

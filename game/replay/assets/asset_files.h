@@ -1,6 +1,8 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <string_view>
 
 #include "engine/audio/clip.h"
 #include "engine/core/path.h"
@@ -10,11 +12,18 @@
 // Files of stickers and sounds, fetched once and kept in the cache: 50 MB of them, those that were used last.
 namespace game::AssetFiles {
 
+using File = engine::Task<Response<engine::Path>>;
+
 engine::Path CacheDir();
-engine::Task<Response<engine::Path>> CachedFile(std::string name, std::string url, engine::Cancel = {});
+File CachedFile(std::string name, std::string url, engine::Cancel = {});
+
+// The same for what an edit knows as `media`. So that films are whole with the server off, too, its file also lies beside the
+// player's own pictures and songs, for as long as a replay on this machine uses it.
+File FileOf(std::string media, std::string name, std::string url, engine::Cancel);
+std::optional<engine::Path> KeptFile(std::string_view media);  // nothing: it was never fetched
 
 // Whoever asked destroys them.
-engine::Task<Response<engine::Ref<engine::Texture>>> LoadTexture(std::string name, std::string url, engine::Cancel = {});
-engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadAudio(std::string name, std::string url, engine::Cancel = {});
+engine::Task<Response<engine::Ref<engine::Texture>>> LoadTexture(File);
+engine::Task<Response<engine::Ref<engine::AudioClip>>> LoadAudio(File);
 
 }  // namespace game::AssetFiles

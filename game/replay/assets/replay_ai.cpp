@@ -59,28 +59,27 @@ Task<Response<Parse::Map>> ResolveUrl(std::string id, int looks, Cancel end) {
     co_return Error("No replay AI asset " + id);
 }
 
-struct File {
-    std::string name, url;
-};
-
-Task<Response<File>> FileFor(std::string media, Cancel end) {
+// What was made once never changes, so nobody asks for it again.
+AssetFiles::File FileFor(std::string media, Cancel end) {
+    if (const auto kept = AssetFiles::KeptFile(media)) co_return *kept;
     const std::string id = media.substr(kPrefix.size());
-    if (const auto own = Find(media); own && !own->fileUrl.empty()) co_return File{"ai_" + id, own->fileUrl};
-    const auto found = co_await ResolveUrl(id, 1, std::move(end));
-    co_return found.Cast([&](const Parse::Map& asset) { return File{"ai_" + id, asset["url"].Text()}; });
+    const auto own = Find(media);
+    std::string url = own ? own->fileUrl : "";
+    if (url.empty()) {
+        const auto found = co_await ResolveUrl(id, 1, end);
+        if (!found.Success()) co_return found.Typeless();
+        url = found.Value()["url"].Text();
+    }
+    co_return co_await AssetFiles::FileOf(std::move(media), "ai_" + id, std::move(url), std::move(end));
 }
 
 Task<Response<overlays::StickerFrames>> ResolveSticker(std::string media, Cancel end) {
-    const auto file = co_await FileFor(std::move(media), end);
-    if (!file.Success()) co_return file.Typeless();
-    const auto picture = co_await AssetFiles::LoadTexture(file.Value().name, file.Value().url, end);
+    const auto picture = co_await AssetFiles::LoadTexture(FileFor(std::move(media), std::move(end)));
     co_return picture.Cast([](const Ref<Texture>& texture) { return overlays::StickerFrames{texture}; });
 }
 
 Task<Response<Ref<AudioClip>>> ResolveSound(std::string media, Cancel end) {
-    const auto file = co_await FileFor(std::move(media), end);
-    if (!file.Success()) co_return file.Typeless();
-    co_return co_await AssetFiles::LoadAudio(file.Value().name, file.Value().url, end);
+    return AssetFiles::LoadAudio(FileFor(std::move(media), std::move(end)));
 }
 
 const StartupHook begin{Startup::BeforeFirstScene, [] {
@@ -164,7 +163,7 @@ Task<Response<ReplayAIAsset>> Generate(Kind kind, std::string prompt, Cancel end
 }
 
 Task<Response<Ref<Texture>>> LoadThumb(ReplayAIAsset asset, Cancel end) {
-    return AssetFiles::LoadTexture("ai_" + asset.eventId, asset.fileUrl, std::move(end));
+    return AssetFiles::LoadTexture(AssetFiles::CachedFile("ai_" + asset.eventId, asset.fileUrl, std::move(end)));
 }
 
 }  // namespace game::ReplayAI

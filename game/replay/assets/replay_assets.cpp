@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/core/lifecycle.h"
+#include "engine/net/parse/client.h"
 #include "game/framework/localization/language.h"
 #include "game/replay/assets/asset_files.h"
 #include "game/replay/library/cloud.h"
@@ -16,8 +17,10 @@ namespace game::ReplayAssets {
 namespace {
 
 constexpr std::string_view kPrefix = "asset:";
+constexpr const char* kLastAnswer = "ReplayAssets";  // among the values that outlive the program
 
 std::optional<std::vector<Asset>> assets;
+std::vector<Asset> former;  // while the server hasn't answered: what it told last, perhaps on another day
 std::optional<Promise<Response<>>> loading;
 
 std::vector<Asset> Parsed(const Parse::Map& answer) {
@@ -44,16 +47,20 @@ std::vector<Asset> Parsed(const Parse::Map& answer) {
 
 Task<Response<Asset>> Lookup(std::string mediaId) {
     const Response<> loaded = co_await Catalog();
-    if (!loaded.Success()) co_return loaded;
     if (const Asset* found = Find(mediaId)) co_return *found;
+    if (!loaded.Success()) co_return loaded;
     co_return Error("No replay asset " + mediaId);
+}
+
+AssetFiles::File FileOf(const Asset& asset, Cancel end) {
+    return AssetFiles::FileOf(asset.MediaId(), asset.id, asset.url, std::move(end));
 }
 
 Task<Response<overlays::StickerFrames>> ResolveSticker(std::string mediaId, Cancel end) {
     const auto asset = co_await Lookup(std::move(mediaId));
     if (!asset.Success()) co_return asset.Typeless();
     const Asset& sticker = asset.Value();
-    const auto sheet = co_await AssetFiles::LoadTexture(sticker.id, sticker.url, end);
+    const auto sheet = co_await AssetFiles::LoadTexture(FileOf(sticker, std::move(end)));
     if (!sheet.Success()) co_return sheet.Typeless();
     co_return overlays::StickerFrames{sheet.Value(), sticker.frames, sticker.cols, sticker.rows, sticker.fps};
 }
@@ -61,7 +68,7 @@ Task<Response<overlays::StickerFrames>> ResolveSticker(std::string mediaId, Canc
 Task<Response<Ref<AudioClip>>> ResolveSound(std::string mediaId, Cancel end) {
     const auto asset = co_await Lookup(std::move(mediaId));
     if (!asset.Success()) co_return asset.Typeless();
-    co_return co_await AssetFiles::LoadAudio(asset.Value().id, asset.Value().url, end);
+    co_return co_await AssetFiles::LoadAudio(FileOf(asset.Value(), std::move(end)));
 }
 
 bool IsVoice(std::string_view id) {
@@ -70,14 +77,17 @@ bool IsVoice(std::string_view id) {
 }
 
 const StartupHook begin{Startup::BeforeFirstScene, [] {
-                            assets.reset(), loading.reset();
+                            assets.reset(), former.clear(), loading.reset();
                             overlays::RegisterStickerSource(std::string(kPrefix), &ResolveSticker);
                             SoundClips::RegisterSoundSource(std::string(kPrefix), &ResolveSound, &IsVoice);
                         }};
 
 Task<> Fetch() {
     const auto answer = co_await ReplayLibrary::CallAsync("GetReplayAssets_v1", {});
-    if (answer.Success()) assets = Parsed(answer.Value());
+    if (answer.Success()) {
+        assets = Parsed(answer.Value());
+        Parse::Client::Store(kLastAnswer, answer.Value());
+    }
     const Promise<Response<>> asked = *std::exchange(loading, std::nullopt);
     asked.TrySet(answer.Typeless());
 }
@@ -93,8 +103,10 @@ std::span<const Asset> Loaded() { return assets ? std::span<const Asset>(*assets
 
 const Asset* Find(std::string_view mediaId) {
     if (!mediaId.starts_with(kPrefix)) return nullptr;
-    const auto found = std::ranges::find(Loaded(), mediaId.substr(kPrefix.size()), &Asset::id);
-    return found == Loaded().end() ? nullptr : &*found;
+    if (!assets && former.empty()) former = Parsed(Parse::Client::Stored(kLastAnswer).Map());
+    const std::vector<Asset>& known = assets ? *assets : former;
+    const auto found = std::ranges::find(known, mediaId.substr(kPrefix.size()), &Asset::id);
+    return found == known.end() ? nullptr : &*found;
 }
 
 Task<Response<>> Catalog() {
@@ -107,7 +119,7 @@ Task<Response<>> Catalog() {
 }
 
 Task<Response<Ref<Texture>>> LoadThumb(Asset asset, Cancel end) {
-    return AssetFiles::LoadTexture(asset.id + "_thumb", asset.thumbUrl, std::move(end));
+    return AssetFiles::LoadTexture(AssetFiles::CachedFile(asset.id + "_thumb", asset.thumbUrl, std::move(end)));
 }
 
 std::vector<std::string> Credits(const ReplayEdit& edit) {

@@ -28,7 +28,7 @@ struct Asset {
 
 bool IsLoaded();
 std::span<const Asset> Loaded();              // none before they have arrived
-const Asset* Find(std::string_view mediaId);  // nullptr: the same, or it is none
+const Asset* Find(std::string_view mediaId);  // before that, as the server told it last; nullptr: it is none
 engine::Task<Response<>> Catalog();           // asks the server, once for all who wait. After a failure it asks again
 engine::Task<Response<engine::Ref<engine::Texture>>> LoadThumb(Asset, engine::Cancel);  // whoever asked destroys it
 std::vector<std::string> Credits(const ReplayEdit&);                                    // of what it uses; all different

@@ -36,6 +36,7 @@ void AddMedia(std::set<std::string>& used, const ReplayEdit& edit) {
     const auto add = [&](const std::string& id) { used.insert(id); };
     for (const ReplayOverlay& overlay : edit.overlays) add(overlay.media), add(overlay.logo);
     for (const ReplayAudio& music : edit.audio) add(music.media);
+    for (const ReplaySound& sound : edit.sounds) add(sound.sound);
     add(edit.branding.logo);
 }
 

@@ -40,7 +40,7 @@ engine::Task<Response<std::string>> ImportAudioAsync(engine::Path, std::function
 
 int MissingIn(const ReplayEdit&);  // how many of those that it uses are not on this machine
 
-// Deletes what no replay on this machine uses, nor the one that plays.
+// Deletes what no replay on this machine uses, nor the one that plays; also stickers and sounds of the server (AssetFiles).
 Response<> CollectMedia();
 
 }  // namespace game::ImportedMedia

@@ -1,5 +1,7 @@
 #include "game/replay/music/music_player.h"
 
+#include <set>
+
 #include "engine/audio/audio.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -57,6 +59,13 @@ bool ReplayMusicPlayer::IsReady() const {
     };
     return settled(music_) && settled(sfx_) && settled(crowdSfx_) &&
            std::ranges::all_of(beds_, &LoadedSound::Settled, &SfxVoice::Clip);
+}
+
+int ReplayMusicPlayer::MissingSounds() const {
+    std::set<std::string_view> missing;
+    for (std::size_t i = 0; i < sfx_.items.size(); i++)
+        if (sfx_.voices[i] && sfx_.voices[i]->Clip().failed && !isSpoken_[i]) missing.insert(sfx_.items[i].sound);
+    return int(missing.size());
 }
 
 bool ReplayMusicPlayer::Audible() const { return player_->playing && !player_->InTeaser(); }

@@ -16,7 +16,8 @@ class ReplayMusicPlayer final : public engine::Behaviour {
 public:
     static ReplayMusicPlayer& Attach(ReplayPlayer&);
 
-    bool IsReady() const;  // every sound is loaded, or never will be
+    bool IsReady() const;       // every sound is loaded, or never will be
+    int MissingSounds() const;  // the effects that could not be had, once it is ready
 
     static bool IsVoiceSound(std::string_view id) { return SoundClips::IsVoiceSound(id); }
 

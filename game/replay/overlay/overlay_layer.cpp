@@ -88,6 +88,7 @@ public:
     Ref<Texture> logo;
 
     Texture* LogoFor(const std::string& id) { return pictures_.LogoFor(id); }
+    int MissingStickers() const { return pictures_.MissingStickers(); }
     bool IsReady(const ReplayEdit& edit) const { return !pictures_.Loading() && IsBuiltFor(edit) && root_.OnPanel(); }
 
     // nullptr: nothing can be seen.
@@ -209,6 +210,7 @@ ReplayOverlayLayer& ReplayOverlayLayer::Attach(ReplayPlayer& player, ReplayCamer
 }
 
 bool ReplayOverlayLayer::IsReady() const { return !player_ || !canvas_ || canvas_->IsReady(player_->Edit()); }
+int ReplayOverlayLayer::MissingStickers() const { return canvas_ ? canvas_->MissingStickers() : 0; }
 Texture* ReplayOverlayLayer::LogoFor(const std::string& logo) const { return canvas_ ? canvas_->LogoFor(logo) : nullptr; }
 std::optional<Rect> ReplayOverlayLayer::PlaceOf(int overlay) const {
     return canvas_ && player_ ? canvas_->PlaceOf(player_->Edit(), overlay) : std::nullopt;

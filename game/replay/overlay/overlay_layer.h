@@ -26,6 +26,7 @@ public:
     static ReplayOverlayLayer& Attach(ReplayPlayer&, ReplayCamera&, ReplayCompositor&);  // beside the compositor
 
     bool IsReady() const;                                     // all that the edit asks for is loaded and built
+    int MissingStickers() const;                              // that could not be had, once it is ready
     engine::Texture* StingerLogo() const;                     // nullptr: none
     engine::Texture* LogoFor(const std::string& logo) const;  // the same; one that still loads is none yet
 

@@ -1,5 +1,7 @@
 #include "game/replay/overlay/pictures.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/assets/files.h"
 #include "engine/assets/hash.h"
@@ -98,6 +100,11 @@ const StickerFrames* Pictures::Media(const std::string& id) {
 const StickerFrames* Pictures::Loaded(const std::string& id) const {
     const auto found = store_->sheets.find(id);
     return found != store_->sheets.end() && found->second.texture ? &found->second : nullptr;
+}
+
+int Pictures::MissingStickers() const {
+    return int(std::ranges::count_if(store_->sheets,
+                                     [](const auto& entry) { return IsSticker(entry.first) && !entry.second.texture; }));
 }
 
 void Pictures::KeepOnly(const std::set<std::string>& ids) {

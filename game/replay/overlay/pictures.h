@@ -41,6 +41,7 @@ public:
 
     int Version() const { return store_->version; }
     bool Loading() const { return store_->loading > 0; }
+    int MissingStickers() const;  // that could not be had, once nothing is loading
 
 private:
     using Load = std::function<engine::Task<Response<StickerFrames>>()>;

@@ -6,13 +6,18 @@
 #include "engine/ui/event_system.h"
 #include "engine/ui/sprite/kit.h"
 #include "game/framework/localization/document_texts.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
+#include "game/replay/director/replay_camera.h"
+#include "game/replay/effects/compositor.h"
 #include "game/replay/library/sharing.h"
 #include "game/replay/library/star.h"
+#include "game/replay/music/music_player.h"
+#include "game/replay/overlay/overlay_layer.h"
 #include "game/replay/session/replay_session.h"
 #include "game/replay/viewer/film_panel.h"
 #include "game/replay/viewer/labels.h"
@@ -42,7 +47,7 @@ struct ReplayViewer::Parts {
         faces.BeginWatching();
         transport.BeginWatching();
         view.pps = view.laneScroll = 0;
-        watched = 0;
+        watched = 0, toldWhatIsMissing = false;
         ShowCredits();
     }
 
@@ -69,8 +74,25 @@ struct ReplayViewer::Parts {
         desk.root.Class("has-credits", !credits.empty());
     }
 
+    // Of the server's stickers and sounds, which may only turn out after a while.
+    void TellWhatIsMissing() {
+        if (toldWhatIsMissing) return;
+        const ReplayCompositor* const compositor = Desk::Camera().Compositor();
+        const ReplayOverlayLayer* const graphics = compositor ? compositor->OverlayLayer() : nullptr;
+        const auto* const sounds = Desk::Player().GetObject().Get<ReplayMusicPlayer>();
+        if (!graphics || !graphics->IsReady() || !sounds || !sounds->IsReady()) return;
+        toldWhatIsMissing = true;
+        if (const int missing = graphics->MissingStickers() + sounds->MissingSounds())
+            DialogUtil::ShowInfoDialog(
+                LanguageKey("replay_stickers_missing",
+                            "Stickers or sounds that this film uses can't be loaded at the moment: {0}. It plays without "
+                            "them.")
+                    .With(missing));
+    }
+
     void Update() {
         CountView();
+        TellWhatIsMissing();
         if (!creditsKnown && ReplayAssets::IsLoaded()) ShowCredits();
         if (const auto target = std::exchange(desk.scrubTarget, {})) Desk::Player().SetTime(*target);
         gestures.UpdateFling();
@@ -90,7 +112,7 @@ struct ReplayViewer::Parts {
 
     static constexpr float ViewThreshold = 10;  // seconds
     float watched = 0;
-    bool creditsKnown = false;
+    bool creditsKnown = false, toldWhatIsMissing = false;
     Desk desk;
     Sheet sheet{desk};
     Toolbar toolbar;
