@@ -94,9 +94,8 @@ struct Parcel {
 
 // Large data must leave room for the state beside it: so much of it is under way at most, and the rest waits.
 constexpr std::size_t kMostUnderWay = 48'000;
-constexpr std::size_t kMostWaitingOfPlayer = 12
-                                             << 20;  // for all others together. A large world for a full room is half of it
-constexpr std::size_t kMostQueued = 16 << 20;        // for one peer, of all else. The fullest room has ten million
+constexpr std::size_t kMostWaitingOfPlayer = 12 << 20;  // for all others. A large world for a full room is half of it
+constexpr std::size_t kMostQueued = 16 << 20;           // for one peer, of all else. The fullest room has ten million
 constexpr std::chrono::seconds kCountsEvery{1};
 
 Parcel Unpack(const ENetEvent& event) {

@@ -9,8 +9,8 @@ struct MeshData;
 
 namespace game {
 
-// Where the memory is: what the program holds, and its largest pictures, sounds and meshes. Main thread; some milliseconds, so a map is
-// used again for 2 s, and much longer when memory is short.
+// Where the memory is: what the program holds, and its largest pictures, sounds and meshes. Main thread. It takes some
+// milliseconds, so a map is used again for 2 s, and much longer when memory is short.
 const Json::Map& GetMemoryMap();
 
 // The memory of others may have been given back: to ask for their points would bring them in again.

@@ -1,6 +1,7 @@
 // Which shader or material a frame spends its time on: shows only what uses one, group after group, and takes the time.
 //     GET  /shader-profile/groups?by=material                    POST /shader-profile/spotlight {"by":"shader","key":"s:Dirt"}
-//     POST /shader-profile/start {"by":"shader","secondsPerGroup":3,"keysCsv":"s:Dirt,s:Paint"}: without keys all      GET /shader-profile/result     POST /shader-profile/cancel
+//     POST /shader-profile/start {"by":"shader","secondsPerGroup":3}       those in "keysCsv":"s:Dirt,s:Paint", or else all
+//     GET  /shader-profile/result                                POST /shader-profile/cancel
 #include <algorithm>
 #include <chrono>
 #include <cmath>

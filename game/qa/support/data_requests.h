@@ -11,8 +11,8 @@
 namespace game {
 
 struct DataRequest {
-    std::string id, kind,
-        what;  // "file" and its path, "playerprefs" and their keys, "deviceinfo", "look": to look in, "script" and its lines
+    std::string id, kind;  // "file", "playerprefs", "deviceinfo", "look" (to look into the game) or "script"
+    std::string what;      // the file's path, the preferences' keys, or the script's lines
 };
 
 struct DataOutcome {

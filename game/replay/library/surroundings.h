@@ -6,9 +6,9 @@
 #include "game/data/records/media.h"
 #include "game/replay/recording/replay_recording.h"
 
-// A replay's file holds neither the players' level that it was driven on nor that level's pictures and the paint of its trucks. So
-// that it plays when its level was deleted, or the server is off, all of them lie in the file cache as well: once for each version,
-// and as long as a replay on this machine names them.
+// A replay's file holds neither the players' level that it was driven on, nor that level's pictures, nor the paint of its trucks.
+// All of them lie in the file cache, once for each version, and as long as a replay on this machine names them. So it plays even
+// when its level was deleted, or the server is off.
 namespace game::ReplaySurroundings {
 
 void LevelIsPlaced(engine::Bytes);  // a players' level is built now
@@ -18,9 +18,9 @@ void KeepLevel(StoredReplay& row);
 void KeepPaint(const ReplayRecording&, StoredReplay& row);
 void LetGo(const StoredReplay&);  // its row is gone
 
-// For what is built next.
-engine::Task<std::optional<engine::Bytes>> LevelOf(
-    StoredReplay);  // with its pictures. Nothing: it has none, or it was never kept
+// For what is built next: the level, with its pictures, and the trucks' paint. No level: it was never kept, or the replay was
+// driven in one of the game's own.
+engine::Task<std::optional<engine::Bytes>> LevelOf(StoredReplay);
 engine::Task<> BringPaintBack(ReplayRecording::Shared);
 
 }  // namespace game::ReplaySurroundings
