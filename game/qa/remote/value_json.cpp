@@ -151,33 +151,29 @@ Value ObjectFor(const Json& json, const TypeRecord& type) {
     return found;
 }
 
-}  // namespace
-
-Json JsonOf(const Value& value, Vectors vectors) { return JsonOf(value, vectors, 0); }
-
-Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
-    if (type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface) return ObjectFor(json, type);
-    if (json.IsNull()) throw ArgumentError("The value is missing");
-    if (const Json::Map* const map = json.AsMap()) {
-        if (&type == &RecordOf<Quat>()) return TurnFrom(*map);
-        if (&type == &RecordOf<Curve>()) return CurveFrom(*map);
-        if (&type == &RecordOf<Gradient>()) return GradientFrom(*map);
-        if (type.GetKind() != Kind::Struct) throw ArgumentError("An object is no " + std::string(type.ShortName()));
-        Value whole = before.IsNone() ? type.Default() : before;
-        for (const auto& [name, part] : *map) {
-            const Member* const member = type.Find(name, Look::OfObject | Look::Public | Look::NotPublic);
-            if (!member) throw ArgumentError(std::string(type.ShortName()) + " has no " + name);
-            member->Set(whole, ValueOf(part, member->Type(), member->Get(whole)));
-        }
-        return whole;
+Value StructFrom(const Json::Map& map, const TypeRecord& type, const Value& before) {
+    if (&type == &RecordOf<Quat>()) return TurnFrom(map);
+    if (&type == &RecordOf<Curve>()) return CurveFrom(map);
+    if (&type == &RecordOf<Gradient>()) return GradientFrom(map);
+    if (type.GetKind() != Kind::Struct) throw ArgumentError("An object is no " + std::string(type.ShortName()));
+    Value whole = before.IsNone() ? type.Default() : before;
+    for (const auto& [name, part] : map) {
+        const Member* const member = type.Find(name, Look::OfObject | Look::Public | Look::NotPublic);
+        if (!member) throw ArgumentError(std::string(type.ShortName()) + " has no " + name);
+        member->Set(whole, ValueOf(part, member->Type(), member->Get(whole)));
     }
-    if (const Json::List* const items = json.AsList(); items && type.AsList()) {
-        Value whole = type.Default();
-        for (int i = 0; i < int(items->size()); i++)
-            type.AsList()->Insert(whole.Own(), i, ValueOf((*items)[std::size_t(i)], *type.Element()));
-        return whole;
-    }
-    if (json.AsList()) throw ArgumentError("A list is no " + std::string(type.ShortName()));
+    return whole;
+}
+
+Value ListFrom(const Json::List& items, const TypeRecord& type) {
+    if (!type.AsList()) throw ArgumentError("A list is no " + std::string(type.ShortName()));
+    Value whole = type.Default();
+    for (int i = 0; i < int(items.size()); i++)
+        type.AsList()->Insert(whole.Own(), i, ValueOf(items[std::size_t(i)], *type.Element()));
+    return whole;
+}
+
+Value PlainFrom(const Json& json, const TypeRecord& type) {
     const std::string* const text = json.AsText();
     const bool isVector = text && type.GetKind() == Kind::Struct && text->starts_with('(') && text->ends_with(')');
     const Value plain = isVector        ? Value(text->substr(1, text->size() - 2))
@@ -187,6 +183,18 @@ Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
     const std::optional<Value> fitting = Convert(plain, type);
     if (!fitting) throw ArgumentError(json.Serialize() + " is no " + std::string(type.ShortName()));
     return *fitting;
+}
+
+}  // namespace
+
+Json JsonOf(const Value& value, Vectors vectors) { return JsonOf(value, vectors, 0); }
+
+Value ValueOf(const Json& json, const TypeRecord& type, const Value& before) {
+    if (type.GetKind() == Kind::Class || type.GetKind() == Kind::Interface) return ObjectFor(json, type);
+    if (json.IsNull()) throw ArgumentError("The value is missing");
+    if (const Json::Map* const map = json.AsMap()) return StructFrom(*map, type, before);
+    if (const Json::List* const items = json.AsList()) return ListFrom(*items, type);
+    return PlainFrom(json, type);
 }
 
 bool ContainsText(std::string_view text, std::string_view part) {
