@@ -2,6 +2,7 @@
 
 #include <array>
 #include <climits>
+#include <random>
 
 #include "game/modes/match/drag/bracket.h"
 
@@ -19,6 +20,8 @@ struct Event {
             DragLane& one = lanes[std::size_t(2 * heat + lane)];
             one.flags = one.entrant == gone ? LaneFlags::Forfeit : LaneFlags::Finished;
             one.elapsedMs = 1000 * one.entrant;
+            if (chance) one.flags = std::array{LaneFlags::Finished, LaneFlags::Dnf, LaneFlags::Forfeit}[(*chance)() % 3];
+            if (chance) one.elapsedMs = int((*chance)() % 9000);
         }
         order.push_back(heat);
         bracket.Decide(heat, 0, 0);
@@ -32,6 +35,7 @@ struct Event {
     }
 
     int entrants, gone = 0;
+    std::mt19937* chance = nullptr;  // decides all, if there is one
     std::vector<int> order;
     std::array<DragLane, 2 * DragBracket::MaxHeats> lanes{};
     std::array<int, DragBracket::MaxHeats> winners{};
@@ -61,6 +65,27 @@ TEST(DragBracketTest, WhoLeavesLosesAndHoldsUpNobody) {
     EXPECT_EQ(placings.size(), 6u);
     EXPECT_EQ(placings[0], 1);
     EXPECT_EQ(event.bracket.BestCleanMs(4), INT_MAX);
+}
+
+TEST(DragBracketTest, RoundsThatSomeoneHasWonAreWorthTheirPlaceWhateverTheHostSays) {
+    std::mt19937 chance(7);
+    for (int i = 0; i < 2000; i++) {  // an honest host never gives a worse place
+        Event event(1 + i % 8);
+        event.chance = &chance;
+        const std::vector<int> placings = event.Run();
+        for (std::size_t place = 0; place < placings.size(); place++)
+            ASSERT_LE(int(place) + 1, event.bracket.WorstPlaceOf(placings[place], 0)) << i;
+    }
+    const struct {
+        int entrants;
+        unsigned won;
+        int place;
+    } kCases[] = {{2, 0b011, 1}, {2, 0b010, 2}, {4, 0b11, 1}, {4, 0b01, 2}, {4, 0b10, 3}, {8, 0b111, 1}, {8, 0b101, 3}};
+    for (const auto& [entrants, won, place] : kCases) {
+        Event event(entrants);
+        event.Run();
+        EXPECT_EQ(event.bracket.WorstPlaceOf(entrants, won), place) << entrants << " " << won;  // who has lost each heat
+    }
 }
 
 TEST(DragBracketTest, TheFirstAtTheFinishWins) {

@@ -1,6 +1,7 @@
 #include "game/modes/match/drag/bracket.h"
 
 #include <algorithm>
+#include <bit>
 #include <climits>
 #include <tuple>
 
@@ -160,6 +161,19 @@ std::vector<int> Bracket::Placings(int entrants) const {
     });
     placed.insert(placed.end(), rest.begin(), rest.end());
     return placed;
+}
+
+int Bracket::WorstPlaceOf(int entrant, unsigned won) const {
+    for (int heat = 0; heat < HeatCount(); heat++)
+        if (winners[std::size_t(heat)] == entrant) won |= 1u << RoundOf(heat);
+    if (IsRaceOff()) return std::popcount(won) > 1 ? 1 : 2;
+    int place = 1;
+    for (int round = 0; round < RoundCount(); round++) {
+        if (won >> round & 1) continue;
+        if (round + 1 < RoundCount() && !InRound(round + 1, entrant)) return size;  // out: behind all who raced on
+        place += GroupSize(round);
+    }
+    return place;
 }
 
 }  // namespace game

@@ -310,15 +310,17 @@ void Runner::TakeVote(Sender sender, int run) {
     if (entrant && run == netHeatRun_ && netPhase_ == Holding) netHoldVotes_ = netHoldVotes_ | 1 << (entrant - 1);
 }
 
+// All hear it, and the host decides by it.
 void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t told) {
     constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
     constexpr int kLongest = 3'600'000;
-    if ((lane != 0 && lane != 1) || run != netHeatRun_ || (netPhase_ != Staging && netPhase_ != Racing)) return;
-    DragLane one = LaneAt(2 * Heat() + lane);
-    if (!one.IsIn() || one.Has(LaneFlags::Dnf) || one.entrant != EntrantOf(sender.player)) return;
-    one.reactionMs = std::clamp(reactionMs, -kLongest, kLongest);
-    one.elapsedMs = std::clamp(elapsedMs, 0, kLongest);
-    one.flags = LaneFlags(told) & kOwn;
+    if ((lane != 0 && lane != 1) || run != netHeatRun_) return;
+    const DragLane known = LaneAt(2 * Heat() + lane);
+    if (known.entrant < 1 || known.entrant != EntrantOf(sender.player)) return;
+    const DragLane one{known.entrant, std::clamp(reactionMs, -kLongest, kLongest), std::clamp(elapsedMs, 0, kLongest),
+                       LaneFlags(told) & kOwn};
+    HearReport(lane, one);
+    if (!IsMine() || (netPhase_ != Staging && netPhase_ != Racing) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
     if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // before green
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
     netLanes_.Set(2 * Heat() + lane, one);

@@ -133,6 +133,7 @@ void Runner::BeginRun() {
     armed_ = gaveUp_ = false;
     green_ = 0;
     own_ = {};
+    reports_ = {};
     for (int lane = 0; lane < 2; lane++) {
         RacingLine& line = *Line(lane).racingLine;
         Split& split = splits_[std::size_t(lane)] = {};
@@ -310,6 +311,16 @@ void Runner::Report() {
         return;
     nextReport_ = Time::Unscaled() + kReportAgain;
     rpcReportLane_(netHeatRun_, lane_, own_.reactionMs, own_.elapsedMs, uint8_t(own_.flags));
+}
+
+// Whether this player has won, also if the host says otherwise later: their prize follows from it.
+void Runner::HearReport(int lane, const DragLane& told) {
+    if (lane_ < 0 || (netPhase_ != Staging && netPhase_ != Racing && netPhase_ != HeatResult)) return;
+    reports_[std::size_t(lane)] = told;
+    const bool won = reports_[std::size_t(lane_)].Has(LaneFlags::Finished) &&
+                     DragBracket::PickWinnerLane(reports_[0], reports_[1], 0, 0) == lane_;
+    const unsigned round = 1u << Read()->bracket.RoundOf(Heat());
+    wonRounds_ = won ? wonRounds_ | round : wonRounds_ & ~round;
 }
 
 void Runner::Describe(Type<Runner>& t) {

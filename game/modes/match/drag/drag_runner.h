@@ -110,6 +110,7 @@ private:
     bool Races() const { return run_ && !gaveUp_; }
     void HearTrucks();
     void Report();
+    void HearReport(int lane, const DragLane&);
     void TellReady();
     DragLine& Line(int lane) const;
     int EntrantOf(PlayerRef) const;  // 0: they only watch
@@ -156,7 +157,7 @@ private:
     engine::Remote<engine::NetText<32>> rpcClientReady_{this, From::Anyone, To::Authority, &Self::TakeReady};
     engine::Remote<int, int> rpcLaneReady_{this, From::Anyone, To::Authority, &Self::TakeLaneReady};
     engine::Remote<int> rpcVoteContinue_{this, From::Anyone, To::Authority, &Self::TakeVote};
-    engine::Remote<int, int, int, int, uint8_t> rpcReportLane_{this, From::Anyone, To::Authority, &Self::TakeReport};
+    engine::Remote<int, int, int, int, uint8_t> rpcReportLane_{this, From::Anyone, To::All, &Self::TakeReport};
     engine::Remote<> rpcSkipResults_{this, From::Anyone, To::Authority, &Self::SkipResults};
 
     // ---- On this peer
@@ -170,7 +171,9 @@ private:
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time
     std::optional<double> haltAt_;
-    DragLane own_;  // as measured here
+    DragLane own_;                     // as measured here
+    std::array<DragLane, 2> reports_;  // as the racers of the present heat have told this game
+    unsigned wonRounds_ = 0;           // by this player, as these reports say: a bit for each
     struct Shown {
         Phase phase = Phase::None;
         int heat = 0, run = 0, entrant = 0, decided = 0, missing = 0;

@@ -214,8 +214,9 @@ void Runner::ShowResults(const Copy& copy) {
     std::vector<DragBoard::StandingView> standings;
     for (const int entrant : copy.bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
-        const int best = copy.bracket.BestCleanMs(entrant),
-                  prize = standings.size() < prizes.size() ? prizes[standings.size()] : 0;
+        std::size_t place = standings.size();  // as the host says, but nobody loses what they have won
+        if (entrant == own) place = std::min(place, std::size_t(copy.bracket.WorstPlaceOf(own, wonRounds_) - 1));
+        const int best = copy.bracket.BestCleanMs(entrant), prize = place < prizes.size() ? prizes[place] : 0;
         standings.push_back({one.driver.Text(), one.truck.Text(), best == INT_MAX ? "-" : Seconds(best),
                              prize ? CashText(prize) : "", entrant == own});
         if (entrant == own && !earned_) earned_ = MultiplayerCashPrizes::Award(*Network(), prize);
