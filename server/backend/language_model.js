@@ -19,10 +19,14 @@ class ModelError extends Error {
 async function ask(request, signal) {
   const [address, key, model] = settings();
   let reply;
+  const over = new AbortController();  // AbortSignal.any forgets AbortSignal.timeout once memory is tidied up
+  const timer = setTimeout(() => over.abort(new DOMException('The model is silent', 'TimeoutError')), ANSWERS_WITHIN);
+  signal.addEventListener('abort', () => over.abort(signal.reason), {once: true});
+  if (signal.aborted) over.abort(signal.reason);
   try {
     reply = await fetch(address, {
       method: 'POST', headers: {'Content-Type': 'application/json', ...(key && {Authorization: `Bearer ${key}`})},
-      body: JSON.stringify({...request, ...(model && {model})}), signal: AbortSignal.any([signal, AbortSignal.timeout(ANSWERS_WITHIN)]),
+      body: JSON.stringify({...request, ...(model && {model})}), signal: over.signal,
     });
     if (!reply.ok) throw new ModelError([429, 502, 503, 504, 529].includes(reply.status) ? 'busy' : 'provider');
     const {model: answered, choices, usage} = JSON.parse(await readAll(reply, LARGEST));
@@ -30,6 +34,8 @@ async function ask(request, signal) {
     return {model: answered, choices: choices.slice(0, 1), usage};
   } catch (error) {
     throw error instanceof ModelError ? error : new ModelError('provider', Boolean(reply) || error.name === 'TimeoutError');
+  } finally {
+    clearTimeout(timer);
   }
 }
 

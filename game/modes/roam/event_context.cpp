@@ -201,7 +201,13 @@ void FreeroamEvents::BroadcastModeFx(uint8_t code, Vec3 at, int a, int b) {
     if (IsMine()) rpcModeFx_(code, at, a, b);
 }
 
+// The host may be a stranger, and each effect costs something.
 void FreeroamEvents::TakeModeFx(uint8_t code, Vec3 at, int a, int b) {
+    constexpr double kMostAtOnce = 60, kMostASecond = 30;
+    const double now = Time::Unscaled();
+    roomForFx_ = std::min(roomForFx_ + (now - lastFx_) * kMostASecond, kMostAtOnce), lastFx_ = now;
+    if (roomForFx_ < 1) return;
+    roomForFx_--;
     if (visuals_) visuals_->OnModeFx(code, at, a, b);
     onModeFx.Raise(at);
 }

@@ -197,6 +197,7 @@ private:
 
     // Of this peer
     std::unique_ptr<EventModeBase> mode_;
+    double roomForFx_ = 60, lastFx_ = 0;
     FreeroamEventType modeType_ = FreeroamEventType::None, visualsType_ = FreeroamEventType::None;
     std::unique_ptr<EventModeVisuals> visuals_;
     std::unique_ptr<EventOverheadIndicators> overhead_;

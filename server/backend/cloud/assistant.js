@@ -48,6 +48,8 @@ define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id
 function plain(request) {
   const {messages, tools, response_format: format, max_completion_tokens: most} = request ?? {};
   if (!Array.isArray(messages) || !messages.length || messages.length > 200) wrong('There is nothing to say.');
+  // A model on the operator's own machine might fetch pictures from addresses there
+  if (!messages.every(each => !each?.content || typeof each.content === 'string')) wrong('Only words are passed on.');
   return {
     messages,
     max_completion_tokens: Math.min(Math.max(Math.round(Number(most)) || 256, 1), MOST_TOKENS),

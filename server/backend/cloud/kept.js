@@ -85,7 +85,10 @@ async function letGoOfWorld(world) {
 
 // ---- Paint
 
-const NAMES_PAINT = {UserLiveryTruck: 'eventObjectId', ZOZizizaEvent: 'parentEvent', Leaderboards: 'liveryId', LevelGroupLeaderboards: 'liveryId'};
+const NAMES_PAINT = {
+  UserLiveryTruck: 'eventObjectId', ZOZizizaEvent: 'parentEvent',
+  Leaderboards: 'liveryId', LevelGroupLeaderboards: 'liveryId', EventRecord: 'liveryId', EventWin: 'liveryId',
+};
 async function isPaintNamed({id}) {
   for (const [className, field] of Object.entries(NAMES_PAINT)) if (await findOne(className, {[field]: id})) return true;
   return false;

@@ -93,11 +93,12 @@ const orders = world => ({buildingDisabled: world.get('buildingDisabled') === tr
 
 const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: user}, 'Owner'), world => world.updatedAt);
 
-// Ids, the latest used first. Players see all of their own, whatever they have done with them, and before all others.
+// Ids, the latest used first. Players see all of their own, whatever they have done with them, and before all others. Worlds whose
+// owners have left the game have none, and each stands for itself.
 async function worldsFor(user) {
   const rows = await sql(`
     SELECT "objectId" AS id FROM (
-      SELECT *, row_number() OVER (PARTITION BY "Owner", isOpen ORDER BY "updatedAt" DESC) AS place
+      SELECT *, row_number() OVER (PARTITION BY coalesce("Owner", "objectId"), isOpen ORDER BY "updatedAt" DESC) AS place
       FROM "BuildWorld", LATERAL (SELECT "listed" AND NOT coalesce("closed", "destroyAt" IS NOT NULL) AS isOpen) AS state) AS world
     WHERE (isOpen AND place <= $2) OR "Owner" = $1
     ORDER BY "Owner" = $1 DESC, "updatedAt" DESC`, [user?.id ?? '', MOST_SHOWN]);

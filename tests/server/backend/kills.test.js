@@ -34,9 +34,12 @@ class Writer {
       if (status === 200) this.saved = number;
     }
   }
+  // Lines to a database that has just started again may fail once.
   async read() {
-    const {result} = await this.call('LoadSavedGame', {name: 'run'});
-    return result && Buffer.from(result.data.base64, 'base64').toString();
+    for (let tries = 0; tries < 50; tries++, await sleep(100)) {
+      const {result} = await this.call('LoadSavedGame', {name: 'run'});
+      if (result) return Buffer.from(result.data.base64, 'base64').toString();
+    }
   }
 }
 const writersAt = backend => Promise.all(Array.from({length: WRITERS}, async (_, index) => new Writer(backend, await backend.join(`Writer ${index}`))));

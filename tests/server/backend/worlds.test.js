@@ -112,6 +112,10 @@ test('a world is its owner\'s, whatever becomes of its level, its list or its do
   for (const name of ['Second', 'Third', 'Fourth']) left.push((await found(name)).recycledNames);
   assert.deepEqual([left, (await listed(pia)).sort()], [[[], [], ['Dust Bowl']], ['Fourth', 'Second', 'Third']]);
   assert.deepEqual(await listed(olaf), ['Fourth', 'Third', 'Second', 'Dust Bowl']);
+
+  backend.sql(`UPDATE "BuildWorld" SET "Owner" = NULL WHERE "Owner" = '${await idOf(olaf)}'`);  // he has left the game
+  const names = (await call(pia, 'buildworld_list_v2', {returnCount: 50})).worlds.map(one => one.name);
+  for (const name of ['Dust Bowl', 'Second', 'Third', 'Fourth']) assert.ok(names.includes(name), name);
 });
 
 test('a session that the server has forgotten is found again, and nobody can name a stranger\'s', async () => {
