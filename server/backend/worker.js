@@ -31,7 +31,8 @@ const TELLS_EVERY = 2000;  // ms
 const PATIENCE = {headersTimeout: 20_000, connectionsCheckingInterval: 2000};  // ms
 
 async function begin({keys, url, database, isFirst, isExtra}) {
-  const databaseAdapter = new PostgresStorageAdapter({databaseOptions: database});
+  // Connections stay: a new one plans each query anew, and thirty at once, after some calm seconds, take all cores from the players.
+  const databaseAdapter = new PostgresStorageAdapter({databaseOptions: {...database, idleTimeoutMillis: 0}});
   sql.use(databaseAdapter);
   const server = new ParseServer({
     ...keys,
