@@ -3,6 +3,7 @@
 const {MASTER} = require('./checks');
 const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, countWithoutMaker, letGoOfWorld, isPaintNamed} = require('./kept');
+const {isClosed} = require('./worlds');
 const {classes} = require('../schema');
 const {hourly} = require('../turns');
 
@@ -30,7 +31,15 @@ const pictureStaysIf = isUsed => async (event, field) => await isUsed(event) ? p
 const OTHERS_SHOW = ['flag', 'tyres', 'replay_sticker', 'replay_sfx'];
 
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
-const isWorldUsed = async world => world.get('listed') || (await find('BuildPlot', 'WHERE "worldId" = $1 AND assigned <> $2 LIMIT 1', [world.id, world.get('Owner')?.id])).length > 0;
+
+// A world passes to the player who was given the first plot in it: else nobody could open one that was closed, or keep order there.
+const FIRST_BUILDER = `WHERE "worldId" = $1 AND assigned <> $2 AND "deletedAt" IS NULL
+  AND NOT EXISTS (SELECT 1 FROM "Ban" WHERE "user" = assigned AND scope IN ('world ' || $1, 'sessions ' || $2)) ORDER BY "createdAt" LIMIT 1`;
+async function worldPasses(world, field) {
+  const [plot] = await find('BuildPlot', FIRST_BUILDER, [world.id, world.get('Owner').id]);
+  if (plot) return world.save({Owner: plot.get('assigned')}, MASTER);
+  return world.get('listed') && !isClosed(world) ? staysNameless(world, field) : letGoOfWorld(world);
+}
 
 // Whatever points to a player, and what becomes of it. Trucks go before the paint that they wear.
 const ENDS = {
@@ -54,7 +63,7 @@ const ENDS = {
   EventRecord: {user: goes},
   EventWin: {user: goes},
   Ban: {user: goes, by: staysNameless},
-  BuildWorld: {Owner: async (world, field) => await isWorldUsed(world) ? staysNameless(world, field) : letGoOfWorld(world)},
+  BuildWorld: {Owner: worldPasses},
   BuildPlot: {assigned: staysNameless},
   BuildReport: {reported: goes, reporter: staysNameless},
   SavedGame: {user: goes},

@@ -24,6 +24,8 @@ test('who asks for it is gone after a week, with all that names them, and what o
   await call(vera, 'ReviewLevel_v3', {level: ottos, rating: 4, review: 'Vera was here'});
   const {objectId: world} = await call(vera, 'buildworld_create_v3', {name: 'Town', baseLevelId: level, maxPlayers: 8});
   await call(vera, 'buildplot_define_v2', {worldId: world, plotId: 'a', assignedUserObjectId: await idOf(otto)});
+  await call(vera, 'buildworld_close', {objectId: world});
+  await call(vera, 'buildworld_close', await call(vera, 'buildworld_create_v3', {name: 'Hers alone', baseLevelId: '', maxPlayers: 8}));
 
   const user = {__type: 'Pointer', className: '_User', objectId: veraId}, words = {user, userPrompt: 'Vera'};
   const paint = async (className, more) => `classes/${className}/${(await backend.send('POST', `classes/${className}`, {...words, ...more}, 'master')).objectId}`;
@@ -53,6 +55,9 @@ test('who asks for it is gone after a week, with all that names them, and what o
   assert.deepEqual(board.map(row => [row.user.username, row.Rank]), [['Otto', 1]]);
   const {ownerName, revisions} = await call(otto, 'GetLevelGroup_v3', {levelGroupId});
   assert.deepEqual([ownerName, revisions.length], ['', 1]);
+  const worlds = (await call(otto, 'buildworld_list_v2', {returnCount: 50})).worlds.map(one => [one.name, one.ownerName, one.closed]);
+  assert.deepEqual(worlds, [['Town', 'Otto', true]], 'who builds there can open it again');
   assert.equal((await call(otto, 'buildplot_load_v2', {worldId: world})).length, 1);
+  assert.equal(backend.sql('SELECT count(*) FROM "BuildWorld"'), '1');
   assert.equal((await call(otto, 'CountLevelReviews_v2', {level: ottos})), 0);
 });
