@@ -127,10 +127,12 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
   }
   return {level: present(request, level), revision: wire(revision)};
 });
+// The ids are those of the store's scripts. One that was written in this level has none, so its id is empty.
+const SCRIPTS = List(30, Words(40));
 const LEVEL = {
   level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100),
   gameModes: List(MOST_MODES, Whole), gameModeData: Table(MOST_MODES, Whole),
-  scriptedModeIds: List(30, Id), scriptedModeNames: List(30, Words(100)), modIds: List(30, Id), modNames: List(30, Words(100)),
+  scriptedModeIds: SCRIPTS, scriptedModeNames: List(30, Words(100)), modIds: SCRIPTS, modNames: List(30, Words(100)),
   isPublished: Flag, isTemplate: Flag, templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,
   levelDataBytes: Bytes(LARGEST_LEVEL), levelDataBytesBinary: Bytes(LARGEST_LEVEL), thumbnailBytes: Maybe(Bytes(LARGEST_PICTURE)), screenshotBytes: Maybe(Bytes(LARGEST_PICTURE)),
 };

@@ -15,7 +15,8 @@ test('every function that saves finds its fields', async () => {
   const {objectId} = await call('SaveCommunityGameMode',
     {kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true});
   await call('IncrementGameModeUsed', {objectId});
-  const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, scriptedModeIds: [objectId], isPublished: true});
+  const scripts = {scriptedModeIds: [objectId, ''], scriptedModeNames: ['Tag', 'written in this level'], modIds: ['']};
+  const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, ...scripts, isPublished: true});
   assert.equal(saved.level.ScriptCredits[0].name, 'Tag');
 
   const review = {level, rating: 4, review: 'Steep'};
