@@ -87,6 +87,25 @@ Task<bool> OpenParked(std::string owner) {
     });
 }
 
+// The open career is that of an account that has never signed out: its session has expired, or its server is gone. Whoever signs up
+// now may be the same player, or somebody else.
+Task<bool> IsTheirsToo() {
+    if (!Ownership::SignedUpHere()) co_return false;
+    const auto answer = ConfirmDialogBuilder::CreateYesNo({"career_yours",
+                                                           "The career on this machine belongs to another account, which "
+                                                           "hasn't signed out. Is it yours?\n\nIf so, your new account goes "
+                                                           "on with a copy of it."})
+                            .BuildAwaitResult();
+    co_return co_await answer == ConfirmDialogResult::Confirmed;
+}
+
+// As if the player of the open one had signed out.
+Task<bool> OpenMachines() {
+    const bool isOpen = co_await OpenParked(Ownership::kMachine);
+    if (isOpen) SetOwner(*Database::ObjectDb(), Ownership::kMachine);
+    co_return isOpen;
+}
+
 // Whoever signs in on a friend's machine, and has never saved a game, has no career, and doesn't get the friend's.
 Task<bool> IsVisitorWithoutCareer() {
     const auto here = Database::CareerHere();
@@ -94,8 +113,7 @@ Task<bool> IsVisitorWithoutCareer() {
     co_return !co_await NativePlatform::ofGame->GetMostRecentSaveTimestamp();
 }
 
-// An account that has no career here yet. What it gets a copy of may also be another account's that has never signed out: its
-// server may be gone, and its player have to sign up anew.
+// An account that has no career here yet.
 Task<bool> BeginFor(std::string player) {
     if (co_await IsVisitorWithoutCareer()) {
         if (Ownership::Player() != player) co_return false;
@@ -127,13 +145,16 @@ Task<bool> FollowPlayer(bool atOnce) {
     const bool isKnown = player == Ownership::kMachine || IsParked(player);
     const bool canAsk = !atOnce && ParseAccountAPI::User();  // only the server knows what else they have
     if (!isKnown && !canAsk) co_return false;
+    bool isOther = false;
     try {
         co_await Park();
-        co_return co_await (isKnown ? OpenParked(player) : BeginFor(player));
+        if (isKnown) co_return co_await OpenParked(player);
+        if (Owner() != Ownership::kMachine && !co_await IsTheirsToo()) isOther = co_await OpenMachines();
+        isOther |= co_await BeginFor(player);
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays that of another player: ") + e.what());
-        co_return false;
     }
+    co_return isOther;
 }
 
 void Claim() { SetOwner(*Database::ObjectDb(), Ownership::Player()); }

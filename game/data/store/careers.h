@@ -17,8 +17,9 @@ bool IsPlayers();  // the open career belongs to whoever plays now. If not, noth
 // somebody has signed in, and for as long as no server answers, the career is still that of another player.
 bool IsOpenFor(const std::string& account);
 
-// Opens the career of whoever plays now. A new account goes on with a copy of the one that is open. Who has played elsewhere is
-// asked which one it shall be. True: the career is another one now, and whatever shows it must be opened anew.
+// Opens the career of whoever plays now. A new account goes on with a copy of the machine's, or of another account's if its player
+// says that it is theirs. Who has played elsewhere is asked which one it shall be. True: the career is another one now, and
+// whatever shows it must be opened anew.
 // `atOnce`: only if theirs lies here, so that nobody has to wait for the server or be asked.
 engine::Task<bool> FollowPlayer(bool atOnce = false);
 

@@ -75,6 +75,28 @@ TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
     EXPECT_TRUE(Careers::IsPlayers());
 }
 
+TEST_F(CareersTest, OfAnotherAccountIsTakenAlongOnlyByItsPlayer) {
+    SignUp("ann");
+    Win(222);
+    Parse::Client::Forget();  // her session has expired
+    SignUp("ben");            // he doesn't say that it was his
+    EXPECT_EQ(Cash(), 111);
+    SignIn("ann");
+    EXPECT_EQ(Cash(), 222);
+
+    Parse::Client::Forget();  // her server is gone
+    CloudStandIn::SignIn("ann_anew");
+    Run(0.1);
+    Ownership::NoteSignUp();
+    ParseAccountAPI::OnLogin.Raise();
+    const Task<bool> following = Careers::FollowPlayer();
+    Run(1);
+    ASSERT_TRUE(Find::First<PopupDialog>());
+    Find::First<PopupDialog>()->Press("confirm");
+    for (int i = 0; i < 100 && !following.Done(); i++) Run(0.1);
+    EXPECT_EQ(Cash(), 222);
+}
+
 TEST_F(CareersTest, SavedGamesOfTheMachineAreThereForWhoeverPlays) {
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
     SignIn("ann");
