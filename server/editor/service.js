@@ -3,11 +3,12 @@ import { createServer } from 'node:http'
 import { readFile } from 'node:fs/promises'
 import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
+import { Arriving } from './arriving.js'
 import { Games } from './games.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
 const TYPES = { '/': 'text/html', '/index.html': 'text/html', '/main.js': 'text/javascript', '/style.css': 'text/css' }
-const MOST_BODY = 4 << 20, MOST_MESSAGE = 36 << 20
+const MOST_BODY = 4 << 20, LONGEST_CODE = 1000, MOST_MESSAGE = 36 << 20
 const HEADERS = {
     'Content-Security-Policy': "default-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data:; frame-ancestors 'none'; base-uri 'none'",
     'X-Content-Type-Options': 'nosniff',
@@ -18,11 +19,11 @@ const HEADERS = {
 const answer = (response, status, type, body) => response.writeHead(status, { ...HEADERS, 'Content-Type': `${type}; charset=utf-8` }).end(body)
 const answerJson = (response, status, body) => answer(response, status, 'application/json', JSON.stringify(body))
 
-async function bodyOf(request) {
+async function bodyOf(request, most = MOST_BODY) {
     const parts = []
     let size = 0
     for await (const part of request) {
-        if ((size += part.length) > MOST_BODY) throw Object.assign(new Error('That is too large.'), { status: 413 })
+        if ((size += part.length) > most) throw Object.assign(new Error('That is too large.'), { status: 413 })
         parts.push(part)
     }
     return size ? JSON.parse(Buffer.concat(parts)) : null
@@ -47,7 +48,7 @@ export async function serve(port, host) {
             if (request.method === 'GET' && TYPES[path])
                 return answer(response, 200, TYPES[path], await readFile(new URL(path === '/' ? 'index.html' : path.slice(1), page)))
             if (request.method === 'POST' && path === '/pair') {
-                const session = games.pair(String((await bodyOf(request))?.code ?? ''), request.socket.remoteAddress)
+                const session = games.pair(String((await bodyOf(request, LONGEST_CODE))?.code ?? ''), request.socket.remoteAddress)
                 return answerJson(response, 200, { session })
             }
             if (!path.startsWith('/api/')) return answerJson(response, 404, { error: 'There is nothing here.' })
@@ -68,7 +69,11 @@ export async function serve(port, host) {
         verifyClient: ({ req }) => !req.headers.origin,  // a game has none; a page of somebody else's has
     })
 
-    sockets.on('connection', (socket, request) => games.welcome(socket, request.socket.remoteAddress))
+    const arriving = new Arriving()
+    sockets.on('connection', (socket, request) => {
+        arriving.watch(socket, request.socket)
+        games.welcome(socket, request.socket.remoteAddress)
+    })
     await new Promise((resolve, reject) => server.on('error', reject).listen(port, host ? '0.0.0.0' : '127.0.0.1', resolve))
     games.address = `http://${host ?? 'localhost'}:${server.address().port}`
     return { games, server, address: games.address }

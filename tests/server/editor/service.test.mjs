@@ -74,6 +74,21 @@ test('a message that cannot be answered ends its sender alone', async () => {
     assert.equal(game.readyState, 1)
 })
 
+test('messages that never end take no more memory than two long ones', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const strangers = Array.from({ length: 3 }, () => new WebSocket(service.address.replace('http', 'ws') + '/ws/game'))
+    const ends = strangers.map(one => once(one.on('error', () => {}), 'close'))
+    for (const one of strangers) {
+        await once(one, 'open')
+        one.send(Buffer.alloc(30 << 20), { fin: false })
+    }
+    await Promise.race(ends)
+    for (const one of strangers) one.terminate()
+    await Promise.all(ends)
+    assert.equal((await pair('A'.repeat(2000))).status, 413)
+    assert.equal(game.readyState, 1)
+})
+
 test('news of the assistant ends with the game, unless its answer is there', async () => {
     const [known] = service.games.all.values()
     for (const id of ['a', 'b']) known.requestOf(id)

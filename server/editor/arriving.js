@@ -1,0 +1,30 @@
+// What has come of a message that isn't whole yet lies in memory, and some never end. So each address has room for so much at a time.
+// Whoever sends more loses the line.
+const MOST_OF_ADDRESS = 72 << 20  // bytes: two of the longest answers
+
+export class Arriving {
+    #bytes = new Map()  // by address
+
+    // `line` reads messages from `socket`.
+    watch(line, socket) {
+        const address = socket.remoteAddress
+        let read = socket.bytesRead, own = 0
+        const count = bytes => {
+            const all = (this.#bytes.get(address) ?? 0) + bytes - own
+            own = bytes
+            if (all > 0) this.#bytes.set(address, all)
+            else this.#bytes.delete(address)
+            if (all > MOST_OF_ADDRESS) line.terminate()
+        }
+        const hear = () => count(socket.bytesRead - read)
+        socket.on('data', hear)
+        line.on('message', () => {
+            read = socket.bytesRead
+            count(0)
+        })
+        line.on('close', () => {
+            socket.off('data', hear)
+            count(0)
+        })
+    }
+}
