@@ -15,6 +15,7 @@
 #include "engine/net/session/ipv6.h"
 #include "engine/net/session/outbox.h"
 #include "engine/net/session/packet.h"
+#include "engine/net/session/packet_guard.h"
 #include "engine/net/session/relay_core.h"
 
 namespace engine {
@@ -41,14 +42,19 @@ void Tune(ENetPeer& peer) {
     enet_peer_timeout(&peer, 64, 10'000, 20'000);                                   // its own lose peers on a bad line
 }
 
-// `queued` counts the bytes that the library keeps until the peer has confirmed them.
+// Each confirmation has the library look for its packet among all that are under way, so small ones count for more than their bytes.
+constexpr std::size_t kCostOfPacket = 64;
+
+// `queued` counts what the library keeps until the peer has confirmed it.
 void SendTo(ENetPeer& peer, int channel, bool reliable, Span bytes, std::size_t* queued = nullptr) {
     ENetPacket* const packet = enet_packet_create(
         bytes.data(), bytes.size(), reliable ? ENET_PACKET_FLAG_RELIABLE : ENET_PACKET_FLAG_UNRELIABLE_FRAGMENT);
     if (packet && queued) {
-        *queued += packet->dataLength;
+        *queued += packet->dataLength + kCostOfPacket;
         packet->userData = queued;
-        packet->freeCallback = [](ENetPacket* sent) { *static_cast<std::size_t*>(sent->userData) -= sent->dataLength; };
+        packet->freeCallback = [](ENetPacket* sent) {
+            *static_cast<std::size_t*>(sent->userData) -= sent->dataLength + kCostOfPacket;
+        };
     }
     if (packet && enet_peer_send(&peer, enet_uint8(channel), packet) < 0) enet_packet_destroy(packet);
 }
@@ -71,6 +77,7 @@ int MeetGuest(ENetHost* host, ENetEvent*) {
         SendText(*host, host->receivedAddress, {answer.data(), answer.size()});
         return 1;
     }
+    CutOddMessages(*host);
     const char* const number = AddressProof::NumberIn(reinterpret_cast<char*>(host->receivedData), host->receivedDataLength);
     return number && !AddressProof::IsRight(AddressProof::ReadNumber(number), AddressProof::TextOf(ipv4, port));
 }
@@ -106,9 +113,9 @@ Parcel Unpack(const ENetEvent& event) {
     return parcel;
 }
 
-void SendNext(Outbox& payloads, ENetPeer& peer) {
-    payloads.Take(kMostUnderWay - std::min<std::size_t>(peer.reliableDataInTransit, kMostUnderWay),
-                  [&](const Bytes& packet) { SendTo(peer, wire::kPayloadChannel, true, packet); });
+void SendNext(Outbox& payloads, ENetPeer& peer, std::size_t& underWay) {
+    payloads.Take(kMostUnderWay - std::min(std::max<std::size_t>(peer.reliableDataInTransit, underWay), kMostUnderWay),
+                  [&](const Bytes& packet) { SendTo(peer, wire::kPayloadChannel, true, packet, &underWay); });
 }
 
 // "host:7460,443" or "[::1]:7460"; without ports the usual one.
@@ -207,7 +214,7 @@ private:
             if (parcel.channel == wire::kPayloadChannel) payloads_.Put(std::move(parcel.bytes));
             else SendTo(peer, parcel.channel, parcel.reliable, parcel.bytes);
         leaving_.clear();
-        SendNext(payloads_, peer);
+        SendNext(payloads_, peer, underWay_);
     }
 
     // False: the line is down.
@@ -232,6 +239,7 @@ private:
     mutable std::mutex mutex_;
     std::deque<Parcel> leaving_, arrived_;
     Outbox payloads_;
+    std::size_t underWay_ = 0;        // of these
     std::unique_ptr<Ipv6Exit> exit_;  // the thread's
     std::atomic<bool> over_ = false;
     std::jthread thread_;
@@ -253,7 +261,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         ENetPeer* peer;  // has its number in `data`
         std::string address;
         Outbox payloads = {};
-        std::size_t queued = 0;  // bytes
+        std::size_t queued = 0, underWay = 0;  // bytes: of all else, and of payloads
     };
 
     std::map<int, Peer> peers;  // outlive the hosts, whose packets count for them
@@ -281,7 +289,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
 
     void SendPayloads() {
         for (auto& [number, peer] : peers) {
-            SendNext(peer.payloads, *peer.peer);
+            SendNext(peer.payloads, *peer.peer, peer.underWay);
             if (peer.payloads.IsTooSlow(stepped) || peer.queued > kMostQueued)
                 peer.payloads = {}, enet_peer_disconnect(peer.peer, 0);
         }

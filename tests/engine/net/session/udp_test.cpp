@@ -6,36 +6,102 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <chrono>
+#include <cstring>
+#include <string>
 #include <thread>
+#include <vector>
 
+#include "engine/net/session/address_proof.h"
 #include "engine/net/session/link.h"
 #include "engine/net/session/packet.h"
 
 namespace engine {
 namespace {
 
-// A request to connect, as from one who can't hear the answer.
-void Knock(int relay, uint32_t from) {
-    struct {
-        ENetProtocolHeader head;
-        ENetProtocolConnect connect;
-    } ENET_PACKED request{};
+struct Request {
+    ENetProtocolHeader head;
+    ENetProtocolConnect connect;
+} ENET_PACKED;
+
+Request RequestOf(uint32_t id) {
+    Request request{};
     request.head.peerID = htons(int(ENET_PROTOCOL_MAXIMUM_PEER_ID) | ENET_PROTOCOL_HEADER_FLAG_SENT_TIME);
     request.connect.header = {int(ENET_PROTOCOL_COMMAND_CONNECT) | ENET_PROTOCOL_COMMAND_FLAG_ACKNOWLEDGE, 0xFF, htons(1)};
     request.connect.mtu = htonl(1392), request.connect.windowSize = htonl(32768), request.connect.channelCount = htonl(2);
     request.connect.packetThrottleInterval = htonl(5000), request.connect.packetThrottleAcceleration = htonl(2);
-    request.connect.connectID = from;
+    request.connect.connectID = id;
+    request.connect.incomingSessionID = request.connect.outgoingSessionID = 0xFF;
+    return request;
+}
 
+sockaddr_in AddressOf(int relay) {
+    sockaddr_in to{};
+    to.sin_family = AF_INET, to.sin_addr.s_addr = htonl(INADDR_LOOPBACK), to.sin_port = htons(uint16_t(relay));
+    return to;
+}
+
+// As from one who can't hear the answer.
+void Knock(int relay, uint32_t from) {
+    const Request request = RequestOf(from);
     const int socket = ::socket(AF_INET, SOCK_DGRAM, 0);
-    sockaddr_in own{}, to{};
-    own.sin_family = to.sin_family = AF_INET;
-    own.sin_addr.s_addr = htonl(from);
-    to.sin_addr.s_addr = htonl(INADDR_LOOPBACK), to.sin_port = htons(uint16_t(relay));
+    sockaddr_in own{};
+    const sockaddr_in to = AddressOf(relay);
+    own.sin_family = AF_INET, own.sin_addr.s_addr = htonl(from);
     if (bind(socket, reinterpret_cast<sockaddr*>(&own), sizeof own) == 0)
-        sendto(socket, &request, sizeof request, 0, reinterpret_cast<sockaddr*>(&to), sizeof to);
+        sendto(socket, &request, sizeof request, 0, reinterpret_cast<const sockaddr*>(&to), sizeof to);
     close(socket);
 }
+
+// Speaks the library's own language, and says in it what no game would.
+class Stranger {
+public:
+    explicit Stranger(int relay) {
+        const sockaddr_in to = AddressOf(relay);
+        const timeval patience{3, 0};
+        setsockopt(socket_, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
+        connect(socket_, reinterpret_cast<const sockaddr*>(&to), sizeof to);
+        Say(AddressProof::Question());
+        Request request = RequestOf(7);
+        request.connect.data = htonl(AddressProof::ReadAnswer(Hear()).value_or(0));
+        Say({reinterpret_cast<const char*>(&request), sizeof request});
+
+        const std::string welcome = Hear();
+        ENetProtocolHeader head;
+        ENetProtocolVerifyConnect verify;
+        if (welcome.size() < sizeof head + sizeof verify) return;
+        std::memcpy(&head, welcome.data(), sizeof head);
+        std::memcpy(&verify, welcome.data() + sizeof head, sizeof verify);
+        number_ = uint16_t(ntohs(verify.outgoingPeerID) | verify.outgoingSessionID << ENET_PROTOCOL_HEADER_SESSION_SHIFT);
+        const uint16_t seen = verify.header.reliableSequenceNumber;
+        Send(std::array{ENetProtocolAcknowledge{{ENET_PROTOCOL_COMMAND_ACKNOWLEDGE, 0xFF, seen}, seen, head.sentTime}});
+        isIn = true;
+    }
+    ~Stranger() { close(socket_); }
+    Stranger(const Stranger&) = delete;
+
+    void Send(const auto& messages) {
+        const uint16_t head = htons(number_);
+        std::string packet(reinterpret_cast<const char*>(&head), sizeof head);
+        packet.append(reinterpret_cast<const char*>(messages.data()), messages.size() * sizeof messages[0]);
+        Say(packet);
+    }
+
+    bool isIn = false;
+
+private:
+    void Say(std::string_view packet) { send(socket_, packet.data(), packet.size(), 0); }
+    std::string Hear() {
+        std::string packet(ENET_PROTOCOL_MAXIMUM_MTU, ' ');
+        packet.resize(std::size_t(std::max<ssize_t>(recv(socket_, packet.data(), packet.size(), 0), 0)));
+        return packet;
+    }
+
+    const int socket_ = ::socket(AF_INET, SOCK_DGRAM, 0);
+    uint16_t number_ = 0;
+};
 
 // Whether somebody new hears which sessions there are.
 bool Answers(const std::string& address, std::chrono::seconds patience) {
@@ -60,6 +126,30 @@ TEST(UdpRelayTest, WhoFakesTheirAddressTakesNobodysPlace) {
         EXPECT_TRUE(Answers("127.0.0.1:" + std::to_string(relay.Port()), std::chrono::seconds(3)));
         if (host[0] == ':') EXPECT_TRUE(Answers("[::1]:" + std::to_string(relay.Port()), std::chrono::seconds(3)));
     }
+}
+
+// Each repeated message had the library walk through all that wait for the missing one: with 200 KB a second, nobody else got a word in.
+TEST(UdpRelayTest, MessagesThatComeTooEarlyHoldUpNobody) {
+    UdpRelay relay("127.0.0.1", {0});
+    const std::jthread serving([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) relay.Serve();
+    });
+    Stranger stranger(relay.Port());
+    ASSERT_TRUE(stranger.isIn);
+    std::vector<ENetProtocolSendReliable> early;
+    const auto flush = [&] {
+        stranger.Send(std::exchange(early, {}));
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    const auto add = [&](int number) {
+        early.push_back({{ENET_PROTOCOL_COMMAND_SEND_RELIABLE, 0, htons(uint16_t(number))}, 0});
+        if (early.size() == 600) flush();
+    };
+    for (int number = 2; number < 28'000; number++) add(number);
+    const std::jthread repeating([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) add(2);
+    });
+    EXPECT_TRUE(Answers("127.0.0.1:" + std::to_string(relay.Port()), std::chrono::seconds(3)));
 }
 
 }  // namespace
