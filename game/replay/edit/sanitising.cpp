@@ -2,6 +2,8 @@
 // no editor could have written is brought into bounds here, so that nobody else has to ask.
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <string_view>
 
 #include "game/replay/edit/replay_edit.h"
 
@@ -15,7 +17,10 @@ constexpr float kSlowest = 0.01f, kFastest = 100, kLongestFade = 30, kLoudest = 
 constexpr std::size_t kMostItems = 1000;  // of one kind; a directed show has some hundreds of all together
 constexpr std::size_t kMostSpeeds = 200;
 constexpr std::size_t kMostSongs = 64;             // each is fitted to its place, which takes 5 ms
+constexpr std::size_t kMostRepeats = 50;           // each divides all graphics, and their captions
 constexpr std::size_t kMostOverlayText = 100'000;  // bytes of all overlays
+constexpr std::size_t kMostPictures = 50;          // up to 8 MB each: they are all there from the start
+constexpr int kMostInsets = 8;                     // at a time. Each draws the whole scene once more
 
 void Bound(float& value, float low, float high) { value = std::isfinite(value) ? std::clamp(value, low, high) : low; }
 void Bound(Vec2& place) { Bound(place.x, -4, 5), Bound(place.y, -4, 5); }
@@ -61,6 +66,26 @@ void TameTexts(std::vector<ReplayOverlay>& overlays) {
     overlays.erase(std::ranges::find_if(overlays, isTooMuch), overlays.end());
 }
 
+void TamePictures(std::vector<ReplayOverlay>& overlays) {
+    std::set<std::string_view> known;
+    for (ReplayOverlay& overlay : overlays) {
+        if (known.size() < kMostPictures) known.insert(overlay.media);
+        else if (!known.contains(overlay.media)) overlay.media.clear();
+    }
+}
+
+void TameInsets(std::vector<ReplayOverlay>& overlays) {
+    std::vector<const ReplayOverlay*> shown;
+    for (ReplayOverlay& overlay : overlays) {
+        if (overlay.kind != ReplayOverlayKind::Camera) continue;
+        const auto isBeside = [&](const ReplayOverlay* other) {
+            return other->start < overlay.end && overlay.start < other->end;
+        };
+        if (std::ranges::count_if(shown, isBeside) < kMostInsets) shown.push_back(&overlay);
+        else overlay.end = overlay.start;
+    }
+}
+
 void TameLooks(ReplayOverlay& overlay) {
     Bound(overlay.position), Bound(overlay.scale, 0, 100), Bound(overlay.rotation, -kFarthest, kFarthest);
     Bound(overlay.logoScale, 0, 100);
@@ -76,7 +101,7 @@ void ReplayEdit::Sanitise(float duration) {
     TameAll(speeds, duration, kMostSpeeds), TameAll(cameraRegions, duration), TameAll(cameraKeys, duration);
     TameAll(transitions, duration), TameAll(effects, duration), TameAll(overlays, duration);
     TameAll(audio, duration, kMostSongs), TameAll(sounds, duration);
-    TameAll(crowd, duration), TameAll(crowdSounds, duration), TameAll(repeats, duration);
+    TameAll(crowd, duration), TameAll(crowdSounds, duration), TameAll(repeats, duration, kMostRepeats);
     Tame(teaser, duration);
 
     for (ReplayCameraRegion& region : cameraRegions) Bound(region.anchor), Bound(region.frame, 0, kFarthest);
@@ -85,7 +110,7 @@ void ReplayEdit::Sanitise(float duration) {
         Know(transition.type, ReplayTransitionType::StingerChevrons), Bound(transition.centre);
     for (ReplayEffectRegion& effect : effects) Know(effect.type, ReplayEffectType::Freeze), Bound(effect.intensity, 0, 1);
     for (ReplayOverlay& overlay : overlays) TameLooks(overlay);
-    TameTexts(overlays);
+    TameTexts(overlays), TamePictures(overlays), TameInsets(overlays);
     for (ReplayRepeat& repeat : repeats)
         Know(repeat.in, ReplayTransitionType::StingerChevrons), Know(repeat.out, ReplayTransitionType::StingerChevrons);
     Know(aspect, ReplayAspect::Square);

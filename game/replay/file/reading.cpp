@@ -14,6 +14,8 @@ namespace {
 
 using Format = ReplayRecording;
 
+constexpr Budget kStates{500'000, "states"};  // of keyframes: 130 bytes for an empty one
+
 auto Unscaled(float scale) {
     return [scale](int value) { return float(value) / scale; };
 }
@@ -120,7 +122,8 @@ void ReadTrack(Reader& in, int version, ReplayTrack& track) {
 class Layers {
 public:
     Layers(Reader& in, int version) : areListed_(version >= Format::LayersVersion) {
-        for (std::size_t count = areListed_ ? in.Count(3) : 0; count > 0; count--) {
+        std::size_t count = areListed_ ? in.Count(3) : 0;
+        for (kStates.Check(count); count > 0; count--) {
             const StateLayer::Shared below = At(in.Zig());
             const std::size_t size = in.VarU();
             all_.push_back(StateLayer::From(below, size, in.Blob().value_or(Bytes())));

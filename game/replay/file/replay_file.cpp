@@ -1,6 +1,9 @@
 // The file as a whole: magic, version, and the packed body. That of a show holds its rounds, each a file of its own.
 #include <fmt/format.h>
 
+#include <set>
+#include <tuple>
+
 #include "engine/types/codec.h"
 #include "game/framework/io/deflate.h"
 #include "game/framework/util/budgets.h"
@@ -45,6 +48,32 @@ Shared ReadSingle(Span file, std::size_t& room) {
     return recording;
 }
 
+// What the rounds will be together, before they are laid end to end: each truck then has samples from its first round to its last,
+// and each round begins with a repair of all that was dented before, so short files can stand for gigabytes.
+class ShowCost {
+public:
+    void Add(const ReplayRecording& round) {
+        Budgets::kTicks.Check(ticks_ += round.tickTimes.size());
+        Budgets::kEvents.Check(events_ += dented_ + round.events.size());
+        dented_ += round.damageRefs.size();
+        std::set<Truck> here;  // one that is there twice is two, in each round anew
+        for (const ReplayTruck& truck : round.trucks) {
+            const Truck key = truck.isPlayer
+                                  ? Truck{true, "", "", ""}
+                                  : Truck{false, truck.name, truck.playerName, AsText(truck.payload.value_or(Bytes()))};
+            trucks_ += known_.insert(key).second || !here.insert(key).second;
+            here.insert(key);
+        }
+        Budgets::kShowTrucks.Check(trucks_);
+    }
+
+private:
+    using Truck = std::tuple<bool, std::string, std::string, std::string>;
+
+    std::size_t ticks_ = 0, events_ = 0, dented_ = 0, trucks_ = 0;
+    std::set<Truck> known_;
+};
+
 Shared ReadRounds(Span file, std::size_t& room) {
     const Bytes body = Unpack(file, room);
     Reader in(body);
@@ -52,6 +81,7 @@ Shared ReadRounds(Span file, std::size_t& room) {
     const std::size_t count = in.Count();
     Budgets::kRounds.Check(count);
     std::vector<Shared> rounds;
+    ShowCost cost;
     while (rounds.size() < count) {
         try {
             rounds.push_back(ReadSingle(in.Blob().value_or(Bytes()), room));
@@ -59,9 +89,9 @@ Shared ReadRounds(Span file, std::size_t& room) {
             throw InvalidData(fmt::format("Round {0} of the replay is unreadable.", rounds.size() + 1),
                               std::current_exception());
         }
+        cost.Add(*rounds.back());
     }
     const Shared show = ReplayRecording::Compile(rounds);
-    Budgets::kShowTrucks.Check(show->trucks.size());
     show->meta = std::move(meta);
     show->meta.edit.Sanitise(show->Duration());
     return show;

@@ -189,6 +189,50 @@ TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
     EXPECT_EQ(ReplayLibrary::DecodeThumbnail(WritePng({.width = 8000, .height = 1, .bytes = Bytes(8000 * 4)})), nullptr);
 }
 
+// Each of them took gigabytes or minutes, and a few KB.
+TEST_F(ReplayFileTest, AStrangersFilmIsReckonedBeforeItIsLaidOut) {
+    ReplayRecording show;
+    for (int i = 0; i < 32; i++) {
+        const auto round = std::make_shared<ReplayRecording>();
+        round->tickTimes.assign(i % 31 ? 100 : 90'000, 0);
+        ReplayTruck& truck = round->trucks.emplace_back();
+        ReplayTruck::ForEachList([](auto& list) { list.emplace_back(); }, truck);
+        show.rounds.emplace_back().source = round;
+    }
+    EXPECT_EQ(ErrorOf(show.ToBytes()), "It has 183000 ticks, of 100000 at most.");
+    show.rounds.pop_back();
+    EXPECT_TRUE(ReplayRecording::FromBytes(show.ToBytes()).Success());
+    for (int i = 0; i < 3; i++)
+        for (int truck = 0; truck < 31; truck++) {
+            ReplayRecording& round = *show.rounds[std::size_t(i)].source;
+            round.trucks.emplace_back(round.trucks[0]).name = std::to_string(100 * i + truck);
+        }
+    EXPECT_EQ(ErrorOf(show.ToBytes()), "It has 94 trucks in all rounds, of 64 at most.");
+
+    ReplayFile::Writer states;
+    states.Text("{}");
+    for (int i = 0; i < 5; i++) states.Var(0);
+    states.Var(1'000'000);
+    for (int i = 0; i < 1'000'000; i++) states.Zig(-1), states.VarU(0), states.NoBlob();
+    EXPECT_EQ(ErrorOf(FileOf(9, states.bytes)), "It has 1000000 states, of 500000 at most.");
+
+    const auto made = SampleRecording(50);
+    made->meta.highlights.resize(100'000), made->meta.standings.resize(100'000);
+    made->meta.edit.repeats.resize(1000);
+    for (int i = 0; i < 500; i++) {
+        made->meta.edit.overlays.push_back({.end = 1, .kind = ReplayOverlayKind::Camera});
+        made->meta.edit.overlays.push_back({.end = 1, .kind = ReplayOverlayKind::Image, .media = std::to_string(i)});
+    }
+    const ReplayMeta meta = ReplayRecording::FromBytes(made->ToBytes()).Value()->meta;
+    EXPECT_LE(meta.highlights.size() + meta.standings.size() + meta.edit.repeats.size(), 2000u);
+    std::set<std::string> pictures;
+    int insets = 0;
+    for (const ReplayOverlay& overlay : meta.edit.overlays)
+        pictures.insert(overlay.media), insets += overlay.kind == ReplayOverlayKind::Camera && overlay.end > overlay.start;
+    EXPECT_LE(pictures.size(), 51u);
+    EXPECT_EQ(insets, 8);
+}
+
 TEST_F(ReplayFileTest, ATrucksPartsCannotLeadToOtherFolders) {
     TruckSpawnPayload payload;
     payload.chassis = "standard", payload.upgradePrefab = {{"", "engine_3"}};
