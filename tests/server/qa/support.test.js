@@ -68,6 +68,17 @@ test('whatever a machine calls itself, a talk stays short', async t => {
   assert.throws(() => talks.add(threadId, {endless}), {status: 413});
 });
 
+test('a long question for similar wishes holds up nobody', async t => {
+  const {talks, ask} = await open(t);
+  for (let i = 0; i < 60; i++) talks.begin('wish', {title: `Ramps that spin ${i}`, by: 'anna'});
+  const similar = async title => (await ask('eve', '/api/feedback/similarity', {title})).matches.length;
+  assert.equal(await similar('Spinning ramps, please: ramps that spin'), 5);
+  const words = Array.from({length: 18_000}, (_, i) => i.toString(36).padStart(4, 'z')).join(' '), before = process.cpuUsage();
+  await similar(words);
+  const {user} = process.cpuUsage(before);
+  assert.ok(user < 300_000, `${user / 1e6} s`);
+});
+
 test('nobody begins talks without end', async t => {
   const {ask} = await open(t);
   let begun = 0;
