@@ -5,7 +5,7 @@ const files = require('./files');
 const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ACCOUNT = 2;  // large ones
-const OF_ADDRESS = 128 << 20, OF_ALL = 512 << 20;  // bytes
+const OF_ALL = 512 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes
 const LARGE = 1 << 20;  // smaller ones wait for nobody else's
 const MOST_WAITING = 5 * PLAYERS;  // of an address
 

@@ -5,8 +5,9 @@ const CODE_LENGTH = 6
 const ASK_LIMIT = 120_000           // ms; the player may be picking an object
 const KEPT = 10 * 60_000            // for a game that has lost its line
 const PAGE_SILENCE = 5_000          // a page asks for news each second
-const TRIES = 10, TRIES_EACH = 60_000  // codes that one address may try
-const MOST_GAMES = 1_000, MOST_FROM_ADDRESS = 100  // a proxy has one for all
+const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8  // who may share an address, as for the backend
+const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // codes that one address may try
+const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FROM_ADDRESS)
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
 
 const secret = () => randomBytes(24).toString('base64url')
