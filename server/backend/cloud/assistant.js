@@ -3,7 +3,7 @@
 const {createHash, randomBytes} = require('node:crypto');
 const {wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {Id, OneOf, Maybe, Anything} = require('./forms');
+const {Id, Text, Words, OneOf, Count, Maybe, List, Table} = require('./forms');
 const {inTurn} = require('./records');
 const {Tries} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
@@ -44,16 +44,20 @@ define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id
   return {jobId};
 }));
 
-// No more of a request than the assistant needs.
-function plain(request) {
-  const {messages, tools, response_format: format, max_completion_tokens: most} = request ?? {};
-  if (!Array.isArray(messages) || !messages.length || messages.length > 200) wrong('There is nothing to say.');
-  // A model on the operator's own machine might fetch pictures from addresses there
-  if (!messages.every(each => !each?.content || typeof each.content === 'string')) wrong('Only words are passed on.');
+// No more of a request than the assistant needs. Only words are passed on: a model on the operator's own machine might fetch
+// pictures from addresses there.
+const LONGEST = 1 << 20;
+const CALL = {id: Words(200), type: Words(20), function: {name: Words(100), arguments: Words(LONGEST)}};
+const MESSAGE = {role: OneOf(['system', 'user', 'assistant', 'tool']), content: Maybe(Words(LONGEST)), tool_calls: Maybe(List(100, CALL)), tool_call_id: Maybe(Words(200))};
+const PARAMETERS = {type: Words(20), properties: Table(50, {type: Words(20), description: Words(10_000)}), required: List(50, Text(200))};
+const TOOL = {type: Words(20), function: {name: Text(100), description: Words(10_000), parameters: PARAMETERS}};
+const QUESTION = {messages: List(200, MESSAGE), tools: List(20, TOOL), response_format: Maybe({type: Words(20)}), max_completion_tokens: Maybe(Count(1, MOST_TOKENS))};
+
+function plain({messages, tools, response_format: format, max_completion_tokens = 256}) {
+  if (!messages.length) wrong('There is nothing to say.');
   return {
-    messages,
-    max_completion_tokens: Math.min(Math.max(Math.round(Number(most)) || 256, 1), MOST_TOKENS),
-    ...(Array.isArray(tools) && tools.length && {tools: tools.slice(0, 20)}), ...(format?.type === 'json_object' && {response_format: {type: 'json_object'}}),
+    messages: messages.map(message => ({content: null, ...message})), max_completion_tokens,
+    ...(tools.length && {tools}), ...(format?.type === 'json_object' && {response_format: {type: 'json_object'}}),
   };
 }
 
@@ -76,7 +80,7 @@ async function think(turnId, question, payer, arrive) {
 const printOf = question => createHash('sha256').update(JSON.stringify(question)).digest('hex');
 
 // One after the other. The same question, sent again, is the same turn.
-define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: Anything}, (request, {id: player}) => inTurn(`job ${request.params.jobId}`, async () => {
+define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: QUESTION}, (request, {id: player}) => inTurn(`job ${request.params.jobId}`, async () => {
   const payer = {player, address: addressOf(request)}, {jobId} = request.params, question = plain(request.params.request);
   if ((await jobs.get(jobId))?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
   const [open] = await questions.entries(`${jobId}_`), turns = (await answers.entries(`${jobId}_`)).length;

@@ -65,14 +65,8 @@ const Table = (most, kind) => otherwise(() => ({}), (value, name) => {
   return Object.fromEntries(entries.map(([key, one]) => [key, kindOf(kind)(one ?? undefined, `${name}.${key}`)]));
 });
 
-// Texts, numbers, lists and objects of any names, but nothing that the protocol gives a meaning to.
-const Anything = (value, name) => {
-  if (Array.isArray(value)) return value.map(one => Anything(one, name));
-  if (typeof value === 'string') return textIn(value, name, Infinity);
-  if (typeof value !== 'object' || value === null) return value;
-  if (!isPlain(value)) wrong(`${name} holds what it cannot.`);
-  return Object.fromEntries(Object.entries(value).map(([key, one]) => [key, Anything(one, name)]));
-};
+// A text, or else an object.
+const Either = (text, form) => (value, name) => kindOf(typeof value === 'string' ? text : form)(value, name);
 
 const kindOf = kind => typeof kind === 'function' ? kind
   : (value, name) => isPlain(value) ? fill(kind, value, `${name}.`) : wrong(value === undefined ? `${name} is missing.` : `${name} is no object.`);
@@ -93,4 +87,4 @@ const LARGEST_PAGE = 100;
 const SLICE = {skip: Whole, limit: Count(1, LARGEST_PAGE)};
 const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(100)};
 
-module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Anything, LARGEST_PAGE, SLICE, PAGE};
+module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, LARGEST_PAGE, SLICE, PAGE};

@@ -50,10 +50,8 @@ const words = (kind, selected) => (pills[kind] ?? []).map(({key, options}) => {
   return typeof chosen?.custom === 'string' ? chosen.custom.slice(0, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
 }).filter(Boolean).join(' ');
 
-// As it may be stored: texts, and the players' own.
-const plain = selected => Object.fromEntries(Object.entries(typeof selected === 'object' && selected ? selected : {}).slice(0, 20)
-  .filter(([key]) => /^\w{1,40}$/.test(key))
-  .map(([key, value]) => [key, typeof value?.custom === 'string' ? {custom: value.custom.slice(0, 200)} : String(value).slice(0, 60)]));
+// As it may be stored.
+const plain = selected => Object.fromEntries(Object.entries(selected).filter(([key]) => /^\w{1,40}$/.test(key)));
 
 // Where a truck's name can go, for each body.
 const BODIES = path.join(__dirname, '../../../content/Body');

@@ -3,7 +3,7 @@
 const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
-const {Text, Id, Words, Decimal, Count, Flag, Upload, Maybe, List, Anything} = require('./forms');
+const {Text, Id, Words, Decimal, Count, Flag, Upload, Maybe, List, Table, Either} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
 const {takeShare} = require('../limits');
@@ -53,11 +53,9 @@ const exampleOf = request => {
 
 const payerOf = request => ({player: request.user.id, address: addressOf(request)});
 
-const number = value => Number.isFinite(value) ? value : 0;
-const strokesOf = list => (Array.isArray(list) ? list : []).slice(0, 500).map(one => ({
-  points: (Array.isArray(one?.points) ? one.points : []).slice(0, 2000).map(p => [number(p?.[0]), number(p?.[1])]),
-  radius: number(one?.radius), type: String(one?.type ?? ''), brush: String(one?.brush ?? ''),
-}));
+// Where a picture is to be changed. What is more than the painter needs is cut.
+const POINT = List(2, Decimal), STROKES = List(5000, {points: List(50_000, POINT), radius: Decimal, type: Words(20), brush: Words(20)});
+const strokesOf = strokes => strokes.slice(0, 500).map(one => ({...one, points: one.points.slice(0, 2000).map(([x = 0, y = 0]) => [x, y])}));
 
 async function save(record, {png, ktx2, thumb}, names) {
   const [image, gpu, small] = await Promise.all([files.save('picture.png', png), files.save('picture.ktx2', ktx2), files.save('thumb.jpg', thumb)]);
@@ -124,20 +122,22 @@ async function pictureToEdit(source, address) {
   return pictureOf(standing(edits.find(edit => pictureOf(edit)?.name() === name) ?? source));
 }
 
-define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, liveryFileUrl: Words(2000), actions: List(10, Anything)}, request => once(request, async () => {
+const CHANGE = {type: Words(20), description: Words(2000), promptType: Words(20), editStrokes: STROKES, panelSeeds: List(5000, POINT)};
+
+define('AI_EditLivery', account, perMinute(30), {...PAINT, sourceEventId: Id, liveryFileUrl: Words(2000), actions: List(10, CHANGE)}, request => once(request, async () => {
   const {sourceEventId, liveryFileUrl, truckName, actions: [action], referenceIsUvComposite: laidOut} = request.params;
   const source = standing(await eventOf(sourceEventId)), picture = await pictureToEdit(source, liveryFileUrl);
   if (!action) wrong('There is nothing to change.');
   if (!picture) wrong('This livery has no picture.');
-  const description = String(action.description ?? '').slice(0, 2000), known = key => source.get(key) ?? '';
+  const {type, description, promptType, editStrokes, panelSeeds} = action, known = key => source.get(key) ?? '';
   const event = new Parse.Object('ZOZizizaEvent', {
     userPrompt: isOwner(request, source) ? known('userPrompt') : '', promptType: known('promptType'), prefabName: known('prefabName'), liveryObjectId: known('liveryObjectId'),
     truckName: truckName || known('truckName'), parentEvent: source.id, editPrompt: description, disabledToggles: withoutOf(request),
   });
-  const panels = (Array.isArray(action.panelSeeds) ? action.panelSeeds : []).slice(0, 50).map(seed => ({points: [seed], type: 'panel'}));
+  const panels = panelSeeds.slice(0, 50).map(seed => ({points: [seed], radius: 0, type: 'panel', brush: ''}));
   const job = {
-    kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: String(action.promptType ?? ''), style: event.get('userPrompt'),
-    action: String(action.type ?? ''), strokes: strokesOf([...(Array.isArray(action.editStrokes) ? action.editStrokes : []), ...panels]), seed: source.id.charCodeAt(0) + description.length,
+    kind: 'livery', body: known('prefabName'), from: files.pathOf(picture), prompt: description, type: promptType, style: event.get('userPrompt'),
+    action: type, strokes: strokesOf([...editStrokes, ...panels]), seed: source.id.charCodeAt(0) + description.length,
     laidOut, creativity: creativityOf(request), without: withoutOf(request),
   };
   const {ktx2WaitUrl, estimatedSeconds} = await order(request, event, job, exampleOf(request), LIVERY);
@@ -171,13 +171,13 @@ const side = y => ({uvRect: {x: 0, y, z: 1, w: 0.5}});
 const flagSides = width => ({sizes: {[width]: {alpha: {regionsAtThreshold: {front: side(0.5), back: side(0)}}}}});
 
 const PICTURE = {
-  requestId: Words(100), targetKey: Text(20), userPrompt: Words(2000), maskKey: Words(60), selectedPills: Anything, outputWidth: Count(64, 2048), outputHeight: Count(64, 2048),
-  previousEventId: Words(40), editStrokes: Anything,
+  requestId: Words(100), targetKey: Text(20), userPrompt: Words(2000), maskKey: Words(60), selectedPills: Table(20, Either(Words(60), {custom: Words(200)})), outputWidth: Count(64, 2048), outputHeight: Count(64, 2048),
+  previousEventId: Words(40), editStrokes: STROKES,
   context: Maybe({truckName: Maybe(Words(60)), logoText: Maybe(Words(60)), posterReferenceFile: Maybe(Upload), referenceImageUrl: Maybe(Text(500))}),
 };
 
 define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, async () => {
-  const {targetKey: kind, userPrompt, maskKey, previousEventId, editStrokes, outputWidth: width, outputHeight: height, context = {}, selectedPills = {}} = request.params;
+  const {targetKey: kind, userPrompt, maskKey, previousEventId, editStrokes, outputWidth: width, outputHeight: height, context = {}, selectedPills} = request.params;
   const fail = message => ({success: false, message});
   if (!KINDS.includes(kind)) return fail('This server makes no such pictures.');
   if (pictures.isOffline()) return fail('This server makes no pictures.');

@@ -28,7 +28,12 @@ test('a job takes its turns, for its own player alone', async () => {
   const [anna, ben] = await Promise.all(['Anna', 'Ben'].map(name => backend.join(name)));
   assert.equal((await backend.call('ScriptAI_Start', {op: 'create'})).code, 209);
   const {result: {jobId}} = await backend.call('ScriptAI_Start', {op: 'create', ui: false}, anna);
-  const request = {model: 'small', messages: [{role: 'user', content: 'Hello?'}], max_completion_tokens: 1e9, stream: true};
+  const messages = [
+    {role: 'user', content: 'Hello?'}, {role: 'assistant', content: null, tool_calls: [{id: 'c1', type: 'function', function: {name: 'look', arguments: '{"at":"ramp"}'}}]},
+    {role: 'tool', tool_call_id: 'c1', content: 'It is steep.'},
+  ];
+  const tools = [{type: 'function', function: {name: 'look', description: 'Looks.', parameters: {type: 'object', properties: {at: {type: 'string', description: 'What'}}, required: ['at']}}}];
+  const request = {model: 'small', messages, tools, max_completion_tokens: 1e9, stream: true};
   const turn = (session = anna) => backend.call('ScriptAI_Turn', {jobId, request}, session);
   assert.match((await turn(ben)).error, /\[JOB_EXPIRED\]/);
 
@@ -37,7 +42,7 @@ test('a job takes its turns, for its own player alone', async () => {
   const {ok, response} = await resultOf(turnId, anna);
   assert.ok(ok && response.choices[0].message.content === 'Hello.');
   const {key, ...sent} = model.asked[0];
-  assert.deepEqual(sent, {model: 'large-1', messages: request.messages, max_completion_tokens: 16000});
+  assert.deepEqual(sent, {model: 'large-1', messages, tools, max_completion_tokens: 16000});
   assert.equal(key, 'Bearer secret');
 
   assert.equal((await resultOf((await turn()).result.turnId, anna)).error, 'busy');
