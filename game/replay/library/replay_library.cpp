@@ -48,9 +48,13 @@ static std::vector<StoredReplay> InSight() {
     return rows;
 }
 
+// The newest first. Those from the future come last: the clock has been set back since, and what is driven now would stand below.
 std::vector<StoredReplay> List() {
     std::vector<StoredReplay> rows = InSight();
-    std::ranges::sort(rows, std::greater(), &StoredReplay::createdUtc);
+    const DateTime now = DateTime::Now();
+    std::ranges::sort(rows, std::greater(), [now](const StoredReplay& row) {
+        return std::pair(DateTime::Parse(row.createdUtc).value_or(now) <= now, row.createdUtc);
+    });
     return rows;
 }
 

@@ -180,7 +180,11 @@ TEST_F(ReplaySharingTest, AClockThatWasSetBackDeletesNothing) {
         ASSERT_TRUE(ReplayLibrary::Store(run, {}).Success());
         EXPECT_TRUE(ReplayLibrary::Contains(run->meta.id));
     }
+    const auto latest = SampleRecording(20, "latest");
+    latest->meta.createdUtc = DateTime::Now().Text();
+    ASSERT_TRUE(ReplayLibrary::Store(latest, {}).Success());
     EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit);
+    EXPECT_EQ(ReplayLibrary::List().front().replayId, "latest") << "at the end, nobody would look for it";
 }
 
 }  // namespace
