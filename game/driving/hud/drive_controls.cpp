@@ -130,7 +130,8 @@ void UIButtonDrive::FadePads() {
 // As the keyboard has them, or the controller that the player drives with.
 void UIButtonDrive::NameButtons(bool ofPad) {
     if (std::exchange(padDrives_, ofPad) == ofPad) return;
-    for (const DriveControl button : {DriveControl::Pause, DriveControl::Camera, DriveControl::Respawn})
+    for (const DriveControl button :
+         {DriveControl::Pause, DriveControl::Camera, DriveControl::Respawn, DriveControl::Repair})
         hud_->EnableClass(button, "pad-drives", ofPad);
 }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/core/time.h"
+#include "engine/input/input.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/records/truck_asset.h"
@@ -17,6 +18,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -62,6 +64,10 @@ void LookThrough(TruckRoot& truck, const std::string& camera) {
 // ---- The button
 
 void UIButtonDrive::TickRepairButton() {
+    // The button's release, since a dialog, the pause menu or a world's editor may have taken the press.
+    const bool isAskedFor = Input::Released(Key::PadB) && visibility_ && hud_->IsVisible(DriveControl::Repair);
+    if (isAskedFor && ScreenIsFree() && !GameModeMachine::IsPaused()) OnRepairTapped();
+
     if (Time::Unscaled() < nextRepairGate_) return;
     nextRepairGate_ = Time::Unscaled() + RepairGateInterval;
     RefreshRepairButton();
