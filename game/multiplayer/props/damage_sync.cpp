@@ -1,6 +1,7 @@
 #include "game/multiplayer/props/damage_sync.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 
 #include "engine/core/time.h"
@@ -91,6 +92,7 @@ void NetworkDamageSync::Begin() {
 
 void NetworkDamageSync::End() {
     earlier_.End();
+    told_.clear();
     hasBegun_ = isUntold_ = false;
     for (const Dented& one : std::exchange(meshes_, {}))
         if (one.mesh) one.mesh->spares = nullptr;
@@ -101,6 +103,7 @@ void NetworkDamageSync::End() {
 }
 
 void NetworkDamageSync::Restore(int tick) {
+    told_.clear();
     for (const Dented& one : meshes_)
         if (one.mesh && !one.mesh->hits.empty()) one.mesh->RestoreTarget();
     for (const auto& watch : folds_) {
@@ -134,17 +137,30 @@ FoldWatch* NetworkDamageSync::FoldAt(Vec3 start) const {
 
 // ---- As it happens
 
-void NetworkDamageSync::Dent(Vec3 start, TruckHit hit) {
-    DamageTarget* const mesh = MeshAt(start, hit.childId);
-    if (!mesh || mesh->hits.size() > kMostTold) return;
-    repeating_ = true;
-    mesh->DeformMesh(hit.ToHit());
-    repeating_ = false;
+// Some blows take 10 ms, and a stranger may tell of any number.
+void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
+    constexpr int kMostOfPlayer = 200;
+    if (std::ranges::count(told_, by.player, &Told::by) < kMostOfPlayer) told_.push_back({by.player, start, hit});
+}
+
+void NetworkDamageSync::DentNext() {
+    constexpr std::chrono::milliseconds kMostEffort{4};  // in a frame, and one blow more
+    const auto latest = std::chrono::steady_clock::now() + kMostEffort;
+    while (!told_.empty() && std::chrono::steady_clock::now() < latest) {
+        const Told next = told_.front();
+        told_.pop_front();
+        DamageTarget* const mesh = MeshAt(next.start, next.hit.childId);
+        if (!mesh || mesh->hits.size() > kMostTold) continue;
+        repeating_ = true;
+        mesh->DeformMesh(next.hit.ToHit());
+        repeating_ = false;
+    }
 }
 
 void NetworkDamageSync::OnUpdate() {
     constexpr double kAskAgain = 5;  // seconds: the host may just have gone
     if (!Network()) return;
+    DentNext();
     const NetworkSession& session = Network()->Session();
     for (const auto& watch : folds_) {
         if (!watch || !watch->IsDue()) continue;
@@ -156,10 +172,10 @@ void NetworkDamageSync::OnUpdate() {
     rpcAskForAll_();
 }
 
-// Two who ram it at the same time both say how it looks now: the later one is right for all.
+// Two who ram it at the same time both say how it looks now: the later one is right for all. Each says so once in a tick.
 void NetworkDamageSync::Fold(Sender from, Vec3 start, int tick, Bytes shape) {
     FoldWatch* const watch = FoldAt(start);
-    if (!watch || std::pair(tick, from.player) < std::pair(watch->tick, watch->by) ||
+    if (!watch || std::pair(tick, from.player) <= std::pair(watch->tick, watch->by) ||
         tick > Network()->Session().Tick() + Network()->Session().Ticks(1) || !watch->body->TakeShape(shape))
         return;
     watch->tick = tick, watch->by = from.player;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <vector>
 
 #include "engine/core/event.h"
@@ -40,10 +41,17 @@ private:
         engine::Subscription hits;
     };
 
+    struct Told {
+        engine::PlayerRef by;
+        Vec3 start;
+        TruckHit hit;
+    };
+
     DamageTarget* MeshAt(Vec3 start, int childId) const;
     FoldWatch* FoldAt(Vec3 start) const;
     void Watch(DamageTarget&);
-    void Dent(Vec3 start, TruckHit);
+    void Dent(engine::Sender, Vec3 start, TruckHit);
+    void DentNext();
     void Fold(engine::Sender, Vec3 start, int tick, engine::Bytes shape);
     void TellAll(engine::Sender newcomer);
     void Receive(const ReliableDataSet&);
@@ -55,6 +63,7 @@ private:
 
     std::vector<Dented> meshes_;
     std::vector<engine::Ref<FoldWatch>> folds_;
+    std::deque<Told> told_;  // blows by others that this game has yet to repeat
     engine::Subscription earlier_;
     AnswerLimit answers_;
     bool hasBegun_ = false;

@@ -203,6 +203,9 @@ TEST_F(TogetherTest, WhatStandsInALevelIsDentedForBothAndForWhoComesLater) {
     Play(0.3);
     EXPECT_EQ(car.hits.size(), 2u);
     EXPECT_GT(car.Total(), 0);
+    for (int i = 0; isGuest_ && i < 600; i++) Dent(car);  // a flood, which stopped the others' games
+    Play(2);
+    if (!isGuest_) EXPECT_LT(car.hits.size(), 300u);
     sync.End();
 }
 
