@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/list.h"
+#include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/element_state.h"
 
 // Flexible boxes, as style sheets know them. Differences: columns at first, no automatic least size, and sizes include
@@ -404,9 +405,9 @@ private:
                 float length = Resolve(SizeOf(style, axis), whole);
                 if (!Known(length) && Known(start) && Known(end)) length = std::max(whole - start - end - margins, 0.f);
                 const float most = std::max(whole - OrZero(start) - OrZero(end) - margins, 0.f);
-                Along(question, axis) = Known(length)
-                                            ? Room{Room::Exact, Held(style, axis, length, whole, FrameOf(item, axis))}
-                                            : Room{Room::AtMost, most};
+                if (Known(length))
+                    Along(question, axis) = {Room::Exact, Held(style, axis, length, whole, FrameOf(item, axis))};
+                else if (!MayStickOut(*part, axis, most)) Along(question, axis) = {Room::AtMost, most};
             }
             item.size = Lay(*part, question, false);
             Vec2 at{border.left, border.top};
@@ -420,6 +421,13 @@ private:
             }
             Put(item, at, room, Along(question, Axis::Down).fit != Room::Exact);
         }
+    }
+    // A text that can't be made to fit into a small parent. Cut to that, its letters would lie outside its background.
+    static bool MayStickOut(const Element& element, Axis axis, float room) {
+        const FinalStyle& style = StateOf(element).style;
+        if (!dynamic_cast<const Text*>(&element) || style.TextOverflow != TextOverflow::Clip) return false;
+        const bool wraps = style.WhiteSpace == WhiteSpace::Normal || style.WhiteSpace == WhiteSpace::PreWrap;
+        return axis == Axis::Down || room == 0 || !wraps;
     }
     float InFlow(const Item& item, Axis axis, float whole) const {
         const Edges& padding = state_.box.padding;

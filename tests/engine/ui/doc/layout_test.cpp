@@ -195,6 +195,18 @@ TEST_F(LayoutTest, TextsWrapInTheRoomTheyGet) {
     EXPECT_TRUE(text->Cut());
 }
 
+TEST_F(LayoutTest, ATextPlacedInASmallParentIsAsLargeAsItsLetters) {
+    Element& root = Open(BuildTree("align-items:flex-start\n width:8;height:3"));
+    const auto text = root.Parts()[0]->AddNew<Label>("SIR CRUSH-A-LOT");
+    text->Inline().Position(Position::Absolute).WhiteSpace(WhiteSpace::NoWrap);
+    stage_.Step();
+    EXPECT_NEAR(text->Layout().width, text->Measured().x, 1);
+    EXPECT_NEAR(text->Layout().height, text->Measured().y, 1);
+    text->Inline().MaxWidth(40);
+    stage_.Step();
+    EXPECT_EQ(text->Layout().width, 40);
+}
+
 TEST_F(LayoutTest, IsUnknownBeforeAndTellsItsChanges) {
     const auto element = std::make_shared<Element>();
     EXPECT_TRUE(std::isnan(element->Layout().width));
