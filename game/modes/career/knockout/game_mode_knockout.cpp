@@ -128,24 +128,28 @@ Task<> GameModeKnockout::Play() {
     LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
 
+// What a player would lose is asked first: rounds that they have won, and in a championship each race.
 void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
-    if (action == PauseMenuAction::EndRun) knockout_->heat->GiveUp();
-    if (action != PauseMenuAction::MainMenu && action != PauseMenuAction::Restart) return;
+    if (action == PauseMenuAction::Resume) return;
+    const bool givesUp = action == PauseMenuAction::EndRun;
     const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
-    if (knockout_->fixture.Round() == first) return LeaveEvent(action);
-    const LanguageKey leave = action == PauseMenuAction::Restart ? LanguageKey("RESTART EVENT", "RESTART EVENT")
-                                                                 : LanguageKey("MAIN MENU", "MAIN MENU");
+    if (knockout_->fixture.Round() == first && !(givesUp && entry_.championshipResults)) return Obey(action);
+    const LanguageKey leave = givesUp                              ? LanguageKey("END RUN", "END RUN")
+                              : action == PauseMenuAction::Restart ? LanguageKey("RESTART EVENT", "RESTART EVENT")
+                                                                   : LanguageKey("MAIN MENU", "MAIN MENU");
     UIPause::PauseWithoutMenu();
     DialogUtil::ShowLossDialog(
-        {"drag_leave_event", "You lose the rounds that you have won in this event."},
+        givesUp ? LanguageKey("drag_end_run", "Give up this race? It counts as lost.")
+                : LanguageKey("drag_leave_event", "You lose the rounds that you have won in this event."),
         [self = weak_from_this(), action] {
             UIPause::SetPaused(false);
-            if (const auto mode = std::static_pointer_cast<GameModeKnockout>(self.lock())) mode->LeaveEvent(action);
+            if (const auto mode = std::static_pointer_cast<GameModeKnockout>(self.lock())) mode->Obey(action);
         },
         leave, {"RESUME RUN", "RESUME RUN"}, [] { UIPause::SetPaused(false); });
 }
 
-void GameModeKnockout::LeaveEvent(PauseMenuAction action) {
+void GameModeKnockout::Obey(PauseMenuAction action) {
+    if (action == PauseMenuAction::EndRun) return knockout_->heat->GiveUp();
     GameModeMachine& machine = *GameModeMachine::Instance();
     if (action == PauseMenuAction::MainMenu) return machine.SetMode(std::make_shared<GameModeMainMenu>(profileTruck_.oid));
     if (sideBySide_) machine.SetMode(std::make_shared<GameModeSideBySide>(entry_.level, true));

@@ -41,7 +41,7 @@ private:
     Fixture DrawEntrants();
     engine::Task<> Play();
     void InputPauseDelegate(PauseMenuAction);
-    void LeaveEvent(PauseMenuAction);
+    void Obey(PauseMenuAction);
 
     engine::Task<> ResetLevel() override;
     Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;
