@@ -1,5 +1,7 @@
 #include <fmt/format.h>
 #include <algorithm>
+#include <set>
+#include <string>
 #include <vector>
 
 #include <memory>
@@ -38,6 +40,7 @@ constexpr double kReleaseDelay = 0.6;  // seconds: who pages through the trucks 
 
 std::vector<Ref<TruckRoot>> registry;
 std::vector<std::pair<Ref<TruckRoot>, std::shared_ptr<TruckAsset>>> ownRecords;  // of trucks outside the catalogue
+std::set<std::string> templates;  // that have been loaded since they were last released
 
 struct Sliding {
     const char* name;
@@ -56,9 +59,11 @@ PhysicsMaterial& Shared(Ref<PhysicsMaterial>& known, const Sliding& sliding) {
 }
 
 const SceneObject& LoadPrefab(const char* folder, const char* what, const std::string& name, std::string_view key, int oid) {
-    const auto* const original = Assets::Load<SceneObject>(fmt::format("{}/{}", folder, name));
+    const std::string path = fmt::format("{}/{}", folder, name);
+    const auto* const original = Assets::Load<SceneObject>(path);
     if (!original)
         throw Error(fmt::format("{0} prefab not found: '{1}/{2}' for truck '{3}' (OID {4})", what, folder, name, key, oid));
+    templates.insert(path);
     return *original;
 }
 
@@ -101,9 +106,17 @@ void Customise(const TruckRoot& truck, int oid) {
     }
 }
 
+std::size_t ForgetUnusedTemplates() {
+    std::set<std::string> used;
+    for (const Ref<TruckRoot>& truck : registry)
+        if (truck && truck->truckInfo)
+            used.insert({"Chassis/" + truck->truckInfo->chassis, "Body/" + truck->truckInfo->body});
+    return std::erase_if(templates, [&](const std::string& path) { return !used.contains(path); });
+}
+
 Task<> ReleaseSoon() {
     co_await RealSeconds(kReleaseDelay);
-    Snagwire::MemoryMark("truck: unload unused prefabs");
+    Snagwire::MemoryMark(fmt::format("truck: unload {} unused prefab(s)", ForgetUnusedTemplates()));
     LiveryTextureCache::TrimUnreferenced();
     co_await AssetsAPI::UnloadUnusedAssets();
     Snagwire::MemoryMark("truck: unload complete");
