@@ -113,10 +113,13 @@ void LevelDetailsDisplay::ShowLevel() {
 
 // ---- The community's modes and mods in it
 
+// Each name once: a level can hold the same mode twice, its maker's own and what came of it in the community.
 static std::string Credited(const PublishedLevel& level, const std::vector<std::string>& names, bool mods) {
     const auto credits = level.ScriptCredits();
     std::string all;
-    for (const std::string& name : names) {
+    for (auto at = names.begin(); at != names.end(); ++at) {
+        if (std::find(names.begin(), at, *at) != at) continue;
+        const std::string& name = *at;
         const auto credit = std::ranges::find_if(credits, [&](const PublishedLevel::ScriptCredit& each) {
             return each.IsMod() == mods && each.name == name && !each.ownerName.empty();
         });
