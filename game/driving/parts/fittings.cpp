@@ -1,5 +1,6 @@
 #include "game/driving/parts/fittings.h"
 
+#include <algorithm>
 #include <string>
 
 #include "engine/core/time.h"
@@ -11,7 +12,12 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/damage/damage_controller.h"
+#include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/truck_failure_utility.h"
 #include "game/driving/parts/truck_parts.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
 
@@ -69,9 +75,42 @@ void AntennaSpring::OnStart() {
     if (!springObj) return;
     springRB_ = springObj->Get<Body>();
     springObj->SetParent(nullptr, Keep::World);
+    FindFooting();
+}
+
+void AntennaSpring::FindFooting() {
+    place_ = GetTransform().LocalPosition();
+    const auto* const truck = Get<TruckRoot>(Where::Above);
+    if (!truck || !truck->damageController) return;
+    const auto isDented = [](const DamageTarget* part) { return part->Total() > 0; };
+    if (truck->isUIPreview && std::ranges::none_of(truck->GetAll<DamageTarget>(Where::Below), isDented)) return;
+    constexpr int kCorners = 4;
+    const auto found = truck->damageController->TryRegisterAnchor(GetTransform().Position(), kCorners, kInfinity);
+    if (found) metal_ = found->target, foot_ = found->anchor;
+}
+
+void AntennaSpring::FollowFooting() {
+    const std::optional<AnchorPose> pose = metal_ ? metal_->TryGetAnchor(foot_) : std::nullopt;
+    if (!pose || !geoParent) return;
+    SceneObject& rod = geoParent->GetObject();
+    const bool stands = pose->aliveFraction > 0;
+    if (!stands && rod.ActiveSelf()) FallOver();
+    rod.SetActive(stands);
+    const Vec3 drift = metal_->GetTransform().VectorToWorld(pose->localDrift);
+    GetTransform().SetLocalPosition(place_ + GetTransform().Parent()->VectorToLocal(drift));
+}
+
+// The rod itself stays, for a repair.
+void AntennaSpring::FallOver() const {
+    constexpr float kMass = 0.5f;
+    SceneObject& copy = TruckFailureUtility::CopyInPlace(*geoParent, " fallen");
+    Body& fallen = BreakawayPart::FallOff(copy.GetTransform(), {}, kMass, 0);
+    if (const Body* truck = Get<Body>(Where::Above)) fallen.SetVelocity(truck->VelocityAt(copy.GetTransform().Position()));
+    fallen.SetSpin(GetTransform().Forward() * 3);  // or it could stand upright on what is left
 }
 
 void AntennaSpring::OnPhysics() {
+    FollowFooting();
     if (!springRB_ || !springTarget) return;
     if (springRB_->Kinematic()) springObj->SetPosition(springTarget->Position());
     springObj->SetRotation(GetTransform().Rotation());

@@ -4,6 +4,7 @@
 
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
+#include "game/driving/damage/body_anchors.h"
 
 namespace engine {
 class Body;
@@ -15,6 +16,8 @@ class Texture;
 
 // What only some trucks carry. None of it acts on how they drive.
 namespace game {
+
+class DamageTarget;
 
 // On a chassis: keeps its tracks around the wheels, and runs their picture along as it drives.
 class TankTracks final : public engine::Behaviour {
@@ -36,7 +39,8 @@ private:
     engine::Ref<engine::Material> material_;
 };
 
-// An antenna that whips: its tip is a free body on a spring, and the rod looks at it.
+// An antenna that whips: its tip is a free body on a spring, and the rod looks at it. It sinks in with the metal that it
+// stands on, falls with it, and is back after a repair.
 class AntennaSpring final : public engine::Behaviour {
 public:
     engine::Ref<engine::Transform> springTarget, springObj, geoParent;  // where the tip rests; the tip; the rod
@@ -49,7 +53,14 @@ public:
     static void Describe(engine::Type<AntennaSpring>&);
 
 private:
+    void FindFooting();
+    void FollowFooting();
+    void FallOver() const;
+
     engine::Ref<engine::Body> springRB_;
+    engine::Ref<DamageTarget> metal_;  // none: nothing can dent below it
+    BodyAnchor foot_;
+    engine::Vec3 place_;  // while all is whole
 };
 
 // A painted shadow that is thrown on the ground below the truck.

@@ -9,6 +9,7 @@
 #include "game/driving/damage/damage_target.h"
 #include "game/driving/damage/mesh_state.h"
 #include "game/driving/damage/scrapes/scrape_stamp.h"
+#include "game/driving/parts/fittings.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/framework/platform/native_platform_none.h"
@@ -242,6 +243,28 @@ TEST_F(DamageTest, WhatGivesWayAsAWholeComesBackExactly) {
     const Vec3 point = place.PointToWorld({0, 1, 2});
     shell_.OnWheelContact({point, Vec3::Up(), point + Vec3::Up(), {}, 0, 6, nullptr});
     dipsAndReturns();
+}
+
+TEST_F(DamageTest, AnAntennaSinksInWithItsRoofAndFallsWithIt) {
+    const Vec3 top = *std::ranges::max_element(Shown(shell_), {}, &Vec3::y);
+    auto& antenna = Instantiate(*Assets::Load<AntennaSpring>("Body/Gadgets/antenna"), &shell_.GetTransform());
+    antenna.GetTransform().SetLocalPosition(top);
+    Run(0.1);
+    const auto height = [&] { return antenna.GetTransform().LocalPosition().y; };
+    EXPECT_NEAR(height(), top.y, 0.001f);
+    const float stood = height();
+    shell_.DeformMesh(Blow(top, {0, -1, 0}, 0.4f));
+    Run(0.1);
+    EXPECT_LT(height(), stood - 0.03f);
+    EXPECT_TRUE(antenna.geoParent->GetObject().ActiveSelf());
+
+    for (int i = 0; i < 20; i++) shell_.DeformMesh(Blow(top, {0, -1, 0}));
+    Run(0.1);
+    EXPECT_FALSE(antenna.geoParent->GetObject().ActiveSelf()) << "the roof has a hole there";
+    shell_.RestoreTarget();
+    Run(0.1);
+    EXPECT_TRUE(antenna.geoParent->GetObject().ActiveSelf());
+    EXPECT_NEAR(height(), stood, 0.001f);
 }
 
 TEST_F(DamageTest, APartFallsAwayAfterItsLastHit) {
