@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "game/replay/viewer/timeline/painting.h"
 
 using namespace engine;
@@ -13,7 +15,8 @@ static constexpr float RulerSteps[] = {1 / 3.f, 0.5f, 1, 2, 5, 10, 15, 30, 60, 1
 static constexpr int RulerFps = 30;
 
 TimelineView::TimelineView(Desk& desk, Lanes& lanes)
-    : lanes_(lanes),
+    : desk_(desk),
+      lanes_(lanes),
       tracks_(desk.Get("tracks")),
       content_(desk.Get("lanes")),
       ruler_(desk.Get("ruler-content")),
@@ -36,6 +39,7 @@ void TimelineView::Update() {
     if (pps != shownPps_ || Desk::Duration() != shownDuration_) ApplyZoom();
     if (!frozen) viewTime_ = Desk::Playhead();
     FitLanes();
+    ShowChosen();
     laneScroll = std::clamp(laneScroll, 0.f, HiddenHeight());
 
     const float x = width / 2 - viewTime_ * pps;
@@ -67,6 +71,20 @@ void TimelineView::FitLanes() {
         if (const Rect band = lane.band.Layout(); lane.band.Resolved().Display() != doc::Display::None)
             bottom = std::max(bottom, band.y + band.height);
     if (std::exchange(shownHeight_, bottom) != bottom) content_.Inline().Height(bottom);
+}
+
+// A song that has just been added is in a lane below the edge, on most screens. Its lane has its place a frame later.
+void TimelineView::ShowChosen() {
+    if (std::exchange(chosen_, desk_.selected) != desk_.selected) {
+        isNewlyChosen_ = bool(chosen_);
+        return;
+    }
+    if (!std::exchange(isNewlyChosen_, false)) return;
+    for (const Lanes::Lane& lane : lanes_.All()) {
+        if (!std::ranges::count(lane.clips, chosen_, &Lanes::LaneClip::item)) continue;
+        const Rect band = lane.band.Layout();
+        laneScroll = std::clamp(laneScroll, std::min(band.y, band.y + band.height - tracks_.Layout().height), band.y);
+    }
 }
 
 // ---- The ruler

@@ -36,15 +36,19 @@ public:
 private:
     void ApplyZoom();
     void FitLanes();
+    void ShowChosen();
     void UpdateRuler(float width);
     void PaintRuler(engine::ui::Painter&) const;
     void PaintTracks(engine::ui::Painter&) const;
 
+    const Desk& desk_;
     Lanes& lanes_;
     doc::Element &tracks_, &content_, &ruler_, &gutter_, &overlay_;
     ElementPool rulerLabels_;
     float viewTime_ = 0, shownPps_ = -1, shownDuration_ = -1, shownHeight_ = -1;
     std::pair<int, int> shownLabels_;
+    EditItem chosen_;
+    bool isNewlyChosen_ = false;
 };
 
 }  // namespace game::ReplayEditing
