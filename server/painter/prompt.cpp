@@ -74,6 +74,24 @@ std::string TakeQuoted(std::string& text) {
     return {};
 }
 
+// Most people use no quotes: "a dragon with the words MIND THE GAP on red". Capitals end where small letters begin, and what
+// has both goes on up to a comma.
+std::string TakeSaid(std::string& text) {
+    for (const std::string_view sign : {"with the words ", "with the word ", "with the text ", "that says ", "which says ",
+                                        "that reads ", "which reads ", "saying "}) {
+        const std::size_t begin = text.find(sign);
+        if (begin == text.npos) continue;
+        std::string said = text.substr(begin + sign.size());
+        said.resize(std::min(said.find_first_of(",.;"), said.size()));
+        const std::size_t small = said.find_first_of("abcdefghijklmnopqrstuvwxyz");
+        const bool beginsLarge = small != said.npos && small > 2;  // "I am" doesn't
+        if (const std::size_t space = said.rfind(' ', small); beginsLarge && space != said.npos) said.resize(space);
+        text.erase(begin, sign.size() + said.size());
+        return said;
+    }
+    return {};
+}
+
 // Goes through a prompt from word to word. Colours belong to the thing that they stand before ("a copper bonnet"), or behind
 // which they stand alone ("the bonnet in copper").
 class Reader {
@@ -357,6 +375,7 @@ Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     std::string text(prompt);
     for (const char c : text) wish.seed = wish.seed * 31 + static_cast<unsigned char>(c);
     wish.lettering = TakeQuoted(text);
+    if (wish.lettering.empty()) wish.lettering = TakeSaid(text);
     if (type == "text" && wish.lettering.empty()) wish.lettering = std::exchange(text, {});
     std::vector<std::string> words = Joined(InEnglish(WordsOf(text)));
     Reader(wish, words).Read();

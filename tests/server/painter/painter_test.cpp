@@ -47,6 +47,8 @@ TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
              {"dark green toad skin with yellow warts and orange flames on the bonnet", "design", 1, "flames", "frog", "",
               ""},
              {"\"MAD COW\" in red", "design", 1, "", "", "MAD COW", ""},
+             {"a green dragon with the words MIND THE GAP 2 on red", "design", 1, "", "dragon", "MIND THE GAP 2", ""},
+             {"a black truck that says mind the gap, with a white skull", "design", 1, "", "skull", "mind the gap", ""},
              {"EAT MY DUST", "text", 0, "", "", "EAT MY DUST", ""},
              {"شاحنة حمراء مع لهب أسود وجمجمة بيضاء، رقم ٧", "design", 1, "flames", "skull", "", "7"},
              {"noir avec un crâne blanc", "design", 1, "", "skull", "", ""},
