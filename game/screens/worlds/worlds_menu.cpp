@@ -117,7 +117,7 @@ void FreeroamWorldsMenu::Enter(const BuildWorldInfo& world) {
 void FreeroamWorldsMenu::EnterWithAccount(const BuildWorldInfo& world) {
     if (world.closed)
         return DialogUtil::ShowConfirmationDialog(
-            LanguageKey("menu_multiplayer_freeroam_open_again", "You have closed {0}. Open it again?").With(world.name),
+            LanguageKey("menu_multiplayer_freeroam_open_again", "{0} is closed. Open it again?").With(world.name),
             [id = world.objectId] { BuildSessionCoordinator::JoinWorldAsync(id).Forget(); });
     if (!world.hasPassword) return BuildSessionCoordinator::JoinWorldAsync(world.objectId).Forget();
     DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_enter_password", "Enter world password"},
