@@ -229,9 +229,15 @@ void ReplayViewer::AimOrNot() {
     const bool edits = parts_ && parts_->desk.Editing() && !parts_->film->Filming();
     if (!edits) pointer_.reset();
     else if (Input::Pressed(Key::PadY)) {
-        if (pointer_) pointer_.reset();
+        if (pointer_) StopAiming();
         else pointer_.emplace(FindElement("stick-cursor"), FindElement("timeline"), Hands::Sticks::Pad);
     }
+}
+
+// Whatever was taken with the cross-hair took the focus from the buttons. Without one, the next step would mark the way out.
+void ReplayViewer::StopAiming() {
+    pointer_.reset();
+    FindElement("play-btn")->Focus();
 }
 
 void ReplayViewer::OnUpdate() {
@@ -265,7 +271,7 @@ bool ReplayViewer::OnBackRequested() {
     else if (parts_->faces.CloseCameras()) return true;
     else if (parts_->desk.selected) parts_->toolbar.Deselect();
     else if (parts_->sheet.IsOpen()) parts_->sheet.CloseSheet();
-    else if (pointer_) pointer_.reset();
+    else if (pointer_) StopAiming();
     else if (parts_->desk.Editing()) parts_->faces.ToggleEditing();
     else if (!parts_->faces.ShowControls()) StopWatching();  // a controller has no other way to them
     return true;

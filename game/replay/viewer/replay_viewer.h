@@ -41,6 +41,7 @@ private:
     void RefreshOffer() const;
 
     void AimOrNot();
+    void StopAiming();
 
     std::unique_ptr<Parts> parts_;
     std::optional<StickPointer> pointer_;  // takes clips and moments of the film, for a controller
