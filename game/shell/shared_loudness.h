@@ -6,13 +6,17 @@
 
 namespace game {
 
-// Where many trucks are heard, something crashes all the time and the crowd never rests. Each hit and each gasp is quieter
-// there, or eight trucks would be louder than one.
+// Where many trucks are heard, something crashes all the time, the crowd never rests, and engines add up. Each is quieter there,
+// or eight trucks would be louder than one.
 struct SharedLoudness {
-    static inline float share = 1;  // of their volume, that hits and the crowd keep
+    static inline float share = 1;    // of their volume, that hits and the crowd keep
+    static inline float engines = 1;  // and engines: they give way less, since one drives by one's own
 
-    // Each doubling takes 1.5 dB.
-    static void Among(std::size_t trucks) { share = std::pow(float(std::max<std::size_t>(trucks, 1)), -0.25f); }
+    // Two leave room for all, as in a drag race. From there on each doubling takes 2.3 dB, of engines 0.8 dB.
+    static void Among(std::size_t trucks) {
+        const float pairs = float(std::max<std::size_t>(trucks, 2)) / 2;
+        share = std::pow(pairs, -0.375f), engines = std::pow(pairs, -0.133f);
+    }
 };
 
 }  // namespace game

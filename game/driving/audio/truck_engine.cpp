@@ -230,7 +230,8 @@ void TruckEngine::OnUpdate() {
         FollowPitch(seconds);
         Breathe(seconds);
         room_ = MoveTowards(room_, Room(), 2 * seconds);
-        for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) voice.source->volume *= room_;
+        for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_})
+            voice.source->volume *= room_ * SharedLoudness::engines;
     } else {
         SmokeSilently(seconds);
     }

@@ -84,7 +84,7 @@ void Crowd::Murmur() {
     if (!murmur_) return;
     stirred_ = MoveTowards(stirred_, 0, Time::Delta() / 6);
     murmurs_ = MoveTowards(murmurs_, stirred_, 2.5f * Time::Delta());
-    murmur_->volume = SharedLoudness::share * calm_ * (1 + 0.8f * murmurs_);
+    murmur_->volume = SharedLoudness::share * calm_ * (1 + 1.4f * murmurs_);
     murmur_->pitch = 1 + 0.06f * murmurs_;
 }
 

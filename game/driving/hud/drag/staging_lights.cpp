@@ -10,6 +10,7 @@
 #include "engine/ui/sprite/label.h"
 #include "engine/ui/sprite/placement.h"
 #include "engine/ui/tween.h"
+#include "game/driving/hud/crowd.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/framework/core/delayed.h"
 
@@ -33,6 +34,7 @@ constexpr Step kSlowSteps[] = {
     {Lights::Staged, 1.5, Lights::Ready}, {Lights::Ready, 1, Lights::Set}, {Lights::Set, 1, Lights::Go}};
 
 constexpr float kReactionSeconds = 1.5f, kBlink = 0.1f;
+constexpr float kRoar = 0.85f;  // of the crowd, when they are off
 
 }  // namespace
 
@@ -64,6 +66,7 @@ void StagingLights::Stage(Side side, Lights step) {
     if (std::exchange(stage_[std::size_t(side)], step) == step) return;
     lastStageEntered_ = Time::Now();
     Shine(side, step, true);
+    if (step == Lights::Go) Crowd::Stir(kRoar);
     for (const OnLightChanged& handler : std::vector(onLightChanged_))  // a copy, because they may take themselves away
         if (handler) handler(side, step);
 }

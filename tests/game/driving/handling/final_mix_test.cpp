@@ -118,7 +118,7 @@ TEST_F(FinalMix, EightTrucksAreNoLouderThanOne) {
     for (const auto& other : others) other->keys.throttle = 1;
     const float together = drive("eight");
     fmt::print("[ figure   ] alone: {:.1f} LUFS, with seven others: {:.1f}\n", alone, together);
-    EXPECT_LT(together, alone + 2);
+    EXPECT_LT(together, alone + 0.5f);
 }
 
 TEST_F(FinalMix, AmongManyTrucksEachCrashIsQuieter) {
