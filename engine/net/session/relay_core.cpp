@@ -24,10 +24,10 @@ constexpr double kFloodSeconds = 10;
 constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes in that time
 constexpr int kMostBrokenPackets = 3;
 constexpr std::size_t kMostThrownOut = 1000;
-constexpr int kMostWrongCodes = 20;  // a minute
 constexpr int kMostAtOnce = 8;     // packets whose calls are passed on before the next step. Each means a look at all state
 constexpr int kMostOfAccount = 2;  // seats in a room: somebody may play from two machines
-constexpr int kMostKeys = 64;      // of those from one address who may come back into a room
+constexpr int kWrongCodesOfPlayer = 3;  // a minute, for each who may share an address
+constexpr int kKeysOfPlayer = 8;        // by which those from one address may come back into a room, likewise
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes
 
 struct Wish {
@@ -186,7 +186,7 @@ struct RelayCore::Impl {
         if (SearchesByCode(wish)) {  // these are short, so nobody may try many
             int& wrong = wrongCodes[guest.address];
             if (found == sessions.end() || !NamesCode(wish, found->second.room.info)) wrong++;
-            if (wrong > kMostWrongCodes) return Dismiss(peer, EndReason::NotFound);
+            if (wrong > kWrongCodesOfPlayer * settings.playersPerAddress) return Dismiss(peer, EndReason::NotFound);
         }
         if (found == sessions.end()) {
             if (wish.mayCreate)
@@ -292,9 +292,9 @@ struct RelayCore::Impl {
         return other == players.end() ? seat.join : other->person;
     }
 
-    static void GivePass(Hosted& session, const Guest& guest) {
+    void GivePass(Hosted& session, const Guest& guest) const {
         const auto isNeighbours = [&](const auto& pass) { return pass.second.address == guest.address; };
-        if (std::ranges::count_if(session.passes, isNeighbours) >= kMostKeys)
+        if (std::ranges::count_if(session.passes, isNeighbours) >= kKeysOfPlayer * settings.playersPerAddress)
             session.passes.erase(std::ranges::find_if(session.passes, isNeighbours));
         session.passes.insert_or_assign(guest.wish.key, Pass{guest.ticket, guest.address});
     }

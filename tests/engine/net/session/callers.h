@@ -33,6 +33,7 @@ public:
         std::set<uint32_t> refused = {};  // objects that the relay took back
         std::optional<EndReason> end = {};
         uint32_t version = 1;
+        int packets = 0, calls = 0;  // that came
     };
 
     RelayCore core;
@@ -48,11 +49,14 @@ public:
     }
 
     void Say(int who, wire::Topic topic, wire::Writer body = {}) {
+        SayAtOnce(who, topic, std::move(body));
+        core.Step(0);
+    }
+    void SayAtOnce(int who, wire::Topic topic, wire::Writer body) {  // before the relay's next step
         Caller& caller = callers.at(who);
         caller.link.Begin(caller.version++, 1);
         caller.link.Say(topic, std::move(body));
         caller.link.Send(true);
-        core.Step(0);
     }
 
     static wire::Writer Hello(const Wish& wish) {
@@ -111,6 +115,7 @@ private:
     void Send(int who, int channel, bool, Span packet) override {
         const auto found = callers.find(who);
         if (found == callers.end() || channel != wire::kStateChannel) return;
+        found->second.packets++;
         wire::Reader in(packet);
         if (!found->second.link.Open(in)) return;
         while (auto message = found->second.link.Next(in)) Hear(found->second, message->topic, message->body);
@@ -137,6 +142,7 @@ private:
             case wire::Topic::Left: caller.others.erase(in.Player()); break;
             case wire::Topic::Master: caller.master = in.Player(); break;
             case wire::Topic::Newcomer: caller.knocks.push_back(in.Number()); break;
+            case wire::Topic::Call: caller.calls++; break;
             case wire::Topic::Despawn: caller.refused.insert(in.Id().raw); break;
             case wire::Topic::End: caller.end = EndReason(in.Number()); break;
             case wire::Topic::List:

@@ -68,6 +68,23 @@ TEST(RelayTest, AGuestCannotUseUpTheRoom) {
     EXPECT_TRUE(all.callers.at(host).refused.empty());
 }
 
+// Before each packet to a listener, the relay looks through all state of the room.
+TEST(RelayTest, ManySmallPacketsCostNoMoreThanAFew) {
+    Callers all;
+    const int host = all.Join(), other = all.Join({}, "10.0.0.2");
+    all.Say(host, Topic::Spawn, Object(all.callers.at(host), 1, 0));
+    Callers::Caller& listener = all.callers.at(other);
+    listener.packets = 0;
+    wire::Call call = {};
+    call.id = {all.callers.at(host).join * wire::kIdsPerJoin + 1}, call.to = To::Others;
+    for (int i = 0; i < 200; i++) all.SayAtOnce(host, Topic::Call, call.Write());
+    EXPECT_GT(listener.calls, 0) << "the first ones wait for nothing";
+    EXPECT_LT(listener.packets, 10);
+    all.core.Step(0);
+    EXPECT_EQ(listener.calls, 200);
+    EXPECT_LT(listener.packets, 20);
+}
+
 TEST(RelayTest, OneAddressHasItsShareOfSeats) {
     Callers all({.playersPerAddress = 2});
     const int host = all.Join();
@@ -96,7 +113,7 @@ TEST(RelayTest, APrivateMatchIsNamedToNobodyAndOpenToItsCodeOnly) {
     EXPECT_FALSE(enters({.name = "", .properties = {{"SessionVisibility", "PRIVATE"}}}));
     EXPECT_TRUE(enters({.name = match, .properties = {{"JoinCode", "MUDDY"}}}));
     EXPECT_TRUE(enters({.name = "", .properties = {{"JoinCode", "MUDDY"}}}));
-    for (int i = 0; i < 20; i++) enters({.name = "", .properties = {{"JoinCode", std::to_string(i)}}});
+    for (int i = 0; i < 24; i++) enters({.name = "", .properties = {{"JoinCode", std::to_string(i)}}});
     EXPECT_FALSE(enters({.name = "", .properties = {{"JoinCode", "MUDDY"}}})) << "after so many guesses";
 }
 
