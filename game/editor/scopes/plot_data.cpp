@@ -10,6 +10,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/editor/entities/runtime_entity.h"
 #include "game/editor/inspector/attributes.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/scopes/world_record.h"
@@ -27,6 +28,14 @@ static constexpr float kLineWidth = 0.5f, kFillAlpha = 0.15f;
 const std::string& PlotData::PlotId() {
     if (plotId_.empty()) plotId_ = RandomId(12);
     return plotId_;
+}
+
+std::string PlotData::Around(const Component& part) {
+    if (!idAt) return "";
+    const Transform* top = &part.GetTransform();  // which alone is sure to lie within the plot
+    for (const Transform* above = top; above; above = above->Parent())
+        if (above->Get<RuntimeEntityBase>()) top = above;
+    return idAt(top->Position());
 }
 
 PlotArea PlotData::AreaOf(const PropertyMap& saved) {

@@ -19,6 +19,11 @@ public:
     static inline std::function<std::vector<std::string>()> PlayerOptionsProvider;  // while somebody who knows them edits
     static inline std::function<std::string(const std::string& name)> ResolveUserId;
 
+    // The id of the plot in which that is built; "": in none. Whoever has the world open says where they lie: what is built on a
+    // plot may be there before the plot.
+    static std::string Around(const engine::Component&);
+    static inline std::function<std::string(engine::Vec3)> idAt;
+
     float width = 40, height = 20, depth = 40;  // metres
     int maxObjects = 200;
 

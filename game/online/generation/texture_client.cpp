@@ -61,13 +61,9 @@ struct Known {
     Ref<Texture> texture;
     std::weak_ptr<void> hold;
     std::optional<Promise<TextureResponse>> loading;
+    std::string plot;  // of who asked first
 };
 std::map<std::string, Known> known;  // by event
-
-// With those that still load.
-auto Shown() {
-    return std::ranges::count_if(known, [](const auto& one) { return one.second.loading || !one.second.hold.expired(); });
-}
 
 Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
     TextureResponse answer;
@@ -85,21 +81,29 @@ Task<> LoadFor(Promise<TextureResponse> all, std::string id, Event event) {
     all.TrySet(std::move(answer));
 }
 
-Task<TextureResponse> Share(std::string id, Event event) {
+Task<TextureResponse> Share(std::string id, Event event, std::string plot) {
     ScenePictures::keys.insert(CacheKeys::AiTex(id));
     Known& one = known[id];
     if (auto hold = one.hold.lock(); hold.use_count() && one.texture)  // it points to nothing
         co_return ResourceHandle<Texture>(one.texture.Get(), std::move(hold));
     const bool isFirst = !one.loading;
-    if (isFirst && !Budgets::kOrderedTextures.Allows(std::size_t(Shown()) + 1))
-        co_return Error("There is no room for more textures that were ordered in words");
-    if (isFirst) one.loading.emplace();
+    if (isFirst && !HasRoomFor(plot)) co_return Error("There is no room for more textures that were ordered in words");
+    if (isFirst) one.loading.emplace(), one.plot = std::move(plot);
     const Promise<TextureResponse> loaded = *one.loading;
     if (isFirst) LoadFor(loaded, std::move(id), std::move(event)).Forget();
     co_return co_await loaded;
 }
 
 }  // namespace
+
+// With those that still load.
+bool HasRoomFor(const std::string& plot) {
+    constexpr std::size_t kMostOfPlot = Budgets::kOrderedTextures.most / 8;
+    std::size_t all = 1, ofPlot = 1;
+    for (const auto& [id, one] : known)
+        if (one.loading || !one.hold.expired()) all++, ofPlot += one.plot == plot;
+    return Budgets::kOrderedTextures.Allows(all) && (plot.empty() || ofPlot <= kMostOfPlot);
+}
 
 Task<Response<Event>> CreateTexture(TextureOrder order) {
     if (order.prompt.empty()) co_return Error("Prompt is required");
@@ -139,15 +143,15 @@ Task<Response<List<Event>>> GetHistoryByTag(std::string tag, int limit) {
     }
 }
 
-Task<TextureResponse> LoadTexture(std::string id) {
+Task<TextureResponse> LoadTexture(std::string id, std::string plot) {
     if (id.empty()) co_return Error("Event objectId is required");
-    co_return co_await Share(std::move(id), nullptr);
+    co_return co_await Share(std::move(id), nullptr, std::move(plot));
 }
 
-Task<TextureResponse> LoadTexture(Event event) {
+Task<TextureResponse> LoadTexture(Event event, std::string plot) {
     if (!event) throw NullArgument("textureEvent");
     const std::string id = event->Id();
-    co_return co_await Share(id, std::move(event));
+    co_return co_await Share(id, std::move(event), std::move(plot));
 }
 
 }  // namespace game::AITextureClient

@@ -27,7 +27,10 @@ struct TextureOrder {
 Task<Response<Event>> CreateTexture(TextureOrder);  // takes as long as the picture does
 Task<Response<Event>> GetEvent(std::string eventObjectId);
 Task<Response<engine::List<Event>>> GetHistoryByTag(std::string tag, int limit = 50);  // the newest first
-Task<TextureResponse> LoadTexture(std::string eventObjectId);
-Task<TextureResponse> LoadTexture(Event);
+
+// For a surface on that plot of a world: none can use up the room that all others need. "": on none.
+Task<TextureResponse> LoadTexture(std::string eventObjectId, std::string plot = "");
+Task<TextureResponse> LoadTexture(Event, std::string plot = "");
+bool HasRoomFor(const std::string& plot);  // one more
 
 }  // namespace game::AITextureClient

@@ -174,6 +174,19 @@ TEST_F(GenerationTest, ALevelShowsOnlySoManyOrderedTextures) {
     Frame();
 }
 
+TEST_F(GenerationTest, OnePlotOfAWorldCannotUseUpTheTexturesOfAll) {
+    otherwise_ = Says("", 404);
+    std::vector<Task<AITextureClient::TextureResponse>> loading;
+    for (int i = 0; i < 8; i++) loading.push_back(AITextureClient::LoadTexture("greedy" + std::to_string(i), "Eve's"));
+    EXPECT_TRUE(AITextureClient::LoadTexture("greedy 8", "Eve's").Done()) << "refused at once";
+    EXPECT_FALSE(AITextureClient::HasRoomFor("Eve's"));
+    loading.push_back(AITextureClient::LoadTexture("honest", "Ben's"));
+    loading.push_back(AITextureClient::LoadTexture("of all"));
+    EXPECT_FALSE(loading[8].Done() || loading[9].Done());
+    RunUntil([&] { return std::ranges::all_of(loading, [](const auto& one) { return one.Done(); }); });
+    Frame();
+}
+
 class LiveryDataTest : public GenerationTest {
 protected:
     LiveryDataTest() {

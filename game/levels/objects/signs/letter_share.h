@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
+#include <string>
 #include <string_view>
 #include <utility>
 
@@ -10,23 +12,35 @@
 namespace game {
 
 // What one sign takes of a budget that all signs share. A text that comes too late is cut, and so is one that would leave too
-// little to the others: in a world, they may be somebody else's.
+// little to others. In a world, the signs of one plot have a share together: whoever builds there takes nothing from the rest.
 template <const Budget& kAll> class LetterShare {
 public:
     LetterShare() = default;
     LetterShare(const LetterShare&) = delete;
-    ~LetterShare() { all_ -= mine_; }
+    ~LetterShare() { GiveBack(); }
 
-    std::string_view Take(std::string_view text) {
-        all_ -= std::exchange(mine_, 0);
-        text = engine::ui::FirstUnits(text, std::clamp(int(kAll.most) - all_, 0, int(kAll.most) / 10));
+    std::string_view Take(std::string_view text, std::string plot) {  // "": it stands in none
+        GiveBack();
+        constexpr int kOne = int(kAll.most) / 10;
+        const int inPlot = plot.empty() ? 0 : ofPlots_[plot];
+        text = engine::ui::FirstUnits(text, std::clamp(int(kAll.most) - all_, 0, std::max(kOne - inPlot, 0)));
         all_ += mine_ = int(text.size());
+        if (!plot.empty()) ofPlots_[plot] += mine_;
+        plot_ = std::move(plot);
         return text;
     }
 
 private:
+    void GiveBack() {
+        if (const auto plot = ofPlots_.find(plot_); plot != ofPlots_.end() && (plot->second -= mine_) <= 0)
+            ofPlots_.erase(plot);
+        all_ -= std::exchange(mine_, 0);
+    }
+
     int mine_ = 0;  // bytes
+    std::string plot_;
     static inline int all_ = 0;
+    static inline std::map<std::string, int> ofPlots_;
 };
 
 }  // namespace game

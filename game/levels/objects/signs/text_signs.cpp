@@ -5,6 +5,7 @@
 #include "engine/ui/font.h"
 #include "engine/ui/sprite/label.h"
 #include "game/editor/entity_data/material_cache.h"
+#include "game/editor/scopes/plot_data.h"
 #include "game/framework/util/profanity_filter.h"
 #include "game/levels/objects/data_component.h"
 #include "game/levels/objects/signs/solid_letters.h"
@@ -15,7 +16,7 @@ namespace game {
 
 void Text2DData::SetText(std::string shown) {
     text = std::move(shown);
-    if (textMesh) textMesh->Set(share_.Take(text));
+    if (textMesh) textMesh->Set(share_.Take(text, PlotData::Around(*this)));
 }
 
 void Text2DData::FilterProfanity() { SetText(LocalProfanityFilter::CleanProfanities(text)); }
@@ -31,7 +32,7 @@ void Text2DData::ApplyPropertyChanges() {
     look.letters = float(characterSpacing), look.words = float(wordSpacing);
     look.lines = float(lineSpacing), look.paragraphs = float(paragraphSpacing);
     textMesh->SetStyle(look);
-    textMesh->Set(share_.Take(text));
+    textMesh->Set(share_.Take(text, PlotData::Around(*this)));
 }
 
 void Text2DData::CreateControlsUI(SceneObject& parent) {
@@ -79,7 +80,7 @@ void Text3DData::Build(ui::Font* font) {
     constexpr float kSize = 6, kDepth = 1.2f;  // metres: a capital is a little taller than a truck
     if (letters_ && builtText_ == text && builtFont_ == font) return;
     builtText_ = text, builtFont_ = font;
-    const std::string_view shown = share_.Take(ui::FirstUnits(text, kMostSolidLetters));
+    const std::string_view shown = share_.Take(ui::FirstUnits(text, kMostSolidLetters), PlotData::Around(*this));
     Destroy(std::exchange(letters_, &Mesh::Create("Letters", SolidLetters(shown, font, kSize, kDepth))).Get());
     textMesh->SetSharedMesh(letters_.Get());
     if (meshCollider) meshCollider->SetSharedMesh(letters_->Data().points.empty() ? nullptr : letters_.Get());

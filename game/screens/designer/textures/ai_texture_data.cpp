@@ -5,6 +5,7 @@
 #include "engine/render/renderer.h"
 #include "game/editor/entity_data/look_data.h"
 #include "game/editor/inspector/member_util.h"
+#include "game/editor/scopes/plot_data.h"
 #include "game/levels/objects/data_component.h"
 #include "game/online/backend/failures.h"
 #include "game/online/generation/texture_client.h"
@@ -46,7 +47,7 @@ void AITextureData::ApplyPropertyChanges() {
 Task<> AITextureData::LoadSaved() {
     const Ref self = this;
     const int revision = ++textureRevision_;
-    const auto loaded = co_await AITextureClient::LoadTexture(eventObjectId);
+    const auto loaded = co_await AITextureClient::LoadTexture(eventObjectId, PlotData::Around(*this));
     if (!self || revision != textureRevision_) co_return;
     if (loaded.Success()) SetTexture(loaded.Value(), eventObjectId);
     else Log::Error("[AITextureData] Failed to load texture: " + ParseUtil::WhyFailed(loaded), this);
@@ -64,10 +65,10 @@ void AITextureData::OpenGenerator() { Order().Forget(); }
 
 Task<> AITextureData::Order() {
     const Ref self = this;
-    const AITextureResult made =
-        co_await AITextureGeneratorUI::CreateTexture({.tag = tag, .maskId = maskId, .preview = [self](Texture* texture) {
-                                                          if (self) self->Show(texture ? texture : self->CachedTexture());
-                                                      }});
+    const AITextureResult made = co_await AITextureGeneratorUI::CreateTexture(
+        {.tag = tag, .maskId = maskId, .plot = PlotData::Around(*this), .preview = [self](Texture* texture) {
+             if (self) self->Show(texture ? texture : self->CachedTexture());
+         }});
     if (!self || !made.accepted) co_return;
     {
         const Ref<IInspectable> targets[] = {self};

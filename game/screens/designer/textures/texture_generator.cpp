@@ -22,7 +22,8 @@ using Screen = AITextureGeneratorUI;
 Promise<AITextureResult> Screen::CreateTexture(Order order) {
     bool created = false;
     auto& screen = Spawn<Screen>(&created);
-    if (created) screen.tag_ = std::move(order.tag), screen.maskId_ = std::move(order.maskId);
+    if (created)
+        screen.tag_ = std::move(order.tag), screen.maskId_ = std::move(order.maskId), screen.plot_ = std::move(order.plot);
     if (order.preview) screen.previews_.push_back(std::move(order.preview));
     return screen.WaitForResult<AITextureResult>();
 }
@@ -144,11 +145,14 @@ void Screen::Want(Event event) {
 // The last one that was asked for counts.
 Task<> Screen::SelectTexture(Event event) {
     Want(event);
-    const auto loaded = co_await AITextureClient::LoadTexture(event);
+    const auto loaded = co_await AITextureClient::LoadTexture(event, plot_);
     if (IsGone() || wanted_ != event) co_return;
     const auto& texture = loaded.Value();
     if (!texture) {
         Log::Warning("[AITextureGeneratorUI] Failed to load texture: " + ParseUtil::WhyFailed(loaded));
+        if (!AITextureClient::HasRoomFor(plot_))
+            DialogUtil::ShowInfoDialog(
+                {"ai_texture_no_room", "There is no room here for more textures in words. Use one that is here already."});
         co_return Want(selectedEvent_);
     }
     Preview(texture.Resource());

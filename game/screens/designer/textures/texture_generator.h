@@ -24,6 +24,7 @@ class AITextureGeneratorUI final : public StoreDialog {
 public:
     struct Order {
         std::string tag, maskId = {};                        // the kind of surface, and which part of it
+        std::string plot = {};                               // of a world, on which it is
         std::function<void(engine::Texture*)> preview = {};  // shows each that is tried. nullptr: it looks as before
     };
     static engine::Promise<AITextureResult> CreateTexture(Order);
@@ -48,7 +49,7 @@ private:
     bool CanAccept() const;
     void Preview(engine::Texture*) const;
 
-    std::string tag_, maskId_;
+    std::string tag_, maskId_, plot_;
     std::vector<std::function<void(engine::Texture*)>> previews_;
     std::vector<std::unique_ptr<TextureHistoryItem>> historyItems_;
     ResourceHandle<engine::Texture> selectedTexture_;

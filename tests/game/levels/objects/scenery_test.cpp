@@ -4,6 +4,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/mesh.h"
 #include "engine/ui/sprite/label.h"
+#include "game/editor/scopes/plot_data.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/events/tagged_events.h"
@@ -213,6 +214,24 @@ TEST_F(PropsTest, ALongTextOnASignIsCutAndLeavesRoomForOthers) {
     EXPECT_EQ(sign.textMesh->Text().size(), 10'000u);
     EXPECT_EQ(other.textMesh->Text(), "Exit");
     EXPECT_EQ(sign.text.size(), 5'000'000u) << "what is saved stays";
+}
+
+TEST_F(PropsTest, TheSignsOfOnePlotLeaveRoomForThoseOfOthers) {
+    PlotData::idAt = [](Vec3 place) -> std::string { return place.x < 0 ? "Eve's" : place.x > 0 ? "Ben's" : ""; };
+    std::vector<Text2DData*> greedy;
+    for (int i = 0; i < 10; i++) greedy.push_back(&Put<Text2DData>("Signs/text", {-9, 0, 0}));
+    for (Text2DData* sign : greedy) sign->SetText(std::string(10'000, 'a'));
+    EXPECT_EQ(greedy[0]->textMesh->Text().size(), 10'000u);
+    EXPECT_EQ(greedy[1]->textMesh->Text(), "");
+    for (const float east : {0.f, 9.f}) {
+        auto& other = Put<Text2DData>("Signs/text", {east, 0, 0});
+        other.SetText("Exit");
+        EXPECT_EQ(other.textMesh->Text(), "Exit");
+    }
+    greedy[0]->SetText("");
+    greedy[1]->SetText("Way in");
+    EXPECT_EQ(greedy[1]->textMesh->Text(), "Way in");
+    PlotData::idAt = nullptr;
 }
 
 TEST_F(PropsTest, ASeedMakesATree) {
