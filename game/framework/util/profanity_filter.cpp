@@ -1,6 +1,7 @@
 #include "game/framework/util/profanity_filter.h"
 
 #include <nlohmann/json.hpp>
+#include <numeric>
 #include <set>
 #include <sstream>
 
@@ -36,19 +37,31 @@ std::string Normalised(std::string_view word) {
     return plain;
 }
 
-}  // namespace
-
-std::string LocalProfanityFilter::CleanProfanities(std::string_view text) {
+// `choose` picks one of so many for a word.
+std::string Clean(std::string_view text, auto&& choose) {
     static const ProfanityData lists = Load();
-    const auto harmless = [](const std::vector<std::string>& words) {
-        return words.empty() ? "love" : words[std::size_t(Random::Shared().Range(0, int(words.size())))];
+    const auto harmless = [&](std::string_view word) {
+        const std::vector<std::string>& words = lists.replacementWords;
+        return words.empty() ? "love" : words[std::size_t(choose(word, int(words.size())))];
     };
     std::string clean;
     std::istringstream words{std::string(text)};
     for (std::string word; words >> word;)
-        clean += (clean.empty() ? "" : " ") +
-                 (lists.badWords.contains(Normalised(word)) ? harmless(lists.replacementWords) : word);
+        clean += (clean.empty() ? "" : " ") + (lists.badWords.contains(Normalised(word)) ? harmless(word) : word);
     return clean;
+}
+
+}  // namespace
+
+std::string LocalProfanityFilter::CleanProfanities(std::string_view text) {
+    return Clean(text, [](std::string_view, int count) { return Random::Shared().Range(0, count); });
+}
+
+std::string LocalProfanityFilter::CleanName(std::string_view name) {
+    return Clean(name, [](std::string_view word, int count) {
+        return std::accumulate(word.begin(), word.end(), 0, [](int sum, unsigned char letter) { return sum + letter; }) %
+               count;
+    });
 }
 
 }  // namespace game

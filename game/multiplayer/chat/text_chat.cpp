@@ -50,6 +50,7 @@ void MultiplayerTextChat::Take(Sender sender, std::string text) {
     if (quiet - now > kALine * kAtOnce) return;
     quiet = std::max(quiet, now) + kALine;
     std::erase_if(text, [](unsigned char letter) { return letter < ' '; });
+    text = LocalProfanityFilter::CleanProfanities(text);  // the sender's game may have been changed
     Add(NetworkEntity::DisplayNameOr(NetworkPlayer::GetPlayer(sender.player), "Player"), std::string(Cut(text, kLongest)));
 }
 

@@ -12,6 +12,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/engine_id.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
@@ -23,7 +24,8 @@ using namespace game;
 
 namespace game {
 
-static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;  // the object that stands for each
+static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;                 // the object that stands for each
+static std::map<PlayerRef, std::pair<NetText<32>, NetText<32>>> m_names;  // as told, and without what offends
 
 NetworkPlayer* NetworkPlayer::GetPlayer(NetworkId id) { return dynamic_cast<NetworkPlayer*>(GetEntity(id)); }
 
@@ -33,7 +35,7 @@ NetworkPlayer* NetworkPlayer::GetPlayer(engine::PlayerRef player) {
 }
 
 void NetworkPlayer::ResetState() {
-    m_players.clear();
+    m_players.clear(), m_names.clear();
     local = nullptr;
 }
 
@@ -45,9 +47,14 @@ static NetText<32> NameOfGuest(const std::string& name) {
 }
 
 NetText<32> NetworkPlayer::KnownName() const {
-    const PlayerIdentity* const known = Network() ? Network()->Session().Identity(InputAuth()) : nullptr;
-    if (!known) return username;
-    return known->account.empty() ? NameOfGuest(username.Get().Text()) : NetText<32>(known->name);
+    const PlayerRef player = Network() ? InputAuth() : PlayerRef();
+    const PlayerIdentity* const known = Network() ? Network()->Session().Identity(player) : nullptr;
+    const NetText<32> name = !known                   ? username.Get()
+                             : known->account.empty() ? NameOfGuest(username.Get().Text())
+                                                      : NetText<32>(known->name);
+    auto& [told, shown] = m_names[player];
+    if (name != told) told = name, shown = LocalProfanityFilter::CleanName(name.Text());
+    return shown;
 }
 
 std::string NetworkPlayer::Account() const {

@@ -4,6 +4,7 @@
 
 #include "engine/net/base64.h"
 #include "engine/net/session/session.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/cloud_functions.h"
 
@@ -22,10 +23,10 @@ static const std::string& Version() { return NetworkSession::gameVersion; }
 
 static void Read(const Data& from, BuildWorldInfo& to) {
     to.objectId = from["objectId"].Text();
-    to.name = from["name"].Text();
+    to.name = LocalProfanityFilter::CleanName(from["name"].Text());  // a stranger's, as the next ones
     to.baseLevelId = from["baseLevelId"].Text();
     to.baseLevelName = from["baseLevelName"].Text();
-    to.ownerName = from["ownerName"].Text();
+    to.ownerName = LocalProfanityFilter::CleanName(from["ownerName"].Text());
     to.ownerObjectId = from["ownerObjectId"].Text();
     to.screenshotUrl = from["screenshotUrl"].Text();
     to.lockedNetworkVersion = from["lockedNetworkVersion"].Text();

@@ -9,6 +9,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/levels/files/local_levels.h"
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/online/levels/published_level.h"
@@ -123,7 +124,7 @@ void BrowseLevels(doc::Element& root, const std::string& before) {
 
 std::string MatchChoices::LevelTitle(const std::string& levelId, const std::string& levelName) {
     const LevelAsset* const asset = levelId == kArena ? Database::Level(std::atoi(levelName.c_str())) : nullptr;
-    return asset ? asset->levelName : levelName;
+    return asset ? asset->levelName : LocalProfanityFilter::CleanName(levelName);
 }
 
 std::string MatchChoices::GamemodeTitle(std::string_view key) { return Translated(FusionGamemodes::Get(key).name); }

@@ -12,6 +12,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/uxml_dialog.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/finding/matchmaking_coordinator.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
@@ -108,7 +109,8 @@ void MultiplayerRoomScreen::ShowSettings(bool show) {
 
 void MultiplayerRoomScreen::ShowPlayers() {
     const Room& room = *Room::current;
-    const std::string name = Room::SessionText("SessionName"), code = Room::SessionText("JoinCode");
+    const std::string name = LocalProfanityFilter::CleanName(Room::SessionText("SessionName")),
+                      code = Room::SessionText("JoinCode");
     WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
     WriteText(*Root(), "joinCode",
               code.empty()

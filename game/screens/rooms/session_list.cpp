@@ -9,6 +9,7 @@
 #include "engine/ui/doc/controls.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/online/backend/connection.h"
@@ -54,6 +55,7 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     const auto regions = RegionPingService::SearchRegions();
     for (const Listing& one : elsewhere_)
         if (one.kind == "lobby" && one.region != home && std::ranges::count(regions, one.region)) all.push_back(one);
+    for (Listing& one : all) one.lobbyName = LocalProfanityFilter::CleanName(one.lobbyName);
     std::erase_if(all, [](const Listing& one) { return one.gameMode == "freeroam" || one.lobbyName.empty(); });
     std::ranges::sort(all, {}, [](const Listing& one) {
         const int ping = RegionPingService::TryGetPing(one.region).value_or(std::numeric_limits<int>::max());

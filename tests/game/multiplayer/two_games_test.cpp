@@ -76,6 +76,14 @@ TEST_F(TogetherTest, WhoeverLeadsPlacesATruckAndAllJumpThere) {
     EXPECT_LT(Distance(Place(Checked(kHost)), before), 0.5f);  // a guest has no say over it
 }
 
+TEST_F(TogetherTest, ANameThatOffendsIsTheSameHarmlessOneOnEachScreen) {
+    if (isGuest_) NetworkPlayer::local->username = "Big S.h.i.t";
+    Play(0.3);
+    const NetworkPlayer& guest = *NetworkPlayer::GetPlayer(PlayerRef{kGuest});
+    EXPECT_EQ(guest.KnownName().Text(), "Big mud");
+    EXPECT_FALSE(guest.HasNumberOf(guest.Account(), guest.KnownName()));
+}
+
 TEST_F(TogetherTest, OnlyItsDriverIsHeardAndOnlyWithinRange) {
     NetworkTruck& lent = Checked(kHost);
     if (isGuest_) lent.SetTrickStats({.total = 999});
