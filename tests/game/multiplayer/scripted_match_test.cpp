@@ -2,6 +2,7 @@
 #include <cstring>
 #include <random>
 
+#include "engine/core/time.h"
 #include "engine/physics/physics.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
@@ -91,6 +92,29 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
     EXPECT_FALSE(view->hud.model.Has("score"));
     stage->world.End();
     EXPECT_LT(Physics::Gravity().y, -9);
+}
+
+TEST_F(ScriptedMatchTest, AHostWhoMakesAllCopiesAnewInEachFrameHoldsUpNobody) {
+    for (int i = 0; i < 3000; i++) SceneObject::Create("Stave").GetTransform().SetParent(barrel.Get(), Keep::Local);
+    double copying = 0;
+    const double begin = Time::Real();
+    std::array<Ref<SceneObject>, 4> copies;
+    for (int frame = 0; frame < 90; frame++) {
+        for (auto& copy : copies) {
+            if (isGuest_) break;
+            if (copy) stage->world.Despawn(copy.Get());
+            copy = stage->world.Spawn(&barrel->GetObject(), {0, 4, 0}, {});
+        }
+        const double before = Time::Real();
+        stage->world.Update();
+        copying += Time::Real() - before;
+        Play(1 / 60.0);
+    }
+    EXPECT_LT(copying, 0.3 * (Time::Real() - begin));
+    PlayStage(3);
+    int barrels = 0;
+    for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
+    EXPECT_EQ(barrels, 1 + int(copies.size())) << "those that stay come at last";
 }
 
 TEST_F(ScriptedMatchTest, AHostWhoSaysAnythingDoesNoHarm) {

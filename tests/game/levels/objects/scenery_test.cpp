@@ -220,6 +220,7 @@ TEST_F(PropsTest, TheSignsOfOnePlotLeaveRoomForThoseOfOthers) {
     PlotData::idAt = [](Vec3 place) -> std::string { return place.x < 0 ? "Eve's" : place.x > 0 ? "Ben's" : ""; };
     std::vector<Text2DData*> greedy;
     for (int i = 0; i < 10; i++) greedy.push_back(&Put<Text2DData>("Signs/text", {-9, 0, 0}));
+    for (Text2DData* sign : greedy) sign->SetText("");
     for (Text2DData* sign : greedy) sign->SetText(std::string(10'000, 'a'));
     EXPECT_EQ(greedy[0]->textMesh->Text().size(), 10'000u);
     EXPECT_EQ(greedy[1]->textMesh->Text(), "");
