@@ -34,7 +34,7 @@ void CameraFollow::Initialise() {
     wantedRotationAngle_ = currentRotationAngle_ = target->EulerAngles().y;
     usedDistance_ = distance;
     freeRotationBlend_ = freeRotation ? 1 : 0;
-    yVelocity_ = inAir_ = inAirVelocity_ = 0;
+    yVelocity_ = rise_ = riseVelocity_ = 0;
     const Vec3 wanted = place + Vec3{0, height, 0} + Quat::Euler({0, currentRotationAngle_, 0}) * Vec3{0, 0, -distance};
     GetTransform().SetPose(wanted, Quat::Look(place + LookAtVector() - wanted));
 }
@@ -76,27 +76,31 @@ void CameraFollow::OnLateUpdate() {
     FollowTarget(seconds);
     ChooseHeading();
     Turn(seconds);
-    FollowJump(seconds);
+    OverlookTruck(seconds);
 
     // In the air it is as far from the truck as on the ground, but looks over it, and keeps up with it.
     constexpr float kRise = 1.7f, kAhead = 1.8f, kKeepsUp = 4;  // metres, metres, a second
-    const float above = height + kRise * inAir_,
+    const float above = height + kRise * rise_,
                 behind = std::sqrt(std::max(usedDistance_ * usedDistance_ + height * height - above * above, 1.f));
     const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
     const float now = GetTransform().Position().y;
-    const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * inAir_) * seconds);
+    const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * behind;
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
-    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * inAir_) - place));
+    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place));
 }
 
-// By the height above the ground, since a truck that hops over a bump is not in the air yet.
-void CameraFollow::FollowJump(float seconds) {
-    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;  // metres, from the ground to the chassis; seconds
+// By the height above the ground, since a truck that hops over a bump is not in the air yet. One that stands on its tail or its
+// nose is as tall as the picture: only from higher still does one see past it.
+void CameraFollow::OverlookTruck(float seconds) {
+    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;   // metres, from the ground to the chassis; seconds
+    constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;  // the last two of the nose's way up or down
     const float* const ground = clampToGeometry ? TryGroundHeight(target->Position() + LookAtVector()) : nullptr;
-    const float goal = ground ? Clamp01((target->Position().y - *ground - kLow) / (kHigh - kLow)) : 0;
-    inAir_ = Clamp01(SmoothDamp(inAir_, goal, inAirVelocity_, kSmoothing, seconds));
+    const float jump = ground ? Clamp01((target->Position().y - *ground - kLow) / (kHigh - kLow)) : 0;
+    const float stands = Clamp01((std::abs(target->Forward().y) - kTilted) / (kStands - kTilted));
+    const float goal = std::max(jump, kOnEnd * stands);
+    rise_ = std::clamp(SmoothDamp(rise_, goal, riseVelocity_, kSmoothing, seconds), 0.f, kOnEnd);
 }
 
 // Somewhere else, where it would be a long way for the camera.

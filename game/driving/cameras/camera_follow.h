@@ -6,7 +6,8 @@
 
 namespace game {
 
-// Trails a truck, and swings round when it backs up. Over a truck in the air it rises, to show where that will land.
+// Trails a truck, and swings round when it backs up. Over a truck in the air or on its tail it rises, to show what lies
+// ahead.
 class CameraFollow final : public CameraBase {
 public:
     bool lerpToTarget = false;  // lags behind the truck, at this rate
@@ -34,7 +35,7 @@ private:
     void FollowTarget(float seconds);
     void ChooseHeading();
     void Turn(float seconds);
-    void FollowJump(float seconds);
+    void OverlookTruck(float seconds);
 
     bool initialised_ = false, reverse_ = false;
     float usedDistance_ = 0;
@@ -42,7 +43,7 @@ private:
     Vec3 usedTarget_;                // the point that it follows, with its lag
     float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
     float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
-    float inAir_ = 0, inAirVelocity_ = 0;  // 0: on the ground, 1: in a high jump
+    float rise_ = 0, riseVelocity_ = 0;  // 0: on the ground, 1: in a high jump, more over a truck that stands on end
 
     struct Handover {  // from one target to the next
         Ref<engine::Transform> from;
