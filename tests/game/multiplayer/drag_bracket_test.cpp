@@ -4,7 +4,7 @@
 #include <climits>
 #include <random>
 
-#include "game/modes/match/drag/bracket.h"
+#include "game/modes/match/drag/witness.h"
 
 namespace game {
 namespace {
@@ -16,12 +16,18 @@ struct Event {
         bracket.Seed(entrants);
     }
     void Race(int heat) {
+        witness.Begin(heat, {lanes[std::size_t(2 * heat)].entrant, lanes[std::size_t(2 * heat) + 1].entrant}, true);
         for (int lane = 0; lane < 2; lane++) {
             DragLane& one = lanes[std::size_t(2 * heat + lane)];
             one.flags = one.entrant == gone ? LaneFlags::Forfeit : LaneFlags::Finished;
             one.elapsedMs = 1000 * one.entrant;
             if (chance) one.flags = std::array{LaneFlags::Finished, LaneFlags::Dnf, LaneFlags::Forfeit}[(*chance)() % 3];
             if (chance) one.elapsedMs = int((*chance)() % 9000);
+        }
+        for (int lane = 0; lane < 2; lane++) {  // who didn't finish says no more than that they have given up
+            DragLane told = lanes[std::size_t(2 * heat + lane)];
+            told.flags = told.flags & (LaneFlags::Finished | LaneFlags::Forfeit);
+            witness.Hear(heat, lane, told);
         }
         order.push_back(heat);
         bracket.Decide(heat, 0, 0);
@@ -40,6 +46,7 @@ struct Event {
     std::array<DragLane, 2 * DragBracket::MaxHeats> lanes{};
     std::array<int, DragBracket::MaxHeats> winners{};
     DragBracket bracket{lanes, winners, 2};
+    DragWitness witness;  // another game
 };
 
 TEST(DragBracketTest, EachPlaceIsRacedForAndTheFinalComesLast) {
@@ -85,6 +92,36 @@ TEST(DragBracketTest, RoundsThatSomeoneHasWonAreWorthTheirPlaceWhateverTheHostSa
         Event event(entrants);
         event.Run();
         EXPECT_EQ(event.bracket.WorstPlaceOf(entrants, won), place) << entrants << " " << won;  // who has lost each heat
+    }
+}
+
+TEST(DragBracketTest, OtherGamesShowWhoHasWonWhateverTheHostSays) {
+    std::mt19937 chance(7);
+    for (int i = 0; i < 2000; i++) {
+        Event event(2 + i % 7);
+        event.chance = &chance;
+        event.Run();
+        const auto lanes = event.lanes;
+        const auto winners = event.winners;
+        event.witness.Correct(event.bracket, -1);
+        ASSERT_TRUE(lanes == event.lanes && winners == event.winners) << "of an honest host: " << i;
+    }
+    for (const int entrants : {2, 4, 8}) {
+        Event event(entrants);
+        const std::vector<int> placings = event.Run();
+        const int last = event.order.back(), friends = entrants;
+        event.winners[std::size_t(last)] = friends, event.lanes[std::size_t(2 * last)] = {friends};
+        if (event.bracket.IsRaceOff()) std::ranges::fill(event.winners, friends);
+        ASSERT_EQ(event.bracket.Champion(), friends);
+        event.witness.Correct(event.bracket, last);
+        if (entrants > 2) EXPECT_EQ(event.bracket.Champion(), friends) << "it's still being raced";
+        event.witness.Correct(event.bracket, -1);
+        EXPECT_EQ(event.bracket.Champion(), 1) << entrants;
+        EXPECT_EQ(event.bracket.Placings(entrants), placings) << entrants;
+        event.winners[std::size_t(last)] = friends;
+        event.witness.Doubt(last);
+        event.witness.Correct(event.bracket, -1);
+        EXPECT_EQ(event.winners[std::size_t(last)], friends) << "whose rival may have lost the line";
     }
 }
 

@@ -37,6 +37,12 @@ std::unique_ptr<Runner::Copy> Runner::Read() const {
     return copy;
 }
 
+std::unique_ptr<Runner::Copy> Runner::Witnessed() const {
+    auto copy = Read();
+    witness_.Correct(copy->bracket, IsDecided() ? kNobody : Heat());
+    return copy;
+}
+
 void Runner::Write(const Copy& copy) {
     for (int i = 0; i < netLanes_.size(); i++) netLanes_.Set(i, copy.lanes[std::size_t(i)]);
     for (int i = 0; i < netWinners_.size(); i++) netWinners_.Set(i, copy.winners[std::size_t(i)]);
@@ -225,9 +231,11 @@ int Runner::HoldVoters() const {
 }
 
 bool Runner::IsHere(int entrant) const {
-    if (entrant < 1 || entrant > EntrantCount()) return false;
+    return entrant >= 1 && entrant <= EntrantCount() && IsHere(netEntrants_[entrant - 1].player);
+}
+
+bool Runner::IsHere(PlayerRef player) const {
     const NetworkSession& session = Network()->Session();
-    const PlayerRef player = netEntrants_[entrant - 1].player;
     return std::ranges::count(session.Players(), player) > 0 && !session.IsAbsent(player);
 }
 
@@ -314,13 +322,13 @@ void Runner::TakeVote(Sender sender, int run) {
 void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t told) {
     constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
     constexpr int kLongest = 3'600'000;
-    if ((lane != 0 && lane != 1) || run != netHeatRun_) return;
+    if ((lane != 0 && lane != 1) || run != netHeatRun_ || (netPhase_ != Staging && netPhase_ != Racing)) return;
     const DragLane known = LaneAt(2 * Heat() + lane);
-    if (known.entrant < 1 || known.entrant != EntrantOf(sender.player)) return;
+    if (known.entrant < 1 || sender.player != racers_[std::size_t(lane)]) return;
     const DragLane one{known.entrant, std::clamp(reactionMs, -kLongest, kLongest), std::clamp(elapsedMs, 0, kLongest),
                        LaneFlags(told) & kOwn};
-    HearReport(lane, one);
-    if (!IsMine() || (netPhase_ != Staging && netPhase_ != Racing) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
+    witness_.Hear(Heat(), lane, one);
+    if (!IsMine() || known.entrant != EntrantOf(sender.player) || !known.IsIn() || known.Has(LaneFlags::Dnf)) return;
     if (one.Has(LaneFlags::Finished) && netPhase_ != Racing) return;  // before green
     if (one.Has(LaneFlags::Finished) && !netFirstFinishTick_) netFirstFinishTick_ = Network()->Session().Tick();
     netLanes_.Set(2 * Heat() + lane, one);

@@ -20,13 +20,13 @@ using Runner = MultiplayerDragRaceManager;
 
 // In the order of their places; for points, the heats that each has won.
 std::vector<ReplayStanding> Runner::HeatStandings() const {
-    const auto copy = Read();
+    const auto copy = Witnessed();
     std::vector<ReplayStanding> standings;
     for (const int entrant : copy->bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
         const NetworkPlayer* const player = NetworkPlayer::GetPlayer(one.player);
         const NetworkTruck* const truck = player ? player->Truck() : nullptr;
-        standings.push_back({one.driver.Text(), truck ? ReplayRecorder::TruckName(*truck->carController) : "",
+        standings.push_back({DriverOf(entrant), truck ? ReplayRecorder::TruckName(*truck->carController) : "",
                              int(std::ranges::count(copy->winners, entrant)),
                              entrant == EntrantOf(Network()->Session().Local())});
     }
@@ -58,7 +58,7 @@ void Runner::EndHeatReplay() {
     if (lane_ >= 0) {
         const DragLane own = laneOf(lane_);
         const bool finished = own.Has(LaneFlags::Finished);
-        ReplaySession::SetResult(WinnerOf(Heat()) == own.entrant ? 1 : 2, 2, finished ? seconds(own) : 0, !finished);
+        ReplaySession::SetResult(HeatWinner() == own.entrant ? 1 : 2, 2, finished ? seconds(own) : 0, !finished);
     }
     ReplaySession::EndMatch();
 }

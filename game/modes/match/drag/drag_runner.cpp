@@ -73,6 +73,7 @@ void Runner::OnUpdate() {
     if (std::exchange(shownRun_, netHeatRun_) != netHeatRun_) BeginRun();
     TellReady();
     TickRacer();
+    WatchRacers();
     if (run_) run_->Update();
     HearTrucks();
     if (netPhase_ == HeatResult) EndHeatReplay();
@@ -90,6 +91,11 @@ DragLane Runner::LaneAt(int place) const {
 }
 
 int Runner::WinnerOf(int heat) const { return std::clamp(netWinners_[heat], -1, EntrantCount()); }
+
+int Runner::HeatWinner() const {
+    const int heard = witness_.WinnerOf(Heat());
+    return heard ? heard : WinnerOf(Heat());
+}
 
 DragLine& Runner::Line(int lane) const { return *(lane ? LoadedLevel().competitor : LoadedLevel().player); }
 
@@ -133,8 +139,12 @@ void Runner::BeginRun() {
     armed_ = gaveUp_ = false;
     green_ = 0;
     own_ = {};
-    reports_ = {};
+    witness_.Begin(Heat(), {LaneAt(2 * Heat()).entrant, LaneAt(2 * Heat() + 1).entrant}, netPhase_ == HeatIntro);
     for (int lane = 0; lane < 2; lane++) {
+        const int entrant = LaneAt(2 * Heat() + lane).entrant;
+        racers_[std::size_t(lane)] = entrant < 1 ? PlayerRef() : netEntrants_[entrant - 1].player;
+        const NetworkPlayer* const racer = NetworkPlayer::GetPlayer(racers_[std::size_t(lane)]);
+        if (racer) drivers_[std::size_t(entrant) - 1] = NetworkEntity::DisplayNameOr(racer, "");
         RacingLine& line = *Line(lane).racingLine;
         Split& split = splits_[std::size_t(lane)] = {};
         for (const TrackNode& node : line.nodes)
@@ -313,14 +323,9 @@ void Runner::Report() {
     rpcReportLane_(netHeatRun_, lane_, own_.reactionMs, own_.elapsedMs, uint8_t(own_.flags));
 }
 
-// Whether this player has won, also if the host says otherwise later: their prize follows from it.
-void Runner::HearReport(int lane, const DragLane& told) {
-    if (lane_ < 0 || (netPhase_ != Staging && netPhase_ != Racing && netPhase_ != HeatResult)) return;
-    reports_[std::size_t(lane)] = told;
-    const bool won = reports_[std::size_t(lane_)].Has(LaneFlags::Finished) &&
-                     DragBracket::PickWinnerLane(reports_[0], reports_[1], 0, 0) == lane_;
-    const unsigned round = 1u << Read()->bracket.RoundOf(Heat());
-    wonRounds_ = won ? wonRounds_ | round : wonRounds_ & ~round;
+void Runner::WatchRacers() {
+    if (netPhase_ == Racing && !std::ranges::all_of(racers_, [&](PlayerRef racer) { return !racer || IsHere(racer); }))
+        witness_.Doubt(Heat());
 }
 
 void Runner::Describe(Type<Runner>& t) {

@@ -4,7 +4,7 @@
 #include <array>
 #include <optional>
 
-#include "game/modes/match/drag/bracket.h"
+#include "game/modes/match/drag/witness.h"
 #include "game/modes/match/runner_base.h"
 #include "game/run/drag_start.h"
 #include "game/run/run.h"
@@ -65,6 +65,7 @@ private:
         DragBracket bracket;
     };
     std::unique_ptr<Copy> Read() const;
+    std::unique_ptr<Copy> Witnessed() const;  // as this game shows it
     void Write(const Copy&);
 
     // drag_host.cpp
@@ -87,6 +88,7 @@ private:
     int HoldVoters() const;    // a bit for each entrant who may say that they go on without the missing ones
     float Progress(int lane) const;
     bool IsHere(int entrant) const;
+    bool IsHere(PlayerRef) const;
     double RaceSeconds() const;
     void TakeReady(Sender, engine::NetText<32> truck);
     void TakeLaneReady(Sender, int run, int lane);
@@ -110,7 +112,7 @@ private:
     bool Races() const { return run_ && !gaveUp_; }
     void HearTrucks();
     void Report();
-    void HearReport(int lane, const DragLane&);
+    void WatchRacers();
     void TellReady();
     DragLine& Line(int lane) const;
     int EntrantOf(PlayerRef) const;  // 0: they only watch
@@ -128,6 +130,7 @@ private:
     void ShowResults(const Copy&);
     void ShowRace();
     void ShowWhoIsAway();
+    std::string DriverOf(int entrant) const;
     std::string RoundName(const Copy&, int heat) const;
     std::string HeatText(const Copy&, int heat) const;
     std::string ChipText(const Copy&) const;
@@ -141,6 +144,7 @@ private:
     int Heat() const { return std::clamp(netHeat_.Get(), 0, DragBracket::MaxHeats - 1); }
     DragLane LaneAt(int place) const;
     int WinnerOf(int heat) const;
+    int HeatWinner() const;  // of the present one, as this game has heard it
 
     engine::Net<Phase> netPhase_{this};
     engine::NetArray<DragEntrant, DragBracket::MaxEntrants> netEntrants_{this};
@@ -171,9 +175,11 @@ private:
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time
     std::optional<double> haltAt_;
-    DragLane own_;                     // as measured here
-    std::array<DragLane, 2> reports_;  // as the racers of the present heat have told this game
-    unsigned wonRounds_ = 0;           // by this player, as these reports say: a bit for each
+    DragLane own_;  // as measured here
+    DragWitness witness_;
+    std::array<PlayerRef, 2> racers_;  // of the present heat
+    std::array<std::string, DragBracket::MaxEntrants>
+        drivers_;  // of those who have raced: a host could swap their names later
     struct Shown {
         Phase phase = Phase::None;
         int heat = 0, run = 0, entrant = 0, decided = 0, missing = 0;

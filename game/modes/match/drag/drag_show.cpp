@@ -86,12 +86,17 @@ std::string Runner::ChipText(const Copy& copy) const {
     return Translated(LocalLane() >= 0 ? LanguageKey("mp_drag_youre_up", "YOU'RE UP") : watches);
 }
 
+std::string Runner::DriverOf(int entrant) const {
+    const std::string& known = drivers_[std::size_t(entrant) - 1];
+    return known.empty() ? netEntrants_[entrant - 1].driver.Text() : known;
+}
+
 DragBoard::RacerView Runner::RacerIn(int lane) const {
     const int entrant = LaneAt(2 * Heat() + lane).entrant;
     if (entrant < 1) return {.seed = {}, .name = Translated({"mp_drag_bye", "BYE"}), .truck = {}};
     const DragEntrant one = netEntrants_[entrant - 1];
     const bool isLocal = entrant == EntrantOf(Network()->Session().Local());
-    return {"#" + std::to_string(entrant), one.driver.Text(), one.truck.Text(), isLocal};
+    return {"#" + std::to_string(entrant), DriverOf(entrant), one.truck.Text(), isLocal};
 }
 
 // ---- Once for each phase
@@ -115,7 +120,7 @@ void Runner::Show() {
 }
 
 void Runner::ShowPhase() {
-    const auto copy = Read();
+    const auto copy = Witnessed();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
     if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // the player is back in their place
     board_->SetChip(netPhase_ == Results ? "" : ChipText(*copy));
@@ -146,7 +151,7 @@ DragBoard::SlotView Runner::SlotOf(int entrant, int winner, bool isFirstRound) c
             .seed = {}, .name = isFirstRound ? Translated({"mp_drag_bye", "BYE"}) : "\u2014", .truck = {}, .isEmpty = true};
     const DragEntrant one = netEntrants_[entrant - 1];
     return {.seed = std::to_string(entrant),
-            .name = one.driver.Text(),
+            .name = DriverOf(entrant),
             .truck = one.truck.Text(),
             .isWinner = winner == entrant,
             .isLoser = winner && winner != entrant,
@@ -181,7 +186,7 @@ void Runner::ShowBracket(const Copy& copy, int liveHeat, bool animate) {
 }
 
 void Runner::ShowHeatResult(const Copy& copy) {
-    const int winner = WinnerOf(Heat());
+    const int winner = HeatWinner();
     const auto laneOf = [&](int lane) { return copy.lanes[std::size_t(2 * Heat() + lane)]; };
     board_->ShowPanels(Panels::Timing | Panels::Result);
     const LanguageKey walkover("mp_drag_walkover", "WALKOVER");
@@ -211,19 +216,20 @@ void Runner::ShowHeatResult(const Copy& copy) {
 void Runner::ShowResults(const Copy& copy) {
     const int own = EntrantOf(Network()->Session().Local()), champion = copy.bracket.Champion();
     const auto prizes = MultiplayerCashPrizes::ForField(EntrantCount());
+    const unsigned won = witness_.RoundsWonBy(own, copy.bracket);
     std::vector<DragBoard::StandingView> standings;
     for (const int entrant : copy.bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
         std::size_t place = standings.size();  // as the host says, but nobody loses what they have won
-        if (entrant == own) place = std::min(place, std::size_t(copy.bracket.WorstPlaceOf(own, wonRounds_) - 1));
+        if (entrant == own) place = std::min(place, std::size_t(copy.bracket.WorstPlaceOf(own, won) - 1));
         const int best = copy.bracket.BestCleanMs(entrant), prize = place < prizes.size() ? prizes[place] : 0;
-        standings.push_back({one.driver.Text(), one.truck.Text(), best == INT_MAX ? "-" : Seconds(best),
+        standings.push_back({DriverOf(entrant), one.truck.Text(), best == INT_MAX ? "-" : Seconds(best),
                              prize ? CashText(prize) : "", entrant == own});
         if (entrant == own && !earned_) earned_ = MultiplayerCashPrizes::Award(*Network(), prize);
     }
     DragBoard::RacerView first;
     if (champion > 0) {
-        first.name = netEntrants_[champion - 1].driver.Text(), first.truck = netEntrants_[champion - 1].truck.Text();
+        first.name = DriverOf(champion), first.truck = netEntrants_[champion - 1].truck.Text();
         Crowd::Applause(Crowd::CrowdExcitement::High, 5);
     }
     board_->SetBug("", "");
@@ -313,7 +319,7 @@ DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     const bool bothRace = LaneAt(2 * Heat()).IsIn() && LaneAt(2 * Heat() + 1).IsIn();
     if (netPhase_ == Racing && !isDone && bothRace)
         view.lead = GameUnits::DistanceFromMetres((Progress(lane) - Progress(1 - lane)) * Line(lane).TrackLength());
-    const bool hasWon = netPhase_ == HeatResult && WinnerOf(Heat()) == one.entrant;
+    const bool hasWon = netPhase_ == HeatResult && HeatWinner() == one.entrant;
     view.badge = hasWon                        ? Win
                  : one.Has(LaneFlags::Forfeit) ? Forfeit
                  : one.Has(LaneFlags::Foul)    ? RedLight
