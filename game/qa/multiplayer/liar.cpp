@@ -2,6 +2,7 @@
 //     lie 10           makes calls and sends data for so many seconds
 //     lie as host 10   leads the session: all that the others take from its leader alone is at its worst, too
 //     lie as host 10 NetworkTruck   only about what has this in its name
+//     lie about hits 4   in a mode of the players' own, says that this player's truck is hit ten times in each frame
 // GRAVELMAW_LIES=8 picks other lies.
 #include <algorithm>
 #include <array>
@@ -14,6 +15,7 @@
 #include "engine/core/tour.h"
 #include "engine/net/session/peer.h"
 #include "engine/scene/find.h"
+#include "game/modes/match/scripted/scripted_runner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/session/reliable_data.h"
@@ -149,6 +151,21 @@ Task<> Lie(std::vector<std::string> words, bool asHost) {
         liar.Lie(asHost, words.size() > 1 ? words[1] : "");
 }
 
+Task<> LieAboutHits(std::vector<std::string> words) {
+    constexpr uint32_t kReportHit = 5;  // comes after the calls that all matches have
+    constexpr int kSlots = 3, kResets = 3, kEachFrame = 10;
+    Replica* const match = Replica::Of(*Find::First<ScriptedMultiplayerRunner>()->Network());
+    for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await NextFrame())
+        for (int i = 0; i < kSlots * kResets * kEachFrame; i++) {
+            detail::Arguments hit;  // whom, by whom, how hard, and since which reset: only this player's own slot counts
+            for (const int word : {i % kSlots, (i + 1) % kSlots, std::bit_cast<int>(5.f), 1 + i / kSlots % kResets})
+                detail::Argument<int>::Put(word, hit);
+            match->peer.Say(wire::Topic::Call,
+                            wire::Call{match->birth.id, 0, kReportHit, To::Authority, {}, false, hit.bytes}.Write());
+        }
+}
+
+const TourStep lieAboutHits{"lie about hits", &LieAboutHits};
 const TourStep lie{"lie", [](std::vector<std::string> words) { return Lie(std::move(words), false); }};
 const TourStep lieAsHost{"lie as host", [](std::vector<std::string> words) { return Lie(std::move(words), true); }};
 
