@@ -19,6 +19,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/impersonation.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -50,9 +51,24 @@ std::string ContentHash(const Bytes& archive) {
     return Sha256(AsBytes(all));
 }
 
-Task<bool> Upload(Bytes archive, Bytes picture, std::string name) {
-    if (!NativePlatform::ofGame) co_return false;
-    co_return co_await NativePlatform::ofGame->SaveToCloud(std::move(archive), std::move(picture), std::move(name));
+// Only its own player may get it, and somebody else may sign in at any time.
+struct Copy {
+    std::string owner;
+    Bytes career, picture = {};
+};
+
+// Nothing: the open career is not the player's, or can't be read.
+Task<std::optional<Copy>> CopyCareer() {
+    const std::string player = Ownership::Player();
+    if (!Careers::IsPlayers()) co_return {};
+    std::optional<Bytes> career = co_await Database::GetZippedDatabaseAsync();
+    if (!career || !Careers::IsOpenFor(player)) co_return {};
+    co_return Copy{player, *std::move(career)};
+}
+
+Task<bool> Upload(Copy copy, std::string name) {
+    if (!NativePlatform::ofGame || copy.owner != Ownership::Player()) co_return false;
+    co_return co_await NativePlatform::ofGame->SaveToCloud(std::move(copy.career), std::move(copy.picture), std::move(name));
 }
 
 Task<Bytes> Picture() {
@@ -60,11 +76,11 @@ Task<Bytes> Picture() {
 }
 
 // Older copies, for whoever finds out late what they have lost.
-Task<> RefreshTiers(Bytes archive, Bytes picture) {
+Task<> RefreshTiers(Copy copy) {
     const std::string today = DateOfToday(), week = GetWeekSlotFilename(), month = GetMonthSlotFilename();
     if (Preferences::Text(kTiersDate) == today) co_return;
-    const bool savedWeek = co_await Upload(archive, picture, week);
-    const bool savedMonth = co_await Upload(std::move(archive), std::move(picture), month);
+    const bool savedWeek = co_await Upload(copy, week);
+    const bool savedMonth = co_await Upload(std::move(copy), month);
     if (!savedWeek || !savedMonth) co_return;
     Preferences::Set(kTiersDate, std::string_view(today));
     Log::Info("[CLOUD SAVE] Refreshed weekly (" + week + ") and monthly (" + month + ") tier slots");
@@ -75,16 +91,15 @@ Task<bool> AutoSave(int request) {
     const Gate::Place turn = co_await OneAtATime().Enter();
     if (request != lastRequest) co_return skip(": a newer one waits");
     if (!GpuForegroundGate::IsForeground()) co_return skip(" — app backgrounded");
-    std::optional<Bytes> archive = co_await Database::GetZippedDatabaseAsync();
-    const auto user = ParseAccountAPI::User();
-    if (!archive || !user) co_return skip(" — database snapshot failed");
-    const std::string content = user->Id() + ContentHash(*archive);
+    std::optional<Copy> copy = co_await CopyCareer();
+    if (!copy || !ParseAccountAPI::User()) co_return skip(" — database snapshot failed");
+    const std::string content = copy->owner + ContentHash(copy->career);
     if (content == lastUploaded) co_return skip(" — database unchanged since last upload");
     if (!GpuForegroundGate::IsForeground()) co_return skip(" — app backgrounded before thumbnail/upload");
-    const Bytes picture = co_await Picture();
-    if (!co_await Upload(*archive, picture, GetDaySlotFilename())) co_return false;
+    copy->picture = co_await Picture();
+    if (!co_await Upload(*copy, GetDaySlotFilename())) co_return false;
     lastUploaded = content;
-    co_await RefreshTiers(*std::move(archive), picture);
+    co_await RefreshTiers(*std::move(copy));
     co_return true;
 }
 
@@ -109,8 +124,8 @@ Task<> DeleteOldReplaced(std::string latest) {
 std::string NameForReplaced() { return kReplaced + FormatDate(DateTime::Now().Local(), "_yyyy-MM-dd_HH-mm-ss-fff"); }
 
 Task<bool> SaveReplaced(std::string name) {
-    std::optional<Bytes> career = co_await Database::GetZippedDatabaseAsync();
-    co_return career&& co_await Upload(*std::move(career), {}, std::move(name));
+    std::optional<Copy> copy = co_await CopyCareer();
+    co_return copy&& co_await Upload(*std::move(copy), std::move(name));
 }
 
 Task<bool> AskToReplace(Database::CareerFacts here, Database::CareerFacts saved) {
@@ -176,14 +191,20 @@ Task<bool> ManualSaveToCloudAsync() {
     const Busy busy(kSaving);
     try {
         const Gate::Place turn = co_await OneAtATime().Enter();
-        std::optional<Bytes> archive = co_await Database::GetZippedDatabaseAsync();
-        if (!archive) {
+        if (!Careers::IsPlayers()) {
+            DialogUtil::ShowInfoDialog({"cloudsave_not_yours",
+                                        "The career that is open now is another player's, so it can't be saved for you. Go "
+                                        "back to the main menu: yours opens there."});
+            co_return false;
+        }
+        std::optional<Copy> copy = co_await CopyCareer();
+        if (!copy) {
             DialogUtil::ShowReportableError({"Save Unsuccessful", "Save Unsuccessful"}, std::exception_ptr(),
                                             "Manual save: Database.GetZippedDatabaseAsync returned null");
             co_return false;
         }
-        Bytes picture = co_await Picture();
-        const bool saved = co_await Upload(*std::move(archive), std::move(picture), GetTodayManualSaveFilename());
+        copy->picture = co_await Picture();
+        const bool saved = co_await Upload(*std::move(copy), GetTodayManualSaveFilename());
         if (saved) EnableAutoSave(true);
         else DialogUtil::ShowInfoDialog({"Save Unsuccessful", "Save Unsuccessful"});
         co_return saved;

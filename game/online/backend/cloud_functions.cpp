@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/net/parse/client.h"
+#include "game/online/backend/account.h"
 
 using namespace engine;
 using Parse::Data;
@@ -14,12 +15,21 @@ namespace {
 
 constexpr int kCacheSeconds = 300, kTransientRetries = 2, kRetryMilliseconds = 750;
 
+std::string UserId() {
+    const auto user = ParseAccountAPI::User();
+    return user ? user->Id() : "";
+}
+
 struct CloudCall {
     std::string name;
     Map parameters;
     Cancel token;
     CloudFuncOptions options;
     CloudTransfer transfer;
+    std::string user = UserId();
+
+    // Nobody gets what another player wanted to save.
+    bool MayGoOutAgain() const { return user.empty() || user == UserId(); }
 };
 using SharedCall = std::shared_ptr<const CloudCall>;  // the parameters may be a whole level
 
@@ -44,7 +54,7 @@ Task<Response<Data>> Attempt(SharedCall call) {
     Response<Data> answer = co_await Send(call);
     if (CodeOf(answer) != Parse::Code::InvalidSessionToken || call->options.shouldDisableRetry) co_return answer;
     Log::Warning("[PARSE] Invalid session or bad request. Force logging out. FuncName: " + call->name);
-    if (co_await PromptLoginForInvalidSession()) answer = co_await Send(call);
+    if (co_await PromptLoginForInvalidSession() && call->MayGoOutAgain()) answer = co_await Send(call);
     co_return answer;
 }
 
@@ -76,7 +86,7 @@ Task<Response<Data>> detail::Call(std::string name, Map parameters, Cancel token
     for (int retry = 0; retry < kTransientRetries && IsWorthAnotherTry(*call, CodeOf(answer)); retry++) {
         Log::Warning(fmt::format("[PARSE] {} transient fault ({}); retrying in {}ms.", name,
                                  Parse::Code::NameOf(CodeOf(answer)), kRetryMilliseconds));
-        if (co_await Quiet(RealSeconds(kRetryMilliseconds / 1000.0, token))) break;
+        if (co_await Quiet(RealSeconds(kRetryMilliseconds / 1000.0, token)) || !call->MayGoOutAgain()) break;
         answer = co_await Attempt(call);
     }
     if (answer.Success()) co_return answer;

@@ -30,6 +30,11 @@ Task<Response<CloudResult>> CallAsync(std::string function, CloudResult paramete
     }
 }
 
+Task<Response<CloudResult>> CallForAsync(std::string player, std::string function, CloudResult parameters) {
+    if (player != Ownership::Player()) co_return Error("The replay's player is no longer signed in.");
+    co_return co_await CallAsync(std::move(function), std::move(parameters));
+}
+
 Task<Response<Bytes>> FetchAsync(std::string url) {
     WebReply reply = co_await Web::Send({.url = url, .limit = kFetchSeconds, .foreign = true});
     if (reply.end != WebEnd::Ok) co_return Error("This cannot be fetched: " + reply.error);

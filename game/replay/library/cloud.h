@@ -13,8 +13,10 @@ bool CanShare();   // somebody is signed in
 bool CanBackUp();  // and as themselves, not as another player
 
 engine::Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters);  // within 30 seconds
-engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);                            // what strangers have stored
-bool IsNotFound(const std::exception_ptr&);  // the server has no such object
+// About a replay of this player's. Fails if somebody else has signed in meanwhile.
+engine::Task<Response<CloudResult>> CallForAsync(std::string player, std::string function, CloudResult parameters);
+engine::Task<Response<engine::Bytes>> FetchAsync(std::string url);  // what strangers have stored
+bool IsNotFound(const std::exception_ptr&);                         // the server has no such object
 bool Flag(const CloudResult&, std::string_view key);
 
 struct CloudFiles {

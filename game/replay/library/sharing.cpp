@@ -51,7 +51,8 @@ Task<Response<ShareResult>> ShareAsync(StoredReplay row) {
         if (!IsNotFound(found.Exception())) co_return found.Typeless();
     }
     if (!row.cloudId.empty()) {
-        const auto answer = co_await CallAsync("UpdateReplay_v1", {{"replayId", row.cloudId}, {"public", true}});
+        const auto answer =
+            co_await CallForAsync(row.userId, "UpdateReplay_v1", {{"replayId", row.cloudId}, {"public", true}});
         if (answer.Success()) {
             if (Flag(answer.Value(), "tosRequired")) co_return ShareResult::TermsRequired;
             if (Flag(answer.Value(), "storageFull")) co_return ShareResult::StorageFull;

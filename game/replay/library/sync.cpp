@@ -54,6 +54,7 @@ using Work = std::function<Task<Response<>>(StoredReplay)>;
 
 Task<Response<>> ForEachStoredAsync(std::string user, bool (*matches)(const StoredReplay&), Work work) {
     for (const StoredReplay& row : Database::LoadStoredReplays(user)) {
+        if (Ownership::Player() != user) break;
         if (!matches(row)) continue;
         const auto fresh = Reload(row);
         if (!fresh || !matches(*fresh)) continue;
@@ -76,7 +77,7 @@ Task<Response<>> PushAsync(StoredReplay row) {
     }
     bool isFull = false;  // then it stays one that is not pinned, and the next sync asks again
     if (parameters.size() > 1) {
-        const auto answer = co_await CallAsync("UpdateReplay_v1", std::move(parameters));
+        const auto answer = co_await CallForAsync(row.userId, "UpdateReplay_v1", std::move(parameters));
         const bool gone = answer.Success() ? Flag(answer.Value(), "deleted") : IsNotFound(answer.Exception());
         if (gone) co_return ClearShare(row), Response<>::Successful();
         if (!answer.Success()) co_return answer;
@@ -183,7 +184,7 @@ Task<Response<>> SyncAsync() {
     const int restored = CanBackUp() && state->restoredUser != user ? co_await RestoreAsync(user) : 0;
     if (CanBackUp() && Time::Real() >= state->backupsFrom) {
         const Response<> saved = co_await ForEachStoredAsync(user, &NeedsBackup, &BackUpAsync);
-        if (!saved.Success()) {
+        if (!saved.Success() && Ownership::Player() == user) {
             state->backupsFrom = Time::Real() + 60 * kMinutesAfterFailure;
             Log::Warning(fmt::format("[Replay] Favourite backups paused for {} min: {}", kMinutesAfterFailure,
                                      MessageOf(saved.Exception())));
@@ -208,8 +209,8 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
     }
     const auto [files, hash] = state->uploads[row.replayId];
     const bool pinned = row.saved;
-    const auto answer =
-        co_await CallAsync("SaveReplay_v1", ShareParameters(*recording.Value(), files, isPublic, row.exported, pinned));
+    const auto answer = co_await CallForAsync(row.userId, "SaveReplay_v1",
+                                              ShareParameters(*recording.Value(), files, isPublic, row.exported, pinned));
     const std::string cloudId = answer.Value()["objectId"].Text();
     if (!answer.Success()) state->uploads.erase(row.replayId);
     if (cloudId.empty()) co_return answer;
@@ -219,7 +220,7 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
         if (isPublic) SetShareCode(saved, answer.Value());
     });
     if (!stored) {  // it was deleted meanwhile
-        const auto deleted = co_await CallAsync("DeleteReplay_v1", {{"replayId", cloudId}});
+        const auto deleted = co_await CallForAsync(row.userId, "DeleteReplay_v1", {{"replayId", cloudId}});
         if (!deleted.Success()) co_return deleted;
     }
     for (const Parse::Data& evicted : answer.Value()["evictedIds"].List())
@@ -231,7 +232,7 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
 Task<Response<>> DeleteAsync(StoredReplay row) {
     row = Reload(row).value_or(row);
     if (!row.cloudId.empty()) {
-        const auto answer = co_await CallAsync("DeleteReplay_v1", {{"replayId", row.cloudId}});
+        const auto answer = co_await CallForAsync(row.userId, "DeleteReplay_v1", {{"replayId", row.cloudId}});
         if (!answer.Success() && !IsNotFound(answer.Exception())) co_return answer;
         if (MakesRoom(row)) SyncInBackground();
     }

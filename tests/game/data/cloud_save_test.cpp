@@ -154,6 +154,17 @@ TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
     EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
 }
 
+TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
+    const Task<bool> saving = CloudSaveController::AutoSaveToCloudAsync(true);  // Ann's, in a moment
+    CloudStandIn::SignIn("ben");
+    Run(6);
+    EXPECT_TRUE(saves_.empty());
+    EXPECT_FALSE(Await(CloudSaveController::ManualSaveToCloudAsync())) << "he has signed in during a drive";
+    EXPECT_TRUE(saves_.empty());
+    Await(Careers::FollowPlayer());
+    EXPECT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+}
+
 TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {
     SetCash(888);
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));

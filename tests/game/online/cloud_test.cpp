@@ -142,6 +142,18 @@ TEST_F(CloudTest, CallsWithAnExpiredSessionShareOnePromptAndFailWhenThePlayerDec
     EXPECT_FALSE(logged_.messages.contains("token-ann") || logged_.messages.contains("hunter2"));
 }
 
+TEST_F(CloudTest, WhatOnePlayerSavesDoesNotGoToTheNext) {
+    for (const char* const next : {"ann", "bob"}) {
+        LogIn("ann");
+        otherwise_ = Says("", 0);
+        auto saving = CallCloudFunc("SaveGame", {}, {}, Options::RetryTransient);
+        Run(0.2);  // it waits for another try
+        LogIn(next);
+        otherwise_ = Says(R"({"result":7})");
+        EXPECT_EQ(Await(std::move(saving)).Success(), std::string(next) == "ann");
+    }
+}
+
 TEST_F(CloudTest, BadInputNeverReachesTheServer) {
     for (const auto& [email, name, password, code] : {std::tuple{" ", "a", "p", 204},
                                                       {"a@b", "a", "p", 125},

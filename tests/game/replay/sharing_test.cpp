@@ -42,6 +42,8 @@ protected:
             reply.body = theirs_->ToBytes();
             return reply;
         }
+        if (request.url.contains("/files/") && std::exchange(signsOut_, false))
+            Parse::Client::Forget(), ParseAccountAPI::OnLogout.Raise();
         if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://backend.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
@@ -67,7 +69,7 @@ protected:
 
     std::vector<std::string> calls_;
     int copies_ = 0, fetched_ = 0;
-    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false;
+    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false;
     ReplayRecording::Shared theirs_;  // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
@@ -98,6 +100,17 @@ TEST_F(ReplaySharingTest, SavedReplaysHaveACopyThatFollowsThem) {
     isOff_ = false;
     EXPECT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("saved"))).Success());
     EXPECT_FALSE(ReplayLibrary::Contains("saved"));
+}
+
+TEST_F(ReplaySharingTest, WhoeverSignsInWhileAnotherPlayersReplayIsSentDoesNotGetIt) {
+    signsOut_ = true;
+    ASSERT_TRUE(ReplayLibrary::Store(SampleRecording(20, "anns"), AsBytes("picture"), true).Success());
+    Run(3);
+    EXPECT_FALSE(signsOut_);
+    EXPECT_EQ(Calls("SaveReplay_v1"), 0);
+    LogIn("ann");
+    Settle();
+    EXPECT_EQ(Calls("SaveReplay_v1"), 1);
 }
 
 TEST_F(ReplaySharingTest, ACodeComesAfterConsentAndIsMadeAnewWhenItIsLost) {
