@@ -34,7 +34,9 @@ void PutRecords(RecordStore& store, const KeptRecords& kept) {
     const auto replaceOfThoseHere = [&]<class T>(const std::vector<T>& records) {
         replace(records, [&](const T& old) { return std::ranges::count(records, old.userId, &T::userId) > 0; });
     };
-    replaceOfThoseHere(kept.posters), replaceOfThoseHere(kept.replays), replaceOfThoseHere(kept.assets);
+    replaceOfThoseHere(kept.replays), replaceOfThoseHere(kept.assets);
+    // The account has the posters, and a player who has taken theirs down has none here either.
+    replace(kept.posters, [](const PosterSlotAssignment&) { return true; });
     // An old career remembers runs and claims that the server has answered since.
     replace(kept.runs, [](const KeptLeagueRun&) { return true; });
     replace(kept.claims, [](const OpenPrizeClaim&) { return true; });

@@ -58,9 +58,11 @@ TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
     };
     film("ann", "old");
     film("bob", "elsewhere");
+    StorePosterAssignment("bob", "door", "event", "", "");
     const auto archive = Await(GetZippedDatabaseAsync());
     DeleteStoredReplay(LoadStoredReplays("ann").at(0));
     DeleteStoredReplay(LoadStoredReplays("bob").at(0));
+    DeletePosterAssignment("bob", "door");
     film("ann", "new");
     StorePosterAssignment("ann", "door", "event", "", "");
 
@@ -69,6 +71,7 @@ TEST_F(CloudArchiveTest, AnOlderCareerTakesNobodysReplaysAndPostersAway) {
     EXPECT_EQ(LoadStoredReplays("ann")[0].replayId, "new");
     EXPECT_EQ(LoadStoredReplays("bob").size(), 1u);  // Bob has nothing here that would be lost
     EXPECT_EQ(LoadPosterAssignments("ann").size(), 1u);
+    EXPECT_TRUE(LoadPosterAssignments("bob").empty()) << "he has taken it down since";
 }
 
 TEST_F(CloudArchiveTest, OptionsAndWhatWaitsForTheServerStayAsTheyAre) {
