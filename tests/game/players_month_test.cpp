@@ -100,7 +100,10 @@ public:
         seed_ = seed;
         for (int who = 0; who < kVisitor; who++) {
             SignUp(who);
+            user_ = who;
             Settle();
+            Played();
+            user_ = kNobody;
             Need(Await(ParseAccountAPI::LogoutAsync(false)).Success(), "signs out");
         }
         Settle();
@@ -317,7 +320,7 @@ private:
     }
     void WinCash() {
         EarnCash(chance_.Range(1, 10'000), "month");
-        careers_.insert_or_assign({user_, machine_}, Here());
+        Played();
     }
     void Race() {
         EnsureSelectedTruckValid();
@@ -332,27 +335,32 @@ private:
         AddChampionshipResults(run, places);
         if (run.nextEvent == std::ssize(Events(kCup))) run.finished = DateTime::Now();
         StoreObject(run);
-        careers_.insert_or_assign({user_, machine_}, Here());
+        Played();
     }
     static Career Here() {
         const auto run = FindUnfinishedChampionship(kCup);
         return {profile->cash(), run ? run->nextEvent : 0};
+    }
+    void Played() {
+        careers_.insert_or_assign({user_, machine_}, Here());
+        if (user_ != kNobody) played_[user_].push_back(Here());
     }
 
     void SaveGame() {
         const bool saved = Await(CloudSaveController::ManualSaveToCloudAsync());
         if (!online_ && user_ != kNobody) return Need(!saved, "nothing is saved without a line");
         Need(saved, "the game is saved");
-        saves_[{user_, machine_}] = {CloudSaveController::GetTodayManualSaveFilename(), profile->cash()};
+        saves_[{user_, machine_}] = {CloudSaveController::GetTodayManualSaveFilename(), Here()};
+        if (user_ != kNobody) played_[user_] = {Here()};
     }
     void LoadGame() {
         const auto save = saves_.find({user_, machine_});
         if (save == saves_.end() || (!online_ && user_ != kNobody)) return;
         const int before = profile->cash();
         Need(Await(CloudSaveController::RestoreAsync({save->second.first, {}, {}, {}})), "the game is loaded");
-        Need(profile->cash() == save->second.second, "the career is the saved one");
+        Need(Here() == save->second.second, "the career is the saved one");
         Need(HasReplaced(before), "what it replaced is kept");
-        careers_.insert_or_assign({user_, machine_}, Here());
+        Played();
     }
     bool HasReplaced(int cash) const {
         std::vector<CloudSaveMetadata> all = Await(NativePlatform::ofGame->GetCloudSaves());
@@ -492,8 +500,13 @@ private:
             SignUp(who);
             Await(Careers::FollowPlayer());
             Need(Here() == machines, "who signs up goes on with the career that they had");
+            careers_.insert_or_assign({who, machine_}, machines);
+            played_[who] = {machines};
         } else {
             Need(Await(ParseAccountAPI::LogInAsync(Name(kAccounts[who], seed_), "hunter2", false)).Success(), "he signs in");
+            if (chance_.Range(0, 3) == 0)
+                Need(!Await(CloudSaveController::ManualSaveToCloudAsync()),
+                     "until the menu opens, the career is another player's");
         }
         SignedIn(who);
     }
@@ -524,23 +537,39 @@ private:
     // ---- Is all there?
 
     void Check() {
-        const auto mine = careers_.try_emplace({user_, machine_}, Here()).first;
+        if (!careers_.contains({user_, machine_})) CheckFirstCareer();
+        const auto mine = careers_.find({user_, machine_});
         Need(Careers::IsPlayers() && mine->second == Here(),
              fmt::format("their career is as they left it: ${} and event {}, not ${} and {}", mine->second.cash,
                          mine->second.event, Here().cash, Here().event));
         CheckTrucks();
         CheckLevels();
-        for (const auto& [place, poster] : posters_)
-            if (place.first == user_ && (poster.at == machine_ || (!poster.waits && online_)))
-                Need(std::atoi(PosterStore::Of(place.second).EventId.c_str()) == poster.value,
-                     "the " + place.second + " has its poster");
+        for (const std::string slot : {"door", "wall"}) {
+            const auto mine = posters_.find({user_, slot});
+            const Changed poster = mine == posters_.end() ? Changed{machine_} : mine->second;  // none
+            if (poster.at == machine_ || (!poster.waits && online_))
+                Need(std::atoi(PosterStore::Of(slot).EventId.c_str()) == poster.value, "the " + slot + " has its poster");
+        }
         if (MeetsOthers()) shared_.Check(user_);
         for (const Run& run : runs_) {
             const bool isInSight = run.owner == user_ || run.owner == kNobody;
+            Need(isInSight || !ReplayLibrary::Contains(run.id), run.id + " is another player's");
             if (run.machine != machine_ || !isInSight || !(run.isKept || IsRecent(run))) continue;
             const auto row = ReplayLibrary::Find(run.id);
             Need(row && ReplayLibrary::Load(*row).Success(), run.id + " is here");
         }
+    }
+
+    // Whoever plays on a machine for the first time goes on with the latest career that they have saved, or that the game has saved
+    // for them since. Without one they begin anew, whatever others have won there.
+    void CheckFirstCareer() {
+        const auto played = played_.find(user_);
+        const bool isTheirs = played != played_.end() && std::ranges::count(played->second, Here());
+        const bool hasSaved = user_ != kNobody && saves_.contains({user_, 1 - machine_});
+        Need(isTheirs || (!hasSaved && Here() == Career{kStarterCash, 0}),
+             fmt::format("who plays here for the first time has a career of their own, not ${} and event {}", Here().cash,
+                         Here().event));
+        Played();
     }
 
     void CheckLevels() {
@@ -619,7 +648,8 @@ private:
     std::map<std::pair<int, int>, Career> careers_;           // by account and machine
     bool hasVisitorsAccount_ = false;
     SharedThings shared_{chance_};
-    std::map<std::pair<int, int>, std::pair<std::string, int>> saves_;  // cash, by account and machine
+    std::map<std::pair<int, int>, std::pair<std::string, Career>> saves_;  // by account and machine
+    std::map<int, std::vector<Career>> played_;  // by account: the last one that the player saved, and all since
 };
 
 TEST(RealBackendMonth, NothingThatAPlayerMadeIsLost) {
