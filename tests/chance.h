@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <iostream>
 #include <random>
 
 // Plays one game of chance after another for two seconds, or for GRAVELMAW_CHANCE_SECONDS, and says which one failed.
@@ -15,10 +16,12 @@ inline void ByChance(auto play) {
         return value ? std::atof(value) : otherwise;
     };
     const auto end = Clock::now() + std::chrono::duration<double>(setting("GRAVELMAW_CHANCE_SECONDS", 2));
-    auto number = unsigned(setting("GRAVELMAW_CHANCE", 1));
+    const auto first = unsigned(setting("GRAVELMAW_CHANCE", 1));
+    unsigned number = first;
     do {
         const testing::ScopedTrace trace(__FILE__, __LINE__, "GRAVELMAW_CHANCE=" + std::to_string(number));
         std::mt19937 random(number++);
         play(random);
     } while (Clock::now() < end && !testing::Test::HasFailure());
+    std::cout << number - first << " games, the last of number " << number - 1 << "\n";
 }

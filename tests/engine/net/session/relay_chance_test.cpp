@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "tests/chance.h"
+#include "tests/engine/app/session/ticket_maker.h"
 #include "tests/engine/net/session/callers.h"
 
 namespace engine {
@@ -14,13 +15,16 @@ using wire::Writer;
 
 class Crowd {
 public:
-    explicit Crowd(std::mt19937& random) : random_(random) {}
+    explicit Crowd(std::mt19937& random)
+        : random_(random),
+          hasBackend_(Below(2)),
+          all_(hasBackend_ ? RelaySettings{.ticketKey = Signer().PublicKey(), .guests = true} : RelaySettings()) {}
 
     void Act() {
         if (all_.callers.size() < 12 && Below(3) == 0) return Come();
         if (all_.callers.empty()) return;
         const int who = std::next(all_.callers.begin(), int(Below(all_.callers.size())))->first;
-        switch (Below(12)) {
+        switch (Below(14)) {
             case 0: return all_.HangUp(who);
             case 1: return Wait();
             case 2: return SendNonsense(who);
@@ -31,6 +35,8 @@ public:
             case 7: return all_.Say(who, Topic::Despawn, Writer().Id(Thing()));
             case 8: return all_.Say(who, Topic::Authority, Writer().Id(Thing()).Number(Below(2)));
             case 9: return Call(who);
+            case 10: return all_.Say(who, Topic::Kick, Writer().Player({}).Number(Below(200)).Text(Account()));
+            case 11: return SendPayload(who);
             default: return Judge();
         }
     }
@@ -43,7 +49,8 @@ public:
                 ASSERT_TRUE(rooms[caller.room.name].emplace(caller.player, &caller).second) << "two have one number";
         for (const auto& [name, players] : rooms)
             for (const auto& [player, caller] : players) {
-                ASSERT_LE(players.size(), std::size_t(caller->room.mostPlayers));
+                const bool isWorld = hasBackend_ && !name.starts_with("match ");  // one more seat is kept for its builders
+                ASSERT_LE(players.size(), std::size_t(caller->room.mostPlayers + isWorld));
                 std::set<PlayerRef> others;
                 for (const auto& [other, there] : players)
                     if (other != player) others.insert(other);
@@ -66,16 +73,37 @@ private:
         return all;
     }
 
+    static const TicketMaker& Signer() {
+        static const TicketMaker signer;
+        return signer;
+    }
+    const char* Account() {
+        static constexpr const char* kAccounts[] = {"anna", "bert", "carl", "root"};
+        return kAccounts[Below(4)];
+    }
+    // The backend lets them into a world, or only into matches. Some have no account.
+    std::string TicketFor(const std::string& world) {
+        if (!hasBackend_ || Below(4) == 0) return "";
+        static std::map<std::string, std::string> known;  // signing takes long
+        const std::string account = Account(), leads = Below(2) ? "true" : "false";
+        const std::string text = R"({"until":1e11,"id":")" + account + R"(","role":")" + (account == "root" ? "admin" : "") +
+                                 R"(","session":")" + (Below(4) ? world : "beach") + R"(","leads":)" + leads + "}";
+        std::string& ticket = known[text];
+        return ticket.empty() ? ticket = Signer().Sign(text) : ticket;
+    }
+
     void Come() {
         static constexpr const char *kNames[] = {"", "arena", "beach"}, *kKeys[] = {"", "a", "b", "c"};
         const int who = all_.Call("10.0.0." + std::to_string(Below(9)));
         if (Below(10) == 0) return all_.Say(who, Topic::Watch, Writer().Number(wire::kProtocol).Text("1"));
+        const std::string name = kNames[Below(3)];
         all_.Say(who, Topic::Hello,
-                 Callers::Hello({.name = kNames[Below(3)],
+                 Callers::Hello({.name = name,
                                  .players = int(Below(5)),
                                  .key = kKeys[Below(4)],
                                  .properties = Properties(),
-                                 .mayCreate = Below(4) > 0}));
+                                 .mayCreate = Below(4) > 0,
+                                 .ticket = TicketFor(name)}));
     }
 
     void Judge() {
@@ -111,6 +139,11 @@ private:
         all_.Say(who, Topic::Call, call.Write());
     }
 
+    void SendPayload(int who) {
+        const Bytes payload(Below(wire::kLongestPayload + 10));
+        all_.core.Received(who, wire::kPayloadChannel, Writer().Player(Anybody()).Data(payload).bytes);
+    }
+
     // Messages of any kind behind a sound head, since the rest of what they say should still be heard. Strangers say anything.
     void SendNonsense(int who) {
         Bytes noise(Below(40));
@@ -123,6 +156,7 @@ private:
     }
 
     std::mt19937& random_;
+    const bool hasBackend_;  // which says who somebody is, and names worlds
     Callers all_;
 };
 
