@@ -20,19 +20,24 @@ const started = new Set(), {fork} = childProcess;
 childProcess.fork = (...parts) => {
   const child = fork(...parts);
   started.add(child);
-  child.on('exit', () => started.delete(child));
+  child.on('message', ({isSet}) => isSet === ahead && child.emit('clock'));  // it speaks of other things, too
+  child.on('exit', () => {
+    started.delete(child);
+    child.emit('clock');  // nobody waits for it any longer
+  });
   if (ahead) child.send({ahead});
   return child;
 };
 
 async function setIn(child) {
-  child.send({ahead});
-  for (let answer; !answer?.isSet;) [answer] = await once(child, 'message');
+  const answer = once(child, 'clock');
+  child.send({ahead}, error => error && child.emit('clock'));
+  await answer;
 }
 
 process.on('message', async message => {
   if (message.ahead === undefined) return;
   ahead = message.ahead;
   await Promise.all([...started].map(setIn));
-  process.send({isSet: true});
+  process.send({isSet: ahead});
 });

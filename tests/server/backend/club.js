@@ -12,9 +12,9 @@ const HERE = path.join(__dirname, '../../..');
 
 const begin = (name, truck) => `keep time\nown truck ${truck}\njoin ${name}\nenter mode GameModeMultiplayerMainMenu\nwait 1`;
 const match = round => `
-expect scene MultiplayerLobby 60
+expect scene MultiplayerLobby 300
 expect players 2
-expect scene level_01 120
+expect scene level_01 600
 expect truck speed 0 3
 wait 25
 leave seconds 3000
@@ -29,7 +29,7 @@ keys Return
 wait 1`;
 const TOURS = {
   Anna: rounds => begin('Anna', 74) + rounds.map(round => `\ntap "HOST A MATCH"\nwait 0.3\ntap HOST${match(round).replace('players 2', 'players 2\nwait 3\ntap "START MATCH"')}`).join(''),
-  Ben: rounds => begin('Ben', 33) + rounds.map(round => `\ntap "FIND A MATCH"\nexpect text "Anna   1/8   Level 1" 120\ntap "Anna   1/8   Level 1"${match(round)}`).join(''),
+  Ben: rounds => begin('Ben', 33) + rounds.map(round => `\ntap "FIND A MATCH"\nexpect text "Anna   1/8   Level 1" 600\ntap "Anna   1/8   Level 1"${match(round)}`).join(''),
 };
 
 const said = ({log}) => fs.readFileSync(log, 'utf8');

@@ -1,7 +1,8 @@
 // While players save, the server's processes are killed one by one. Each starts again, and what was confirmed is there.
 //
 // ROUNDS=30 node --test tests/server/backend/kills.test.js kills each of them thirty times, and then again while two games drive a
-// match. That takes an hour, and needs the built game.
+// match. That takes an hour, and needs the built game. On a busy machine, where an arena takes minutes to load, MATCHES=10 spreads the
+// rounds over ten matches in place of thirty.
 const assert = require('node:assert/strict');
 const {execFileSync} = require('node:child_process');
 const {once} = require('node:events');
@@ -10,7 +11,7 @@ const {setTimeout: sleep} = require('node:timers/promises');
 const {Backend} = require('./backend');
 const {Club} = require('./club');
 
-const ROUNDS = Number(process.env.ROUNDS) || 1;
+const ROUNDS = Number(process.env.ROUNDS) || 1, MATCHES = Number(process.env.MATCHES) || ROUNDS;
 const WRITERS = 6, PAUSE = 100;  // ms between a player's saves
 
 // ---- Players who save
@@ -36,7 +37,7 @@ class Writer {
   }
   // Lines to a database that has just started again may fail once.
   async read() {
-    for (let tries = 0; tries < 50; tries++, await sleep(100)) {
+    for (let tries = 0; tries < 600; tries++, await sleep(100)) {
       const {result} = await this.call('LoadSavedGame', {name: 'run'});
       if (result) return Buffer.from(result.data.base64, 'base64').toString();
     }
@@ -52,7 +53,7 @@ async function killWhileTheyWrite(backend, writers, round, name, kill) {
   await sleep(20 * (round % 10));  // each time at another moment of theirs
   await kill();
   for (let tries = 0; (await backend.call('GetGameConfig_v2').catch(() => ({}))).result === undefined; tries++) {
-    assert.ok(tries < 600, `${name} doesn't come back`);
+    assert.ok(tries < 3000, `${name} doesn't come back`);
     await sleep(100);
   }
   isOver = true;
@@ -89,14 +90,17 @@ test('whichever process ends, the others go on, and nothing confirmed is lost', 
 // ---- With a match
 
 test('a match goes on without a backend; without a relay its players are in the menu, and read why', {skip: !process.env.ROUNDS}, async t => {
-  const club = await Club.open(ROUNDS);
+  const club = await Club.open(MATCHES);
   t.after(() => club.close());
   const writers = await writersAt(club.backend);
-  for (let round = 0; round < ROUNDS; round++) {
-    await club.see(`driving_${round}`, 300);
-    for (const name of ['worker.js', 'postgres', 'main.js']) await killWhileTheyWrite(club.backend, writers, round, name, () => club.kill(name));
-    club.stillDrive();
+  for (let match = 0; match < MATCHES; match++) {
+    await club.see(`driving_${match}`, 900);
+    for (let round = match; round < ROUNDS; round += MATCHES) {
+      for (const name of ['worker.js', 'postgres', 'main.js']) await killWhileTheyWrite(club.backend, writers, round, name, () => club.kill(name));
+      club.stillDrive();
+      t.diagnostic(`round ${round}: nothing is lost, and both drive on`);
+    }
     club.kill('relay');
-    t.diagnostic(`round ${round}: in the menu after ${await club.see(`menu_${round}`, 60)} s`);
+    t.diagnostic(`match ${match}: in the menu after ${await club.see(`menu_${match}`, 300)} s`);
   }
 });
