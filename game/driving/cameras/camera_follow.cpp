@@ -94,7 +94,7 @@ void CameraFollow::OnLateUpdate() {
 // By the height above the ground, since a truck that hops over a bump is not in the air yet. One that stands on its tail or its
 // nose is as tall as the picture: only from higher still does one see past it.
 void CameraFollow::OverlookTruck(float seconds) {
-    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;   // metres, from the ground to the chassis; seconds
+    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;    // metres, from the ground to the chassis; seconds
     constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;  // the last two of the nose's way up or down
     const float* const ground = clampToGeometry ? TryGroundHeight(target->Position() + LookAtVector()) : nullptr;
     const float jump = ground ? Clamp01((target->Position().y - *ground - kLow) / (kHigh - kLow)) : 0;
