@@ -146,7 +146,16 @@ void PadKeyboard::BeginFrame() {
     if (screen_) screen_->Mirror(*Written());
 }
 
+// As it begins, a canvas' field selects all that stands in it: the first letter would take its place.
+static void GoOnWriting(ui::TextEdit& written) {
+    const ui::EventSystem* const system = ui::EventSystem::Current();
+    const SceneObject* const selected = system ? system->Selected() : nullptr;
+    const auto* const field = selected ? selected->Get<canvas::InputField>() : nullptr;
+    if (field && &field->edit == &written) written.MoveTo(ui::Units(written.Text()));
+}
+
 void PadKeyboard::Show() {
+    GoOnWriting(*Written());
     if (!keys_ || !keys_->Added()) keys_ = Keyboard::Add("On-screen keyboard");
     screen_ = std::make_unique<Screen>(*keys_);
     for (const PadKey& key : kPadKeys) Input::Consume(key.button);

@@ -49,11 +49,11 @@ TEST_F(PadKeyboardTest, FieldsKeepTheirLimitAndTheKeysOfARealKeyboard) {
     Strike({Key::PadB});
     EXPECT_FALSE(PadKeyboard::IsOpen()) << "there was nothing left to delete";
 
-    Strike({Key::PadA});
+    Strike({Key::PadA, Key::PadA, Key::PadBack, Key::PadA});
     ASSERT_TRUE(PadKeyboard::IsOpen());
     keyboard_->Type(u'x');
     Run(0.1);
-    EXPECT_EQ(field.Text(), "x");
+    EXPECT_EQ(field.Text(), "qx") << "what stood there stays";
     EXPECT_FALSE(PadKeyboard::IsOpen());
 }
 
