@@ -96,7 +96,8 @@ bool CanRedo();
 bool UndoEdit();  // whether there was one. Build the rows anew then
 bool RedoEdit();
 void ClearEditHistory();
-bool CloseOpenPopup();  // whether there was one
+bool CloseOpenPopup();   // whether there was one
+bool StepBackInPopup();  // for the back key: closes it, unless the keys hold something in it. Whether there was one
 
 }  // namespace InspectorControlFactory
 }  // namespace game

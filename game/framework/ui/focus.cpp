@@ -91,17 +91,24 @@ void FocusBeside(doc::Element& root, Vec2 place) {
     if (const Elements all = Reachable(root); !all.empty()) Focus(*Beside(all, place));
 }
 
+// Whatever lies open over a screen, and must not be left by mistake.
+static doc::Element& Innermost(doc::Element& root) {
+    const auto popup = root.Find({}, "keeps-focus");
+    return popup ? *popup : root;
+}
+
 void MoveFocusByKeys(doc::Element& root) {
     if (const doc::Element* const off = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
         off && !off->Enabled() && off->IsUnder(root))
-        FocusBeside(root, PlaceOf(*off).Centre());  // it shows no focus
+        FocusBeside(Innermost(root), PlaceOf(*off).Centre());  // it shows no focus
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
     if (root.OnPanel()) root.OnPanel()->LetMouseRest();
-    const Elements all = Reachable(root);
+    doc::Element& within = Innermost(root);
+    const Elements all = Reachable(within);
     if (all.empty()) return;
     doc::Element* const from = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
-    if (!from || !from->IsUnder(root)) return Focus(*all.front());
+    if (!from || !from->IsUnder(within)) return Focus(*all.front());
     if (places != 0) return Focus(*Following(all, *from, places));
 
     doc::Step step;

@@ -6,7 +6,7 @@ namespace game {
 
 // Takes the arrow keys, Tab, and the cross and left stick of a pad, and moves the focus below the root to what lies that way.
 // A slider, a list or an open dropdown keeps the steps that it has a use for. Call it in each frame.
-// The keys are consumed, so nothing beneath moves too.
+// The keys are consumed, so nothing beneath moves too. While something of the class "keeps-focus" is open, they don't lead out of it.
 void MoveFocusByKeys(engine::ui::doc::Element& root);
 
 void FocusBeside(engine::ui::doc::Element& root, engine::Vec2 place);  // what lies nearest to where the focus was

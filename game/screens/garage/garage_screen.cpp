@@ -191,7 +191,7 @@ void GarageScreenController::SetMode(Mode mode) {
 
 void GarageScreenController::Back() {
     SoundManager::Play("TAP");
-    if (InspectorControlFactory::CloseOpenPopup()) return;
+    if (InspectorControlFactory::StepBackInPopup()) return;
     if (bottomBar_->Has("repair-open")) return CloseRepairChoices();
     if (openReward_) return CloseRewardDetail();
     if (mode_ != Mode::Garage) return SetMode(Mode::Garage);

@@ -2,6 +2,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/sheet.h"
 #include "game/editor/inspector/document/color_wheel.h"
+#include "game/framework/ui/focus.h"
 #include "tests/game/framework/ui/widget_stage.h"
 #include "tests/game/level_editor/torch_data.h"
 
@@ -99,6 +100,32 @@ TEST_F(DocumentRowsTest, TheWheelKeepsItsHueThroughBlack) {
     wheel.SetValueWithoutNotify(Colour::Black());
     Tap("cpick-wheel");
     EXPECT_NEAR(Colour(torch_.tint).Hsv().x, 1 / 3.f, 0.01f);
+}
+
+TEST_F(DocumentRowsTest, KeysReachAllColoursAndDoNotLeaveThePicker) {
+    host_->Parent()->AddNew<doc::Button>("upgrade");
+    Tap("tint");
+    const auto press = [&](std::initializer_list<Key> keys) {
+        for (const Key key : keys) {
+            keyboard_->Queue({key});
+            Frame();
+            MoveFocusByKeys(*host_->Parent());
+            keyboard_->Queue({});
+            Frame();
+        }
+    };
+    host_->Find("cpick-apply")->Focus();
+    press({Key::RightArrow, Key::DownArrow});
+    EXPECT_TRUE(host_->Find("cpick-apply")->Focused());
+
+    press({Key::UpArrow, Key::UpArrow, Key::UpArrow, Key::UpArrow});
+    EXPECT_TRUE(host_->Find("cpick-grid")->Focused());
+    press({Key::UpArrow, Key::UpArrow, Key::UpArrow, Key::UpArrow, Key::Enter});
+    EXPECT_EQ(torch_.tint, Colour32(255, 255, 255)) << "the first of the greys";
+    press({Key::UpArrow, Key::Enter, Key::DownArrow, Key::DownArrow});
+    EXPECT_EQ(torch_.tint, Colour32(230, 230, 230)) << "in the wheel's square";
+    EXPECT_TRUE(StepBackInPopup());
+    EXPECT_TRUE(host_->Find("cpick-wheel")->Focused()) << "out of the square, and not yet of the picker";
 }
 
 TEST_F(DocumentRowsTest, APickerStaysOpenAndGoesWithItsRow) {

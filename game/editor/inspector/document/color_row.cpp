@@ -29,6 +29,7 @@ struct ColorRow {
     }
 };
 
+constexpr int kGridColumns = 12, kGridRows = 5;  // of UI/color_swatch_grid
 constexpr std::array<std::pair<const char*, float Colour::*>, 4> kChannels{{{"cpick-slider-r", &Colour::r},
                                                                             {"cpick-slider-g", &Colour::g},
                                                                             {"cpick-slider-b", &Colour::b},
@@ -98,6 +99,32 @@ private:
             if (grid.Holds(move.pointer)) SampleGrid(grid, move.local);
         });
         grid.On<doc::PointerUp>([&grid](doc::PointerUp& release) { grid.Release(release.pointer); });
+        WireGridKeys(grid);
+    }
+
+    // The keys move a frame from colour to colour, and out above and below. Submit takes the colour in it.
+    void WireGridKeys(doc::Element& grid) {
+        grid.focusable = true;
+        doc::Element& frame = AddPiece(grid, "cpick-frame");
+        frame.picks = false;
+        const auto place = [this, &frame] {
+            frame.Inline().Left(doc::Percent(100.f * float(column_) / kGridColumns));
+            frame.Inline().Top(doc::Percent(100.f * float(line_) / kGridRows));
+        };
+        place();
+        grid.On<doc::Step>([this, place](doc::Step& step) {
+            const int line = line_ + int(step.direction.y);
+            if (line < 0 || line >= kGridRows) return;
+            step.Stop();
+            line_ = line;
+            column_ = std::clamp(column_ + int(step.direction.x), 0, kGridColumns - 1);
+            place();
+        });
+        grid.On<doc::Submit>([this, &grid](doc::Submit&) {
+            const Vec2 middle{(float(column_) + 0.5f) / kGridColumns, (float(line_) + 0.5f) / kGridRows};
+            const Rect area = grid.ContentRect();
+            SampleGrid(grid, {middle.x * area.width, middle.y * area.height});
+        });
     }
 
     void SampleGrid(const doc::Element& grid, Vec2 at) {
@@ -131,6 +158,7 @@ private:
         Close(true);
     }
 
+    bool LetGo() override { return wheel_.LeaveSquare(); }
     void OnClosing() override {
         if (applied_ || opening_.empty()) return;
         if (row_.bound.Get() != opening_.front().oldValue) row_.bound.Write(opening_.front().oldValue);  // for the callback
@@ -144,6 +172,7 @@ private:
     Ref<Texture> gridTexture_;
     const BoundMember::State opening_;
     Colour live_;
+    int column_ = 0, line_ = kGridRows - 1;  // of the frame. The keys come from below
     bool applied_ = false;
 };
 

@@ -37,6 +37,12 @@ ColorWheel::ColorWheel()
     });
     On<doc::PointerUp>([this](doc::PointerUp& release) { Release(release.pointer); });
     On<doc::CaptureLost>([this](doc::CaptureLost&) { drag_ = DragTarget::None; });
+    focusable = true;
+    On<doc::Step>([this](doc::Step& step) { OnStep(step); });
+    On<doc::Submit>([this](doc::Submit&) {
+        if (!LeaveSquare()) Class("colorwheel--square", inSquare_ = true);
+    });
+    On<doc::FocusOut>([this](doc::FocusOut&) { LeaveSquare(); });
     On<doc::GeometryChanged>([this](doc::GeometryChanged&) { Refresh(); });
 }
 
@@ -62,6 +68,26 @@ void ColorWheel::ApplyDrag(doc::PointerEvent& event) {
     } else s_ = Clamp01((at.x + kHalfSquare) * 2), v_ = Clamp01((kHalfSquare - at.y) * 2);
     Refresh();
     changed.Raise(Value());
+}
+
+void ColorWheel::OnStep(doc::Step& step) {
+    constexpr float kTurnStep = 1 / 36.f, kSquareStep = 1 / 20.f;
+    if (!inSquare_ && step.direction.x == 0) return;  // on to what lies above or below
+    step.Stop();
+    if (inSquare_) {
+        s_ = Clamp01(s_ + step.direction.x * kSquareStep);
+        v_ = Clamp01(v_ - step.direction.y * kSquareStep);
+    } else {
+        const float turns = h_ - step.direction.x * kTurnStep;  // clockwise
+        h_ = turns - std::floor(turns);
+    }
+    Refresh();
+    changed.Raise(Value());
+}
+
+bool ColorWheel::LeaveSquare() {
+    Class("colorwheel--square", false);
+    return std::exchange(inSquare_, false);
 }
 
 void ColorWheel::SetValueWithoutNotify(Colour colour) {

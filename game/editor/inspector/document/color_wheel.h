@@ -6,7 +6,8 @@
 
 namespace game {
 
-// A ring of hues round a square of saturation and value. Both are dragged.
+// A ring of hues round a square of saturation and value. Both are dragged. By keys, left and right turn the ring; Submit goes into
+// the square, where all arrows move the mark, and out again.
 class ColorWheel final : public doc::Element {
 public:
     ColorWheel();
@@ -15,6 +16,8 @@ public:
 
     engine::Colour Value() const { return engine::Colour::FromHsv(h_, s_, v_); }
     void SetValueWithoutNotify(engine::Colour);  // grey keeps the hue, black the saturation too
+
+    bool LeaveSquare();  // false: the keys weren't in it
 
     static void Describe(engine::Type<ColorWheel>&);
 
@@ -26,10 +29,12 @@ private:
     engine::Vec2 Normalised(engine::Vec2 local) const;  // from the middle, in those sides; y down
     engine::Vec2 Local(engine::Vec2 normalised) const;
     void OnPress(doc::PointerDown&);
+    void OnStep(doc::Step&);
     void ApplyDrag(doc::PointerEvent&);
     void Refresh();
 
     DragTarget drag_ = DragTarget::None;
+    bool inSquare_ = false;  // the keys
     float h_ = 0, s_ = 1, v_ = 1;
     doc::Element &hueMarker_, &svMarker_;
 };

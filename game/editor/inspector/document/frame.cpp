@@ -80,6 +80,7 @@ void Popup::Open(doc::Element& host, doc::Element& owner, doc::Ptr<doc::Element>
                  std::function<void(bool)> onShowHide) {
     overlay_ = std::move(overlay), owner_ = &owner, onShowHide_ = std::move(onShowHide);
     host.Add(overlay_);
+    overlay_->Class("keeps-focus");
     openPopup = shared_from_this();
     SetRowsEnabled(host, false);
     const auto chosen = overlay_->Find<doc::Button>({}, "is-selected");
@@ -104,6 +105,10 @@ bool InspectorControlFactory::CloseOpenPopup() {
     if (!DocumentRows::openPopup) return false;
     DocumentRows::openPopup->Close(true);
     return true;
+}
+
+bool InspectorControlFactory::StepBackInPopup() {
+    return (DocumentRows::openPopup && DocumentRows::openPopup->LetGo()) || CloseOpenPopup();
 }
 
 }  // namespace game

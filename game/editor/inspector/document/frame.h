@@ -43,6 +43,7 @@ public:
     static void CloseWith(doc::Element& owner);         // once for each owner
 
     void Close(bool notify);
+    virtual bool LetGo() { return false; }  // of what the keys hold in it, before the back key closes it
 
 protected:
     // The open one has to be closed before.
