@@ -22,12 +22,16 @@ async function discard(old) {  // a file that stays behind is no reason to fail
   for (const file of old) await files.adapter.deleteFile(file.name()).catch(() => {});
 }
 
+const isAutomatic = name => name.startsWith('AUTO_SAVE');
+
 // Whose place a new one takes: of those with its name, or, where there is no room, of the oldest that the game has saved by itself.
+// Even if all others were saved by hand, there is room for one of the game's: nobody hears when that fails.
 function toReplace(all, name) {
   const known = all.find(one => one.get('name') === name);
   if (known || all.length < MOST_SAVES) return known;
-  const automatic = all.filter(one => one.get('name').startsWith('AUTO_SAVE')).toSorted((a, b) => a.get('savedAt') - b.get('savedAt'));
-  return automatic[0] ?? refuse(`You have ${MOST_SAVES} saved games. Delete one to save another.`);
+  const automatic = all.filter(one => isAutomatic(one.get('name'))).toSorted((a, b) => a.get('savedAt') - b.get('savedAt'));
+  if (!isAutomatic(name) && all.length - automatic.length >= MOST_SAVES) refuse(`You have ${MOST_SAVES} saved games. Delete one to save another.`);
+  return automatic[0];
 }
 
 // The old one is there until the new one is whole.

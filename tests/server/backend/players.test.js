@@ -188,8 +188,9 @@ test('saved games come back to their player alone, and a failed save leaves the 
   assert.deepEqual([await load(iris, 'AUTO_SAVE_Monday.pc1'), (await call(iris, 'ListSavedGames', {})).saves.length], ['second', 100]);
   await save(iris, 'MANUAL_SAVE_99', 'x');
   assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
-  await call(iris, 'DeleteSavedGame', {name: 'MANUAL_SAVE_0'});
-  await save(iris, 'AUTO_SAVE_Monday.pc1', 'third');
+  for (const day of ['Sunday', 'Monday']) assert.equal((await save(iris, `AUTO_SAVE_${day}.pc1`, day)).code, undefined, 'the game still saves by itself');
+  assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 101);
+  assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
   await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'});
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });
