@@ -65,7 +65,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   // A new one whose first answer was lost is known by `ownId`.
   const {params} = request, {ownId} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
   const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
-  if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES);
+  if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
   const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request.user, days, ownId);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});

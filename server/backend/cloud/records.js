@@ -64,8 +64,8 @@ async function countOf(className, equal) {
 }
 
 // A player may have so many of them.
-async function needPlace(className, equal, most) {
-  if (await countOf(className, equal) >= most) wrong('You have too many of these. Delete some.');
+async function needPlace(className, equal, most, advice = 'Delete some.') {
+  if (await countOf(className, equal) >= most) wrong(`You have too many of these. ${advice}`);
 }
 
 async function owned(request, className, objectId) {

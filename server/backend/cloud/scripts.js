@@ -33,7 +33,7 @@ const FORM = {
 
 define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60), FORM, async (request, known) => {
   const {kind, name, description, source, scope, propertySchema, tags, apiVersion, aiTrucks, isPublished} = request.params;
-  if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS);
+  if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS, 'Update one instead.');
   const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
     Name: name.slice(0, 100),
