@@ -138,7 +138,11 @@ Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string
     // The game saves by itself at any time. Nobody is asked for a password then.
     const bool isByItself = filename.starts_with("AUTO_SAVE");
     const CloudFuncOptions options = isByItself ? CloudFuncOptions::NoRetry : CloudFuncOptions();
-    co_return (co_await Call("SaveGame", std::move(parameters), options)).Success();
+    const auto saved = co_await Call("SaveGame", std::move(parameters), options);
+    const BackendFault* const fault = saved.Success() ? nullptr : ParseUtil::FindParseException(saved.Exception());
+    if (fault && fault->Code() == Parse::Code::OperationForbidden && !isByItself)
+        DialogUtil::ShowErrorDialog(saved);  // it has no room, and says what to do
+    co_return saved.Success();
 }
 
 Task<std::optional<Bytes>> AccountPlatform::LoadFromCloud(std::string filename, std::string deviceName) {
