@@ -73,7 +73,9 @@ void main() {
     c = max(mix(vec3(dot(c, vec3(0.2126, 0.7152, 0.0722))), c, _Saturation), 0.0) * _SkyTint.rgb * _Exposure;
 #endif
 #ifndef FOR_REFLECTIONS
-    if (!set) c += vec3(14.0, 12.0, 9.0) * smoothstep(0.99955, 0.99985, s);
+    // The disc is three degrees wide. What it outshines round it is white, or it would look like a ball before the sky.
+    if (!set) c += vec3(14.0, 12.0, 9.0) * smoothstep(0.9995, 0.9999, s) + vec3(5.0, 4.7, 4.2) * exp((s - 1.0) * 1000.0) +
+                   vec3(0.34, 0.33, 0.3) * exp((s - 1.0) * 90.0);
 #endif
     outColour = vec4(Tone(mix(fogColour, c, smoothstep(-0.02, 0.05, d.y))), 1.0);
 }
