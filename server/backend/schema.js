@@ -134,7 +134,7 @@ const indexes = [
   ['PublishedLevel', '("createdAt" DESC)'],
   ['PublishedLevel', `((${order.shuffled}))`],
   ['PublishedLevel', '("Owner")'],
-  ['PublishedLevel', '("Name")'],
+  ['PublishedLevel', '("Name", "HighestPlayCount" DESC, "createdAt" DESC)'],
   ['PublishedLevel', 'USING gin ("Name" gin_trgm_ops)'],
   ['PublishedLevel', 'USING gin ("GameModeData")'],
   ['PublishedLevel', 'USING gin ("ScriptedModeIds")'],
@@ -195,9 +195,12 @@ const indexes = [
   ['EventWin', '("liveryId")'],
   ['Ban', '(scope)'],
   ['BuildWorld', '("Owner")'],
+  ['BuildWorld', '("updatedAt" DESC) WHERE listed'],
   ['BuildPlot', '("worldId")'],
   ['BuildPlotState', '(plot)'],
   ['BuildCheckpoint', '("worldId")'],
+  ['BuildReport', '("worldId", "createdAt" DESC)'],
+  ['BuildReport', '("createdAt" DESC)'],
 ];
 
 // The game queries these itself, so everybody reads them. All others are for the functions alone.

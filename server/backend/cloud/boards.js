@@ -84,9 +84,11 @@ define('SetLevelLeaderboardSeasons', ownerOfLevels, perMinute(30), {levelIds: Li
 // The seasons that are over and have any scores, newest first. Each ended when it was to, or when the next began.
 async function pastPeriods(level) {
   let next = periodOf(level);
+  const latest = before => `(
+    SELECT period, "periodEnd" AS "end", cadence FROM "Leaderboards" WHERE "levelId" = $1 AND period > 0 AND period < ${before} ORDER BY period DESC LIMIT 1)`;
   const seasons = await sql(`
-    SELECT period, max("periodEnd") AS "end", max(cadence) AS cadence FROM "Leaderboards" WHERE "levelId" = $1 AND period > 0 AND period < $2
-    GROUP BY period ORDER BY period DESC`, [level.id, next]);
+    WITH RECURSIVE seasons AS (${latest('$2')} UNION ALL SELECT earlier.* FROM seasons, LATERAL ${latest('seasons.period')} earlier)
+    SELECT * FROM seasons ORDER BY period DESC`, [level.id, next]);
   return seasons.map(({period, end, cadence}) => {
     const periodEnd = Math.min(end || next, next);
     next = period;

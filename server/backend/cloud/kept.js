@@ -20,7 +20,6 @@ function forget(records, field) {
 // A deleted level is hidden, and has no Owner. Leagues and replays go on with what was published; drafts, boards and reviews go. The levels
 // on which worlds stand are like that from the start: see levels.js.
 const UNLISTED = {IsHidden: true, IsFeatured: false, IsTemplate: false, TemplateSetting: 0, AverageRating: 0, RatingCount: 0, Draft: {}};
-const isDeleted = level => level.get('IsHidden') && !level.get('Owner');
 
 async function letGoOfLevel(level) {
   const levelId = level.id;
@@ -94,4 +93,4 @@ async function isPaintNamed({id}) {
   return false;
 }
 
-module.exports = {UNLISTED, destroyAll, forget, isDeleted, letGoOfLevel, needShare, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};
+module.exports = {UNLISTED, destroyAll, forget, letGoOfLevel, needShare, countPublished, countWithoutMaker, letGoOfWorld, isPaintNamed};

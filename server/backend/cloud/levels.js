@@ -2,10 +2,10 @@
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
-const {LARGEST_PAGE, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
+const {LARGEST_PAGE, read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
-const {UNLISTED, isDeleted, letGoOfLevel, needShare, countPublished} = require('./kept');
+const {UNLISTED, letGoOfLevel, needShare, countPublished} = require('./kept');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
 const MOST_PLAYS_TO_DELETE = 99;
@@ -153,23 +153,24 @@ async function copyOf(level) {
 define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async request => present(request, await visibleLevel(request)));
 
 define('GetLevelFromName_v3', anybody, perMinute(300), {name: Text(200)}, async request => {
-  const named = await findAll('PublishedLevel', {Name: request.params.name}, 'Owner');
-  const [level] = sortedBy(named.filter(one => maySee(request, one) && !isDeleted(one)), one => one.get('HighestPlayCount'));
+  const [level] = await find('PublishedLevel', `
+    WHERE "Name" = $1 AND ("IsPublished" OR "Owner" = $2 OR $3) AND NOT ("IsHidden" AND "Owner" IS NULL)
+    ORDER BY "HighestPlayCount" DESC, "createdAt" DESC LIMIT 1`, [request.params.name, request.user?.id ?? '', isAdmin(request)], 'Owner');
   return level ? present(request, level) : null;
 });
 
-async function revisionsOf(request, publishedOnly) {
-  const level = await visibleLevel(request);
-  const all = await findAll('Revision', {levelId: level.id}, 'author');
-  const showsDrafts = !publishedOnly && manages(request, level);
+// The latest first.
+async function revisionsOf(request, publishedOnly, most) {
+  const level = await visibleLevel(request), showsDrafts = !publishedOnly && manages(request, level);
   const {revision, levelEditorVersion} = request.params;  // a replay names the revision on which it was driven
-  const fitting = all.filter(one => (!revision || one.id === revision) && (showsDrafts || one.get('isPublished')) && one.get('levelEditorVersion') <= levelEditorVersion);
-  return sortedBy(fitting, one => one.get('revisionNumber')).map(one => wire(one));
+  return read('Revision', `
+    WHERE "levelId" = $1 AND ($2 = '' OR "objectId" = $2) AND ("isPublished" OR $3) AND "levelEditorVersion" <= $4
+    ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
 }
 
-define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, async request =>
-  (await revisionsOf(request, request.params.publishedOnly)).slice(0, request.params.limit));
-define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true))[0] ?? null);
+define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, request =>
+  revisionsOf(request, request.params.publishedOnly, request.params.limit));
+define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true, 1))[0] ?? null);
 
 // ---- Managing
 

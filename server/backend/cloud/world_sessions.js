@@ -2,7 +2,7 @@
 const {MASTER} = require('./checks');
 const {define, anybody, perMinute} = require('./rights');
 const {Text, Id, Words, Whole, Flag, PAGE} = require('./forms');
-const {findByIds, inTurn, page} = require('./records');
+const {findByIds, firstOf, inTurn} = require('./records');
 const {nameSession, isSessionOf} = require('./session_names');
 const {ENTRY, VISIT, anyWorld, guestOf, roleIn, manages, writes, needsPassword, isClosed, worldsFor, describe} = require('./worlds');
 const {addressOf} = require('../senders');
@@ -91,18 +91,17 @@ define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async 
 define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => visits.delete(visitOf(request, world)));
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
-// Those with players come first.
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
-  const players = new Map((await worldsFor(request.user)).map(id => [id, 0]));
+  const players = new Map(), first = firstOf(request), count = request.params.returnCount;
   for (const [key] of await visits.entries()) {
     const id = key.split(' ')[0];
-    if (players.has(id)) players.set(id, players.get(id) + 1);
+    players.set(id, (players.get(id) ?? 0) + 1);
   }
-  const {worlds: ids, ...answer} = page(request, [...players.keys()].sort((a, b) => players.get(b) - players.get(a)), 'worlds', id => id);
+  const found = await worldsFor(request.user, players, first, count + 1), ids = found.slice(0, count).map(one => one.id);
   const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
-  return {...answer, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
+  return {next_page: found.length > count ? String(first + count) : null, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
     ...describe(world), hasPassword: needsPassword(request, world), ownerName: world.get('Owner')?.get('username') ?? '',
-    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world.id), listed: world.get('listed'), closed: isClosed(world),
+    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world.id) ?? 0, listed: world.get('listed'), closed: isClosed(world),
   }))};
 });
 

@@ -5,7 +5,7 @@ const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, administrator, perMinute, perHour} = require('./rights');
 const {Text, Id, Words, Count, Flag, Bytes, Maybe} = require('./forms');
-const {findAll, findOne, byId, inTurn, sortedBy} = require('./records');
+const {find, findAll, findOne, byId, inTurn, sortedBy} = require('./records');
 const {copyOf} = require('./levels');
 const {BAN, ban, isBanned} = require('./bans');
 const {Guesses} = require('./tries');
@@ -93,17 +93,24 @@ const orders = world => ({buildingDisabled: world.get('buildingDisabled') === tr
 
 const ownWorlds = async user => sortedBy(await findAll('BuildWorld', {Owner: user}, 'Owner'), world => world.updatedAt);
 
-// Ids, the latest used first. Players see all of their own, whatever they have done with them, and before all others. Worlds whose
-// owners have left the game have none, and each stands for itself.
-async function worldsFor(user) {
-  const rows = await sql(`
-    SELECT "objectId" AS id FROM (
-      SELECT *, row_number() OVER (PARTITION BY coalesce("Owner", "objectId"), isOpen ORDER BY "updatedAt" DESC) AS place
-      FROM "BuildWorld", LATERAL (SELECT "listed" AND NOT coalesce("closed", "destroyAt" IS NOT NULL) AS isOpen) AS state) AS world
-    WHERE (isOpen AND place <= $2) OR "Owner" = $1
-    ORDER BY "Owner" = $1 DESC, "updatedAt" DESC`, [user?.id ?? '', MOST_SHOWN]);
-  return rows.map(row => row.id);
-}
+// In SQL, where `world` is the record. Of one player's worlds others see those that were used last. Worlds whose owners have left the
+// game have none, and each stands for itself.
+const isOpen = world => `(${world}.listed AND NOT coalesce(${world}.closed, ${world}."destroyAt" IS NOT NULL))`;
+const isShown = `${isOpen('world')} AND (
+  SELECT count(*) FROM "BuildWorld" later WHERE later."Owner" = world."Owner" AND ${isOpen('later')} AND later."updatedAt" > world."updatedAt") < ${MOST_SHOWN}`;
+
+// Gives {id} of worlds that this player may see: those with players first, then all of their own, then those that were used last.
+// `players` are their numbers, by world.
+const worldsFor = (user, players, first, count) => sql(`
+  SELECT id FROM (
+    SELECT "objectId" AS id, coalesce("Owner" = $1, false) AS own, "updatedAt" FROM "BuildWorld" world WHERE "Owner" = $1 OR ("objectId" = ANY($2) AND ${isShown})
+    UNION ALL (
+      SELECT "objectId", false, "updatedAt" FROM "BuildWorld" world WHERE "Owner" IS DISTINCT FROM $1 AND "objectId" <> ALL($2) AND ${isShown}
+      ORDER BY "updatedAt" DESC LIMIT ${first + count})) found
+  LEFT JOIN unnest($2::text[], $3::int[]) AS inside (world, players) ON world = id
+  ORDER BY coalesce(players, 0) DESC, own DESC, "updatedAt" DESC OFFSET ${first} LIMIT ${count}`, [user?.id ?? '', [...players.keys()], [...players.values()]]);
+
+const shownOf = async user => (await sql(`SELECT "objectId" AS id FROM "BuildWorld" world WHERE "Owner" = $1 AND ${isShown}`, [user.id])).map(one => one.id);
 
 // ---- Founding, joining, closing
 
@@ -143,9 +150,9 @@ define('buildworld_create_v3', account, perMinute(30), {name: Text(200), baseLev
   });
   await makeRoom(own);
   if (!await giveLevel(world)) wrong('A level has to be published first.');
-  const before = await worldsFor();
+  const before = await shownOf(request.user);
   await world.save(null, MASTER);
-  const after = await worldsFor(), left = own.filter(({id}) => before.includes(id) && !after.includes(id));
+  const after = await shownOf(request.user), left = own.filter(({id}) => before.includes(id) && !after.includes(id));
   return {...describe(world), reopened: false, recycledNames: left.map(one => one.get('name'))};
 }));
 
@@ -182,11 +189,14 @@ define('buildreport_create', guestOf('worldId'), perHour(30), {...VISIT, reporte
 });
 
 // Administrators see those of all worlds.
+const MOST_REPORTS = 200;
 const readerOfReports = request => request.params.worldId ? managerOf('worldId')(request) : void administrator(request);
 
 define('buildreport_list', readerOfReports, perMinute(60), {worldId: Maybe(Id), includeResolved: Flag}, async (request, world) => {
-  const reports = await findAll('BuildReport', world ? {worldId: world.id} : {}, 'reported', 'reporter');
-  return sortedBy(reports.filter(one => request.params.includeResolved || !one.get('resolved')), one => one.createdAt).slice(0, 200).map(one => ({
+  const reports = await find('BuildReport', `
+    WHERE ${world ? '"worldId"' : `''`} = $1 AND ($2 OR resolved IS NOT TRUE) ORDER BY "createdAt" DESC LIMIT ${MOST_REPORTS}`,
+                             [world?.id ?? '', request.params.includeResolved], 'reported', 'reporter');
+  return reports.map(one => ({
     reportId: one.id, worldId: one.get('worldId'), reportedUserObjectId: one.get('reported')?.id ?? '', reportedUsername: one.get('reported')?.get('username') ?? '',
     reporterUsername: one.get('reporter')?.get('username') ?? '', reason: one.get('reason'), context: one.get('context'), resolved: one.get('resolved'),
   }));
