@@ -277,9 +277,7 @@ bool KrbScriptCommands::SetValue(const std::string& id, const std::string& field
         for (std::string& item : items) item = ToStored(item);
         stored = ScriptPropertyInfo::FormatList(items);
     }
-    if (!Data()->SetProperty(id, field, stored)) return false;
-    if (!RuntimeEditorPlayMode::IsPlayModeActive()) Data()->RebuildPanel();
-    return true;
+    return Data()->SetProperty(id, field, stored);
 }
 
 std::vector<ModPropertyChoice> KrbScriptCommands::Choices(ScriptPropertyKind kind) {

@@ -87,6 +87,7 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
 
 void ScriptedModeData::Record(const std::function<void(Lists&)>& change) {
     Edit([&] { Change(change); });
+    if (builtSignature_) builtSignature_->clear();  // the panel's rows show what was: they only follow undo, and each other
     Validate();
 }
 

@@ -101,7 +101,8 @@ private:
     std::optional<Setting> SelectedProperty() const;
     std::string SelectedValue() const;
     void SetSelectedValue(const std::string&);
-    std::string ShownObjects() const;  // of the selected setting
+    std::string OtherSettings() const;  // with their values, since only one can be edited at a time
+    std::string ShownObjects() const;   // of the selected setting
     void PickInLevel();
     std::vector<std::pair<std::string, std::string>> ScopeChoices() const;  // value and label
     std::string PanelSignature() const;

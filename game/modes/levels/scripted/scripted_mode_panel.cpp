@@ -60,6 +60,24 @@ std::string ScriptedModeData::SelectedValue() const {
     return setting ? setting->ValueOrDefault(Selected()->values) : "";
 }
 
+std::string ScriptedModeData::OtherSettings() const {
+    const auto setting = SelectedProperty();
+    if (!setting) return "";
+    std::string all;
+    for (const Setting& each : Selected()->Properties(EntryContext())) {
+        using enum ScriptPropertyKind;
+        if (each.field == setting->field) continue;
+        const bool isObject = each.kind == Object || each.kind == ObjectList || each.kind == Prefab;
+        const std::string value = each.ValueOrDefault(Selected()->values);
+        all = Joined({all, all.empty() ? "" : "\n", GetTranslation(LanguageKey::FromData(each.label)), ": ",
+                      value.empty()       ? "—"
+                      : isObject          ? "✓"
+                      : each.kind == Bool ? value == "1" ? "✓" : "✗"
+                                          : value});
+    }
+    return all;
+}
+
 void ScriptedModeData::SetSelectedValue(const std::string& value) {
     if (const auto setting = SelectedProperty(); setting && setting->Accepts(value) && value != SelectedValue())
         Change([&](Lists&) { Selected()->values[setting->field] = value; });
@@ -74,7 +92,7 @@ std::vector<std::pair<std::string, std::string>> ScriptedModeData::ScopeChoices(
     return choices;
 }
 
-// Changes whenever other rows are needed. Rows follow their values by themselves.
+// Changes whenever other rows or texts are needed.
 std::string ScriptedModeData::PanelSignature() const {
     const ScriptEntryPtr mode = ShownEntry();
     std::string signature = fmt::format("{}/{}/{}/{}/{}/{}/{}", Language::ISOCode(), IsDamaged(), mode ? mode->id : "",
@@ -82,9 +100,11 @@ std::string ScriptedModeData::PanelSignature() const {
     for (const ScriptEntryPtr& entry : All())
         signature += fmt::format("/{}:{}:{}", entry->id, entry->name, UpdateAvailable(*entry));
     for (const ScriptEntryPtr& mod : Mods()) signature += "/" + ModStatus(*mod);
-    if (const auto setting = SelectedProperty();
-        setting && (setting->kind == ScriptPropertyKind::Object || setting->kind == ScriptPropertyKind::ObjectList))
-        signature += ShownObjects();
+    if (const auto setting = SelectedProperty()) {
+        signature += "/" + OtherSettings();
+        if (setting->kind == ScriptPropertyKind::Object || setting->kind == ScriptPropertyKind::ObjectList)
+            signature += ShownObjects();
+    }
     if (const ScriptEntryPtr entry = Selected()) signature += "/" + entry->Problem(EntryContext()).value_or("");
     return signature;
 }
@@ -282,20 +302,7 @@ void ScriptedModeData::CreatePropertyEditors(const ScriptEntry& entry, SceneObje
     if (labels.size() > 1)
         DropdownIndexProperty(*this, "Property", "m_selectedProperty", labels, parent,
                               {.onValueChange = [this] { nextValidate_ = 0; }});
-    if (labels.size() > 1) {
-        std::string all;  // the others with their values, as only one can be edited at a time
-        for (const Setting& each : entry.Properties(EntryContext())) {
-            if (each.field == setting->field) continue;
-            const bool isObject = each.kind == Object || each.kind == ObjectList || each.kind == Prefab;
-            const std::string value = each.ValueOrDefault(entry.values);
-            all = Joined({all, all.empty() ? "" : "\n", GetTranslation(LanguageKey::FromData(each.label)), ": ",
-                          value.empty()       ? "—"
-                          : isObject          ? "✓"
-                          : each.kind == Bool ? value == "1" ? "✓" : "✗"
-                                              : value});
-        }
-        StringLabelProperty(*this, all, "PropertyList", parent, kFaint);
-    }
+    if (labels.size() > 1) StringLabelProperty(*this, OtherSettings(), "PropertyList", parent, kFaint);
 
     const ScriptPropertyKind kind = setting->kind;
     if (setting->ranged && (kind == Int || kind == Float))
