@@ -199,7 +199,7 @@ void LiveryStateChanged(int truckOID, int what) {
 
 void UploadUnsentLiveries() {
     for (const LiveryUnlocked& livery : LiveriesUnlocked())
-        if (UnsentLook(livery) || LacksState(livery)) UploadLiveryAsync(livery.truck);
+        if ((UnsentLook(livery) || LacksState(livery)) && !IsOnlyLookedAt(livery.truck)) UploadLiveryAsync(livery.truck);
 }
 
 }  // namespace game::Database

@@ -162,6 +162,18 @@ TEST_F(LiveryTest, UploadsOnceForAllChangesMeanwhile) {
     EXPECT_EQ(calls_.back().parameters["templateOID"], Data(1005));
 }
 
+TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
+    const int truck = SetUnlockedLivery(*Truck(1005), {}, false);
+    UploadUnsentLiveries();  // as entering the designer does
+    Run(0.1);
+    EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 0);
+    EXPECT_TRUE(IsOnlyLookedAt(truck));
+    SaveTruckNameOverride(truck, "Mud", false);
+    UploadUnsentLiveries();
+    Run(0.1);
+    EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 1);
+}
+
 TEST_F(LiveryTest, BringsTheTrucksOfTheAccount) {
     server_ = [](const Call& call) {
         const bool isFirst = call.parameters["afterObjectId"] == Data("");
