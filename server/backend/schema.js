@@ -191,7 +191,7 @@ const indexes = [
   ['EventRecord', '("user")'],
   ['EventRecord', '("liveryId")'],
   ['EventWin', '("user", "createdAt" DESC)'],
-  ['EventWin', '("createdAt")'],
+  ['EventWin', '("createdAt", "user")'],
   ['EventWin', '("liveryId")'],
   ['Ban', '(scope)'],
   ['BuildWorld', '("Owner")'],

@@ -50,9 +50,9 @@ define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, 
 
 define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit: Count(1, MOST)}, async request => {
   const champions = await sql(`
-    SELECT username AS "Username", count(*)::int AS "Wins", coalesce((array_agg("liveryId" ORDER BY win."createdAt" DESC))[1], '') AS "liveryId"
-    FROM "EventWin" win JOIN "_User" player ON player."objectId" = win."user" AND player."isBannedFromEvents" IS NOT TRUE
-    WHERE win."createdAt" > $1 GROUP BY player."objectId" ORDER BY "Wins" DESC, max(win."createdAt") LIMIT $2`,
+    SELECT username AS "Username", "Wins", coalesce((SELECT "liveryId" FROM "EventWin" WHERE "user" = winner ORDER BY "createdAt" DESC LIMIT 1), '') AS "liveryId"
+    FROM (SELECT "user" AS winner, count(*)::int AS "Wins", max("createdAt") AS last FROM "EventWin" WHERE "createdAt" > $1 GROUP BY 1) wins
+    JOIN "_User" player ON player."objectId" = winner AND player."isBannedFromEvents" IS NOT TRUE ORDER BY "Wins" DESC, last LIMIT $2`,
                               [new Date(Date.now() - request.params.days * DAY), request.params.limit]);
   return {champions: await addLiveries(champions.map((one, index) => ({...one, Rank: index + 1})))};
 });
