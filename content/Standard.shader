@@ -5,7 +5,8 @@
 //! float _Metallic 0 range 0 1 "Metal"
 //! texture _BumpMap bump "Normals"
 //! colour _EmissionColor 0 0 0 1 "Light of its own"
-//! keyword _EMISSION _NORMALMAP
+//! keyword _EMISSION _NORMALMAP _WORN
+//! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
 #ifdef VERTEX
@@ -14,7 +15,13 @@ out vec4 colour;
 #ifdef _NORMALMAP
 out vec4 tangent;
 #endif
+#ifdef _WORN
+out vec3 place;
+#endif
 void main() {
+#ifdef _WORN
+    place = aPoint;
+#endif
     uv = aUv * _MainTex_ST.xy + _MainTex_ST.zw;
     colour = CornerColour() * _Color;
 #if SHADING == 0
@@ -31,6 +38,16 @@ in vec4 colour;
 #ifdef _NORMALMAP
 in vec4 tangent;
 #endif
+#ifdef _WORN
+in vec3 place;
+
+// Scuffs and stains that move along with the shape: an even colour looks like plastic. 1 is clean.
+float Worn() {
+    vec2 at = vec2(place.x + 0.6 * place.y, place.z - 0.8 * place.y);
+    float spots = texture(_Noise, at * 0.13).r + texture(_Noise, at * 0.9 + 0.3).r + 1.5 * texture(_Noise, at * 7.0).r;
+    return 1.0 + 0.6 * (spots - 1.75);
+}
+#endif
 void main() {
 #if SHADING == 0 && !defined(_EMISSION)
     outColour = Lit(colour * texture(_MainTex, uv), worldNormal, 0.0);
@@ -45,6 +62,10 @@ void main() {
 #endif
 #ifdef _EMISSION
     s.glow = _EmissionColor.rgb;
+#endif
+#ifdef _WORN
+    float worn = Worn();
+    s.colour *= worn, s.glow *= worn;
 #endif
     outColour = Lit(s);
 #endif

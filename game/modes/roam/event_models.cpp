@@ -18,7 +18,7 @@ Material& EventModels::Paint(Colour colour, float glow) {
     static const Property _Color{"_Color"}, _EmissionColor{"_EmissionColor"};
     Ref<Material>& paint = paints_[{NetworkEventZone::PackColor(colour), RoundToInt(glow * 100)}];
     if (paint) return *paint;
-    paint = &Assets::Load<Material>("Primitives/plain")->Copy();
+    paint = &Assets::Load<Material>("Primitives/worn")->Copy();
     paint->SetKeyword("_EMISSION", glow > 0);
     paint->Set(_Color, colour.WithAlpha(1));
     paint->Set(_EmissionColor, (colour * glow).WithAlpha(1));

@@ -22,7 +22,7 @@ namespace game {
 
 // Lit, but never quite dark: it must be seen from afar.
 static Material& MakePaint() {
-    Material& paint = Assets::Load<Material>("Primitives/plain")->Copy();
+    Material& paint = Assets::Load<Material>("Primitives/worn")->Copy();
     paint.SetKeyword("_EMISSION", true);
     return paint;
 }

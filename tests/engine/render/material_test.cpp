@@ -207,8 +207,8 @@ TEST(Shaders, AllOfTheGameCompile) {
         for (const Shading shading : {Shading::Low, Shading::Middle, Shading::High}) {
             Graphics::Limit({.shading = shading, .samples = 1});
             EXPECT_TRUE(shader.Warm()) << name;
-            EXPECT_TRUE(shader.Warm(
-                {"_EMISSION", "_NORMALMAP", "_SCRAPEREVEAL", "OVERRIDE_TRANSITION", "_PAINTMASK", "_PAINTMASK_OVERLAY"}))
+            EXPECT_TRUE(shader.Warm({"_EMISSION", "_NORMALMAP", "_WORN", "_SCRAPEREVEAL", "OVERRIDE_TRANSITION",
+                                     "_PAINTMASK", "_PAINTMASK_OVERLAY"}))
                 << name;
         }
     }
