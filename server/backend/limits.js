@@ -101,16 +101,21 @@ function isSeldom(request, response, next) {
   next();
 }
 
+// The protocol's server would read what comes with a question by itself, without these limits. No game sends any.
+const withoutBody = (request, response, next) =>
+  ['GET', 'HEAD'].includes(request.method) && (Number(request.get('Content-Length') ?? 0) !== 0 || request.get('Transfer-Encoding')) ? refuse(response, 400, 'That cannot be sent here.') : next();
+
 // What it has read, the server does not read again.
 function bodies() {
   const router = express.Router();
+  router.use(withoutBody);
   router.use(['/users', '/classes', '/logout'], isSeldom);
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));
-  router.use('/classes', partOfList);
+  router.use(['/users', '/classes'], partOfList);
   return router;
 }
 
@@ -129,9 +134,15 @@ const only = kinds => (request, response, next) =>
 // ---- Lists
 
 const LONGEST_LIST = 1000;
+// Each point in these makes a name of all that stands before it, so a long text takes gigabytes.
+const NAMES = ['include', 'keys', 'excludeKeys', 'order'], LONGEST_NAMES = 1000;
 const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
-const partOfList = (request, response, next) =>
-  isPart({...request.query, ...request.body}) ? next() : response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
+function partOfList(request, response, next) {
+  const asked = {...request.query, ...request.body};
+  if (!isPart(asked)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
+  else if (NAMES.some(name => JSON.stringify(asked[name] ?? '').length > LONGEST_NAMES)) response.status(400).json({code: 102, error: 'That names too many fields.'});
+  else next();
+}
 
 // ---- The disk
 

@@ -1,5 +1,6 @@
 // What strangers try, and what becomes of it. One backend serves all tests.
 const assert = require('node:assert/strict');
+const {once} = require('node:events');
 const fs = require('node:fs');
 const http = require('node:http');
 const {after, before, test} = require('node:test');
@@ -55,6 +56,18 @@ async function longestWorkUntil(done) {
   }
   return longest;
 }
+
+test('a question that names endless fields is refused at once, however it is sent', async () => {
+  const include = 'user.'.repeat(40_000);
+  for (const target of ['classes/GameSettings', 'users', 'users/me'])
+    assert.equal((await backend.send('POST', target, {_method: 'GET', include})).status, 400, target);
+  const {port, pathname} = new URL(backend.url), body = JSON.stringify({include});
+  const asked = http.request({port, path: `${pathname}/classes/GameSettings`, method: 'GET', headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Length': body.length}});
+  asked.end(body);
+  const [answer] = await once(asked, 'response');
+  answer.resume();
+  assert.equal(answer.statusCode, 400);
+});
 
 test('large bodies are for accounts that save levels', async () => {
   const filled = (sign, size = 60e6, before = '') => Buffer.concat([Buffer.from(before), Buffer.alloc(size, sign)]);
