@@ -24,6 +24,11 @@ namespace game {
 static constexpr std::size_t kPart = 200'000, kLargestLevel = 16'000'000;
 static constexpr double kBetweenParts = 0.1, kSilence = 6;  // seconds
 
+static struct {
+    std::string id;
+    Bytes level;
+} lastPlayed;
+
 bool LevelDelivery::IsPlayersLevel() {
     const std::string id = MultiplayerRoomManager::SessionText("LevelID");
     return !id.empty() && id != "LEGACY";
@@ -43,7 +48,7 @@ Task<Bytes> LevelDelivery::Fetch(std::string id) {
         if (built->Title() == (id == "EMPTY" ? "Empty Field" : id)) level = built;
     if (!level)
         if (const auto published = co_await PublishedLevel::GetById(id); published.Success()) level = published.Value();
-    if (!level) co_return {};
+    if (!level) co_return id == lastPlayed.id ? lastPlayed.level : Bytes();
     const auto bytes = co_await FetchLevelBytes(level, true);
     if (!bytes.Success() || bytes.Value().size() > kLargestLevel) co_return {};
     co_return bytes.Value();
@@ -61,6 +66,8 @@ void LevelDelivery::Keep(Bytes level) {
     held_ = level_.size();
     from_ = {}, asked_ = 0;
 }
+
+void LevelDelivery::RememberAsPlayed() const { lastPlayed = {MultiplayerRoomManager::SessionText("LevelID"), level_}; }
 
 // ---- To others
 

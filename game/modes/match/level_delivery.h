@@ -25,13 +25,17 @@ public:
 
     static bool IsPlayersLevel();  // of the session; else an arena of the career
 
-    static engine::Task<engine::Bytes> Fetch(std::string levelId);  // from this machine or the level store. Empty: none
+    // From this machine or the level store; else the one that was played here last. Empty: none.
+    static engine::Task<engine::Bytes> Fetch(std::string levelId);
     static std::string MarkOf(engine::Span level);
 
     void Forget();
     void Keep(engine::Bytes);
     bool IsWhole() const { return !level_.empty() && held_ == level_.size(); }
     const engine::Bytes& Level() const { return level_; }
+
+    // Its maker may leave the room after the match, and the others want to play it again.
+    void RememberAsPlayed() const;
 
     // Who has it not: says whom to ask next, the host first. Nobody: it is on its way, or there is nobody to ask.
     engine::PlayerRef NextToAsk(const std::vector<engine::PlayerRef>& here, std::string mark);

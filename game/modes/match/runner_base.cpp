@@ -270,6 +270,7 @@ Task<bool> Base::OpenPlayersLevel(Scene scene) {
         if (!delivery_.IsWhole()) throw FormatError("nobody has sent it");
         Scenes::SetActive(scene);
         co_await GameModeCommunityPlay::PlaceLevel(delivery_.Level());
+        delivery_.RememberAsPlayed();
     } catch (const FormatError& error) {
         Log::Warning(std::string("[MP][GamemodeRunnerBase] The level cannot be opened: ") + error.what());
         GiveLevelUp(std::current_exception());
