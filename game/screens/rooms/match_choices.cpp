@@ -55,6 +55,10 @@ std::string IdForAll(const PublishedLevel& level) {
     return published.empty() ? LocalLevels::IdOf(level) : published;
 }
 
+bool IsOwn(const std::string& id) {
+    return std::ranges::any_of(LocalLevels::All(), [&](const LevelPtr& level) { return IdForAll(*level) == id; });
+}
+
 // The way to the level store, what was found there, which the field remembers, and the player's own levels that carry the
 // mode. For modes of the career also the arenas.
 std::vector<Place> PlacesFor(const MultiplayerGamemodeData& mode, const doc::Element& field) {
@@ -168,8 +172,9 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
                 BrowseLevels(root, change.before);
         });
     }
-    if (const MultiplayerGamemodeData& mode = FusionGamemodes::Get(now.gamemode); now.levelId != kArena && mode.inArenas)
-        level->data = Found{{now.levelId, now.levelName, now.levelName, now.maxPlayers}, mode.key};
+    // The room may have the level of somebody who has left it.
+    if (!now.levelId.empty() && now.levelId != kArena && (played->inArenas || !IsOwn(now.levelId)))
+        level->data = Found{{now.levelId, now.levelName, now.levelName, now.maxPlayers}, played->key};
     OfferPlaces(root, now.levelId, now.levelName);
 }
 
