@@ -137,7 +137,6 @@ Task<bool> ValidateUserSessionAsync(UserValidationOptions options) {
         const Promise<> closed;
         OpenLoginMenu({}, [closed] { closed.TrySet(); });
         co_await closed;
-        if (User() && !IsUserSessionValidated()) co_await AskServer(Has(options, ErrorPopup));  // just registered
     }
     const bool isValid = IsUserSessionValidated();
     FirebaseAnalyticsUtility::LogCurrentScreen(isValid ? "validating_user_session_success"

@@ -66,6 +66,7 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
+    co_await ValidateUserSessionAsync(UserValidationOptions::None);  // or what the player wanted an account for is refused
     OnLogin.Raise();
     co_return Response<>::Successful();
 }

@@ -51,8 +51,7 @@ protected:
 };
 
 TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
-    EXPECT_FALSE(IsUserSessionValidated());
-    EXPECT_TRUE(Await(ValidateUserSessionAsync()));
+    EXPECT_TRUE(IsUserSessionValidated());
     EXPECT_EQ(Await(ChangeUsernameAsync("Annie", false)).Value(), "Annie");
     EXPECT_EQ(CodeOf(Await(BeginImpersonationAsync("Annie"))), 119);
     User()->Set("isAdmin", true);
