@@ -156,7 +156,7 @@ void Runner::WatchWinner() {
         if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
     }
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
-    if (run_ && !inMenu_ && !heldByEvent_ && !drone_) run_->ShowDisplays(!truck);
+    ShowDisplays();
     if (truck) {
         CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
         camera.autoRotate = true;

@@ -103,7 +103,7 @@ void Runner::MakeMap() {
         if (!run_) return;
         FlyDrone(false);
         inMenu_ = open, HoldTruck();
-        run_->ShowDisplays(!open);
+        ShowDisplays();
     };
     map_->onDrone = [this] { FlyDrone(true); };
     map_->onLeave = [this] { events_->LeaveActiveEvent(); };

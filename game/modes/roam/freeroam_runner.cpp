@@ -122,6 +122,12 @@ void Runner::HoldForBuilding(bool builds) {
     if (NetworkPlayer::local) NetworkPlayer::local->isBuilding = builds;
     if (builds && events_) events_->LeaveActiveEvent();
     HoldTruck();
+    ShowDisplays();
+}
+
+// Buttons and tricks of the player's truck, unless something else is looked at.
+void Runner::ShowDisplays() {
+    if (run_) run_->ShowDisplays(!FreeroamMap::opened && !drone_ && !builds_ && !watchesWinner_);
 }
 
 void Runner::DeinitializeMultiplayerGamemode() {
@@ -227,7 +233,7 @@ void Runner::FlyDrone(bool on) {
         drone_ = nullptr;
     }
     HoldTruck();
-    if (run_) run_->ShowDisplays(!on);
+    ShowDisplays();
 }
 
 void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {

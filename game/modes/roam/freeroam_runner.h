@@ -47,6 +47,7 @@ private:
     void HoldTruck();
     void Park();
     void RemoveLeft();
+    void ShowDisplays();
     void FlyDrone(bool);
     void GoTo(engine::Vec3, std::optional<engine::Quat> heading = {});  // the player's truck; without one it comes there
 

@@ -62,7 +62,7 @@ class FreeroamMap final : public UXMLController {
 public:
     using Vec3 = engine::Vec3;
 
-    static inline bool opened = false;  // for tours: some map is open
+    static inline bool opened = false;  // some map is open
 
     std::function<void(Vec3)> onPlace;                          // a point over the ground: the player wants to be there
     std::function<void(uint32_t truck)> onTruck;                // or beside that one
