@@ -81,6 +81,7 @@ void Hud::OnUpdate() {
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
     page_->SetHidden("hud", UIPause::IsPaused() || RuntimeSceneEditor::IsRunning());  // an event goes on during building
+    page_->SetClass("hud", "watching", !view.takesPart);
     page_->SetHidden("freeroam-truck", view.takesPart && (view.stage == Stage::Countdown || view.stage == Stage::Active));
     if (const Stage before = std::exchange(lastStage_, view.stage); before != view.stage) {
         span_ = std::max(view.secondsLeft, 1.f);
