@@ -134,13 +134,13 @@ const only = kinds => (request, response, next) =>
 // ---- Lists
 
 const LONGEST_LIST = 1000;
-// Each point in these makes a name of all that stands before it, so a long text takes gigabytes.
-const NAMES = ['include', 'keys', 'excludeKeys', 'order'], LONGEST_NAMES = 1000;
+// Games ask briefly. Long conditions hold up everybody, and each point in a field's name makes another one of all that stands before it.
+const QUESTION = ['where', 'include', 'keys', 'excludeKeys', 'order'], LONGEST_QUESTION = 1000;
 const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
 function partOfList(request, response, next) {
   const asked = {...request.query, ...request.body};
   if (!isPart(asked)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
-  else if (NAMES.some(name => JSON.stringify(asked[name] ?? '').length > LONGEST_NAMES)) response.status(400).json({code: 102, error: 'That names too many fields.'});
+  else if (QUESTION.some(name => JSON.stringify(asked[name] ?? '').length > LONGEST_QUESTION)) response.status(400).json({code: 102, error: 'That asks for too much at once.'});
   else next();
 }
 

@@ -57,10 +57,11 @@ async function longestWorkUntil(done) {
   return longest;
 }
 
-test('a question that names endless fields is refused at once, however it is sent', async () => {
+test('an endless question is refused at once, however it is sent', async () => {
   const include = 'user.'.repeat(40_000);
   for (const target of ['classes/GameSettings', 'users', 'users/me'])
     assert.equal((await backend.send('POST', target, {_method: 'GET', include})).status, 400, target);
+  assert.equal((await backend.send('POST', 'classes/GameSettings', {_method: 'GET', where: {$or: Array(9000).fill({Key: 'a'})}})).status, 400);
   const {port, pathname} = new URL(backend.url), body = JSON.stringify({include});
   const asked = http.request({port, path: `${pathname}/classes/GameSettings`, method: 'GET', headers: {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key, 'Content-Length': body.length}});
   asked.end(body);
