@@ -3,7 +3,7 @@ const childProcess = require('node:child_process');
 const {once} = require('node:events');
 
 const Real = Date;
-let ahead = 0;
+let ahead = Number(process.env.CLOCK_AHEAD ?? 0);  // what a server does as it starts belongs to that time, too
 
 globalThis.Date = class Date extends Real {
   constructor(...parts) {
