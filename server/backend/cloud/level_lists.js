@@ -5,6 +5,7 @@ const {Text, Words, Decimal, Count, Flag, Moment, Maybe, List, PAGE} = require('
 const {read, readPage, holding} = require('./records');
 const {presentRead} = require('./levels');
 const {order} = require('../schema');
+const {sql} = require('../sql');
 
 const ANY_TEMPLATE = 4;
 const ALL_MODES = 5;  // asking for so many means any, also those that have no filter
@@ -31,15 +32,17 @@ function visible(request, bind) {
 // A filter of 1 wants it so, of -1 not so.
 const wanted = (filter, column) => filter > 0 ? column : filter < 0 ? `NOT ${column}` : undefined;
 
-function named(request, bind) {
+// The makers are looked for first: PostgreSQL knows then how few levels can fit. Otherwise it reads all of them for a word that none has.
+async function named(request, bind) {
   const words = request.params.search.trim();
   if (!words) return undefined;
-  const like = bind(holding(words));
-  return `("Name" ILIKE ${like} OR "Owner" = ANY(ARRAY(SELECT "objectId" FROM "_User" WHERE username ILIKE ${like} ORDER BY "levelPlays" DESC NULLS LAST LIMIT ${MOST_MAKERS})))`;
+  const like = holding(words);
+  const makers = await sql(`SELECT "objectId" AS id FROM "_User" WHERE username ILIKE $1 ORDER BY "levelPlays" DESC NULLS LAST LIMIT ${MOST_MAKERS}`, [like]);
+  return `("Name" ILIKE ${bind(like)} OR "Owner" = ANY(${bind(makers.map(one => one.id))}))`;
 }
 
 // What the request asks for, as a condition. `bind` takes a value, and gives what stands for it.
-function filter(request, bind) {
+async function filter(request, bind) {
   const {publishedOnly, hiddenOnly, filterTemplate, minTime, sortColumnName, gameModes: modes, internalFilters: internal, communityScriptId: script} = request.params;
   const scripts = request.params.scriptFilter.split('+');
   return [
@@ -51,7 +54,7 @@ function filter(request, bind) {
     modes.length < ALL_MODES && `"GameModeData" ?| ${bind(modes)}`,
     scripts.includes('mode') && '"HasCustomMode"', scripts.includes('mod') && '"HasMods"',
     script && `("ScriptedModeIds" ? ${bind(script)} OR "ModIds" ? ${bind(script)})`,
-    named(request, bind),
+    await named(request, bind),
   ].filter(Boolean).join(' AND ');
 }
 
@@ -60,7 +63,7 @@ function defineList(name, right, arrange, fixedParams = {}) {
   define(name, right, perMinute(120), LIST, async asked => {
     const request = {user: asked.user, params: {...asked.params, ...fixedParams}}, values = [], bind = value => `$${values.push(value)}`;
     const {from = '', only = 'true', by} = await arrange(request, bind);
-    const {records, next_page} = await readPage(request, 'PublishedLevel', `${from} WHERE ${filter(request, bind)} AND ${only} ORDER BY ${by}, "createdAt" DESC`, values, 'Owner');
+    const {records, next_page} = await readPage(request, 'PublishedLevel', `${from} WHERE ${await filter(request, bind)} AND ${only} ORDER BY ${by}, "createdAt" DESC`, values, 'Owner');
     return {levels: records.map(level => presentRead(request, level)), next_page};
   });
 }
@@ -82,10 +85,10 @@ defineList('GetTopCreatorLevels', anybody, () => ({
 define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
   const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = asked.params.returnCount;
   const start = Math.floor((Math.random() - 0.5) * 2 ** 32), {minRating} = request.params;
-  const some = (side, most) => {
+  const some = async (side, most) => {
     const values = [], bind = value => `$${values.push(value)}`;
     const isGood = minRating > 0 ? `"AverageRating" >= ${bind(minRating)}` : 'true';
-    return read('PublishedLevel', `WHERE ${filter(request, bind)} AND ${isGood} AND ${order.shuffled} ${side} ${bind(start)} ORDER BY ${order.shuffled} LIMIT ${most}`, values, 'Owner');
+    return read('PublishedLevel', `WHERE ${await filter(request, bind)} AND ${isGood} AND ${order.shuffled} ${side} ${bind(start)} ORDER BY ${order.shuffled} LIMIT ${most}`, values, 'Owner');
   };
   const levels = await some('>=', count);
   if (levels.length < count) levels.push(...await some('<', count - levels.length));
