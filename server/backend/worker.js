@@ -90,6 +90,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
 process.on('disconnect', () => process.exit());
 process.on('message', ({settings}) => settings && begin(settings).catch(error => {
   const fromDatabase = /^(E[A-Z]+|[0-9A-Z]{5})$/.test(error.code) && `The database cannot be used: ${error.message || error.errors?.[0].message}`;
-  console.error(fromDatabase || error);
+  const isHidden = error.code === 1;  // the protocol's server tells nobody what the database has said
+  console.error(fromDatabase || (isHidden ? 'The database has ended before this process was ready' : error));
   process.exit(1);
 }));
