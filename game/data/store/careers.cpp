@@ -87,10 +87,9 @@ Task<bool> OpenParked(std::string owner) {
     });
 }
 
-// The open career is that of an account that has never signed out: its session has expired, or its server is gone. Whoever signs up
-// now may be the same player, or somebody else.
+// The open career is another account's. If nobody has signed out of that, whoever signs up now may be the same player.
 Task<bool> IsTheirsToo() {
-    if (!Ownership::SignedUpHere()) co_return false;
+    if (!Ownership::SignedUpHere() || Ownership::Abandoned() != Owner()) co_return false;
     const auto answer = ConfirmDialogBuilder::CreateYesNo({"career_yours",
                                                            "The career on this machine belongs to another account, which "
                                                            "hasn't signed out. Is it yours?\n\nIf so, your new account goes "

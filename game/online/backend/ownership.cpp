@@ -11,6 +11,7 @@ using namespace engine;
 namespace game::Ownership {
 
 static constexpr const char* kPlayer = "PLAYER_ACCOUNT";  // preference: who has signed in last, and not signed out since
+static constexpr const char* kAbandoned = "ABANDONED_ACCOUNT";  // preference: who did so before them
 
 static void Remember(std::string_view player) {
     if (Preferences::Text(kPlayer) == player) return;
@@ -19,8 +20,12 @@ static void Remember(std::string_view player) {
 }
 
 static void RememberUser() {
-    if (const auto user = ParseAccountAPI::User(); user && !ParseAccountAPI::IsImpersonating()) Remember(user->Id());
+    const auto user = ParseAccountAPI::User();
+    if (!user || ParseAccountAPI::IsImpersonating()) return;
+    if (const std::string before = Preferences::Text(kPlayer); before != user->Id()) Preferences::Set(kAbandoned, before);
+    Remember(user->Id());
 }
+std::string Abandoned() { return Preferences::Text(kAbandoned); }
 
 static std::string SignUpOf(const std::string& player) { return "SIGNED_UP_HERE " + player; }  // preference
 

@@ -19,4 +19,8 @@ bool IsInSight(std::string_view owner);  // of whoever plays now
 bool SignedUpHere();
 void NoteSignUp();  // the account that is signed in now is a new one
 
+// The account that was in use here before the present one, if nobody signed out of it: its session has expired, or its server is
+// gone. Its player may have signed up anew.
+std::string Abandoned();
+
 }  // namespace game::Ownership

@@ -84,6 +84,13 @@ TEST_F(CareersTest, OfAnotherAccountIsTakenAlongOnlyByItsPlayer) {
     SignIn("ann");
     EXPECT_EQ(Cash(), 222);
 
+    Parse::Client::Forget();
+    ParseAccountAPI::OnLogout.Raise();  // outside of the main menu, where no other career opens
+    SignUp("cleo");
+    EXPECT_FALSE(Find::First<PopupDialog>()) << "Ann has signed out, so it can't be hers";
+    EXPECT_EQ(Cash(), 111);
+    SignIn("ann");
+
     Parse::Client::Forget();  // her server is gone
     CloudStandIn::SignIn("ann_anew");
     Run(0.1);
