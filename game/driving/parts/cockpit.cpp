@@ -6,6 +6,7 @@
 #include "engine/core/time.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -114,6 +115,26 @@ void DriverSleeve::OnLateUpdate() {
 }
 
 void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base<Behaviour>(); }
+
+// ---- Under the bonnet
+
+void WindscreenCowl::OnAwake() {
+    // Metres down for each metre ahead. Over its far edge one looks with 0.23; panes reach a little below their frame.
+    constexpr float kSteepest = 0.25f;
+    constexpr float kMiddle = 0.3f;  // metres to both sides: the corners of a windscreen are nearer
+    const Transform& eyes = *GetTransform().Parent()->Parent();
+    const Transform* const glass = eyes.Parent()->Find("Glass");
+    const MeshFilter* const panes = glass ? glass->Get<MeshFilter>() : nullptr;
+    float steepest = 0;  // look through the windscreen; 0: there is none ahead
+    if (panes && panes->SharedMesh())
+        for (const Vec3 point : panes->SharedMesh()->Data().points) {
+            const Vec3 seen = eyes.PointToLocal(glass->PointToWorld(point));
+            if (seen.z > 0 && std::fabs(seen.x) < kMiddle) steepest = std::max(steepest, -seen.y / seen.z);
+        }
+    if (steepest == 0 || steepest > kSteepest) GetObject().SetActive(false);
+}
+
+void WindscreenCowl::Describe(Type<WindscreenCowl>& t) { t.Name("WindscreenCowl").Base<Behaviour>(); }
 
 // ---- A seat without a cab
 

@@ -80,6 +80,15 @@ private:
     engine::Vec3 elbow_;
 };
 
+// Carries the dashboard on below the bonnet, or one would look past it into the nose of a truck whose windscreen begins high.
+// It is off where that begins so low that one would see it through the glass.
+class WindscreenCowl final : public engine::Behaviour {
+public:
+    void OnAwake() override;
+
+    static void Describe(engine::Type<WindscreenCowl>&);
+};
+
 // On the place of the driver's eyes. Where that lies on top of a beast, without a cab, the object Dashboard is off: it is
 // there only for who looks from this seat.
 class OpenSeat final : public engine::Behaviour {
