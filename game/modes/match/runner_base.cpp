@@ -301,13 +301,7 @@ void Base::HearCancel() {
 void Base::GoToLobby(bool failed, std::string message) {
     if (std::exchange(returning_, true)) return;
     Log::Info("[MP][GamemodeRunnerBase][GoToLobby()] " + message);
-    const bool levelIsGone = LevelDelivery::IsPlayersLevel() && netLevelMark_.Get().empty();
-    if (failed)
-        DialogUtil::ShowInfoDialog(levelIsGone
-                                       ? LanguageKey("mp_level_left_with_maker",
-                                                     "Nobody in this room has its level any more. EDIT MATCH lets the "
-                                                     "host choose another one.")
-                                       : LanguageKey("Failed to start match", "Failed to start match"));
+    if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
     MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
     try {
