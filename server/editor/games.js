@@ -162,7 +162,9 @@ export class Games {
             if (!known && (this.all.size >= MOST_GAMES || neighbours.length >= MOST_FROM_ADDRESS)) return reject('full', 'The script editor has no room left.')
             game = known ?? new Game(this.newCode())
             this.all.set(game.resumeToken, game)
-            game.socket?.terminate()
+            const former = game.socket
+            game.lose(former)  // whoever waits for its answers hears at once that they are gone
+            former?.terminate()
             Object.assign(game, { socket, address })
             game.send({
                 t: known ? 'resumed' : 'paired', ...this.describe(game), sessionId: game.id, resumeToken: game.resumeToken,

@@ -89,6 +89,17 @@ test('messages that never end take no more memory than two long ones', async () 
     assert.equal(game.readyState, 1)
 })
 
+test('a page hears at once that its answer is lost when a game comes back on another line', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const [known] = service.games.all.values()
+    const lost = assert.rejects(known.ask('GET', '/api/files', null), { status: 502 })
+    const again = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
+    await once(again, 'open')
+    again.send(JSON.stringify({ t: 'resume', protocol: 1, resumeToken: known.resumeToken }))
+    await lost
+    game = again
+})
+
 test('news of the assistant ends with the game, unless its answer is there', async () => {
     const [known] = service.games.all.values()
     for (const id of ['a', 'b']) known.requestOf(id)
