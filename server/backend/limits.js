@@ -3,7 +3,7 @@
 const express = require('express');
 const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
-const {sendable} = require('./schema');
+const {open, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf} = require('./senders');
 
@@ -11,6 +11,10 @@ const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
 const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
 const FOR_A_QUOTE = 5;  // signs: finding one takes as long
+
+// All that the game asks for. The master key opens the rest.
+const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/[^/]+', `classes/(${open.join('|')})(/\\w+)?`];
+const QUESTION = ['where', 'order', 'keys', 'include', 'excludeKeys', 'limit', 'skip'];  // what an address may say behind its "?"
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -21,6 +25,17 @@ const LARGE = {
 const LARGEST_FILE = '64mb';
 const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account, and at most a third of the room that is left
 const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
+
+// ---- Addresses
+
+// The protocol's server reads more into them than we do: two slashes are one, and "include[]" is a list. So each has one spelling
+// here, or the limits below would look at one request, and the server answer another.
+const isRoute = new RegExp(`^/(${ROUTES.join('|')})/?$`);
+function asTheGameSpells(request, response, next) {
+  const isPlain = isRoute.test(request.path) && Object.entries(request.query).every(([name, value]) => QUESTION.includes(name) && typeof value === 'string');
+  if (isPlain || isOperators(request)) next();
+  else response.status(400).set('Connection', 'close').json({code: 119, error: 'Permission denied'});
+}
 
 // ---- What a body holds
 
@@ -48,7 +63,8 @@ function checkValues(request, response, body) {
   }
 }
 
-const json = limit => express.json({limit, type: () => true, verify: checkValues});
+// No game packs what it sends, and a packed body of 60 KB is one of 60 MB.
+const json = limit => express.json({limit, inflate: false, type: () => true, verify: checkValues});
 
 // ---- Large bodies
 
@@ -108,10 +124,10 @@ const withoutBody = (request, response, next) =>
 // What it has read, the server does not read again.
 function bodies() {
   const router = express.Router();
-  router.use(withoutBody);
+  router.use(asTheGameSpells, withoutBody);
   router.use(['/users', '/classes', '/logout'], isSeldom);
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
-  router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, type: () => true})));
+  router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, inflate: false, type: () => true})));
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));
@@ -135,12 +151,13 @@ const only = kinds => (request, response, next) =>
 
 const LONGEST_LIST = 1000;
 // Games ask briefly. Long conditions hold up everybody, and each point in a field's name makes another one of all that stands before it.
-const QUESTION = ['where', 'include', 'keys', 'excludeKeys', 'order'], LONGEST_QUESTION = 1000;
+const LONGEST_QUESTION = 1000;
 const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
+const isBrief = asked => QUESTION.every(name => JSON.stringify(asked[name] ?? '').length <= LONGEST_QUESTION);
 function partOfList(request, response, next) {
-  const asked = {...request.query, ...request.body};
-  if (!isPart(asked)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
-  else if (QUESTION.some(name => JSON.stringify(asked[name] ?? '').length > LONGEST_QUESTION)) response.status(400).json({code: 102, error: 'That asks for too much at once.'});
+  const asked = [request.query, request.body ?? {}];  // each by itself: the server puts one over the other
+  if (!asked.every(isPart)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
+  else if (!asked.every(isBrief)) response.status(400).json({code: 102, error: 'That asks for too much at once.'});
   else next();
 }
 
@@ -153,4 +170,4 @@ function needRoom(request, response, next) {
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, bodies, needRoom, takeShare};
+module.exports = {LARGEST, ROUTES, bodies, needRoom, takeShare};

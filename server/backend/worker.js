@@ -14,7 +14,7 @@ const SignedIn = require('./cloud/signed_in');
 const failures = require('./failures');
 const files = require('./files');
 const indexes = require('./indexes');
-const {LARGEST, bodies, needRoom} = require('./limits');
+const {LARGEST, ROUTES, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
 const replayPage = require('./replay_page');
 const schema = require('./schema');
@@ -22,9 +22,6 @@ const shared = require('./shared');
 const sql = require('./sql');
 const turns = require('./turns');
 const warmUp = require('./warm_up');
-
-// All that the game asks for. The master key opens the rest.
-const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/.+', `classes/(${schema.open.join('|')})(/\\w+)?`];
 
 const TELLS_EVERY = 2000;  // ms
 // Until a request has said what it is about. Whoever connects and says nothing is sent away then.

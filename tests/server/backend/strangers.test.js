@@ -4,6 +4,7 @@ const {once} = require('node:events');
 const fs = require('node:fs');
 const http = require('node:http');
 const {after, before, test} = require('node:test');
+const {gzipSync} = require('node:zlib');
 const {Backend, bytes} = require('./backend');
 
 const FORBIDDEN = 119, WRONG = 142;
@@ -68,6 +69,19 @@ test('an endless question is refused at once, however it is sent', async () => {
   const [answer] = await once(asked, 'response');
   answer.resume();
   assert.equal(answer.statusCode, 400);
+  for (const name of ['include', 'include[]', 'include%5Ba%5D', 'keys', 'where[Key]'])
+    assert.equal((await backend.send('POST', `classes/GameSettings?${name}=${'Key.'.repeat(1000)}`, {_method: 'GET', include: ''})).status, 400, name);
+});
+
+test('an address with two slashes passes by no limit', async () => {
+  for (const address of ['/files/a.bin', 'files//a.bin', '/users', '/functions/GetOnlineCounts_v2'])
+    assert.equal((await backend.send('POST', address, new Uint8Array(10), anna)).code, FORBIDDEN, address);
+});
+
+test('nobody sends a large body packed as a small one', async () => {
+  const packed = gzipSync(Buffer.alloc(60e6)), asPacked = {'Content-Encoding': 'gzip'};
+  for (const address of ['files/a.bin', 'functions/SaveGame', 'functions/GetOnlineCounts_v2', 'classes/GameSettings'])
+    assert.equal((await backend.send('POST', address, packed, anna, asPacked)).status, 415, address);
 });
 
 test('large bodies are for accounts that save levels', async () => {
