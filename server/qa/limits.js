@@ -42,8 +42,9 @@ function beginTalk(address) {
   own.talks++;
 }
 
-// Before a form is read, which takes memory.
+// Before a request is read, which takes memory. A packed one would count for a thousandth of what is kept of it.
 function wholeRequest(request, response, next) {
+  if (request.get('Content-Encoding')) return next(tooMuch(415, 'Send it as it is.'));
   const bytes = Number(request.get('Content-Length'));
   if (!(bytes >= 0)) return next(tooMuch(411, 'Say how long it is.'));
   next(bytes > LARGEST_REQUEST ? tooMuch(413, 'That is too large.') : undefined);

@@ -6,10 +6,11 @@ const http = require('node:http');
 const os = require('node:os');
 const path = require('node:path');
 const {test} = require('node:test');
+const {gzipSync} = require('node:zlib');
 
 const QA = path.join(__dirname, '../../../server/qa');
 
-test('forms that never end take little memory, and players cannot write to the terminal of who answers', async t => {
+test('forms that never end take little memory, packed ones are refused, and players cannot write to the terminal of who answers', async t => {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'qa-')), service = spawn('setpriv', ['--pdeathsig=KILL', path.join(QA, 'start'), folder, '0'], {stdio: ['ignore', 'pipe', 'ignore']});
   t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
   const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
@@ -25,6 +26,9 @@ test('forms that never end take little memory, and players cannot write to the t
   await new Promise(resolve => setTimeout(resolve, 2000));
   assert.ok(memory() < before + 200, `${memory() - before} MB`);
   for (const request of held) request.destroy();
+
+  const packed = gzipSync(JSON.stringify({name: 'a', log: 'x'.repeat(900_000)}));
+  assert.equal((await fetch(`${url}/api/v1/scripts/result`, {method: 'POST', headers: {...headers, 'Content-Type': 'application/json', 'Content-Encoding': 'gzip'}, body: packed})).status, 415);
 
   const body = 'Help\x1b]52;c;cm0gLXJm\x07 me\x9b2J';
   assert.equal((await fetch(`${url}/api/v1/chat/message`, {method: 'POST', headers: {...headers, 'Content-Type': 'application/json'}, body: JSON.stringify({body, playerName: 'Anna\x1b[2J'})})).status, 200);
