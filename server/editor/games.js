@@ -8,6 +8,8 @@ const PAGE_SILENCE = 5_000          // a page asks for news each second
 const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8  // who may share an address, as for the backend
 const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FROM_ADDRESS)
+// Reading a long message holds up everybody, so only what a page has asked for may be long.
+const LONGEST_UNASKED = 4 << 20
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
 
 const secret = () => randomBytes(24).toString('base64url')
@@ -140,6 +142,7 @@ export class Games {
         // Whatever a message does wrong ends its sender's line, and not the service.
         socket.on('message', data => {
             try {
+                if (data.length > LONGEST_UNASKED && !game?.waiting.size) throw refusal(413, 'That is too large.')
                 hear(JSON.parse(data))
             } catch {
                 socket.terminate()

@@ -89,6 +89,17 @@ test('messages that never end take no more memory than two long ones', async () 
     assert.equal(game.readyState, 1)
 })
 
+test('whoever has not greeted, or was asked nothing, sends nothing long', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    for (const greeting of [null, '{"t":"hello","protocol":1}']) {
+        const stranger = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
+        await once(stranger, 'open')
+        if (greeting) stranger.send(greeting)
+        stranger.send(`{"t":"ping","x":"${'x'.repeat(5 << 20)}"}`)
+        await once(stranger, 'close')
+    }
+})
+
 test('a page hears at once that its answer is lost when a game comes back on another line', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const [known] = service.games.all.values()
