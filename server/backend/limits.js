@@ -5,7 +5,7 @@ const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
 const {open, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
-const {PLAYERS, addressOf} = require('./senders');
+const {PLAYERS, addressOf, turnsByAddress} = require('./senders');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
@@ -120,6 +120,8 @@ function isSeldom(request, response, next) {
 // The protocol's server would read what comes with a question by itself, without these limits. No game sends any.
 const withoutBody = (request, response, next) =>
   ['GET', 'HEAD'].includes(request.method) && (Number(request.get('Content-Length') ?? 0) !== 0 || request.get('Transfer-Encoding')) ? refuse(response, 400, 'That cannot be sent here.') : next();
+// Nor does any wrap a question in a body.
+const asksOpenly = (request, response, next) => /^get$/i.test(request.body?._method) ? refuse(response, 400, 'That cannot be sent here.') : next();
 
 // What it has read, the server does not read again.
 function bodies() {
@@ -131,7 +133,8 @@ function bodies() {
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));
-  router.use(['/users', '/classes'], partOfList);
+  router.use(['/users', '/classes'], asksOpenly);
+  router.use('/classes', partOfList, inTurn);
   return router;
 }
 
@@ -153,13 +156,19 @@ const LONGEST_LIST = 1000;
 // Games ask briefly. Long conditions hold up everybody, and each point in a field's name makes another one of all that stands before it.
 const LONGEST_QUESTION = 1000;
 const isPart = ({limit = 0, skip = 0}) => limit >= 0 && limit <= LONGEST_LIST && skip >= 0;
-const isBrief = asked => QUESTION.every(name => JSON.stringify(asked[name] ?? '').length <= LONGEST_QUESTION);
-function partOfList(request, response, next) {
-  const asked = [request.query, request.body ?? {}];  // each by itself: the server puts one over the other
-  if (!asked.every(isPart)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
-  else if (!asked.every(isBrief)) response.status(400).json({code: 102, error: 'That asks for too much at once.'});
+function partOfList({query}, response, next) {
+  if (!isPart(query)) response.status(400).json({code: 102, error: `A list has 0 to ${LONGEST_LIST} records.`});
+  else if (Object.values(query).some(text => text.length > LONGEST_QUESTION)) response.status(400).json({code: 102, error: 'That asks for too much at once.'});
   else next();
 }
+
+// These lists take the database long, and its connections are few.
+const takeTurn = turnsByAddress(2);
+const inTurn = (request, response, next) => takeTurn(() => new Promise(resolve => {
+  if (response.closed) return resolve();  // gone meanwhile
+  response.on('close', resolve);
+  next();
+}));
 
 // ---- The disk
 

@@ -23,15 +23,19 @@ for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.befor
   needRoom();
 });
 
-function checkPatterns(condition) {
+// The protocol knows many more. For some, its server reads a whole class.
+const CONDITIONS = ['$and', '$ne', '$lt', '$in', '$exists', '$regex'];  // as the game has them
+
+function checkConditions(condition) {
   if (typeof condition !== 'object' || condition === null) return;
   for (const [key, value] of Object.entries(condition)) {
+    if (key.startsWith('$') && !CONDITIONS.includes(key)) refuse('Nobody asks for that here.');
     if (key === '$regex' && !SERVERS_PATTERN.test(value)) refuse('Only plain texts can be looked for.');
-    checkPatterns(value);
+    checkConditions(value);
   }
 }
 
-Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkPatterns(query.toJSON().where));
+Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkConditions(query.toJSON().where));
 
 // ---- Pictures that players had made: everybody sees them, but only the player may read the wish. So nobody can search for it either.
 
@@ -43,11 +47,11 @@ const keysIn = value => typeof value !== 'object' || value === null ? []
 function checkPrivate({query, user, master}) {
   const {where = {}, order = ''} = query.toJSON();
   if (master) return;
-  checkPatterns(where);
+  checkConditions(where);
   if (isAdmin({user}) || (user && where.user?.objectId === user.id)) return;
   const sorts = order.split(',').map(key => key.trim().replace('-', '').trim());
   if ([...keysIn(where), ...sorts].some(key => PRIVATE.includes(key))) refuse('That is for whoever had it made.');
-  if (!user && !where.objectId) throw new Parse.Error(Parse.Error.INVALID_SESSION_TOKEN, 'Invalid session token');
+  if (!user && typeof where.objectId !== 'string') throw new Parse.Error(Parse.Error.INVALID_SESSION_TOKEN, 'Invalid session token');
 }
 
 function hidePrivate({objects, user, master}) {

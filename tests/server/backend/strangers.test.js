@@ -38,10 +38,17 @@ test('nobody makes classes, fields or records, and the settings stay open to all
 });
 
 test('only plain texts are looked for', async () => {
-  const query = pattern => backend.send('GET', `classes/GameSettings?where=${encodeURIComponent(JSON.stringify({$or: [{Key: {$regex: pattern}}]}))}`);
+  const query = pattern => backend.send('GET', `classes/GameSettings?where=${encodeURIComponent(JSON.stringify({$and: [{Key: {$regex: pattern}}]}))}`);
   assert.equal((await query('(a*)*(b*)*\\1$')).code, FORBIDDEN);
   assert.equal((await query('\\Qa\\E(a*)*\\E')).code, FORBIDDEN);
   assert.equal((await query('\\Qspe\\E')).status, 200);
+});
+
+test('nobody has the server read a whole class for a question', async () => {
+  const inner = {className: 'ZOZizizaEvent', where: {}};
+  for (const condition of [{$inQuery: inner}, {$notInQuery: inner}, {$select: {query: inner, key: 'truckName'}}, {$dontSelect: {query: inner, key: 'truckName'}}, {$text: {$search: {$term: 'a'}}}])
+    for (const where of [{parentEvent: condition}, {$and: [{parentEvent: condition}]}])
+      assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?where=${encodeURIComponent(JSON.stringify(where))}`, undefined, anna)).code, FORBIDDEN, JSON.stringify(where));
 });
 
 // How long another player's answer keeps the server busy at most while this goes on: milliseconds of its main thread alone, since
