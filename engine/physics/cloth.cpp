@@ -29,13 +29,18 @@ float ShareIn(float seconds, float share) { return 1 - std::pow(1 - Clamp01(shar
 
 }  // namespace
 
-// The points of a cloth as workers move them: values, no objects.
-struct Sheet {
+struct ClothPattern {
     struct Link {
         int a, b;
-        float length;
-        bool fold;  // between two corners that fold about the edge between them
+        float length;  // once the cloth is built
+        bool fold;     // between two corners that fold about the edge between them
     };
+    std::vector<int> weld;  // for each point of the mesh. Those that lie at one place are one here
+    std::vector<Link> links;
+};
+
+// The points of a cloth as workers move them: values, no objects.
+struct Sheet : ClothPattern {
     struct Ball {  // drawn out along a line
         Vec3 a, b;
         float radius;
@@ -50,10 +55,8 @@ struct Sheet {
     void Pull(const Link&);
     void PushOut(int point);
 
-    // Made by Build. Points of the mesh that lie at one place are one here.
+    // Made by Build.
     bool built = false;
-    std::vector<int> weld;  // for each point of the mesh
-    std::vector<Link> links;
     std::vector<Vec3> points, velocities, shown;  // shown: for each point of the mesh; before a step, as posed
 
     // For the next step.
@@ -176,6 +179,12 @@ std::vector<Sheet::Link> LinksOf(std::span<const uint32_t> indices, std::span<co
 
 }  // namespace
 
+std::shared_ptr<const ClothPattern> CutCloth(const MeshData& mesh, float grain) {
+    std::vector<int> weld = Weld(mesh.points, grain);
+    std::vector<Sheet::Link> links = LinksOf(mesh.indices, weld);
+    return std::make_shared<ClothPattern>(std::move(weld), std::move(links));
+}
+
 Cloth::Cloth() : sheet_(new Sheet) {}
 Cloth::~Cloth() { delete sheet_; }
 
@@ -195,7 +204,8 @@ void Cloth::Build() {
     const std::span<const Vec3> posed = renderer->Points();
     if (posed.size() != mesh.points.size()) return;
 
-    sheet.weld = Weld(mesh.points, grain);
+    const bool fits = pattern && pattern->weld.size() == posed.size();
+    static_cast<ClothPattern&>(sheet) = fits ? *pattern : *CutCloth(mesh);
     const int count = 1 + *std::ranges::max_element(sheet.weld);
     sheet.points.resize(count);
     for (size_t i = 0; i < posed.size(); i++) sheet.points[sheet.weld[i]] = posed[i];
@@ -204,7 +214,6 @@ void Cloth::Build() {
     sheet.reach.resize(count);
     sheet.formerObject = {GetTransform().Position(), GetTransform().Rotation()};
     sheet.shown.assign(posed.begin(), posed.end());
-    sheet.links = LinksOf(mesh.indices, sheet.weld);
     for (Sheet::Link& link : sheet.links) link.length = Distance(sheet.points[link.a], sheet.points[link.b]);
     sheet.built = true;
     ForgetMotion();

@@ -35,13 +35,18 @@ std::vector<bool> MagicaTyreCarcass::BuildPinning(const MeshData& tread, float p
     return moving;
 }
 
-bool MagicaTyreCarcass::Setup(Wheel& wheel, float pinRadiusFrac) {
+MagicaTyreCarcass::Pattern MagicaTyreCarcass::Cut(const MeshData& tread) {
+    constexpr float kGrain = 0.1f;  // metres. It also ties the lugs to the carcass
+    return CutCloth(tread, kGrain);
+}
+
+bool MagicaTyreCarcass::Setup(Wheel& wheel, float pinRadiusFrac, Pattern pattern) {
     wheel_ = &wheel;
     moving_ = BuildPinning(Get<SkinnedMeshRenderer>()->SharedMesh()->Data(), pinRadiusFrac);
     ground_ = SceneObject::Create("TyreGroundContact", &wheel.GetTransform());
     cloth_ = &GetObject().Add<Cloth>();
     cloth_->plane = &ground_->GetTransform();
-    cloth_->grain = 0.1f;  // which also ties the lugs to the carcass
+    cloth_->pattern = std::move(pattern);
     cloth_->settings.carried = 0.92f;
     cloth_->settings.damping = 0.5f;
     ApplyStrength(0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "engine/core/maths.h"
@@ -8,6 +9,7 @@
 
 namespace engine {
 class Cloth;
+struct ClothPattern;
 class Material;
 }  // namespace engine
 
@@ -19,7 +21,10 @@ class Wheel;
 // sinks onto it, and can't spin fast any more. It sits on an object with the tread as a skinned mesh.
 class MagicaTyreCarcass final : public engine::Behaviour {
 public:
-    bool Setup(Wheel&, float pinRadiusFrac);                           // false: nothing of this mesh could move
+    using Pattern = std::shared_ptr<const engine::ClothPattern>;
+    static Pattern Cut(const engine::MeshData& tread);  // what takes longest, so it can be done before it is needed
+
+    bool Setup(Wheel&, float pinRadiusFrac, Pattern);                  // false: nothing of this mesh could move
     void SetSeverity(int stage, float baseRadius, float radiusFloor);  // the wheel's radius stays between the two
 
     // Which points may move: those beyond this share of the way from the innermost to the outermost.

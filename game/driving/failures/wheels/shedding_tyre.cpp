@@ -73,7 +73,7 @@ void SheddingTyre::Burst() {
 void SheddingTyre::HideTireSlot() {
     if (!dress_ || std::exchange(hidden_, true)) return;
     bulged_ = {};
-    dress_->HideTread();
+    dress_->BareRim();
 }
 
 // The whole tyre without its rim, where it is now.

@@ -59,7 +59,12 @@ void TireDeflateFailure::RaiseStage(int corner, int stage) {
 
 // ---- Effects
 
-void TireDeflateFailure::Prewarm() { Assets::Load<Material>("Damage/Invisible"); }
+void TireDeflateFailure::Prewarm() {
+    for (const char* look : {"Damage/Invisible", "Damage/TireFlapDoubleSided"}) Assets::Load<Material>(look);
+    for (int corner = 0; corner < kCorners; corner++)
+        if (const Wheel* wheel = WheelAt(corner))
+            if (const auto model = TyreModel::Of(*wheel)) CarcassOf(*model);
+}
 
 void TireDeflateFailure::ApplyFailure(int param) {
     const auto [corner, stage] = Unpack(param);
@@ -74,7 +79,8 @@ void TireDeflateFailure::ApplyFailure(int param) {
     wheel->driveTorqueScale = stage ? Tuned(0.92f, 0.82f) : 0.98f;
     wheel->rollingFrictionCoefficient = (1 + lost) * tyre.rollFriction;
     coordinator_->SetGripFactor(Id(), corner, 1 - lost);
-    if (stage) ScrapeFX::Blowout(wheel->GetTransform().Position(), tyre.radius);
+    const Transform& place = wheel->tireModel ? wheel->tireModel->GetTransform() : wheel->GetTransform();
+    if (stage) ScrapeFX::Blowout(place.Position(), tyre.radius);
 
     if (tyre.carcass || SwapToClothCarcass(tyre, *wheel))
         tyre.carcass->Get<MagicaTyreCarcass>()->SetSeverity(stage, wheel->radius, floor);
@@ -85,26 +91,35 @@ bool TireDeflateFailure::SwapToClothCarcass(Deflated& tyre, Wheel& wheel) {
     const auto model = TyreModel::Of(wheel);
     if (!model) return false;
     if (!tyre.dress) tyre.dress.emplace(*model);
-    MeshData tread = model->Tread();
-    tread.weights.resize(tread.points.size());
-    tread.bindPoses = {Mat4()};
-    tyre.tread = Mesh::Create("TyreClothCarcassMesh", std::move(tread));
+    const Carcass& rubber = CarcassOf(*model);
 
     Owned<SceneObject> carcass = SceneObject::Create("TyreClothCarcass", &model->renderer.GetTransform());
     carcass->SetLayer(model->renderer.GetObject().Layer());
     Transform* const bone = &SceneObject::Create("Bone", &carcass->GetTransform()).GetTransform();
     auto& skin = carcass->Add<SkinnedMeshRenderer>();
-    skin.SetSharedMesh(tyre.tread.Get());
+    skin.SetSharedMesh(rubber.tread.Get());
     skin.SetBones({bone});
     skin.SetRootBone(bone);
     skin.SetSharedMaterial(tyre.dress->Rubber());
-    if (!carcass->Add<MagicaTyreCarcass>().Setup(wheel, kPinned)) return false;
+    skin.SetCastShadows(Shadows::Off);  // the hidden tread still throws one
+    if (!carcass->Add<MagicaTyreCarcass>().Setup(wheel, kPinned, rubber.pattern)) return false;
 
     tyre.carcass = std::move(carcass);
     tyre.dress->HideTread();
     tyre.wobble = {};
     tyre.bounce = {};
     return true;
+}
+
+const TireDeflateFailure::Carcass& TireDeflateFailure::CarcassOf(const TyreModel& model) {
+    Mesh* const tyre = model.renderer.Get<MeshFilter>()->SharedMesh();
+    const auto known = std::ranges::find(carcasses_, tyre, [](const Carcass& carcass) { return carcass.tyre.Get(); });
+    if (known != carcasses_.end()) return *known;
+    MeshData tread = model.Tread();
+    tread.weights.resize(tread.points.size());
+    tread.bindPoses = {Mat4()};
+    MagicaTyreCarcass::Pattern pattern = MagicaTyreCarcass::Cut(tread);
+    return carcasses_.emplace_back(tyre, Mesh::Create("TyreClothCarcassMesh", std::move(tread)), std::move(pattern));
 }
 
 void TireDeflateFailure::ShowWithoutCloth(Deflated& tyre, Wheel& wheel, int stage, float floor) const {

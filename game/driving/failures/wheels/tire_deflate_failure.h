@@ -29,21 +29,28 @@ private:
     struct Deflated {
         float radius, rollFriction;  // before
         std::optional<TyreDress> dress = {};
-        Owned<engine::Mesh> tread = {};
         Owned<engine::SceneObject> carcass = {};
         Owned<TireDeflateWobble> wobble = {};
         Owned<FlatTyreBounce> bounce = {};
+    };
+
+    struct Carcass {  // the rubber of a tyre without its rim
+        engine::Ref<engine::Mesh> tyre;
+        Owned<engine::Mesh> tread;
+        MagicaTyreCarcass::Pattern pattern;
     };
 
     engine::Subscription Watch() override;
     void Mend() override;
     void OnWheelSample(const Wheel&);
     void RaiseStage(int corner, int stage);
-    static bool SwapToClothCarcass(Deflated&, Wheel&);
+    bool SwapToClothCarcass(Deflated&, Wheel&);
+    const Carcass& CarcassOf(const TyreModel&);
     void ShowWithoutCloth(Deflated&, Wheel&, int stage, float floor) const;
 
     std::array<Strain, kCorners> strain_;
     std::array<std::optional<Deflated>, kCorners> deflated_;
+    std::vector<Carcass> carcasses_;  // of all tyres that it had: front and rear ones are often the same
 };
 
 }  // namespace game

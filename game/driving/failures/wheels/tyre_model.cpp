@@ -59,9 +59,12 @@ void TyreDress::OpenTread() {
 }
 
 void TyreDress::HideTread() {
-    if (!renderer_) return;
-    renderer_->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), tyreSlot_);
-    if (!rimSlot_ || rimSlot_ == tyreSlot_) return;
+    if (renderer_) renderer_->SetSharedMaterial(Assets::Load<Material>("Damage/Invisible"), tyreSlot_);
+}
+
+void TyreDress::BareRim() {
+    HideTread();
+    if (!renderer_ || !rimSlot_ || rimSlot_ == tyreSlot_) return;
     if (const Material* rim = renderer_->SharedMaterial(*rimSlot_); rim && rim->Has(CullId))
         renderer_->SetSharedMaterial(MakeMatchingDoubleSided(rim), *rimSlot_);
 }

@@ -33,7 +33,8 @@ public:
 
     engine::Material* Rubber();  // a copy of the tread's that shows both sides; nullptr: there is none
     void OpenTread();            // it wears that
-    void HideTread();            // and shows the inside of the rim
+    void HideTread();
+    void BareRim();  // the same, where nothing takes the tread's place: one sees the inside of the rim
 
 private:
     engine::Material* MakeMatchingDoubleSided(const engine::Material*);
