@@ -119,8 +119,10 @@ void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base
 // ---- Under the bonnet
 
 void WindscreenCowl::OnAwake() {
-    // Metres down for each metre ahead. Over its far edge one looks with 0.23; panes reach a little below their frame.
-    constexpr float kSteepest = 0.25f;
+    // Metres down for each metre ahead, with which one looks over its far edge, and over that of the dashboard.
+    constexpr float kOwnEdge = 0.23f, kDashboard = 0.3f;
+    constexpr float kAhead = 1.34f;  // metres, to its far edge
+    constexpr float kFrame = 0.02f;  // by so much do panes reach below their frame, in the same measure
     constexpr float kMiddle = 0.3f;  // metres to both sides: the corners of a windscreen are nearer
     const Transform& eyes = *GetTransform().Parent()->Parent();
     const Transform* const glass = eyes.Parent()->Find("Glass");
@@ -131,7 +133,9 @@ void WindscreenCowl::OnAwake() {
             const Vec3 seen = eyes.PointToLocal(glass->PointToWorld(point));
             if (seen.z > 0 && std::fabs(seen.x) < kMiddle) steepest = std::max(steepest, -seen.y / seen.z);
         }
-    if (steepest == 0 || steepest > kSteepest) GetObject().SetActive(false);
+    const float lowest = steepest - kFrame;
+    if (steepest == 0 || lowest > kDashboard) return GetObject().SetActive(false);
+    GetTransform().SetLocalPosition({0, -std::max(lowest - kOwnEdge, 0.f) * kAhead, 0});
 }
 
 void WindscreenCowl::Describe(Type<WindscreenCowl>& t) { t.Name("WindscreenCowl").Base<Behaviour>(); }

@@ -81,7 +81,7 @@ private:
 };
 
 // Carries the dashboard on below the bonnet, or one would look past it into the nose of a truck whose windscreen begins high.
-// It is off where that begins so low that one would see it through the glass.
+// It lies as low as one would else see it through the glass, and is off where the dashboard hides it.
 class WindscreenCowl final : public engine::Behaviour {
 public:
     void OnAwake() override;
