@@ -50,7 +50,7 @@ Task<> View(std::vector<std::string> words) {
     const Vec3 side = Quat::Euler({0, NumberIn(words[0]), 0}) * Normalise(ahead);
     const Vec3 middle = truck.Position() + Vec3{0, 0.7f, 0};
     for (Camera* camera : Find::All<Camera>()) {
-        if (!camera->Enabled() || camera->GetObject().Layer() == engine::Layers::Index("UI")) continue;
+        if (!camera->Enabled() || camera->Target() || camera->GetObject().Layer() == engine::Layers::Index("UI")) continue;
         camera->GetTransform().SetPosition(middle + side * NumberIn(words[2]) + Vec3{0, NumberIn(words[1]), 0});
         camera->GetTransform().LookAt(middle);
     }
