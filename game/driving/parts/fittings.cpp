@@ -20,6 +20,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
+#include "game/framework/rendering/projected_shadow.h"
 
 using namespace engine;
 
@@ -134,6 +135,24 @@ void AntennaSpring::Describe(Type<AntennaSpring>& t) {
 }
 
 // ---- Shadow and horn
+
+void TruckShadow::OnAwake() {
+    if (projector) projector->sunLayers = 1u << GetObject().Layer();
+}
+
+void TruckShadow::OnLateUpdate() {
+    constexpr float kAbove = 2, kHalfLength = 3.2f;  // metres: from the truck's middle up; of the picture
+    if (!projector) return;
+    const Transform& truck = GetTransform();
+    projector->SetEnabled(!ProjectedShadow::LiesUnder(truck));
+    const Vec3 ahead = truck.Forward(), level = std::abs(ahead.y) < 0.7f ? ahead : Cross(truck.Right(), Vec3::Up());
+    projector->halfHeight = kHalfLength * truck.WorldScale().x;
+    projector->GetTransform().SetPose(truck.Position() + Vec3::Up() * kAbove, Quat::Look(-Vec3::Up(), level));
+}
+
+void TruckShadow::OnDisable() {
+    if (projector) projector->SetEnabled(false);
+}
 
 void TruckShadow::Initialise(bool player) {
     if (projector) projector->thrown = player ? playerMaterial : competitorMaterial;

@@ -63,7 +63,8 @@ private:
     engine::Vec3 place_;  // while all is whole
 };
 
-// A painted shadow that is thrown on the ground below the truck.
+// A painted shadow straight below the truck. It is there when nothing else darkens the ground: without the sun's own shadows,
+// at most the player's truck has a `ProjectedShadow`, and all others would float.
 class TruckShadow final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::Texture>> shadows;  // named by the wheels they show: "FLFRBLBR"
@@ -72,6 +73,10 @@ public:
 
     void Initialise(bool player);
     void UpdateShadow(bool FL, bool FR, bool BL, bool BR);
+
+    void OnAwake() override;
+    void OnLateUpdate() override;
+    void OnDisable() override;
 
     static void Describe(engine::Type<TruckShadow>&);
 };

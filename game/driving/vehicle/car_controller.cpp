@@ -79,6 +79,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     marks->suppressed = false;
     initializedForGameModeType_ = ActiveModeType();
     truckBody = Get<TruckBody>(Where::Below);
+    if (TruckShadow* shadow = Get<TruckShadow>()) shadow->Initialise(player && !isRemoteProxy);
 
     wheels->Initialise();
     allWheels = wheels->allWheels;

@@ -74,6 +74,11 @@ void ProjectedShadow::RemoveAll() {
     for (ProjectedShadow* shadow : Find::All<ProjectedShadow>()) Destroy(&shadow->GetObject());
 }
 
+bool ProjectedShadow::LiesUnder(const Transform& target) {
+    const auto* const shadow = Find::First<ProjectedShadow>();
+    return shadow && shadow->Target() == &target && shadow->settings.cullingMask;
+}
+
 // ---- Life
 
 void ProjectedShadow::OnAwake() {

@@ -40,6 +40,7 @@ public:
     static ProjectedShadow& CreateOrRetarget(engine::Transform* target, engine::Transform* light, const Settings&,
                                              bool keepAcrossSceneLoads);
     static void RemoveAll();
+    static bool LiesUnder(const engine::Transform& target);
 
     Settings settings;  // ApplyChanges makes a change count
     void ApplyChanges();

@@ -10,6 +10,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/parts/fittings.h"
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
@@ -49,7 +50,7 @@ TruckRoot* GhostTruck::Car() const { return car_.Get(); }
 
 void GhostTruck::MakeGhost() {
     car_->replayDriven = true;
-    SwitchOffAll<Drivetrain, DamageController, Collider, DamageTarget, Wheel, AudioSource>(*car_);
+    SwitchOffAll<Drivetrain, DamageController, Collider, DamageTarget, Wheel, AudioSource, TruckShadow>(*car_);
     for (Body* body : car_->GetAll<Body>(Where::Below, Inactive::Include))
         body->SetKinematic(true), body->SetDetectsCollisions(false), body->SetInterpolated(false);
     const Material& ghostly = *Assets::Load<Material>("Shaders/Replay/ReplayGhost");

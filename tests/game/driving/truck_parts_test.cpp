@@ -2,10 +2,13 @@
 
 #include "engine/physics/body.h"
 #include "engine/render/material.h"
+#include "engine/render/projector.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
 #include "game/driving/parts/axle_steering_rig.h"
+#include "game/driving/parts/fittings.h"
 #include "game/driving/parts/truck_body.h"
+#include "game/framework/rendering/projected_shadow.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -100,6 +103,32 @@ TEST_F(TruckParts, AGhostIsMadeOnce) {
     EXPECT_EQ(frame.SharedMaterial(), solid);
     chassis.ChangeToTransparent();
     EXPECT_EQ(frame.SharedMaterial(), ghost);
+}
+
+// Only one of them has a shadow that is drawn from the light.
+TEST_F(TruckParts, EachTruckHasOneShadow) {
+    TruckRoot &player = NewTruck(), &other = NewTruck({10, 0, 0});
+    const auto painted = [](const TruckRoot& truck) { return truck.Get<TruckShadow>()->projector->Enabled(); };
+    const auto cast = [&](uint32_t layers) {
+        ProjectedShadow::CreateOrRetarget(&player.GetTransform(), nullptr, {.resolution = 16, .cullingMask = layers}, false);
+        Frame(), Frame();
+    };
+    cast(Layers::Mask({"Truck"}));
+    EXPECT_FALSE(painted(player));
+    EXPECT_TRUE(painted(other));
+    cast(0);  // as it is while shadows are off
+    EXPECT_TRUE(painted(player));
+}
+
+TEST_F(TruckParts, APaintedShadowLiesBelowATruckThatLeans) {
+    TruckRoot& truck = NewTruck();
+    for (const Vec3 lean : {Vec3{0, 30, 0}, {80, 30, 0}, {-90, 30, 0}, {0, 30, 90}}) {
+        truck.MoveTo({0, 6, 0}, Quat::Euler(lean));
+        Frame();
+        const Transform& shadow = truck.Get<TruckShadow>()->projector->GetTransform();
+        EXPECT_LT(Angle(shadow.Forward(), -Vec3::Up()), 0.1f);
+        EXPECT_LT(Angle(shadow.Up(), Quat::Euler({0, 30, 0}) * Vec3::Forward()), 5) << lean.x << " " << lean.z;
+    }
 }
 
 }  // namespace
