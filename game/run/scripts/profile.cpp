@@ -74,8 +74,8 @@ void ReadApiTexts(TextMap& descriptions, TextMap& examples) {
 }
 
 // "== id | label | icon | description", then its markup, and after "-- sheet" and "-- script" the rest of it.
-std::vector<IdeUiDesign::Widget> ReadWidgets() {
-    std::vector<IdeUiDesign::Widget> widgets;
+std::vector<IdeUiWidget> ReadWidgets() {
+    std::vector<IdeUiWidget> widgets;
     std::string* part = nullptr;
     const std::string all = ReadDoc("Widgets.txt");
     for (const auto each : std::views::split(all, '\n')) {
@@ -85,7 +85,7 @@ std::vector<IdeUiDesign::Widget> ReadWidgets() {
             for (const auto fact : std::views::split(line.substr(3), std::string_view(" | ")))
                 facts.emplace_back(std::string_view(fact));
             facts.resize(4);
-            part = &widgets.emplace_back(IdeUiDesign::Widget{facts[0], facts[1], facts[2], facts[3]}).uxml;
+            part = &widgets.emplace_back(IdeUiWidget{facts[0], facts[1], facts[2], facts[3]}).uxml;
         } else if (!part) continue;
         else if (line == "-- sheet") part = &widgets.back().uss;
         else if (line == "-- script") part = &widgets.back().cs;
@@ -120,7 +120,14 @@ IdeLayout Layout() {
                       {"resume", "play", "Resume", false, IdeRunSlot::Resume},
                       {"stop", "square", "Stop", false, IdeRunSlot::Stop},
                       {"restart", "rotate-ccw", "Restart", false, IdeRunSlot::Restart}};
-    layout.ui = IdeUiDesign{.widgets = ReadWidgets()};
+    layout.ui = IdeUiDesign{.devices = IdeUiDevice::Common(),
+                            .referenceWidth = 1422,
+                            .referenceHeight = 800,
+                            .match = 1,
+                            .narrowClass = "narrow",
+                            .fonts = {{"title", "Title", true}, {"body", "Text", true}, {"numbers", "Numbers", true}},
+                            .widgets = ReadWidgets(),
+                            .render = true};
     return layout;
 }
 

@@ -9,6 +9,7 @@
 #include "game/framework/platform/screenshot.h"
 #include "game/framework/util/trim.h"
 #include "game/scripting/host/ui/script_ui.h"
+#include "game/scripting/host/ui/surface.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
 #include "game/scripting/scene/engine_scripting.h"
 
@@ -108,7 +109,7 @@ Task<Json> UiDesignerHost::Render(Asked asked) {
     Json::List boxes;
     for (const Rect& each : preview.Boxes()) boxes.push_back(BoxOf(each));
     Json::Map reply = co_await PictureOf(preview.Picture());
-    reply.Set("boxes", std::move(boxes)).Set("live", isLive);
+    reply.Set("boxes", std::move(boxes)).Set("live", isLive).Set("narrow", IsNarrow(asked.screen));
     co_return reply;
 }
 

@@ -1,7 +1,6 @@
 #include "game/scripting/ide/layout.h"
 
 #include "game/framework/util/trim.h"
-#include "game/scripting/host/ui/markup.h"
 
 namespace game {
 namespace {
@@ -96,21 +95,54 @@ Json::Map ToMap(const IdeFileRole& role) {
             {"folder", role.folder}};
 }
 
+Json::Map ToMap(const IdeUiDevice& device) {
+    return {{"name", Or(device.name, std::to_string(device.width) + "x" + std::to_string(device.height))},
+            {"width", device.width},
+            {"height", device.height},
+            {"insets", Json::Map{{"left", device.insetLeft},
+                                 {"top", device.insetTop},
+                                 {"right", device.insetRight},
+                                 {"bottom", device.insetBottom}}}};
+}
+
+std::vector<std::string> AllElements() {
+    std::vector<std::string> names;
+    for (const std::string_view each : UiMarkup::Elements())
+        names.push_back((UiMarkup::NamespaceOf(each) == UiMarkup::UiNamespace ? "ui:" : "vyr:") + std::string(each));
+    return names;
+}
+
 Json::Map ToMap(const IdeUiDesign& design) {
-    Json::List elements, devices, widgets;
-    for (const std::string_view name : UiMarkup::Elements())
-        elements.push_back((UiMarkup::NamespaceOf(name) == UiMarkup::UiNamespace ? "ui:" : "vyr:") + std::string(name));
-    for (const IdeUiDesign::Device& each : design.devices)
-        devices.push_back(Json::Map{{"name", each.name}, {"width", each.width}, {"height", each.height}});
-    for (const IdeUiDesign::Widget& each : design.widgets)
-        widgets.push_back(Json::Map{{"id", each.id},
-                                    {"label", each.label},
-                                    {"icon", each.icon},
-                                    {"description", each.description},
-                                    {"uxml", each.uxml},
-                                    {"uss", each.uss},
-                                    {"cs", each.cs}});
-    return {{"elements", std::move(elements)}, {"devices", std::move(devices)}, {"widgets", std::move(widgets)}};
+    const std::vector<std::string> elements = design.elements ? *design.elements : AllElements();
+    Json::List devices, fonts, widgets, reserved;
+    for (const IdeUiDevice& each : design.devices)
+        if (each.width > 0 && each.height > 0) devices.push_back(ToMap(each));
+    for (const IdeUiFont& each : design.fonts)
+        if (!each.id.empty())
+            fonts.push_back(Json::Map{{"id", each.id}, {"label", Or(each.label, each.id)}, {"web", each.web}});
+    for (const IdeUiWidget& each : design.widgets)
+        if (!each.id.empty())
+            widgets.push_back(Json::Map{{"id", each.id},
+                                        {"label", Or(each.label, each.id)},
+                                        {"icon", OrNull(each.icon)},
+                                        {"description", each.description},
+                                        {"uxml", each.uxml},
+                                        {"uss", each.uss},
+                                        {"cs", each.cs}});
+    for (const IdeUiRect& each : design.reserved)
+        reserved.push_back(
+            Json::Map{{"x", each.x}, {"y", each.y}, {"w", each.w}, {"h", each.h}, {"label", OrNull(each.label)}});
+    return {{"elements", Json::List(elements.begin(), elements.end())},
+            {"devices", std::move(devices)},
+            {"referenceResolution", Json::Map{{"width", design.referenceWidth}, {"height", design.referenceHeight}}},
+            {"match", design.match},
+            {"narrowClass", OrNull(design.narrowClass)},
+            {"fonts", std::move(fonts)},
+            {"widgets", std::move(widgets)},
+            {"themeUss", OrNull(design.themeUss)},
+            {"render", design.render},
+            {"reserved", std::move(reserved)},
+            {"maxInputShare", design.maxInputShare}};
 }
 
 }  // namespace
@@ -141,7 +173,7 @@ std::vector<IdeFileRole> IdeFileRole::Defaults() {
              "assets/"}};
 }
 
-std::vector<IdeUiDesign::Device> IdeUiDesign::CommonDevices() {
+std::vector<IdeUiDevice> IdeUiDevice::Common() {
     return {{"iPhone 15", 2556, 1179}, {"Pixel 8", 2400, 1080},  {"Android 19.5:9", 2340, 1080}, {"16:9", 1920, 1080},
             {"16:10", 2560, 1600},     {"iPad Air", 2360, 1640}, {"iPad 4:3", 2048, 1536}};
 }

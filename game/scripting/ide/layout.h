@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/scripting/host/ui/markup.h"
 #include "game/scripting/ide/workspace.h"
 
 // How the script editor presents the game: its colours, the folders of its scripts, what can be made in them, and its pages
@@ -48,19 +49,42 @@ struct IdeAction {
     IdeRunSlot slot = IdeRunSlot::None;
 };
 
+struct IdeUiDevice {
+    std::string name;
+    int width, height;  // pixels
+    int insetLeft = 0, insetTop = 0, insetRight = 0, insetBottom = 0;
+
+    static std::vector<IdeUiDevice> Common();
+};
+
+struct IdeUiFont {
+    std::string id, label{};  // documents choose it by the class "font-" and its id
+    bool web = false;         // the page can have the file
+};
+
+// Something ready-made, which is added to the document, its sheet and its script.
+struct IdeUiWidget {
+    std::string id, label, icon, description, uxml{}, uss{}, cs{};
+};
+
+struct IdeUiRect {
+    float x, y, w, h;  // shares of the screen
+    std::string label{};
+};
+
 // What the designer of documents offers.
 struct IdeUiDesign {
-    struct Device {
-        std::string name;
-        int width, height;  // pixels
-    };
-    struct Widget {
-        std::string id, label, icon, description, uxml{}, uss{}, cs{};  // added to the document, its sheet and its script
-    };
-    std::vector<Device> devices = CommonDevices();
-    std::vector<Widget> widgets{};
-
-    static std::vector<Device> CommonDevices();
+    std::optional<std::vector<std::string>> elements{};  // none: all that documents may hold
+    std::vector<IdeUiDevice> devices{};
+    int referenceWidth = 1280, referenceHeight = 720;  // the screen that sizes in documents are meant for
+    float match = 0.5f;                                // others are scaled by: 0 their width, 1 their height
+    std::string narrowClass{};                         // of the root, on a narrow screen
+    std::vector<IdeUiFont> fonts{};
+    std::vector<IdeUiWidget> widgets{};
+    std::string themeUss{};                                // a sheet that all documents start from
+    bool render = false;                                   // the game draws previews
+    std::vector<IdeUiRect> reserved{};                     // by the game, for its own controls
+    float maxInputShare = UiLimits().maxInputScreenShare;  // of the screen, that one control may cover
 };
 
 struct IdeLayout {
@@ -76,6 +100,7 @@ struct IdeLayout {
     bool apiReference = true, allFiles = true;
 
     Json::Map ToMap() const;
+    std::string ToJson() const { return Json(ToMap()).Serialize(); }
 };
 
 }  // namespace game

@@ -2,7 +2,7 @@ import { get, post } from './api.js'
 import { dialog, el, icon, toast } from './dom.js'
 import { folderOf, entryOf, level } from './level.js'
 
-const TEXT = ['Label', 'Button'], VALUE = ['ProgressBar', 'Toggle', 'Slider', 'SliderInt', 'TextField', 'Shape']
+const TEXT = ['Label', 'Button'], CONTROLS = ['Button', 'Toggle', 'Slider', 'SliderInt', 'TextField', 'DropdownField'], VALUE = ['ProgressBar', 'Toggle', 'Slider', 'SliderInt', 'TextField', 'Shape']
 const FIELDS = [
     { name: 'text', label: 'Text', of: TEXT, hint: '{score} follows a field, {Score()} a method' },
     { name: 'binding-path', label: 'Shows', of: VALUE, hint: 'a field of the script' },
@@ -19,6 +19,17 @@ const PIECES = [
     ['Box', 'box', '<VisualElement style="width: 240px; height: 90px; background-color: rgba(14, 16, 20, 0.85); border-radius: 14px;" />'],
 ]
 const percent = share => `${share * 100}%`
+const overlap = (a, b) => a.x < b.x + b.w && b.x < a.x + a.w && a.y < b.y + b.h && b.y < a.y + a.h
+
+// A font is chosen by a class of its own. Its list shows each as it looks.
+const FONT = /\bfont-(\S+)/
+const drawnFonts = new Set()
+async function loadFont({ id, web }) {
+    if (!web || drawnFonts.has(id)) return
+    drawnFonts.add(id)
+    const { data } = await get(`/api/ui/font?id=${id}`)
+    document.fonts.add(await new FontFace(`game-${id}`, Uint8Array.from(atob(data), letter => letter.charCodeAt(0))).load())
+}
 
 // A document as it will look in the game, which draws it. Pieces are chosen, moved and changed here; what comes of it is its
 // text, saved at once. `page` is what main.js gives it.
@@ -28,18 +39,44 @@ export function designer(page) {
 
     const drawn = el('img', { alt: '', draggable: false }), backdrop = el('img.backdrop', { alt: '', draggable: false })
     const frame = el('div.frame', el('i')), taken = el('div.taken'), trouble = el('p.trouble'), live = el('span.tag', 'Live values')
+    const narrow = el('span.tag', { hidden: true })
     const stage = el('div.stage', { tabIndex: 0, role: 'application', 'aria-label': 'The document in the game' }, backdrop, taken, drawn, frame)
-    const fields = el('div.fields')
+    const fields = el('div.fields'), dead = el('p.trouble')
     const byHand = el('button', { title: 'The test stands still, and you move the pieces there', onclick: () => page.arrange() }, icon('target'), 'Arrange in the game')
-    const screens = el('select', { 'aria-label': 'Screen', onchange: () => draw() })
+    const screens = el('select', { 'aria-label': 'Screen', onchange: () => { drawTaken(); draw() } })
     const withGame = el('input', { type: 'checkbox', checked: true, onchange: () => { backdrop.hidden = !withGame.checked } })
     const panel = el('div.design',
-        el('header', screens, el('label', withGame, 'Game'), el('button', { onclick: () => add() }, icon('plus'), 'Add'), byHand, live, trouble),
-        el('div.room', stage), fields)
+        el('header', screens, el('label', withGame, 'Game'), el('button', { onclick: () => add() }, icon('plus'), 'Add'), byHand, live, narrow, trouble),
+        el('div.room', stage), dead, fields)
 
+    const chosenDevice = () => level.layout.ui.devices[screens.selectedIndex - 1]
     const screen = () => {
-        const chosenScreen = level.layout.ui.devices[screens.selectedIndex - 1] ?? device ?? { width: 1422, height: 800 }
-        return { width: chosenScreen.width, height: chosenScreen.height }
+        const { width, height } = chosenDevice() ?? device ?? level.layout.ui.referenceResolution
+        return { width, height }
+    }
+
+    // Where the game's own buttons lie, in shares of the screen. They have the same size on each, and keep to their corners.
+    const reserved = () => {
+        const { width, height } = device?.panel ?? {}, wide = height * screen().width / screen().height
+        const place = ({ x, y, w, h }) => ({ x: (x + w / 2 < width / 2 ? x : x - width + wide) / wide, y: y / height, w: w / wide, h: h / height })
+        return [...level.layout.ui.reserved, ...(device?.reserved ?? []).map(place)]
+    }
+
+    function drawTaken() {
+        const { insets = {}, width, height } = chosenDevice() ?? {}
+        const { left = 0, top = 0, right = 0, bottom = 0 } = insets
+        const edges = [{ x: 0, y: 0, w: left / width, h: 1 }, { x: 1 - right / width, y: 0, w: right / width, h: 1 },
+            { x: 0, y: 0, w: 1, h: top / height }, { x: 0, y: 1 - bottom / height, w: 1, h: bottom / height }].filter(each => each.w && each.h)
+        const mark = title => ({ x, y, w, h }) => el('span', { title, style: `left: ${percent(x)}; top: ${percent(y)}; width: ${percent(w)}; height: ${percent(h)}` })
+        taken.replaceChildren(...reserved().map(mark('The game\'s own buttons')), ...edges.map(mark('The edge of this screen')))
+    }
+
+    // The game switches such a control off, and nobody would know why.
+    function deadReason(tag, box) {
+        if (!CONTROLS.includes(tag)) return ''
+        const most = level.layout.ui.maxInputShare
+        if (box.w * box.h > most) return `Players can't use it: it covers more than ${Math.round(most * 100)} % of the screen.`
+        return reserved().some(each => overlap(each, box)) ? 'Players can\'t use it: it lies on the game\'s own buttons.' : ''
     }
     const asks = (more, of = path) => ({ path: of, files: page.typed(folderOf(entryOf(of))), ...screen(), ...more })
 
@@ -53,6 +90,7 @@ export function designer(page) {
         if (now !== asked || drag) return
         trouble.textContent = shown.error ?? shown.lost ?? ''
         live.hidden = !shown.live
+        narrow.hidden = !shown.narrow
         if (shown.lost) return
         if (shown.error) return boxes = [], choose(-1)  // it can't be told what lies where
         if (shown.png) drawn.src = `data:image/png;base64,${shown.png}`
@@ -72,15 +110,23 @@ export function designer(page) {
         const isOther = index !== chosen
         chosen = index
         frame.hidden = index < 0
+        dead.textContent = index < 0 ? '' : deadReason(elements[index].localName, boxes[index])
         if (index < 0) return fields.replaceChildren(el('p.muted', 'Click a piece, then drag it. Click again for what lies in it.'))
         place(boxes[index])
         if (!isOther && fields.contains(document.activeElement)) return
         const element = elements[index], tag = element.localName
+        const classes = element.getAttribute('class') ?? ''
+        const fonts = TEXT.includes(tag) ? level.layout.ui.fonts : []
+        const font = el('select', { onchange: () => change({ attributes: { class: `${classes.replace(FONT, '')} ${font.value && `font-${font.value}`}`.trim().replace(/\s+/g, ' ') } }) },
+            el('option', { value: '' }, 'As around it'), ...fonts.map(({ id, label }) => el('option', { value: id, style: `font-family: game-${id}` }, label)))
+        font.value = FONT.exec(classes)?.[1] ?? ''
+        for (const each of fonts) loadFont(each).catch(() => {})
         fields.replaceChildren(el('b', element.getAttribute('name') || tag),
             ...FIELDS.filter(each => !each.of || each.of.includes(tag)).map(({ name, label, hint }) => el('label', label, el('input', {
                 value: element.getAttribute(name) ?? '', placeholder: hint ?? '', title: hint ?? '', spellcheck: false,
                 onchange: event => change({ attributes: { [name]: event.target.value } }),
             }))),
+            fonts.length ? el('label', 'Font', font) : '',
             el('button.danger', { title: 'Remove (Del)', onclick: () => change({ remove: true }) }, icon('x'), 'Remove'))
         if (isOther) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
     }
@@ -159,7 +205,7 @@ export function designer(page) {
         else if (event.key === 'Delete') change({ remove: true })
         else if (event.key === 'Escape') choose(-1)
         else if (step) {
-            const unit = (event.shiftKey ? 10 : 1) / 800, { width, height } = screen(), box = boxes[chosen]
+            const unit = (event.shiftKey ? 10 : 1) / level.layout.ui.referenceResolution.height, { width, height } = screen(), box = boxes[chosen]
             change({ box: { ...box, x: box.x + step[0] * unit * height / width, y: box.y + step[1] * unit } })
         } else return
         event.preventDefault()
@@ -182,12 +228,13 @@ export function designer(page) {
 
     // ---- Something new
 
+    const isOffered = uxml => level.layout.ui.elements.some(name => uxml.startsWith(`<${name.split(':').pop()} `))
     async function add() {
         const card = (label, picture, description, value, close) =>
             el('button.card', { onclick: () => close(value) }, icon(picture), el('b', label), el('span', description))
         const widget = await dialog('Add to the document', close => [
             el('div.cards', level.layout.ui.widgets.map(each => card(each.label, each.icon, each.description, each, close))),
-            el('div.cards.pieces', PIECES.map(([label, picture, uxml]) => card(label, picture, '', { uxml, uss: '', cs: '' }, close)))])
+            el('div.cards.pieces', PIECES.filter(([, , uxml]) => isOffered(uxml)).map(([label, picture, uxml]) => card(label, picture, '', { uxml, uss: '', cs: '' }, close)))])
         if (!widget) return
         const target = path, entry = entryOf(target), sheet = target.replace(/\.uxml$/i, '.uss')
         // Widgets share rules, each on a line, and fields: what is there already is not added again.
@@ -224,8 +271,9 @@ export function designer(page) {
                 const index = Math.max(screens.selectedIndex, 0)
                 screens.replaceChildren(el('option', 'This screen'), ...level.layout.ui.devices.map(each => el('option', each.name)))
                 screens.selectedIndex = index
-                taken.replaceChildren(...(device?.reserved ?? []).map(({ x, y, w, h }) => el('span', { title: 'The game\'s own buttons', style:
-                    `left: ${percent(x / device.panel.width)}; top: ${percent(y / device.panel.height)}; width: ${percent(w / device.panel.width)}; height: ${percent(h / device.panel.height)}` })))
+                const { narrowClass } = level.layout.ui
+                narrow.textContent = 'Narrow', narrow.title = `Here the rules of your sheet that begin with .${narrowClass} count, too`
+                drawTaken()
             }
             if (!panel.isConnected || document.hidden) return
             const isLive = state.state === 'playing'

@@ -118,7 +118,7 @@ const design = designer({
 // A document has two sides: how it looks, and its text.
 let asText = false
 function showFile(path) {
-    const hasDesign = /\.uxml$/i.test(path) && level.layout.ui && entryOf(path)
+    const hasDesign = /\.uxml$/i.test(path) && level.layout.ui?.render && entryOf(path)
     main.classList.toggle('split', Boolean(hasDesign))
     if (!hasDesign) return main.replaceChildren(view.dom)
     const side = (name, text) => el('button', { className: asText === text ? 'on' : '', onclick: () => { asText = text; showFile(path) } }, name)

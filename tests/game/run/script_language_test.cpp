@@ -219,9 +219,9 @@ TEST_F(ScriptDocs, TheUsualMistakesAreToldWhereTheyAre) {
 // One after the other, as somebody might who wants them all.
 TEST_F(ScriptDocs, TheWidgetsGoTogether) {
     std::string uxml, uss, source = "void OnModeStart() { UI.Show(\"hud\"); }\n";
-    const std::vector<IdeUiDesign::Widget> widgets = KrbScriptingProfile::Create().layout->ui->widgets;
+    const std::vector<IdeUiWidget> widgets = KrbScriptingProfile::Create().layout->ui->widgets;
     EXPECT_EQ(widgets.size(), 6u);
-    for (const IdeUiDesign::Widget& each : widgets) uxml += each.uxml, uss += each.uss, source += each.cs;
+    for (const IdeUiWidget& each : widgets) uxml += each.uxml, uss += each.uss, source += each.cs;
     EXPECT_EQ(ScriptEnvironment::Loader().Errors(source, "all", true), std::vector<std::string>());
     const TextMap files{{"hud.uxml", "<UXML><Style src='hud.uss'/>" + uxml + "</UXML>"}, {"hud.uss", uss}};
     const auto content = ViewContent::Build({"Level/Modes/A.cs", files}, "hud.uxml", {}, {});
