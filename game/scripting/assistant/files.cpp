@@ -27,7 +27,6 @@ std::string ReplacedBlanks(std::string text) {  // a code that is missing leaves
 }  // namespace
 
 bool IsScript(std::string_view path) { return EndsWith(path, ".cs"); }
-bool IsUiFile(std::string_view path) { return IsDocument(path) || EndsWith(path, ".uss"); }
 
 std::string ScriptPathOf(const AiRun& run) {
     const auto script = std::ranges::find_if(run.files, IsScript, &AiFileEntry::path);
@@ -134,7 +133,7 @@ std::vector<std::pair<std::string, std::string>> UiFiles(const AiRun& run) {
     if (folder.empty()) return found;
     run.Report("reading", "Reading the UI files");
     for (const auto& [path, content] : All(run))
-        if (path.starts_with(folder) && IsUiFile(path) && found.size() < MostFiles &&
+        if (path.starts_with(folder) && ScriptBundleAi::IsUiFile(path) && found.size() < MostFiles &&
             LengthOf(content) <= AiChecks::MaxCodeChars)  // a part of one would come back as all of it
             found.emplace_back(path, content);
     return found;

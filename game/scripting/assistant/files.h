@@ -8,7 +8,6 @@ namespace game::AiFiles {
 inline constexpr int MostFiles = 8;  // in one request
 
 bool IsScript(std::string_view path);
-bool IsUiFile(std::string_view path);  // a document or a sheet
 
 std::string ScriptPathOf(const AiRun&);         // what the run has written, or else was asked for
 std::string FolderIn(std::string_view path);    // "Level/Modes/" of "Level/Modes/Race.cs"

@@ -51,7 +51,7 @@ public:
     }
 
     void Take(const std::string& path, const std::string& code, Answer& to) const {
-        if (op_ == "style" && !AiFiles::IsUiFile(path)) return;
+        if (op_ == "style" && !ScriptBundleAi::IsUiFile(path)) return;
         if (std::string problem = ProblemOf(path, code, to.files.size()); !problem.empty()) {
             to.problems.push_back(std::move(problem));
             return;
@@ -79,7 +79,7 @@ public:
 private:
     std::string ProblemOf(const std::string& path, std::string_view code, std::size_t taken) const {
         const auto leftOut = [&](std::string_view why) { return fmt::format("{} was left out: {}", path, why); };
-        const bool isUi = AiFiles::IsUiFile(path);
+        const bool isUi = ScriptBundleAi::IsUiFile(path);
         if (!AiChecks::IsWorkspacePath(path)) return fmt::format("\"{}\" is not a workspace path.", ShortText(path));
         if (!isUi && !AiFiles::IsScript(path)) return leftOut("only .cs, .uxml and .uss files.");
         if (isUi && op_ != "style" && !run_.request.ui)

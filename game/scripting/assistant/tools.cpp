@@ -38,7 +38,7 @@ std::string Compile(const AiRun& run, std::string path, const std::string& code)
 std::string Objection(const AiRun& run, const std::string& path, std::string_view code) {
     if (!AiChecks::IsWorkspacePath(path)) return "Not a workspace path.";
     const std::string folder = ModWorkspacePaths::FolderOf(AiFiles::ScriptPathOf(run));
-    if (!AiFiles::IsUiFile(path)) {
+    if (!ScriptBundleAi::IsUiFile(path)) {
         if (!AiFiles::IsScript(path)) return "Only .cs, .uxml and .uss files.";
     } else if (!run.request.ui) return "This request has no UI: write only the script.";
     else if (!path.starts_with(folder))

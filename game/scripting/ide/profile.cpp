@@ -67,6 +67,26 @@ std::vector<ScriptApiType> ScriptingProfile::BuildApiReference() const {
                                      apiReferenceDescriptions, apiReferenceExamples, options.deniedNamespacePrefixes);
 }
 
+ScriptBundleConfig ScriptingProfile::ToBundleConfig() const {
+    ScriptBundleConfig config{.title = title, .workspaceLabel = workspaceLabel, .preamble = loader.preamble};
+    config.ApplyCompileOptions(loader.compileOptions);
+    for (const engine::TypeRecord* type : apiReferenceTypes) config.apiReferenceTypes.emplace_back(type->Name());
+    config.apiReferenceDescriptions = apiReferenceDescriptions;
+    config.apiReferenceExamples = apiReferenceExamples;
+    if (!eventCatalog.empty()) config.eventCatalogJson = ScriptBundleConfig::EventCatalogToJson(eventCatalog);
+    config.commands = commands;
+    if (kinds.empty() && guide.empty() && !templates) return config;
+    ScriptBundleAi& ai = config.ai.emplace();
+    ai.guide = guide;
+    if (kinds.empty()) ai.kinds.reset();
+    else ai.kinds = kinds;
+    if (templates)
+        for (const ScriptTemplate& each : templates->Templates())
+            if (kinds.empty() || std::ranges::count(kinds, each.kind, &ScriptBundleKind::id))
+                ai.templates.push_back({each.kind, each.label, each.source});
+    return config;
+}
+
 void ScriptingProfile::UseAiSamples(std::string_view samplesIndexJson) {
     const Json::Map index = Json::ParseObject(samplesIndexJson);
     aiTemplates.clear();

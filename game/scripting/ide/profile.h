@@ -2,25 +2,11 @@
 
 #include "game/scripting/host/loader.h"
 #include "game/scripting/ide/api_digest.h"
+#include "game/scripting/ide/bundle/manifest.h"
 #include "game/scripting/ide/layout.h"
 #include "game/scripting/ide/templates.h"
 
 namespace game {
-
-// A kind of script file that the assistant writes.
-struct ScriptBundleKind {
-    std::string id, label;                    // "mode", "game modes"
-    std::string pathPrefix{}, defaultFile{};  // "Level/Modes/", "Level/Modes/AI.cs"
-    std::string contract{}, uiContract{};     // rules that each script, and its documents, must follow
-};
-
-// An example for the assistant.
-struct ScriptBundleTemplate {
-    std::string kind, label, source, description{};
-    NameList tags{};
-    TextMap files{};
-    NameList requirements{};
-};
 
 // All that a game tells the editor and the assistant about its scripts.
 struct ScriptingProfile {
@@ -43,6 +29,7 @@ struct ScriptingProfile {
     std::optional<IdeLayout> ResolveLayout() const;
     ScriptApiDigestInput ToDigestInput(std::string_view kind = {}) const;  // "": of all kinds
     std::vector<ScriptApiType> BuildApiReference() const;
+    ScriptBundleConfig ToBundleConfig() const;
 
     // {"templates": [{"kind", "label", "description", "source", "tags", "requires", "files"}], "synonyms": {word: [words]}}
     // Throws engine::FormatError, and then has changed nothing.

@@ -160,6 +160,16 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
     EXPECT_TRUE(ScriptApiDigest::Build(profile.ToDigestInput("mode")).contains("## Demolition Derby"));
 }
 
+// A service that knows scripts without a running game would take ours, but for the rules of a kind: the assistant needs more.
+TEST_F(ScriptDocs, FitIntoTheManifest) {
+    ScriptBundleManifest manifest{.gameId = "krb", .bundleId = std::string(32, '0'), .gameVersion = "1"};
+    manifest.scriptConfig = KrbScriptingProfile::Create().ToBundleConfig();
+    for (ScriptBundleKind& each : *manifest.scriptConfig.ai->kinds) each.contract.clear();
+    EXPECT_EQ(manifest.Problem(), std::nullopt);
+    const std::string text = manifest.ToJson();
+    EXPECT_EQ(ScriptBundleManifest::Parse(text).ToJson(), text);
+}
+
 // The first thing that an author reads must say what to do, and stand where that is.
 TEST_F(ScriptDocs, TheUsualMistakesAreToldWhereTheyAre) {
     const ScriptingProfile profile = KrbScriptingProfile::Create();
