@@ -1,16 +1,21 @@
 import { randomBytes, randomInt } from 'node:crypto'
+import { KnownFiles, fileIn } from './known_files.js'
 
 const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // none looks like another
 const CODE_LENGTH = 6
 const ASK_LIMIT = 120_000           // ms; the player may be picking an object
 const KEPT = 10 * 60_000            // for a game that has lost its line
+const CODE_GOOD = 60 * 60_000       // whoever saw a code on somebody's screen can't use it the next day
 const PAGE_SILENCE = 5_000          // a page asks for news each second
 const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8  // who may share an address, as for the backend
 const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FROM_ADDRESS)
 // Reading a long message holds up everybody, so only what a page has asked for may be long.
 const LONGEST_UNASKED = 4 << 20
+const MOST_OBJECTS = 256 << 10      // of a level, as text
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
+
+const AWAY = 203  // HTTP's word for an answer by another than the one who was asked
 
 const secret = () => randomBytes(24).toString('base64url')
 const refusal = (status, message) => Object.assign(new Error(message), { status })
@@ -19,10 +24,12 @@ const refusal = (status, message) => Object.assign(new Error(message), { status 
 class Game {
     constructor(code) {
         this.id = secret()
-        this.code = code
+        this.setCode(code)
         this.resumeToken = secret()
         this.pages = new Set()
         this.waiting = new Map()
+        this.files = new KnownFiles()
+        this.objects = null     // of the level, as text
         this.asked = new Map()  // of the assistant: what it does, and its answer
         this.lastLogSeq = 0
         this.lastAsked = 0
@@ -30,15 +37,42 @@ class Game {
         this.lostAt = Date.now()
     }
 
+    get isAway() {
+        return this.socket?.readyState !== 1
+    }
+
+    setCode(code) {
+        this.code = code
+        this.codeEnds = Date.now() + CODE_GOOD
+    }
+
     send(message) {
         if (this.socket?.readyState === 1) this.socket.send(JSON.stringify(message))
     }
 
     // A page's request; gives { status, body }.
-    ask(method, path, body) {
+    async answer(method, path, body) {
         this.lastAsked = Date.now()
+        if (method === 'GET' && path === '/api/objects' && this.objects) {
+            this.send({ t: 'objectsRequest' })  // for the next time: authors ask while they type
+            return { status: this.isAway ? AWAY : 200, body: { objects: JSON.parse(this.objects) } }
+        }
+        const file = fileIn(method, path, body), reads = method === 'GET'
+        if (file && this.isAway) {
+            const content = this.files.read(file.path)
+            if (reads && content !== undefined) return { status: AWAY, body: { path: file.path, content } }
+            if (!reads && this.files.leave(file)) return { status: AWAY, body: { ok: true } }
+        }
+        if (!file || reads) return this.ask(method, path, body)
+        this.files.begin(file)
+        const answer = await this.ask(method, path, body)
+        if (answer.status === 200) this.files.done(file)
+        return answer
+    }
+
+    ask(method, path, body) {
         this.setAttached(true)
-        if (this.socket?.readyState !== 1) throw refusal(502, 'The game can\'t be reached.')
+        if (this.isAway) throw refusal(502, 'The game can\'t be reached.')
         const id = secret()
         return new Promise((resolve, reject) => {
             const timer = setTimeout(() => this.settle(id, null, refusal(504, 'The game did not answer.')), ASK_LIMIT)
@@ -68,7 +102,7 @@ class Game {
         this.lastAsked = Date.now()
         const news = this.asked.get(id)
         if (!news) throw refusal(404, 'The game knows nothing of this request any more.')
-        if (!news.result && this.socket?.readyState !== 1) throw refusal(502, 'The game can\'t be reached.')
+        if (!news.result && this.isAway) throw refusal(502, 'The game can\'t be reached.')
         return { steps: news.steps, result: JSON.parse(news.result) }
     }
 
@@ -93,6 +127,11 @@ class Game {
             const result = JSON.stringify(message)
             request.result = result.length <= MOST_RESULT ? result : '{"ok":false,"message":"The answer is too long."}'
         }
+        if (message.t === 'objects') {
+            const objects = Array.isArray(message.objects) ? JSON.stringify(message.objects) : ''
+            this.objects = objects.length <= MOST_OBJECTS ? objects : null
+        }
+        for (const left of this.files.take(message)) this.send(left)
         if (message.t === 'ping') this.send({ t: 'pong' })
         if (logs.length) {
             for (const line of logs) if (Number.isFinite(line?.seq)) this.lastLogSeq = Math.max(this.lastLogSeq, line.seq)
@@ -126,12 +165,12 @@ export class Games {
     }
 
     renewCode(game) {
-        game.code = this.newCode()
+        game.setCode(this.newCode())
         game.send({ t: 'code', ...this.describe(game) })
     }
 
     describe(game) {
-        return { code: game.code, url: `${this.address}/?code=${game.code}`, expiresAt: 0 }
+        return { code: game.code, url: `${this.address}/?code=${game.code}`, expiresAt: game.codeEnds }
     }
 
     // The first message says whether a game is new or comes back.
@@ -164,6 +203,7 @@ export class Games {
             const neighbours = [...this.all.values()].filter(each => each.address === address)
             if (!known && (this.all.size >= MOST_GAMES || neighbours.length >= MOST_FROM_ADDRESS)) return reject('full', 'The script editor has no room left.')
             game = known ?? new Game(this.newCode())
+            if (!known) game.files.take(message)
             this.all.set(game.resumeToken, game)
             const former = game.socket
             game.lose(former)  // whoever waits for its answers hears at once that they are gone
@@ -180,6 +220,15 @@ export class Games {
         game.lose(game.socket)
         this.all.delete(game.resumeToken)
         for (const page of game.pages) this.pages.delete(page)
+    }
+
+    // The games don't come back by themselves.
+    end(reason, message) {
+        for (const game of [...this.all.values()]) {
+            game.send({ t: 'ended', reason, message })
+            game.socket?.close()
+            this.forget(game)
+        }
     }
 
     // Gives a page the secret that it asks with from then on. A code is good for one page: the game shows the next.
@@ -210,6 +259,7 @@ export class Games {
         for (const game of [...this.all.values()]) {
             if (!game.socket && now - game.lostAt > KEPT) this.forget(game)
             else if (now - game.lastAsked > PAGE_SILENCE) game.setAttached(false)
+            if (now > game.codeEnds && !game.isAway) this.renewCode(game)
         }
     }
 }

@@ -2,7 +2,11 @@
 import { serve } from './service.js'
 
 const [port = '7470', host] = process.argv.slice(2)
-const { address } = await serve(Number(port), host)
+const { address, games } = await serve(Number(port), host)
 console.log(`The script editor is at ${address}`)
 console.log(`Games connect to ${address.replace('http', 'ws')}/ws/game`)
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(0))
+process.on('SIGTERM', () => process.exit(0))  // the next one may start at once, and the games find it
+process.on('SIGINT', () => {
+    games.end('closed', 'Whoever ran the script editor has closed it.')
+    setTimeout(() => process.exit(0), 200)
+})

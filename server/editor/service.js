@@ -55,7 +55,7 @@ export async function serve(port, host) {
             const game = games.of(request.headers['x-session'])
             if (request.method === 'GET' && path === '/api/ai')
                 return answerJson(response, 200, game.newsOf(new URLSearchParams(request.url.slice(path.length)).get('requestId')))
-            const { status, body } = await game.ask(request.method, request.url, await bodyOf(request))
+            const { status, body } = await game.answer(request.method, request.url, await bodyOf(request))
             answerJson(response, status, body)
         } catch (error) {
             answerJson(response, error.status ?? (error instanceof SyntaxError ? 400 : 500), { error: error.message })

@@ -21,7 +21,7 @@ async function pairedGame() {
     console.log(server.address().port)
     await until('the game', () => games.all.size)
     const [game] = games.all.values()
-    return { game, address }
+    return { games, game, address }
 }
 
 // The game shows the page itself, and has no desktop to open it on.
@@ -33,7 +33,7 @@ async function gameAlone() {
 }
 
 export async function withPage(play, { alone, ...look } = {}) {
-    const { game, address, invitation } = await (alone ? gameAlone() : pairedGame())
+    const { games, game, address, invitation } = await (alone ? gameAlone() : pairedGame())
     const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
     const context = await browser.newContext({ viewport: { width: 1440, height: 860 }, ...look })
     const page = await context.newPage()
@@ -57,7 +57,7 @@ export async function withPage(play, { alone, ...look } = {}) {
         await page.waitForSelector('.cm-content')
     }
     try {
-        await play({ page, context, game, address, invitation, picture, toured, enter, make, offered })
+        await play({ page, context, games, game, address, invitation, picture, toured, enter, make, offered })
         if (errors.length) throw new Error(errors.join('\n'))
     } catch (error) {
         await picture('failed')

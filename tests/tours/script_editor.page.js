@@ -1,7 +1,7 @@
 // Writes a first mode as a player would: from a template, with completion, with a mistake, and with a line that breaks.
 import { pause, until, withPage } from './browser.js'
 
-await withPage(async ({ page, context, game, address, picture, toured, make, offered }) => {
+await withPage(async ({ page, context, games, game, address, picture, toured, make, offered }) => {
     // A list that has just opened takes no key yet, so that nobody chooses by mistake.
     const take = async () => { await pause(300); await page.keyboard.press('Enter') }
 
@@ -74,6 +74,16 @@ await withPage(async ({ page, context, game, address, picture, toured, make, off
     await page.waitForSelector('.file:has-text("second")', { state: 'detached' })
     await page.click('.name:has-text("My First Mode")')
 
+    // Objects of the level are offered by their names.
+    await page.click('.cm-content')
+    await page.keyboard.press('Control+End')
+    await page.keyboard.type('\nSceneObject start;\nvoid OnGo() { start = World.Find("', { delay: 30 })
+    await page.waitForSelector('.cm-tooltip-autocomplete li')
+    await picture('4_objects')
+    await page.keyboard.press('Escape')
+    await page.keyboard.type('A"); }')
+    await page.keyboard.press('Control+s')
+
     // A statement is tried without a script around it.
     await page.click('.lower >> text=Console')
     await page.fill('.try input', '20 + 22')
@@ -134,10 +144,19 @@ await withPage(async ({ page, context, game, address, picture, toured, make, off
     await page.waitForSelector('.cm-line:has-text("TYPED ELSEWHERE")')
 
     // The game loses its line in the middle of a save, and takes the text when it is back.
-    await change('TYPED ELSEWHERE', 'WELL DONE')
+    await change('TYPED ELSEWHERE', 'ALMOST DONE')
     game.socket.terminate()
     await page.keyboard.press('Control+s')
     await until('the save', async () => !await page.locator('.tab.unsaved').count())
+
+    // So it does when its author has closed the page meanwhile.
+    games.welcome = socket => socket.terminate()
+    game.socket.terminate()
+    await change('ALMOST DONE', 'WELL DONE')
+    await page.keyboard.press('Control+s')
+    await page.waitForSelector('text=It gets this when it is back')
+    await picture('7_away')
+    await page.close()
+    delete games.welcome
     await toured('4_end')
-    await picture('7_end')
 })

@@ -30,6 +30,18 @@ std::string Service() {
     return IsServedHere(kPort) ? "ws://localhost:" + std::to_string(kPort) + "/ws/game" : "";
 }
 
+// Those that World.Find finds, with where each lies in the level.
+std::string ObjectsJson() {
+    const auto objects = Main::Call([] {
+        Json::List all;
+        if (ScriptIdeBridge::Running())
+            for (const ModPropertyChoice& each : ScriptIdeBridge::Instance()->Objects())
+                all.push_back(Json::Map{{"id", each.value}, {"name", each.label}, {"group", each.group}});
+        return all;
+    });
+    return Json(objects).Serialize();
+}
+
 }  // namespace
 
 // The assistant's view of the workspace: its requests may outlive the editor.
@@ -97,6 +109,7 @@ void ScriptIdeBridge::OnAwake() {
     options.properties = std::make_shared<ModIdeProperties>(*level_, *sync_, ScriptEnvironment::Loader());
     options.designer = [this](const IdeRequest& request) { return designer_.Answer(request); };
     options.runStateProvider = [this] { return commands_->StateJson(); };
+    options.objectCatalogProvider = &ObjectsJson;
 
     assistantFiles_ = std::make_shared<AssistantFiles>(&ide_);
     assistant_ =
@@ -120,7 +133,7 @@ void ScriptIdeBridge::OnUpdate() {
         commands_->ReportRunState();
     }
     if (!sync_->Update(Time::Unscaled())) return;
-    if (const auto screen = designer_.ScreenChange()) commands_->ReportDevice(*screen);
+    if (const auto screen = designer_.ScreenChange()) commands_->ReportDevice(*screen), ide_.PushDevice(*screen);
     const std::vector<std::string> ids = level_->EntryIds();
     if (level_->IsOpen()) {
         sync_->BindMissing(ids);

@@ -35,6 +35,7 @@ public:
     static engine::Task<AiResult> RequestAi(AiRequest, AiAssistant::Progress = {}, engine::Cancel = {});
 
     HostedIde& Ide() { return ide_; }
+    std::vector<ModPropertyChoice> Objects() { return level_->Choices(ScriptPropertyKind::Object); }  // of the level
     std::optional<std::string> BindEntry(const std::string& id) { return sync_->BindEntry(id); }  // its path for the page
 
     void OnAwake() override;

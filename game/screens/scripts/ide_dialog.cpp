@@ -48,6 +48,7 @@ bool ScriptIdeDialog::WireUI(doc::Element& root) {
     WireClick(root.Find<doc::Button>("sid-disconnect"), [this] { Disconnect(); });
     WireClick(root.Find<doc::Button>("sid-close"), [this] { Close(); });
     timer_ = panel_->Every(500, [this] { Refresh(); });
+    if (ScriptIdeBridge::Running()) told_ = ScriptIdeBridge::Instance()->Ide().changed.Add([this] { Refresh(); });
     Refresh();
     return true;
 }
@@ -114,6 +115,7 @@ void ScriptIdeDialog::Disconnect() {
 void ScriptIdeDialog::OnUnwire() {
     timer_ = {};
     driven_.End();
+    told_.End();
     panel_.reset();
     Destroy(qr_.Get());
     UXMLDialog::OnUnwire();

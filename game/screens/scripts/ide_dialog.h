@@ -32,7 +32,7 @@ private:
     std::string drawnUrl_;
     doc::Timer timer_;
     std::string path_;  // of the script that the page shall open with; empty: none
-    engine::Subscription driven_;
+    engine::Subscription driven_, told_;
 };
 
 }  // namespace game

@@ -1,6 +1,8 @@
 // The way to the game: at once when the game itself shows this page, else through the service that paired the two.
 export const isHosted = document.documentElement.dataset.ideMode === 'hosted'
 
+export const LEFT = 203  // the service answers in place of the game, which can't be reached
+
 const SESSION = 'script-editor-session'
 export const connection = Object.assign(new EventTarget(), { alive: true })
 
@@ -29,8 +31,9 @@ async function send(method, path, body, signal) {
         throw error.name === 'AbortError' ? error : new ApiError('The game can\'t be reached.', 0)
     }
     const answer = await response.json().catch(() => ({}))
-    setAlive(response.status !== 502)
+    setAlive(![LEFT, 502].includes(response.status))
     if (response.status === 401) connection.dispatchEvent(new Event('unpaired'))
+    if (response.status === LEFT && method !== 'GET') throw new ApiError('The game can\'t be reached. It gets this when it is back, even if you close this page.', LEFT)
     if (!response.ok) throw new ApiError(answer.error ?? `The game answered ${response.status}.`, response.status, answer)
     return answer
 }

@@ -11,7 +11,7 @@ import { json } from '@codemirror/lang-json'
 import { markdown as markdownLanguage } from '@codemirror/lang-markdown'
 import { xml } from '@codemirror/lang-xml'
 import { tags } from '@lezer/highlight'
-import { post } from './api.js'
+import { get, post } from './api.js'
 import { el } from './dom.js'
 import { level } from './level.js'
 import { describe, eventSource, markdown, reference } from './reference.js'
@@ -65,7 +65,23 @@ function toOption(item) {
     return option
 }
 
+// World.Find("Gate"): the objects of the level.
+async function objectNames(context) {
+    const typed = context.matchBefore(/(^|[^.\w]|World\.)Find(All)?\("[^"\\]*/)
+    if (!typed) return null
+    const { objects } = await get('/api/objects').catch(() => ({ objects: [] }))
+    const apply = (view, { label }, from, to) => {  // and goes on behind the quote
+        const isClosed = view.state.sliceDoc(to, to + 1) === '"'
+        view.dispatch({ changes: { from, to, insert: isClosed ? label : `${label}"` }, selection: { anchor: from + label.length + 1 } })
+    }
+    const groups = [...new Set(objects.map(each => each.group))]  // the last is of other modes
+    const named = new Map(objects.map(({ name, group }) => [name, { label: name, detail: group, type: 'variable', boost: -groups.indexOf(group), apply }]))
+    return { from: typed.from + typed.text.indexOf('"') + 1, options: [...named.values()], validFor: /^[^"\\]*$/ }
+}
+
 async function complete(context) {
+    const objects = await objectNames(context)
+    if (objects) return objects
     const word = context.matchBefore(/\w*/)
     const before = context.state.sliceDoc(Math.max(0, word.from - 1), word.from)
     if (word.from === word.to && before !== '.' && !context.explicit) return null

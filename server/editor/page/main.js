@@ -1,5 +1,5 @@
 import { assistantPanel } from './assistant.js'
-import { connection, file, get, isHosted, pair, post, tell, wasPaired } from './api.js'
+import { LEFT, connection, file, get, isHosted, pair, post, tell, wasPaired } from './api.js'
 import { dialog, el, icon, toast } from './dom.js'
 import { designer } from './design.js'
 import { checkNow, goTo, insert, makeState, makeView, undoLast } from './editor.js'
@@ -229,8 +229,9 @@ async function save(path = active) {
         setTimeout(() => properties.show(active), 700)  // the game looks at files twice a second
         return true
     } catch (error) {
-        opened.wanted = error.status === 0 || error.status === 502
-        toast(opened.wanted ? 'The game can\'t be reached. Your text is kept here, and saved when it is back.' : error.message, 'error')
+        opened.wanted = [0, LEFT, 502].includes(error.status)
+        const isKept = opened.wanted && error.status !== LEFT
+        toast(isKept ? 'The game can\'t be reached. Your text is kept here, and saved when it is back.' : error.message, error.status === LEFT ? 'info' : 'error')
         return false
     }
 }

@@ -181,6 +181,43 @@ TEST_F(HostedSessionTest, RefusesFreshGreetingsOnlySoOften) {
     session->Stop();
 }
 
+TEST_F(HostedSessionTest, TellsOfItsPairingAndOfTheLevel) {
+    HostedSessionOptions options;
+    options.objectsJson = [] { return R"([{"name":"Gate"}])"; };
+    const auto session = Connect(options);
+    std::vector<HostedStatus> told;
+    const auto listener = session->changed.Add([&](const HostedStatus& status) { told.push_back(status); });
+    const auto hears = [&](auto condition) {
+        return Becomes([&] { return Frame(), !told.empty() && condition(told.back()); });
+    };
+    Pair();
+    EXPECT_TRUE(hears([](const HostedStatus& now) { return now.state == HostedStatus::Connected && now.code == "ABC"; }));
+    EXPECT_EQ(Json(service.Hear("objects")["objects"]).Serialize(), R"([{"name":"Gate"}])");
+    service.Say({{"t", "objectsRequest"}});
+    service.Hear("objects");
+
+    session->RequestNewCode();
+    service.Hear("newCode");
+    service.Say({{"t", "code"}, {"code", "DEF"}, {"expiresAt", 5}});
+    EXPECT_TRUE(hears([](const HostedStatus& now) { return now.code == "DEF" && now.expiresAt == 5; }));
+    service.Say({{"t", "ideStatus"}, {"attached", true}});
+    EXPECT_TRUE(hears([](const HostedStatus& now) { return now.attached; }));
+
+    session->PushDevice("[]");  // no screen
+    session->PushDevice(R"({"width":640})");
+    EXPECT_EQ(Json(service.Hear("device")).Serialize(), R"({"t":"device","device":{"width":640}})");
+    session->Sync({{"a.cs", "int a;"}}, true);
+    EXPECT_EQ(Json(service.Hear("sync")).Serialize(), R"({"t":"sync","replace":true,"files":{"a.cs":"int a;"}})");
+
+    service.Cut();
+    service.Hear("resume");
+    service.Say({{"t", "resumed"}, {"code", "DEF"}, {"sessionId", "s"}, {"resumeToken", "next"}});
+    EXPECT_TRUE(hears([](const HostedStatus& now) { return now.reconnects == 1 && now.sessionId == "s"; }));
+    service.Say({{"t", "ended"}, {"reason", "closed"}});
+    EXPECT_TRUE(hears([](const HostedStatus& now) { return now.state == HostedStatus::Ended && now.message == "closed"; }));
+    session->Stop();
+}
+
 struct Slow final : IIdeAssistant {
     Json::Map Handle(const Json::Map&, const Progress& progress, const engine::Cancel& cancel) override {
         progress("writing", "...");
@@ -226,8 +263,6 @@ TEST(HostedSessionOptionsTest, WaitsLongerEachTime) {
     EXPECT_EQ(options.Backoff(0, 0), 0.25);
     EXPECT_EQ(options.Backoff(3, 1), 4);
     EXPECT_EQ(options.Backoff(40, 0), 15);
-    for (const auto& [id, valid] : {std::pair("krb", true), {"a-1", true}, {"-a", false}, {"Krb", false}, {"", false}})
-        EXPECT_EQ(HostedSessionOptions::IsValidGameId(id), valid) << id;
 }
 
 }  // namespace

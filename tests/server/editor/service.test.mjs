@@ -111,6 +111,54 @@ test('a page hears at once that its answer is lost when a game comes back on ano
     game = again
 })
 
+test('while a game is away, pages read its files, and leave there what they save', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const connect = async greeting => {
+        const socket = new WebSocket(service.address.replace('http', 'ws') + '/ws/game'), said = []
+        socket.on('message', data => said.push(JSON.parse(data)))
+        const hear = async kind => {
+            while (!said.some(each => each.t === kind)) await new Promise(resolve => setTimeout(resolve, 5))
+            return said.splice(said.findIndex(each => each.t === kind), 1)[0]
+        }
+        await once(socket, 'open')
+        const say = message => socket.send(JSON.stringify(message))
+        say({ protocol: 1, ...greeting })
+        return { socket, hear, say }
+    }
+    const first = await connect({ t: 'hello', files: { 'a.cs': 'a', 'b.cs': 'b', 'c.cs': 'c', 'd.cs': 'd' } })
+    const { code, expiresAt, resumeToken } = await first.hear('paired'), known = service.games.all.get(resumeToken)
+    assert.ok(expiresAt > Date.now())
+    const put = (path, content) => known.answer('PUT', '/api/file', { path, content })
+    first.say({ t: 'objects', objects: [{ name: 'Gate' }] })
+    while (!known.objects) await new Promise(resolve => setTimeout(resolve, 5))
+    assert.deepEqual((await known.answer('GET', '/api/objects')).body, { objects: [{ name: 'Gate' }] })
+    await first.hear('objectsRequest')
+
+    first.socket.terminate()
+    while (known.socket) await new Promise(resolve => setTimeout(resolve, 5))
+    assert.deepEqual(await known.answer('GET', '/api/file?path=a.cs'), { status: 203, body: { path: 'a.cs', content: 'a' } })
+    for (const path of ['a.cs', 'b.cs', 'd.cs']) assert.equal((await put(path, 'from the page')).status, 203)
+    assert.equal((await known.answer('DELETE', '/api/file?path=c.cs')).status, 203)
+    await assert.rejects(put('unknown.cs', ''), { status: 502 })
+    await assert.rejects(put('a.cs', 'x'.repeat(2 << 20)), { status: 502 })
+    assert.equal((await put('a.cs', 'from the page')).status, 203)
+
+    // The game has changed one of them, and the page itself saves another one before.
+    const back = await connect({ t: 'resume', resumeToken })
+    await back.hear('resumed')
+    const saved = put('d.cs', 'newer'), { id } = await back.hear('req')
+    back.say({ t: 'res', id, status: 200, body: {} })
+    await saved
+    back.say({ t: 'sync', replace: true, files: { 'a.cs': 'a', 'b.cs': 'changed there', 'c.cs': 'c', 'd.cs': 'newer' } })
+    assert.deepEqual(await back.hear('fileChanged'), { t: 'fileChanged', path: 'a.cs', content: 'from the page' })
+    assert.deepEqual(await back.hear('fileDeleted'), { t: 'fileDeleted', path: 'c.cs' })
+
+    // A code that somebody saw long ago pairs nobody.
+    known.codeEnds = 0
+    assert.notEqual((await back.hear('code')).code, code)
+    back.socket.terminate()
+})
+
 test('news of the assistant ends with the game, unless its answer is there', async () => {
     const [known] = service.games.all.values()
     for (const id of ['a', 'b']) known.requestOf(id)
@@ -139,4 +187,16 @@ test('one address cannot take all places', async () => {
     assert.ok(flood.filter(each => each.t === 'rejected').length >= 20)
     assert.equal(other.t, 'paired')
     for (const { socket } of [...flood, other]) socket.terminate()
+})
+
+test('whoever closes the service tells the games', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const socket = new WebSocket(service.address.replace('http', 'ws') + '/ws/game', { localAddress: '127.0.0.3' })
+    await once(socket, 'open')
+    socket.send(JSON.stringify({ t: 'hello', protocol: 1 }))
+    await once(socket, 'message')
+    service.games.end('closed', 'Good night.')
+    assert.equal(JSON.parse((await once(socket, 'message'))[0]).t, 'ended')
+    await once(socket, 'close')
+    assert.equal(service.games.all.size, 0)
 })

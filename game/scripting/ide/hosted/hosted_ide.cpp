@@ -1,5 +1,7 @@
 #include "game/scripting/ide/hosted/hosted_ide.h"
 
+#include "engine/net/web.h"
+
 namespace game {
 
 void HostedIde::Start(Setup setup) {
@@ -25,14 +27,30 @@ void HostedIde::Connect(Setup& setup) {
                                       .gameId = setup.gameId,
                                       .gameVersion = setup.gameVersion,
                                       .platform = "linux",
-                                      .files = [this] { return HostedFiles(); },
+                                      .files = [this] { return FilesForService(); },
+                                      .objectsJson = setup.options.objectCatalogProvider,
                                       .transport = setup.transport});
     session_->requestHandler = [this](const std::string& method, const std::string& path, const std::string& body) {
         return server_->Dispatch(method, path, body);
     };
-    session_->fileChanged = [this](const std::string& path, const std::string& content) { workspace_.Write(path, content); };
-    session_->fileDeleted = [this](const std::string& path) { workspace_.Delete(path); };
+    // What a page did while the line was broken is checked like all that it does.
+    const auto warnOf = [](const IdeReply& reply, const std::string& path) {
+        if (reply.status != 200)
+            engine::Log::Warning(path + " stays as it was: " + Json::ParseObject(reply.body).GetString("error"));
+    };
+    session_->fileChanged = [=, this](const std::string& path, const std::string& content) {
+        const Json body(Json::Map{{"path", path}, {"content", content}});
+        warnOf(server_->Dispatch("PUT", "/api/file", body.Serialize()), path);
+    };
+    session_->fileDeleted = [=, this](const std::string& path) {
+        warnOf(server_->Dispatch("DELETE", "/api/file?path=" + engine::Web::Escape(path)), path);
+    };
     session_->desk.assistant = std::move(setup.assistant);
+    changed_ = session_->changed.Add([this, known = 0](const HostedStatus& now) mutable {
+        if (now.state == HostedStatus::Connected && std::exchange(known, now.reconnects) < now.reconnects)
+            session_->Sync(FilesForService(), true);  // what changed meanwhile was told to nobody
+        changed.Raise();
+    });
     session_->Start();
 }
 
@@ -43,9 +61,22 @@ TextMap HostedIde::HostedFiles() const {
     return files;
 }
 
+// It keeps a megabyte, and cuts the line of whoever sends four unasked.
+TextMap HostedIde::FilesForService() const {
+    TextMap files = HostedFiles();
+    std::size_t room = 1 << 20;
+    std::erase_if(files, [&](const auto& file) {
+        const bool fits = file.second.size() <= room;
+        if (fits) room -= file.second.size();
+        return !fits;
+    });
+    return files;
+}
+
 void HostedIde::Stop() {
     if (!Running()) return;
     log_.End();
+    changed_.End();
     if (session_) session_->Stop();  // its threads use the others
     if (const auto local = std::exchange(local_, nullptr)) local->Stop();
     server_->Stop();
@@ -92,6 +123,10 @@ std::string HostedIde::ShownUrl() const {
 
 void HostedIde::PushRunState(std::string json) {
     if (session_) session_->PushRunState(std::move(json));
+}
+
+void HostedIde::PushDevice(std::string_view json) {
+    if (session_) session_->PushDevice(json);
 }
 
 // ---- As a workspace

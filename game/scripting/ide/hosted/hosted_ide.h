@@ -34,8 +34,10 @@ public:
 
     HostedIdePairing Pairing() const;
     HostedStatus Status() const;   // Code and Url are for the player
+    engine::Event<> changed;       // the service said that it is another one
     std::string ShownUrl() const;  // without its query
     void PushRunState(std::string json);
+    void PushDevice(std::string_view json);
 
     TextMap HostedFiles() const;               // what the service and the assistant get to see. Any thread
     Workspace& Local() { return workspace_; }  // what is written there stays on this device
@@ -53,13 +55,14 @@ public:
 private:
     void Forward(const engine::LogEntry&);
     void Connect(Setup&);
+    TextMap FilesForService() const;
 
     Workspace workspace_;
     std::vector<std::string> hostedFolders_;
     std::unique_ptr<ScriptIdeServer> server_;
     std::shared_ptr<HostedSession> session_;  // or
     std::shared_ptr<LocalAssistant> local_;
-    engine::Subscription log_;
+    engine::Subscription log_, changed_;
 };
 
 }  // namespace game

@@ -9,6 +9,7 @@
 #include "engine/core/threads.h"
 #include "engine/net/running.h"
 #include "engine/net/web_socket.h"
+#include "game/scripting/ide/bundle/manifest.h"
 #include "game/scripting/ide/log_buffer.h"
 
 namespace game {
@@ -31,22 +32,21 @@ private:
     engine::WebSocket socket_;
 };
 
+void TakePairing(HostedStatus& status, const Json::Map& message) {
+    status.code = message.GetString("code"), status.url = message.GetString("url");
+    status.expiresAt = message.GetLong("expiresAt");
+}
+
 }  // namespace
 
 double HostedSessionOptions::Backoff(int attempt, double chance01) const {
     return std::min(backoffCap, backoffBase * std::exp2(std::min(attempt, 20))) * (0.5 + 0.5 * chance01);
 }
 
-bool HostedSessionOptions::IsValidGameId(std::string_view id) {
-    const auto isPlain = [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
-    return !id.empty() && id.size() <= 32 && isPlain(id[0]) &&
-           std::ranges::all_of(id, [&](char c) { return isPlain(c) || c == '-'; });
-}
-
 // ---- From the start to the end
 
 std::shared_ptr<HostedSession> HostedSession::Create(HostedSessionOptions options) {
-    if (!HostedSessionOptions::IsValidGameId(options.gameId))
+    if (!ScriptBundleManifest::IsValidGameId(options.gameId))
         throw engine::ArgumentError("GameId must be the id the game is registered with on the server.", "options");
     if (!options.transport) options.transport = [] { return std::make_unique<SocketTransport>(); };
     return std::shared_ptr<HostedSession>(new HostedSession(std::move(options)));
@@ -59,8 +59,8 @@ void HostedSession::Start() {
         const std::scoped_lock hold(lock_);
         if (running_ || stopping_) return;
         running_ = true;
-        status_ = {};
     }
+    Set([](HostedStatus& status) { status = {}; });
     if (!registered_)
         registered_ = std::make_unique<engine::Running>([self = weak_from_this()] {
             if (const auto session = self.lock()) session->Stop();
@@ -122,8 +122,16 @@ HostedStatus HostedSession::Status() const {
 }
 
 void HostedSession::Set(const std::function<void(HostedStatus&)>& change) {
-    const std::scoped_lock hold(lock_);
-    change(status_);
+    HostedStatus now;
+    {
+        const std::scoped_lock hold(lock_);
+        now = status_;
+        change(now);
+        if (now == std::exchange(status_, now)) return;
+    }
+    engine::Main::Post([self = weak_from_this(), now = std::move(now)] {
+        if (const auto session = self.lock()) session->changed.Raise(now);
+    });
 }
 
 bool HostedSession::Pause(double seconds) {
@@ -153,7 +161,6 @@ void HostedSession::Run() {
             for (Outgoing& each : outgoing_)
                 if (each.keep) kept_.push_back(std::move(each.text));
             outgoing_.clear();
-            status_.attached = false;
             stopping = stopping_;
             changed_.notify_all();
         }
@@ -169,10 +176,11 @@ void HostedSession::Run() {
         stopping = !Pause(options_.Backoff(attempt++, std::uniform_real_distribution()(random)));
     }
     CancelAssistant();
-    const std::scoped_lock hold(lock_);
-    resumeToken_.clear();
-    running_ = false;
-    if (!status_.IsOver()) status_.state = HostedStatus::Stopped;
+    Set([this](HostedStatus& status) {
+        if (!status.IsOver()) status.state = HostedStatus::Stopped;
+        resumeToken_.clear();
+        running_ = false;
+    });
 }
 
 HostedSession::Outcome HostedSession::Attempt() {
@@ -203,10 +211,13 @@ HostedSession::Outcome HostedSession::Attempt() {
     if (kind == "rejected") {
         resumeToken_.clear();
         const std::string reason = reply->GetString("reason");
-        if (reason == "unknown_session") return resumes ? Outcome::Retry : Outcome::Broken;
+        if (reason == "unknown_session") {
+            Set([](HostedStatus& status) { status.sessionId.clear(); });
+            return resumes ? Outcome::Retry : Outcome::Broken;
+        }
         Set([&](HostedStatus& status) {
             status.state = HostedStatus::Rejected;
-            status.message = reply->GetString("message", reason);
+            status.reason = reason, status.message = reply->GetString("message", reason);
         });
         return Outcome::Over;
     }
@@ -216,11 +227,17 @@ HostedSession::Outcome HostedSession::Attempt() {
     Acknowledge(reply->GetLong("lastLogSeq"));
     {
         const std::scoped_lock hold(lock_);
-        status_ = {HostedStatus::Connected, reply->GetString("code"), reply->GetString("url"),
-                   reply->GetBool("ideAttached")};
         connected_ = true;
     }
+    Set([&](HostedStatus& status) {
+        TakePairing(status, *reply);
+        status.state = HostedStatus::Connected;
+        status.sessionId = reply->GetString("sessionId");
+        status.attached = reply->GetBool("ideAttached");
+        if (kind == "resumed") status.reconnects++;
+    });
     SendKept();
+    PushObjects();
     while (const std::optional<Message> message = Receive(*transport))
         if (const Outcome outcome = Handle(*message); outcome == Outcome::Over) return outcome;
     return Outcome::Broken;
@@ -296,28 +313,26 @@ void HostedSession::SendKept() {
 
 HostedSession::Outcome HostedSession::Handle(const Message& message) {
     const std::string kind = message.GetString("t"), path = message.GetString("path");
-    if (kind == "req") {
-        bool isFull = false;
-        {
-            const std::scoped_lock hold(lock_);
-            isFull = threads_ >= kMostThreads;
-        }
-        if (isFull)
-            Send(
-                {{"t", "res"}, {"id", message["id"]}, {"status", 503}, {"body", Json::Map{{"error", "The game is busy."}}}});
-        else Begin([this, message] { Answer(message); });
-    } else if (kind == "ping") Send({{"t", "pong"}});
-    else if (kind == "code")
-        Set([&](HostedStatus& status) { status.code = message.GetString("code"), status.url = message.GetString("url"); });
+    const auto isBusy = [this] {
+        const std::scoped_lock hold(lock_);
+        return threads_ >= kMostThreads;
+    };
+    if (kind == "req" && isBusy())
+        Send({{"t", "res"}, {"id", message["id"]}, {"status", 503}, {"body", Json::Map{{"error", "The game is busy."}}}});
+    else if (kind == "req") Begin([this, message] { Answer(message); });
+    else if (kind == "ping") Send({{"t", "pong"}});
+    else if (kind == "code") Set([&](HostedStatus& status) { TakePairing(status, message); });
     else if (kind == "ideStatus") Set([&](HostedStatus& status) { status.attached = message.GetBool("attached"); });
     else if (kind == "logAck") Acknowledge(message.GetLong("seq"));
     else if (kind == "fileChanged" && fileChanged) fileChanged(path, message.GetString("content"));
     else if (kind == "fileDeleted" && fileDeleted) fileDeleted(path);
+    else if (kind == "objectsRequest" && !isBusy()) PushObjects();
     else if (kind == "ended") {
         CancelAssistant();
         Set([&](HostedStatus& status) {
             status.state = HostedStatus::Ended;
-            status.message = message.GetString("message", message.GetString("reason"));
+            status.sessionId.clear();
+            status.reason = message.GetString("reason"), status.message = message.GetString("message", status.reason);
         });
         return Outcome::Over;
     }
@@ -338,6 +353,22 @@ void HostedSession::PushFile(const std::string& path, const std::string& content
     Send({{"t", "fileChanged"}, {"path", path}, {"content", content}});
 }
 void HostedSession::DeleteFile(const std::string& path) { Send({{"t", "fileDeleted"}, {"path", path}}); }
+void HostedSession::Sync(const TextMap& files, bool replace) {
+    Send({{"t", "sync"}, {"replace", replace}, {"files", Message::Of(files)}});
+}
+void HostedSession::RequestNewCode() { Send({{"t", "newCode"}}); }
+
+void HostedSession::PushObjects() {
+    if (!options_.objectsJson) return;
+    Begin([this] {  // the game may take its time to list them
+        const Json objects = Json::Parse(options_.objectsJson());
+        Send({{"t", "objects"}, {"objects", objects.IsNull() ? Json(Json::List()) : objects}});
+    });
+}
+
+void HostedSession::PushDevice(std::string_view json) {
+    if (const Json device = Json::Parse(json); device.AsMap()) Send({{"t", "device"}, {"device", device}});
+}
 
 void HostedSession::PushRunState(std::string json) {
     const Json state = Json::Parse(json);

@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "engine/core/event.h"
 #include "engine/net/running.h"
 #include "game/scripting/ide/hosted/assistant_desk.h"
 
@@ -21,7 +22,9 @@ public:
 struct HostedSessionOptions {
     std::string server;  // "ws://localhost:7470/ws/game"
     std::string gameId{"krb"}, bundleId{}, gameVersion{}, platform{};
-    std::function<TextMap()> files{};  // for the service to begin with; on a thread of the session
+    // On a thread of the session.
+    std::function<TextMap()> files{};                                // for the service to begin with
+    std::function<std::string()> objectsJson{};                      // the objects that scripts can find: "[...]"
     std::function<std::unique_ptr<IHostedTransport>()> transport{};  // empty: a WebSocket
 
     // Seconds.
@@ -31,19 +34,21 @@ struct HostedSessionOptions {
 
     // The wait before an attempt: twice as long each time, and up to half shorter by chance.
     double Backoff(int attempt, double chance01) const;
-    static bool IsValidGameId(std::string_view id);
 };
 
-// What the pairing dialog shows.
 struct HostedStatus {
     enum State { Idle, Connecting, Connected, Waiting, Rejected, Unreachable, Ended, Stopped };
 
     State state = Idle;
-    std::string code{}, url{};  // for the player, to pair the page
-    bool attached = false;      // a page is open
-    std::string message{};      // why it was rejected or ended
+    std::string code{}, url{};        // for the player, to pair the page
+    int64_t expiresAt = 0;            // when the service gives another code, in its own units; 0: never
+    std::string sessionId{};          // the service's name for this game
+    int reconnects = 0;               // how often the line broke, and came back with its pairing
+    bool attached = false;            // a page is open
+    std::string reason{}, message{};  // why it was rejected or ended: a word for programs, and a text for the player
 
     bool IsOver() const { return state >= Rejected; }
+    bool operator==(const HostedStatus&) const = default;
 };
 
 // The game's line to the service that shows the editor's page. It comes back by itself after a break, with its pairing.
@@ -60,6 +65,8 @@ public:
     std::function<void(const std::string& path)> fileDeleted;
     AssistantDesk desk;
 
+    engine::Event<const HostedStatus&> changed;  // another state, code or page. On the main thread
+
     void Start();           // also again, after it was over
     void Stop();            // says goodbye, and waits for its threads
     void DropConnection();  // as if the line broke
@@ -69,7 +76,11 @@ public:
     void Log(std::string_view level, std::string_view message);
     void PushFile(const std::string& path, const std::string& content);
     void DeleteFile(const std::string& path);
-    void PushRunState(std::string json);  // kept for the next connection, too
+    void Sync(const TextMap& files, bool replace);  // replace: there are no others
+    void PushObjects();                             // asks for them first
+    void PushRunState(std::string json);            // kept for the next connection, too
+    void PushDevice(std::string_view json);         // the screen
+    void RequestNewCode();                          // changed tells it
 
 private:
     explicit HostedSession(HostedSessionOptions options) : options_(std::move(options)) {}
@@ -102,10 +113,10 @@ private:
     void RunAssistant(const Message& request);
     void CancelAssistant();
 
-    void Send(const Message&, bool keep = false);  // it leaves on a thread of the line. Kept: or with the next line
-    void Begin(std::function<void()>);             // on a thread of its own, which Stop waits for
-    void Set(const std::function<void(HostedStatus&)>&);
-    bool Pause(double seconds);  // false: it shall stop
+    void Send(const Message&, bool keep = false);         // it leaves on a thread of the line. Kept: or with the next line
+    void Begin(std::function<void()>);                    // on a thread of its own, which Stop waits for
+    void Set(const std::function<void(HostedStatus&)>&);  // and tells the main thread
+    bool Pause(double seconds);                           // false: it shall stop
     Message ToMessage(const LogLine&) const;
     void Acknowledge(int64_t sequence);
 
