@@ -140,7 +140,8 @@ FoldWatch* NetworkDamageSync::FoldAt(Vec3 start) const {
 // Some blows take 10 ms, and a stranger may tell of any number.
 void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
     constexpr int kMostOfPlayer = 200;
-    if (std::ranges::count(told_, by.player, &Told::by) < kMostOfPlayer) told_.push_back({by.player, start, hit});
+    if (std::ranges::count(told_, by.player, &Told::by) >= kMostOfPlayer) return;
+    if (DamageTarget* const mesh = MeshAt(start, hit.childId)) told_.push_back({mesh, hit, by.player});
 }
 
 void NetworkDamageSync::DentNext() {
@@ -149,10 +150,10 @@ void NetworkDamageSync::DentNext() {
     while (!told_.empty() && std::chrono::steady_clock::now() < latest) {
         const Told next = told_.front();
         told_.pop_front();
-        DamageTarget* const mesh = MeshAt(next.start, next.hit.childId);
-        if (!mesh || mesh->hits.size() > kMostTold) continue;
+        if (next.mesh && next.isFirst) next.mesh->RestoreTarget();
+        if (!next.mesh || next.mesh->hits.size() > kMostTold) continue;
         repeating_ = true;
-        mesh->DeformMesh(next.hit.ToHit());
+        next.mesh->DeformMesh(next.hit.ToHit(), {.bypassAnimation = !next.by});
         repeating_ = false;
     }
 }
@@ -218,10 +219,8 @@ void NetworkDamageSync::Receive(const ReliableDataSet& set) {
     if (!mesh) return;
     std::vector<TruckHit> hits(std::min(content.size() / sizeof(TruckHit), MaxHits));
     std::memcpy(hits.data(), content.data(), hits.size() * sizeof(TruckHit));
-    mesh->RestoreTarget();  // a few of them may have been told already
-    repeating_ = true;
-    for (const TruckHit& hit : hits) mesh->DeformMesh(hit.ToHit(), {.bypassAnimation = true});
-    repeating_ = false;
+    std::erase_if(told_, [mesh](const Told& one) { return one.mesh == mesh; });  // the host knows of them, too
+    for (const TruckHit& hit : hits) told_.push_back({mesh, hit, {}, &hit == hits.data()});
 }
 
 void NetworkDamageSync::Describe(Type<NetworkDamageSync>& t) {

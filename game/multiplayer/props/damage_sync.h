@@ -42,9 +42,10 @@ private:
     };
 
     struct Told {
-        engine::PlayerRef by;
-        Vec3 start;
+        engine::Ref<DamageTarget> mesh;
         TruckHit hit;
+        engine::PlayerRef by;  // nobody: it happened before this game came
+        bool isFirst = false;  // of all that ever hit the mesh
     };
 
     DamageTarget* MeshAt(Vec3 start, int childId) const;
