@@ -1,11 +1,13 @@
 // How much a request may bring, and an account in a day. Asked before anybody reads it; how often each function may be called
 // stands beside its name.
 const express = require('express');
+const Database = require('./database');
 const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
 const {open, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf, turnsByAddress} = require('./senders');
+const {MOST_OF_ADDRESS} = require('./sql');
 
 const LARGEST = 256 << 10;
 // Of one body. Reading a million values stops everybody for half a second, and deep ones are read by functions that call themselves.
@@ -162,11 +164,15 @@ function partOfList({query}, response, next) {
   else next();
 }
 
-// These lists take the database long, and its connections are few.
-const takeTurn = turnsByAddress(2);
+// These lists take the database long, and its connections are few. Whoever doesn't read an answer holds up nobody at their address.
+const takeTurn = turnsByAddress(MOST_OF_ADDRESS);
 const inTurn = (request, response, next) => takeTurn(() => new Promise(resolve => {
   if (response.closed) return resolve();  // gone meanwhile
-  response.on('close', resolve);
+  const latest = setTimeout(resolve, Database.LONGEST_STATEMENT);
+  response.on('close', () => {
+    clearTimeout(latest);
+    resolve();
+  });
   next();
 }));
 

@@ -36,4 +36,4 @@ const connect = onLost => database.connect({direct: true, onLost}).then(on);
 
 const use = adapter => { database = adapter._client; };  // it is offered nowhere else
 
-module.exports = {sql, transaction, connect, use};
+module.exports = {MOST_OF_ADDRESS, sql, transaction, connect, use};
