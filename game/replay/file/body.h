@@ -13,5 +13,7 @@ void ReadBody(Reader&, int version, ReplayRecording& empty);
 
 // Files come from strangers. Throws InvalidData unless all numbers are finite, and name what is there.
 void Check(const ReplayRecording&);
+// Throws TooMuch where a short file would take a long time to show.
+void CheckCost(const ReplayRecording&);
 
 }  // namespace game::ReplayFile

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <deque>
 
 #include "game/framework/util/budgets.h"
 #include "game/replay/file/body.h"
@@ -41,20 +42,30 @@ void CheckEvent(const ReplayEvent& event, const ReplayRecording& recording) {
         for (int ref : event.keyframe->refs) Require(Names(ref, recording.damageRefs), "a keyframe");
 }
 
-// A short event can cost a long time when it is shown.
+}  // namespace
+
+// What came before a keyframe need not be repeated, if that is of the same thing: a truck with all its meshes, or one of the level.
 void CheckCost(const ReplayRecording& recording) {
-    std::vector<int> hits(recording.damageRefs.size());
+    using enum ReplayEventType;
+    std::vector<std::size_t> sinceKeyframe(recording.trucks.size() + recording.damageRefs.size());
+    std::deque<float> lastSecond;
     std::size_t failures = 0, toRepeat = 0;
     for (const ReplayEvent& event : recording.events) {
-        failures += IsMachineryEvent(event.type);
-        if (event.type == ReplayEventType::Hit) hits[event.target]++, toRepeat++;
-        if (event.keyframe)
-            for (int ref : event.keyframe->refs) toRepeat -= std::exchange(hits[ref], 0);
-        Budgets::kFailures.Check(failures), Budgets::kHits.Check(toRepeat);
+        Budgets::kFailures.Check(failures += IsMachineryEvent(event.type));
+        if (!IsDamageEvent(event.type) || event.type == Scrape) continue;
+        const int truck = recording.damageRefs[event.target].truck;
+        std::size_t& own = sinceKeyframe[truck >= 0 ? truck : recording.trucks.size() + event.target];
+        if (event.type == Keyframe) {
+            toRepeat -= std::exchange(own, 0);
+            continue;
+        }
+        own++;
+        const float now = recording.tickTimes[event.tick];
+        lastSecond.push_back(now);
+        while (lastSecond.front() < now - 1) lastSecond.pop_front();
+        Budgets::kHits.Check(++toRepeat), Budgets::kHits.Check(lastSecond.size());
     }
 }
-
-}  // namespace
 
 void Check(const ReplayRecording& recording) {
     const std::vector<float>& times = recording.tickTimes;

@@ -92,6 +92,7 @@ Shared ReadRounds(Span file, std::size_t& room) {
         cost.Add(*rounds.back());
     }
     const Shared show = ReplayRecording::Compile(rounds);
+    CheckCost(*show);
     show->meta = std::move(meta);
     show->meta.edit.Sanitise(show->Duration());
     return show;

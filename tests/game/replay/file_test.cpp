@@ -180,6 +180,23 @@ TEST_F(ReplayFileTest, SoMuchNeverBreaks) {
     EXPECT_TRUE(isRead(ReplayEventType::Hit, 5000));
     EXPECT_FALSE(isRead(ReplayEventType::Failure, 40'000));
     EXPECT_FALSE(isRead(ReplayEventType::Hit, 40'000));
+    EXPECT_FALSE(isRead(ReplayEventType::Restore, 40'000));
+
+    const auto keyed = SampleRecording(2000);  // a keyframe spares only the hits of its own thing, and none of this moment
+    const auto keyframe = std::make_shared<ReplayKeyframe>(ReplayKeyframe{{0, 1}, {}, {}, {0, 0}, {{}, {}}});
+    const auto isReadWith = [&](int target, int inTick) {
+        keyed->events.clear();
+        for (int i = 0; i < 40'000; i++) {
+            keyed->events.push_back({.tick = i / inTick, .type = ReplayEventType::Hit, .target = 1});
+            if (i % 5000 == 0)
+                keyed->events.push_back(
+                    {.tick = i / inTick, .type = ReplayEventType::Keyframe, .target = target, .keyframe = keyframe});
+        }
+        return ReplayRecording::FromBytes(keyed->ToBytes()).Success();
+    };
+    EXPECT_TRUE(isReadWith(1, 100));
+    EXPECT_FALSE(isReadWith(0, 100));
+    EXPECT_FALSE(isReadWith(1, 10'000));
 
     const auto crowd = SampleRecording(10);
     crowd->trucks.resize(32, crowd->trucks[0]);
