@@ -135,8 +135,8 @@ function bodies() {
   router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));
-  router.use(['/users', '/classes'], asksOpenly);
-  router.use('/classes', partOfList, inTurn);
+  router.use(['/users', '/classes'], asksOpenly, partOfList);
+  router.use('/classes', inTurn);
   return router;
 }
 

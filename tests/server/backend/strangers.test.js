@@ -77,7 +77,9 @@ test('an endless question is refused at once, however it is sent', async () => {
   answer.resume();
   assert.equal(answer.statusCode, 400);
   for (const name of ['include', 'include[]', 'include%5Ba%5D', 'keys', 'where[Key]'])
-    assert.equal((await backend.send('POST', `classes/GameSettings?${name}=${'Key.'.repeat(1000)}`, {_method: 'GET', include: ''})).status, 400, name);
+    for (const target of ['classes/GameSettings', 'users', 'users/me', `users/${'a'.repeat(10)}`])
+      for (const [method, body] of [['GET'], ['POST', {_method: 'GET', include: ''}]])
+        assert.ok([102, 119, 130].includes((await backend.send(method, `${target}?${name}=${'Key.'.repeat(1000)}`, body)).code), `${method} ${target} ${name}`);
 });
 
 test('an address with two slashes passes by no limit', async () => {
