@@ -16,8 +16,8 @@ look(async game => {
     await until('the money', async () => await cash() !== before)
     await until('what came of it', async () => (await game.ask('/debug-tools')).find(tool => tool.name === 'Give 50000').result?.startsWith('ok'))
 
-    // More evidence without a new build, and lines that run once.
-    await game.ask('/run-test', 'report "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
+    // A goal that no code passes, more evidence without a new build, and lines that run once.
+    await game.ask('/run-test', 'await goal rich 30\nreport "By rule" "Look"\nexpect report "By rule" "managed version version.json" "managed a sum a_sum.json" "managed settings settings.zip"')
     await until('the evidence', async () => { const run = await game.ask('/run-test/status'); expect(!run.stuck, run.stuck?.reason); return run.state === 'passed' })
     const said = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/scripts/Twice.jsonl`
     await until('what a script said', () => fs.existsSync(said) && fs.readFileSync(said, 'utf8').includes('42'))

@@ -150,7 +150,7 @@ void Assert(Assertion given, std::string actual, bool hit, std::string whenMisse
 constexpr std::array kImportant{
     "purchase", "purchases", "iap", "shop", "store", "buy", "checkout", "monetization-purchase", "monetisation-purchase"};
 
-// [{"id":..., "text":..., "priority":"important", "instructions":...}]
+// [{"id":..., "text":..., "priority":"important", "instructions":..., "value":"Database.profile.level", "expected":3}]
 std::vector<GoalHudItem> GoalsIn(const Json& list) {
     std::vector<GoalHudItem> all;
     for (const Json& each : list.AsList() ? *list.AsList() : Json::List()) {
@@ -159,6 +159,8 @@ std::vector<GoalHudItem> GoalsIn(const Json& list) {
         GoalHudItem item{goal->GetString("id"), goal->GetString("text", goal->GetString("id")),
                          goal->GetString("instructions"),
                          goal->GetString("priority") == "important" ? Priority::Important : Priority::Normal};
+        item.value = goal->GetString("value");
+        item.expected = goal->Has("expected") ? (*goal)["expected"] : Json(true);
         const auto known = std::ranges::find(all, item.id, &GoalHudItem::id);
         if (known == all.end()) all.push_back(std::move(item));
         else *known = std::move(item);
@@ -245,6 +247,8 @@ void GoalReporter::SetServerGoals(const Json& list) {
     }
     Log::Info(fmt::format("[Snagwire.GoalCatalog] applied {} server goal(s) for the HUD", ServerGoals().size()));
 }
+
+const std::vector<GoalHudItem>& GoalReporter::GetServerGoals() { return ServerGoals(); }
 
 GoalReportState GoalReporter::GetReportState(std::string_view id) {
     const auto goal = std::ranges::find(All(), id, &Assertion::id);

@@ -38,6 +38,8 @@ struct GoalHudItem {
     std::string id, text, instructions;
     Priority priority = Priority::Normal;
     std::string expectedText = {};
+    std::string value = {};  // of the program, that tells whether somebody got there; empty: game code does
+    Json expected = {};      // of that value
 };
 
 struct GoalReportState {
@@ -60,7 +62,8 @@ inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> M
 
 std::vector<GoalHudItem> GetPendingGoals();  // the important ones first. What this version has seen once is left out
 GoalReportState GetReportState(std::string_view id);
-void SetServerGoals(const Json& list);       // those that the testers' service names; they hold until it names others
+void SetServerGoals(const Json& list);  // those that the testers' service names; they hold until it names others
+const std::vector<GoalHudItem>& GetServerGoals();
 void RearmForSession();                      // for a new test run: what is met counts for it, the rest is judged anew
 void NoteException(std::string_view title);  // any thread. A goal met within 5 seconds after it doesn't count
 

@@ -25,7 +25,7 @@ bool ContainsText(std::string_view text, std::string_view part);  // in any lett
 
 const engine::TypeRecord& TypeNamed(std::string_view name);  // full or short. Throws when there is none
 
-Json StaticValue(std::string_view path);  // "Time.scale", "Database.profile.cash". Throws ArgumentError
+Json StaticValue(std::string_view path);  // "Time.scale", "Database.profile.level". Throws ArgumentError
 
 std::string PathOf(const engine::Transform&);  // "Truck/Body/Door"
 
