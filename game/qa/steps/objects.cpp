@@ -3,6 +3,7 @@
 //     object freeze NAME alone         without what belongs to it
 //     object restore NAME              takes back all of that; without a name, of all objects
 //     get value Time.scale             a static member, and what lies in it, into the log
+//     expect value Time.scale 0.5 for=5    it is so within five seconds; without a number or text, it has changed by then
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -10,6 +11,7 @@
 
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
@@ -145,7 +147,25 @@ Task<> GetValue(Words words) {
     co_return;
 }
 
-const TourStep object{"object", &Trick}, getValue{"get value", &GetValue};
+Task<> ExpectValue(Words words) {
+    double seconds = 10;
+    if (!words.empty() && words.back().starts_with("for=")) {
+        seconds = std::stod(words.back().substr(4));
+        words.pop_back();
+    }
+    if (words.empty() || words.size() > 2 || !words[0].contains('.'))
+        throw ArgumentError("Say a type and a member, and what to expect: Type.member 3");
+    const auto now = [&] {
+        const Json value = StaticValue(words[0]);
+        return value.AsText() ? *value.AsText() : value.Serialize();
+    };
+    const std::string before = now();
+    const auto isSo = [&](const std::string& value) { return words.size() == 2 ? value == words[1] : value != before; };
+    for (const double latest = Time::Real() + seconds; !isSo(now()); co_await NextFrame())
+        if (Time::Real() > latest) throw Error(words[0] + " is " + now());
+}
+
+const TourStep object{"object", &Trick}, getValue{"get value", &GetValue}, expectValue{"expect value", &ExpectValue};
 
 }  // namespace
 }  // namespace game

@@ -70,6 +70,11 @@ TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
     EXPECT_EQ(Stuck(), "failed") << "nobody is asked twice";
 }
 
+TEST_F(TestRunTest, WaitsForValuesOfTheProgram) {
+    After("/run-test", "expect value Time.frame\nexpect value Time.scale 1 for=0\nexpect value Time.scale 3 for=0.2");
+    EXPECT_TRUE(Stuck().starts_with("exception: Time.scale is 1")) << Stuck();
+}
+
 TEST_F(TestRunTest, WaitsForGoals) {
     Ask("POST", "/run-test", "await goal \"A crate falls\" 5\nawait goal \"A crate sings\" 1 optional\nawait goal Never 1");
     Run(1);
