@@ -36,6 +36,7 @@ bool IsPressable(const doc::Element&);  // it listens for presses, and is enable
 
 std::vector<Pressable> FindPressables();           // that nothing covers, in the order of drawing
 std::optional<Pressable> PressableAt(Vec2 place);  // what would take a press there
+std::optional<Pressable> PressableInFocus();       // what Return or A on a pad would press
 std::vector<std::string> FindTexts();              // all that can be read, but what somebody writes
 std::vector<std::string> FindCutTexts();           // shown only in part, or running out of their box
 std::string DescribeScreen();                      // changes whenever something else is shown

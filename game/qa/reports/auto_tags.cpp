@@ -6,6 +6,7 @@
 #include "engine/app/machine.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/lifecycle.h"
+#include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
@@ -91,6 +92,7 @@ SnagwireAutoTags::SnagwireAutoTags() {
     focus_ = Lifecycle::Focused.Add(focus);
     log_ = Log::Listen(ListenOn::AnyThread, &NoteError);
     quality_ = Quality::OnDetailApplied.Add(&TagQuality);
+    keys_ = Loop::Add(Stage::Begin, 100, [this] { NoteKeys(); });
     TagQuality();
     FollowScenes();
 }
@@ -124,19 +126,29 @@ void SnagwireAutoTags::NotePresses() {
     for (const Touch& touch : Input::Touches())
         if (touch.phase == TouchPhase::Began && !pressed) pressed = ui::PressableAt(touch.position);
     if (!pressed && Input::Pressed(Key::MouseLeft)) pressed = ui::PressableAt(Input::MousePosition());
-    if (!pressed) return;
+    if (pressed) Note(*pressed);
+}
+
+// Before the screen hears of the key: afterwards it may show something else.
+void SnagwireAutoTags::NoteKeys() {
+    if (Time::Unscaled() < nextPress_) return;
+    if (!Input::Pressed(Key::Enter) && !Input::Pressed(Key::NumpadEnter) && !Input::Pressed(Key::PadA)) return;
+    if (const std::optional<ui::Pressable> pressed = ui::PressableInFocus()) Note(*pressed);
+}
+
+void SnagwireAutoTags::Note(const ui::Pressable& pressed) {
     nextPress_ = Time::Unscaled() + kBetweenPresses;
-    const std::string panel = PanelAt(pressed->place);
+    const std::string panel = PanelAt(pressed.place);
     if (panel.starts_with("Snagwire_")) return;  // who reports a bug has pressed something else before
-    Snagwire::SetTag("qz.lastUi", pressed->name);
-    Snagwire::SetTag("qz.lastButton", pressed->name);
-    const std::string canvas = pressed->path.substr(1, pressed->path.find('/', 1) - 1);
+    Snagwire::SetTag("qz.lastUi", pressed.name);
+    Snagwire::SetTag("qz.lastButton", pressed.name);
+    const std::string canvas = pressed.path.substr(1, pressed.path.find('/', 1) - 1);
     Snagwire::SetTag("qz.lastCanvas", canvas);
-    Snagwire::Breadcrumb("ui.press", pressed->name,
-                         {{"path", pressed->path},
+    Snagwire::Breadcrumb("ui.press", pressed.name,
+                         {{"path", pressed.path},
                           {"canvas", canvas},
                           {"scene", Scenes::Active().Name()},
-                          {"label", "Button" + (pressed->text.empty() ? "" : ": " + pressed->text)},
+                          {"label", "Button" + (pressed.text.empty() ? "" : ": " + pressed.text)},
                           {"panel", panel}});
 }
 

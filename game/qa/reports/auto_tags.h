@@ -2,6 +2,7 @@
 
 #include "engine/core/event.h"
 #include "engine/core/log.h"
+#include "engine/ui/survey.h"
 
 namespace game {
 
@@ -16,9 +17,11 @@ public:
 private:
     void FollowScenes();
     void NotePresses();
+    void NoteKeys();
+    void Note(const engine::ui::Pressable&);
 
     double next_ = 0, nextPress_ = 0;
-    engine::Subscription focus_, log_, scene_, quality_;
+    engine::Subscription focus_, log_, scene_, quality_, keys_;
     double sceneSince_ = 0, parkedAt_ = -1e9;
 };
 

@@ -6,6 +6,7 @@
 #include "engine/app/tour_player.h"
 #include "engine/core/time.h"
 #include "engine/scene/scenes.h"
+#include "engine/ui/survey.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/automation/interface.h"
 
@@ -31,6 +32,7 @@ Json::Map UiNow() {
     }
     Json::Map now{{"scene", Scenes::Active().Name()}, {"timeScale", Time::Scale()}, {"frame", int64_t(Time::Frame())}};
     if (const UXMLDialog* const top = UXMLDialog::TopModal()) now.Set("topModal", top->GetObject().Name());
+    if (const std::optional<ui::Pressable> focused = ui::PressableInFocus()) now.Set("focusedName", focused->name);
     return now.Set("selectables", std::move(all)).Set("inputs", std::move(inputs));
 }
 
