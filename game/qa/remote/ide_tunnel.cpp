@@ -15,6 +15,7 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/net/base64.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/test_reset.h"
 #include "game/framework/qa/tester_role.h"
@@ -27,6 +28,8 @@
 #include "game/qa/remote/remote_route.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/runs/test_run.h"
+#include "game/shell/game_mode_machine.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -229,9 +232,13 @@ static Task<> AskPlayer(IdeTunnel::Visitor visitor) {
 }
 
 // What the visitor hears instead of an answer; nothing: the visitor may look in. While the player is making up their mind,
-// the visitor is told so at once, and asks again.
+// the visitor is told so at once, and asks again. Who drives is asked later: the question would take the wheel from them.
 static std::optional<RemoteReply> Refusal(const IdeTunnel::Visitor& visitor) {
     if (consent.given) return {};
+    const bool inRun = UIPause::IsPausable() || UIButtonDrive::Visible();  // the latter also where others drive along
+    if (inRun && !GameModeMachine::IsPaused() && !consent.question)
+        return RemoteReply(Json::Map{{"ok", false}, {"error", "The player is driving, and is asked at the next pause"}},
+                           202);
     const bool mayAsk = Time::Real() >= consent.askAgain;
     if (mayAsk && !consent.question) AskPlayer(visitor).Forget();
     if (mayAsk) return RemoteReply(Json::Map{{"ok", false}, {"error", "The player is being asked"}}, 202);
