@@ -1,6 +1,6 @@
 // What can be chosen for a member, and what there is to name:
 //     GET  /inspector/enum?type=WheelPos       /inspector/tags       /inspector/layers       /inspector/sorting-layers
-//     GET  /inspector/objects?type=Material      everything of that kind, loaded or found in the scenes, with its id
+//     GET  /inspector/objects?type=Material      everything of that kind: what is loaded with its id, the rest with its path
 //     GET  /types      /namespaces      /members?type=Wheel      /signatures?type=Wheel&method=Burst
 //     GET  /inspector/derived-types?type=Behaviour               /gameobject/component-types: those that can be added
 //     GET  /resolve?chain=DamageController.wheels&info=true      what lies there    /resolve-element-type: and what is in it
@@ -10,6 +10,7 @@
 #include <map>
 #include <set>
 
+#include "engine/assets/library.h"
 #include "engine/core/object.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/layers.h"
@@ -61,6 +62,23 @@ std::string SceneOf(const Object& object) {
     return scenes ? scenes->InScene().Name() : "";
 }
 
+// What the content holds beside that, by the class that its files become. POST /assets/load gives an id.
+void AddUnloaded(const TypeRecord& type, Json::List& all) {
+    std::set<std::string, std::less<>> known;
+    for (const Json& each : all) known.insert(each.AsMap()->GetString("name"));
+    for (const FileKind& kind : Library::Get().kinds) {
+        if (kind.type != &type) continue;
+        for (const std::string& file : Library::Get().list.Below("")) {
+            if (!file.ends_with(kind.extension)) continue;
+            const std::string path = file.substr(0, file.size() - kind.extension.size());
+            const std::string name = path.substr(path.rfind('/') + 1);
+            if (known.insert(name).second)
+                all.push_back(Json::Map{
+                    {"instanceId", 0}, {"unloaded", true}, {"path", path}, {"name", name}, {"type", type.ShortName()}});
+        }
+    }
+}
+
 Json GetObjectOptions(const RemoteRequest& request) {
     const TypeRecord& type = TypeNamed(request.Text("type"));
     if (!type.Is(RecordOf<Object>())) throw ArgumentError("Type '" + request.Text("type") + "' is no kind of object");
@@ -75,6 +93,7 @@ Json GetObjectOptions(const RemoteRequest& request) {
                                  {"scene", scene}});
     }
     all.insert(all.end(), assets.begin(), assets.end());
+    AddUnloaded(type, all);
     return all;
 }
 
@@ -115,16 +134,28 @@ Json ListAddableComponentTypes(const RemoteRequest&) {
 
 // ---- Members of a type
 
+// Of members that share a name, the first: that of the class itself comes before those of its bases.
 Json GetMembers(const RemoteRequest& request) {
-    static constexpr const char* kKinds[] = {"field", "property", "method", "constructor", "event"};
+    static constexpr std::pair<MemberKind, const char*> kKinds[] = {
+        {MemberKind::Property, "property"}, {MemberKind::Field, "field"}, {MemberKind::Method, "method"}};
+    const TypeRecord& owner = TypeNamed(request.Text("type"));
     Json::List members;
-    EachMember(TypeNamed(request.Text("type")), [&](const Member& member) {
-        const std::string_view type = member.Type().ShortName();
-        Json::Map entry{{"name", member.Name()}, {"kind", kKinds[int(member.Kind())]}, {"type", type}, {"returnType", type}};
-        if (member.Kind() == MemberKind::Method) entry.Set("parameters", ParametersOf(member));
-        if (!member.IsPublic()) entry.Set("access", "private");
-        members.push_back(std::move(entry));
-    });
+    for (const auto& [kind, word] : kKinds) {
+        std::map<std::string_view, int> others;
+        std::vector<const Member*> all;
+        EachMember(owner, [&](const Member& member) {
+            if (member.Kind() == kind && others[member.Name()]++ == 0) all.push_back(&member);
+        });
+        for (const Member* const member : all) {
+            const std::string_view type = member->Type().ShortName();
+            Json::Map entry{{"name", member->Name()}, {"kind", word}, {"type", type}, {"returnType", type}};
+            if (const int more = others[member->Name()] - 1; kind == MemberKind::Method)
+                entry.Set("parameters", ParametersOf(*member))
+                    .Set("detail", more ? fmt::format("(+{} overloads)", more) : "");
+            else if (!member->IsPublic()) entry.Set("access", "private");
+            members.push_back(std::move(entry));
+        }
+    }
     return members;
 }
 

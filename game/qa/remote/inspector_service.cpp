@@ -1,11 +1,13 @@
 // The members of a component, by the registry of types:
 //     GET  /inspect?instanceid=12          its components     /fields?componentid=13       /methods?componentid=13
+//                                          with debug=true also members that are private, or follow from others
 //     POST /apply?componentid=13 {"mass":5000}                /invoke?componentid=13&method=Repair&args=1,true
 //     POST /invoke?componentid=13&method=MoveToGround [{"x":0,"y":1,"z":5},{"y":90}]        arguments that hold commas
 //     GET  /component?componentid=13       what files keep of it. What can be chosen: inspector_options.cpp
 #include <cmath>
 
 #include "engine/core/curve.h"
+#include "engine/scene/behaviour.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/convert.h"
 #include "engine/types/marks.h"
@@ -59,12 +61,22 @@ Json::Map Describe(const Member& member, const Value& value) {
         .Set("canWrite", member.Kind() == MemberKind::Field || member.CanWrite());
 }
 
+// What people set, and what our own classes tell. Of the engine's, the rest only follows from that.
+bool ShouldShow(const Member& member) {
+    if (!HoldsValue(member) || member.IsStatic()) return false;
+    const TypeRecord& owner = member.Owner();
+    if (&owner == &RecordOf<Object>() || &owner == &RecordOf<Component>() || &owner == &RecordOf<Behaviour>())
+        return member.Name() == "enabled";
+    const bool isSet = member.Kind() == MemberKind::Field || member.CanWrite();
+    return member.IsStored() || (member.IsPublic() && (isSet || !owner.Name().starts_with("Engine.")));
+}
+
 Json GetFields(const RemoteRequest& request) {
     const Object* const object = FindObject(request.Int("componentId", request.Int("instanceId")));
     const bool all = request.Flag("debug");
     Json::List fields;
     EachMember(RecordOf(*object), [&](const Member& member) {
-        if (!HoldsValue(member) || (!all && (member.IsStatic() || !member.IsPublic()))) return;
+        if (all ? !HoldsValue(member) : !ShouldShow(member)) return;
         try {
             fields.push_back(Describe(member, member.Get(member.IsStatic() ? Target() : Target(object))));
         } catch (const std::exception&) {  // a getter that cannot answer now

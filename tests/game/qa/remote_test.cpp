@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <fstream>
 #include <memory>
 #include <thread>
@@ -19,6 +20,7 @@
 #include "engine/physics/physics.h"
 #include "engine/render/graphics.h"
 #include "engine/render/light.h"
+#include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/doc/document.h"
@@ -94,6 +96,41 @@ TEST_F(RemoteTest, WhatWasReadCanBeWrittenBack) {
               R"({"keys":[{"t":0,"v":1,"in":0,"out":2},{"t":1,"v":3,"in":"Infinity","out":0}]})");
     const Gradient gradient{{{Colour(1, 0, 0), 0.5f}}, {{0.5f, 1}}, true};
     EXPECT_EQ(*ValueOf(JsonOf(Value(gradient)), RecordOf<Gradient>()).As<Gradient>(), gradient);
+}
+
+TEST_F(RemoteTest, WhatFollowsFromOtherMembersIsShownOnRequest) {
+    const Body& body = SceneObject::Create("Barrel").Add<Body>();
+    const auto shows = [&](const char* name, const char* also = "") {
+        const Json fields = Ask("GET", "/fields?componentId=" + Id(body) + also);
+        return std::ranges::any_of(*fields.AsList(), [&](const Json& f) { return f.AsMap()->GetString("name") == name; });
+    };
+    EXPECT_TRUE(shows("mass"));
+    EXPECT_FALSE(shows("worldCenterOfMass"));
+    EXPECT_TRUE(shows("worldCenterOfMass", "&debug=true"));
+}
+
+TEST_F(RemoteTest, MembersComeByKindAndOnce) {
+    const Json members = Ask("GET", "/members?type=Transform");
+    std::vector<std::string> kinds, names;
+    for (const Json& member : *members.AsList())
+        kinds.push_back(member.AsMap()->GetString("kind")), names.push_back(member.AsMap()->GetString("name"));
+    EXPECT_TRUE(std::ranges::is_partitioned(kinds, [](const std::string& kind) { return kind != "method"; }));
+    std::ranges::sort(names);
+    EXPECT_EQ(std::ranges::adjacent_find(names), names.end());
+}
+
+TEST_F(RemoteTest, WhatTheContentHoldsCanBeChosenBeforeItIsLoaded) {
+    const Json shaders = Ask("GET", "/inspector/objects?type=Shader");
+    EXPECT_TRUE(std::ranges::any_of(*shaders.AsList(), [](const Json& one) { return one.AsMap()->GetBool("unloaded"); }));
+}
+
+TEST_F(RemoteTest, RenderersAreSortedByWhatTheyUse) {
+    SceneObject::Create("Ghost").Add<MeshRenderer>();
+    const Json groups = Ask("GET", "/shader-profile/groups");
+    ASSERT_EQ(groups.AsList()->size(), 1u);
+    const Json::Map& group = *groups.AsList()->front().AsMap();
+    EXPECT_EQ(group.GetString("displayName"), "(no material)");
+    EXPECT_EQ(group["sampleObjects"].Serialize(), R"(["Ghost"])");
 }
 
 TEST_F(RemoteTest, MethodsTakeVectorsToo) {
