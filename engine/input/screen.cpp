@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "engine/core/loop.h"
@@ -44,12 +45,16 @@ int Width() { return state.picture.width; }
 int Height() { return state.picture.height; }
 void SetResolution(int width, int height) { state.wanted = {std::max(width, 1), std::max(height, 1)}; }
 
-Size Native() {
+static std::optional<SDL_DisplayMode> ModeNow() {
     SDL_DisplayMode mode;
-    if (!state.window || SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(state.window), &mode) != 0)
-        return state.picture;
-    return {mode.w, mode.h};
+    const bool known = state.window && SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(state.window), &mode) == 0;
+    return known ? std::optional(mode) : std::nullopt;
 }
+Size Native() {
+    const std::optional<SDL_DisplayMode> mode = ModeNow();
+    return mode ? Size{mode->w, mode->h} : state.picture;
+}
+int Rate() { return ModeNow().value_or(SDL_DisplayMode()).refresh_rate; }
 
 Size Full() { return state.windowSize; }
 

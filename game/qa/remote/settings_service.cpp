@@ -187,7 +187,7 @@ constexpr EngineSetting kSettings[] = {
     {"application", "fullScreenMode", [] { return Json(kModes[Screen::IsFullScreen()]); },
      [](const Json& v) { Screen::SetFullScreen(IndexOf(v, kModes) == 1); }},
     {"application", "currentResolution",
-     [] { return Json(fmt::format("{}x{}", Screen::Native().width, Screen::Native().height)); }, nullptr},
+     [] { return Json(fmt::format("{}x{}@{}", Screen::Native().width, Screen::Native().height, Screen::Rate())); }, nullptr},
     {"application", "width", [] { return Json(Screen::Width()); }, nullptr},
     {"application", "height", [] { return Json(Screen::Height()); }, nullptr},
     {"quality", "levels", [] { return Json(Json::List(std::begin(kShadings), std::end(kShadings))); }, nullptr},
