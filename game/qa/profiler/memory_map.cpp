@@ -17,6 +17,7 @@
 #include "engine/render/graphics.h"
 #include "engine/render/material.h"
 #include "engine/render/mesh_buffers.h"
+#include "engine/scene/animation.h"
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/snagwire_runtime.h"
@@ -63,6 +64,12 @@ std::vector<Asset> LoadedAssets() {
         const Shader* const shader = material->GetShader();
         all.push_back({"material", material->Name(), int64_t(sizeof(Material)), shader ? shader->Name() : ""});
     }
+    for (const AnimationClip* clip : LoadedObjects<AnimationClip>()) {
+        int64_t bytes = sizeof(AnimationClip);
+        for (const AnimationClip::Track& track : clip->Tracks())
+            bytes += int64_t(sizeof(track) + track.curve.keys.size() * sizeof(track.curve.keys[0]));
+        all.push_back({"anim", clip->Name(), bytes, fmt::format("{:.1f} s", clip->Length())});
+    }
     std::ranges::sort(all, std::greater(), &Asset::bytes);
     return all;
 }
@@ -73,10 +80,28 @@ int64_t ResidentBytes() {
     return resident * 4096;
 }
 
-int CountThreads() {
+// Those of one name together. All but the running ones wait for something.
+Json::Map Threads() {
+    struct Group {
+        int all = 0, running = 0;
+    };
+    std::map<std::string, Group> groups;
+    Group sum;
     std::error_code failure;
-    const std::filesystem::directory_iterator threads("/proc/self/task", failure);
-    return int(std::distance(begin(threads), end(threads)));
+    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task", failure)) {
+        std::string name, stat;
+        std::getline(std::ifstream(thread.path() / "comm"), name);
+        std::getline(std::ifstream(thread.path() / "stat"), stat);  // "17 (game) R 1 ..."
+        const std::size_t end = stat.rfind(") ");
+        const bool runs = end != stat.npos && stat[end + 2] == 'R';
+        for (Group* group : {&groups[name], &sum}) group->all++, group->running += runs;
+    }
+    std::vector<std::pair<std::string, Group>> largest(groups.begin(), groups.end());
+    std::ranges::sort(largest, std::greater(), [](const auto& group) { return group.second.all; });
+    Json::List list;
+    for (const auto& [name, group] : largest)
+        list.push_back(Json::Map{{"name", name}, {"n", group.all}, {"running", group.running}});
+    return {{"n", sum.all}, {"running", sum.running}, {"groups", std::move(list)}};
 }
 
 Json::Map Capture() {
@@ -101,7 +126,7 @@ Json::Map Capture() {
                               {"unused", Mb(int64_t(heap.fordblks))},
                               {"gfx", Mb(card.textureBytes + card.meshBytes)},
                               {"ws", Mb(ResidentBytes())}}},
-            {"threads", Json::Map{{"n", CountThreads()}}},
+            {"threads", Threads()},
             {"cat", std::move(categories)},
             {"top", std::move(largest)},
             {"objs", Json::Map{{"go", int(LoadedObjects<SceneObject>().size())}}}};

@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <deque>
+#include <optional>
 #include <tuple>
 
 #include "engine/app/machine.h"
@@ -15,6 +16,7 @@
 #include "engine/input/screen.h"
 #include "engine/render/graphics.h"
 #include "game/framework/qa/tester_role.h"
+#include "game/qa/profiler/frame_figures.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/profiler/memory_map.h"
 #include "game/qa/profiler/method_profiler.h"
@@ -38,6 +40,7 @@ struct PerfHistory {
     std::deque<Json> samples;
     double next = 0;
     Subscription tick;
+    std::optional<FrameFigures> frames;
 };
 PerfHistory& History() {
     static PerfHistory& history = *new PerfHistory;
@@ -56,18 +59,24 @@ void TakeSample() {
                                          int((card.textureBytes + card.meshBytes) >> 20)});
 }
 const StartupHook watching{Startup::AfterFirstScene, [] {
-                               if (RoleState::IsInternal()) History().tick = Loop::Add(Stage::Update, 1001, &TakeSample);
-                               Lifecycle::Unloading.Add([] { History().tick.End(); }).Forget();
+                               PerfHistory& history = History();
+                               if (RoleState::IsInternal()) {
+                                   history.tick = Loop::Add(Stage::Update, 1001, &TakeSample);
+                                   history.frames.emplace();
+                               }
+                               Lifecycle::Unloading.Add([&] { history.tick.End(), history.frames.reset(); }).Forget();
                            }};
 
 // As a tester's program draws them: what each is called, and its unit. "ct" counts.
 Json::List CountersNow() {
     const Counters& card = Graphics::LastFrame();
     const struct mallinfo2 heap = mallinfo2();
+    const FrameFigures::Frame frame = History().frames ? History().frames->Last() : FrameFigures::Frame();
     constexpr double kMegabyte = 1 << 20;
     const std::tuple<const char*, const char*, double> all[] = {
         {"Heap Used", "MB", double(heap.uordblks + heap.hblkhd) / kMegabyte},
         {"Heap Reserved", "MB", double(heap.arena + heap.hblkhd) / kMegabyte},
+        {"Heap Taken/frame", "KB", double(frame.bytes) / 1024},
         {"Total Used", "MB", ResidentMegabytes()},
         {"Textures", "MB", double(card.textureBytes) / kMegabyte},
         {"Meshes", "MB", double(card.meshBytes) / kMegabyte},
@@ -75,7 +84,9 @@ Json::List CountersNow() {
         {"SetPass", "ct", card.materialChanges},
         {"Triangles", "k", double(card.triangles) / 1000},
         {"Vertices", "k", double(card.corners) / 1000},
-        {"Main Thread", "ms", Time::UnscaledDelta() * 1000}};
+        {"Main Thread", "ms", Time::UnscaledDelta() * 1000},
+        {"Components", "ms", frame.updateMs},
+        {"Physics", "ms", frame.physicsMs}};
     Json::List list;
     for (const auto& [label, unit, value] : all)
         list.push_back(Json::Map{{"label", label}, {"unit", unit}, {"value", std::round(value * 100) / 100}});

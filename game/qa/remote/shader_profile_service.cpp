@@ -5,8 +5,12 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <functional>
+#include <optional>
 #include <set>
 
+#include "engine/audio/audio.h"
+#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
@@ -20,6 +24,8 @@ using namespace engine;
 
 namespace game {
 namespace {
+
+constexpr const char* kNone = "__null__";
 
 struct Group {
     std::string key, name;
@@ -39,6 +45,7 @@ public:
         for (const Ref<Renderer>& renderer : all_)
             if (renderer) renderer->SetEnabled(true);
     }
+    int Count() const { return int(all_.size()); }
     void Only(const std::set<int>& wanted) const {
         for (const Ref<Renderer>& renderer : all_)
             if (renderer) renderer->SetEnabled(wanted.contains(renderer->InstanceId()));
@@ -48,11 +55,25 @@ private:
     std::vector<Ref<Renderer>> all_;
 };
 
+// The game and its sound stand still while this lives.
+class Halt {
+public:
+    Halt() { Audio::SetPaused(true); }
+    Halt(const Halt&) = delete;
+    ~Halt() { Audio::SetPaused(soundless_); }
+
+private:
+    const bool soundless_ = Audio::Paused();
+    const Timescale::TimescaleSource time_ = Timescale::Set(0);
+};
+
 struct Sweep {
     std::string state = "none", by;  // profiling, done, cancelled
     std::vector<Group> groups;
     Group baseline{"__baseline__", "Baseline (everything visible)"};
     std::size_t current = 0;
+    int shown = 0;                             // renderers, before
+    double begun = Time::Real(), seconds = 0;  // that it took
     Task<> work;
 };
 Sweep& Current() {
@@ -69,14 +90,17 @@ std::vector<Group> GroupsBy(const std::string& by) {
         if (group == groups.end()) group = groups.insert(groups.end(), {std::move(key), std::move(name)});
         group->renderers.insert(renderer.InstanceId());
     };
-    for (const Renderer* renderer : Find::All<Renderer>())
-        for (const Material* material : renderer->SharedMaterials()) {
+    for (const Renderer* renderer : Find::All<Renderer>()) {
+        const List<Material*> materials = renderer->SharedMaterials();
+        for (const Material* material : materials) {
             const Shader* const shader = material ? material->GetShader() : nullptr;
             if (!material) continue;
             if (by == "material") add(*renderer, "m:" + std::to_string(material->InstanceId()), material->Name());
             else if (shader) add(*renderer, "s:" + shader->Name(), shader->Name());
-            else add(*renderer, "__null__", "(no shader)");
+            else add(*renderer, kNone, "(no shader)");
         }
+        if (std::ranges::none_of(materials, std::identity())) add(*renderer, kNone, "(no material)");
+    }
     std::ranges::sort(groups, std::greater(), [](const Group& group) { return group.renderers.size(); });
     return groups;
 }
@@ -98,8 +122,10 @@ Task<> Measure(std::shared_ptr<std::pair<double, double>> result, int warmUp, do
 
 Task<> Run(int warmUp, double seconds, bool pause) {
     const Shown shown;
-    const auto halt = pause ? Timescale::Set(0) : Timescale::TimescaleSource();
+    std::optional<Halt> halt;
+    if (pause) halt.emplace();
     Sweep& sweep = Current();
+    sweep.shown = shown.Count();
     const auto result = std::make_shared<std::pair<double, double>>();
     co_await Measure(result, warmUp, seconds);
     std::tie(sweep.baseline.averageMs, sweep.baseline.slowestMs) = *result;
@@ -109,7 +135,7 @@ Task<> Run(int warmUp, double seconds, bool pause) {
         co_await Measure(result, warmUp, seconds);
         std::tie(group.averageMs, group.slowestMs) = *result;
     }
-    sweep.state = "done";
+    sweep.state = "done", sweep.seconds = Time::Real() - sweep.begun;
 }
 
 Json::Map Describe(const Group& group) {
@@ -124,8 +150,16 @@ Json::Map Measured(const Group& group, double reference) {
 }
 
 Json ListGroups(const RemoteRequest& request) {
+    constexpr std::size_t kNamed = 3;
+    const List<Renderer*> renderers = Find::All<Renderer>();
     Json::List all;
-    for (const Group& group : GroupsBy(request.Text("by", "shader"))) all.push_back(Describe(group));
+    for (const Group& group : GroupsBy(request.Text("by", "shader"))) {
+        Json::List some;
+        for (const Renderer* renderer : renderers)
+            if (some.size() < kNamed && group.renderers.contains(renderer->InstanceId()))
+                some.push_back(renderer->GetObject().Name());
+        all.push_back(Describe(group).Set("sampleObjects", std::move(some)));
+    }
     return all;
 }
 
@@ -148,13 +182,17 @@ Json GetResult(const RemoteRequest&) {
     const Sweep& sweep = Current();
     Json::Map result{{"ok", sweep.state == "done"}, {"stage", sweep.state}, {"groupBy", sweep.by}};
     if (sweep.state != "done")
-        return result.Set("currentIndex", int(sweep.current)).Set("totalGroups", int(sweep.groups.size()));
+        return result.Set("currentIndex", int(sweep.current))
+            .Set("totalGroups", int(sweep.groups.size()))
+            .Set("currentName", sweep.current < sweep.groups.size() ? sweep.groups[sweep.current].name : "");
     std::vector<const Group*> dearest;
     for (const Group& group : sweep.groups) dearest.push_back(&group);
     std::ranges::sort(dearest, std::greater(), &Group::averageMs);
     Json::List groups;
     for (const Group* group : dearest) groups.push_back(Measured(*group, sweep.baseline.averageMs));
-    return result.Set("baseline", Measured(sweep.baseline, 0)).Set("groups", std::move(groups));
+    return result.Set("durationSec", std::round(sweep.seconds * 100) / 100)
+        .Set("baseline", Measured(sweep.baseline, 0).Set("rendererCount", sweep.shown))
+        .Set("groups", std::move(groups));
 }
 
 Json Cancel(const RemoteRequest&) {

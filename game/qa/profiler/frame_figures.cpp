@@ -1,0 +1,28 @@
+#include "game/qa/profiler/frame_figures.h"
+
+#include <climits>
+#include <utility>
+
+#include "engine/core/loop.h"
+#include "game/qa/profiler/allocation_counter.h"
+
+using namespace engine;
+
+namespace game {
+
+FrameFigures::FrameFigures() : allocated_(allocatedByThread) {
+    around_.push_back(Loop::Add(Stage::Begin, INT_MIN, [this] {
+        current_.bytes = allocatedByThread - std::exchange(allocated_, allocatedByThread);
+        last_ = std::exchange(current_, {});
+    }));
+    Watch(Stage::Physics, &Frame::physicsMs);  // none, one or several steps a frame
+    Watch(Stage::Update, &Frame::updateMs);
+}
+
+void FrameFigures::Watch(Stage stage, double Frame::* milliseconds) {
+    around_.push_back(Loop::Add(stage, INT_MIN, [this] { begun_ = Time::Real(); }));
+    around_.push_back(
+        Loop::Add(stage, INT_MAX, [this, milliseconds] { current_.*milliseconds += (Time::Real() - begun_) * 1000; }));
+}
+
+}  // namespace game
