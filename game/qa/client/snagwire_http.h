@@ -8,6 +8,8 @@
 // The line to the testers' service. Main thread.
 namespace game::SnagwireHttp {
 
+inline constexpr const char* kVersion = "0.8.271";  // of how the game speaks with the service
+
 struct Result {
     int code = 0;  // 0: no answer
     std::string body;

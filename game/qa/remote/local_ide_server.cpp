@@ -90,7 +90,7 @@ Json::Map Hello(int port) {
             {"model", Machine::Facts().model}, {"name", SnagwireHttp::DeviceName()},
             {"app", app.identifier},           {"version", app.version},
             {"platform", app.platform},        {"pid", int(getpid())},
-            {"startedAt", startedAt}};
+            {"startedAt", startedAt},          {"sdkVersion", SnagwireHttp::kVersion}};
 }
 Json SayHello(const RemoteRequest&) {
     const Json::Map seat = Snagwire::ControlledSession::StatusJson();

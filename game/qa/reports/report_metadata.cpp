@@ -60,7 +60,7 @@ Json::Map AppBlock(const Json::Map& notes) {
     const AppInfo& app = Application::Info();
     Json::Map block{{"version", notes.GetString("version", app.version)},
                     {"bundleId", app.identifier},
-                    {"sdkVersion", "0.8.271"},
+                    {"sdkVersion", SnagwireHttp::kVersion},
                     {"engineVersion", Version::Application().Full()},
                     {"build", notes.GetString("build", Version::Application().Full())},
                     {"buildHash", notes.GetString("buildHash")},
