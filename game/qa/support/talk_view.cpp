@@ -9,6 +9,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/time.h"
 #include "engine/ui/doc/markup.h"
+#include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
@@ -139,7 +140,9 @@ void SupportTalkView::AddBubbles() {
                                                      list_->Children().end());  // for their pictures
     list_->Clear();
     empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
+    std::optional<DateTime> last;
     for (const SupportTalk::Said& each : talk_->said) {
+        if (talk_->Subject() == SupportTalk::About::Help) AddPause(std::exchange(last, each.at), each.at);
         doc::Element& bubble = *list_->AddNew();
         bubble.Class(each.isNotice ? "notice" : "bubble");
         bubble.Class("mine", each.mine);
@@ -151,6 +154,14 @@ void SupportTalkView::AddBubbles() {
     }
     const Vec2 to{0, follows ? kInfinity : list_->Offset().y};
     list_->After(0, [list = list_.get(), to] { list->ScrollTo(to); });
+}
+
+// Tells the time where nobody had spoken for a while, in a chat. Comments have it beside each name.
+void SupportTalkView::AddPause(std::optional<DateTime> last, std::optional<DateTime> next) {
+    constexpr double kShort = 5 * 60;
+    if (!next || (last && next->SecondsSince(*last) <= kShort)) return;
+    const std::string time = FormatDate(next->Local(), "MMM d, h:mm tt", Language::GetDateTimeFormatInfo());
+    list_->AddNew<doc::Label>(time)->SetClasses("notice small muted");
 }
 
 void SupportTalkView::AddHead(doc::Element& bubble, const SupportTalk::Said& each) {
@@ -165,7 +176,8 @@ void SupportTalkView::AddHead(doc::Element& bubble, const SupportTalk::Said& eac
     write(each.mine ? Said("You") : each.name, "muted");
     if (each.byTeam) write(Said("staff"), "badge");
     if (each.isNew) write(Said("New"), "badge");
-    if (each.at) write("·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()), "muted");
+    if (each.at && talk_->Subject() != SupportTalk::About::Help)
+        write("·  " + InboxTab::RelativeTime(*each.at, DateTime::Now()), "muted");
 }
 
 void SupportTalkView::AddText(doc::Element& bubble, const SupportTalk::Said& each) {

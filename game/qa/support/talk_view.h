@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+
+#include "engine/core/date_time.h"
 #include "engine/ui/doc/controls.h"
 #include "game/qa/support/talk.h"
 
@@ -18,6 +21,7 @@ public:
 private:
     void SendReply();
     void AddBubbles();
+    void AddPause(std::optional<engine::DateTime> last, std::optional<engine::DateTime> next);
     void AddHead(doc::Element& bubble, const SupportTalk::Said&);
     void AddText(doc::Element& bubble, const SupportTalk::Said&);
     void AddRequest(doc::Element& bubble, const SupportTalk::Said&);
