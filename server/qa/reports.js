@@ -70,7 +70,7 @@ class Reports {
       takeShare(this.folder, sender, length);
       needRoom(this.folder, length);
       const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';  // a disk takes 255 bytes
-      const known = ['screenshot', 'logs', 'hierarchy'].includes(fieldname);
+      const known = /^(screenshot|logs|hierarchy|context_(hierarchy|shots(_x\d)?))$/.test(fieldname);
       fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
     }
   }

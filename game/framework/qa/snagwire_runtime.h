@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/core/object.h"
 #include "game/framework/io/json.h"
 #include "game/framework/qa/snagwire.h"
 
@@ -19,6 +20,7 @@ struct SnagwireReport {
     std::string type, title, description;
     Json::Map extra = {};  // becomes tags
     std::vector<SnagwireAttachment> attachments = {};
+    engine::Ref<engine::Object> about = {};  // whose state belongs to it
 };
 
 struct SnagwireAttachmentRule {

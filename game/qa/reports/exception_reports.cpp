@@ -67,6 +67,7 @@ void SnagwireCrashHandler::OnLogMessage(const LogEntry& entry) {
             return;
         }
     }
+    report.about = entry.about;  // of those that wait it would be another state
     SnagwireRuntime::ReportBug(std::move(report));
 }
 

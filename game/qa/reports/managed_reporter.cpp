@@ -7,12 +7,14 @@
 #include "engine/assets/files.h"
 #include "engine/core/threads.h"
 #include "engine/render/graphics.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/qa/client/attachment_rules.h"
 #include "game/qa/client/home_folder.h"
 #include "game/qa/client/snagwire_config.h"
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/profiler/memory_map.h"
 #include "game/qa/reports/hierarchy_attachment.h"
+#include "game/qa/reports/object_evidence.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_metadata.h"
 #include "game/qa/reports/upload_queue.h"
@@ -41,11 +43,14 @@ struct Evidence {
     std::vector<AttachmentStatus> statuses;
 };
 
-Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own) {
+Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Ref<Object> about) {
     Evidence all;
+    if (about) all.files.push_back(ObjectEvidence::Describe(*about));
     if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
         all.files.push_back(HierarchyAttachment::Capture(isError));
         all.files.push_back(co_await TakeScreenshot(isError));  // before the picture is another one
+        if (about && RoleState::IsTester() && !SnagwireMemoryGovernor::IsElevated())
+            std::ranges::move(ObjectEvidence::Photograph(*about), std::back_inserter(all.files));
         co_await AttachmentRuleRunner::RunReportTriggered();
         Files found = co_await Workers::Run([rules = EffectiveAttachmentRules(), isError, log = Application::Info().log] {
             Files all = CollectGameAttachments(rules, isError);
@@ -61,8 +66,10 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own) {
 
     // Of two parts with one name the service would keep one.
     std::set<std::string> fields;
-    for (ManagedPendingFile& file : all.files)
-        for (int copy = 2; !fields.insert(file.field).second; copy++) file.field += "_x" + std::to_string(copy);
+    for (ManagedPendingFile& file : all.files) {
+        const std::string name = file.field;
+        for (int copy = 2; !fields.insert(file.field).second; copy++) file.field = name + "_x" + std::to_string(copy);
+    }
     co_return all;
 }
 
@@ -72,9 +79,11 @@ Task<> SendNow(SnagwireReport report) {
     if (report.type.empty()) report.type = "bug";
     Json::Map notes = SnagwireRuntime::Notes();  // as things stood when it happened
     if (!report.extra.Has("qz.memMap")) report.extra.Set("qz.memMap", GetMemoryMap());
+    if (report.about)
+        for (const auto& [tag, value] : ObjectEvidence::Tags(*report.about)) report.extra.Set(tag, value);
     Evidence evidence;
     try {
-        evidence = co_await Collect(report.type, std::move(report.attachments));
+        evidence = co_await Collect(report.type, std::move(report.attachments), report.about);
     } catch (const std::exception& failure) {
         evidence.statuses.push_back({"evidence", failure.what()});  // the report matters more
     }

@@ -1,5 +1,5 @@
 // For tours about reports to testers:
-//     throw "It broke"                      an error that nobody catches, in the middle of a frame
+//     throw "It broke" Showroom             an error in the middle of a frame; with an object, it is about that
 //     report "It looks odd" "Behind me"     what a player writes
 //     crash                                 the end of this game. Its tour says so: // ends in a crash
 //     service away                          from now on the testers' service is out of reach
@@ -19,10 +19,13 @@
 #include "engine/app/program.h"
 #include "engine/assets/files.h"
 #include "engine/assets/zip.h"
+#include "engine/core/log.h"
 #include "engine/core/threads.h"
 #include "engine/core/tour.h"
 #include "engine/net/parse/client.h"
 #include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "engine/scene/scene_object.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/online/backend/parse_cfg.h"
 #include "game/qa/client/snagwire_config.h"
@@ -37,8 +40,16 @@ namespace {
 using Words = std::vector<std::string>;
 
 Task<> Throw(Words words) {
-    if (words.size() != 1) throw ArgumentError("Say what went wrong");
-    Main::Post([text = words[0]] { throw Error(text); });
+    if (words.empty() || words.size() > 2) throw ArgumentError("Say what went wrong, and perhaps an object");
+    const SceneObject* const about = words.size() == 2 ? Find::ByName(words[1]) : nullptr;
+    if (words.size() == 2 && !about) throw Error("There is no " + words[1]);
+    Main::Post([text = words[0], about = Ref(about)] {
+        try {
+            throw Error(text);
+        } catch (...) {
+            Log::Exception(std::current_exception(), about.Get());
+        }
+    });
     co_await NextFrame();
 }
 

@@ -6,6 +6,9 @@
 #include "engine/assets/files.h"
 #include "engine/core/symbols.h"
 #include "engine/net/web.h"
+#include "engine/physics/body.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/qa/client/game_config.h"
@@ -14,6 +17,7 @@
 #include "game/qa/reports/auto_tags.h"
 #include "game/qa/reports/log_failures.h"
 #include "game/qa/reports/managed_reporter.h"
+#include "game/qa/reports/object_evidence.h"
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_gate.h"
 #include "game/qa/reports/report_metadata.h"
@@ -218,6 +222,23 @@ TEST_F(ReportUploadTest, ACrashIsToldAsItWasThen) {
     EXPECT_EQ(told.GetString("buildVersion"), "0.9");
     EXPECT_EQ(told["app"].AsMap()->GetString("version"), "0.9");
     EXPECT_EQ(told.GetInt("clientTimestampMs"), 5);
+}
+
+TEST_F(ReportUploadTest, AnExceptionShowsWhatItWasAbout) {
+    SceneObject& barrel = SceneObject::Create("Barrel");
+    Body& body = barrel.Add<Body>();
+    body.SetMass(42);
+    SceneObject::Create("Lid").GetTransform().SetParent(&barrel.GetTransform(), Keep::Local);
+    const std::string seen(AsText(ObjectEvidence::Describe(body).bytes));
+    for (const char* part : {R"("path":"Barrel")", R"("Body.mass":"42")", R"("children":[{"name":"Lid","active":true}])"})
+        EXPECT_TRUE(seen.contains(part)) << part << " in " << seen;
+
+    SnagwireReport report{"exception", "It broke", ""};
+    report.about = &body;
+    SnagwireManagedReporter::Submit(std::move(report));
+    for (int frame = 0; frame < 2000 && asked.empty(); frame++) Frame();
+    ASSERT_FALSE(asked.empty());
+    EXPECT_TRUE(asked[0].contains("context.json") && asked[0].contains(R"("context.type":"Body")"));
 }
 
 TEST_F(ReportUploadTest, AVariableThatIsGoneLeavesTheReports) {
