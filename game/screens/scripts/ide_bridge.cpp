@@ -30,16 +30,17 @@ std::string Service() {
     return IsServedHere(kPort) ? "ws://localhost:" + std::to_string(kPort) + "/ws/game" : "";
 }
 
-// Those that World.Find finds, with where each lies in the level.
+// The names that World.Find knows, each once: a level may have a thousand barrels.
 std::string ObjectsJson() {
-    const auto objects = Main::Call([] {
-        Json::List all;
-        if (ScriptIdeBridge::Running())
-            for (const ModPropertyChoice& each : ScriptIdeBridge::Instance()->Objects())
-                all.push_back(Json::Map{{"id", each.value}, {"name", each.label}, {"group", each.group}});
-        return all;
-    });
-    return Json(objects).Serialize();
+    using Objects = std::vector<ModPropertyChoice>;
+    const std::optional<Objects> objects =
+        Main::Call([] { return ScriptIdeBridge::Running() ? ScriptIdeBridge::Instance()->Objects() : Objects(); });
+    Json::List all;
+    std::set<std::string_view> named;
+    if (objects)
+        for (const ModPropertyChoice& each : *objects)
+            if (named.insert(each.label).second) all.push_back(Json::Map{{"name", each.label}, {"group", each.group}});
+    return Json(std::move(all)).Serialize();
 }
 
 }  // namespace

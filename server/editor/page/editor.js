@@ -75,8 +75,8 @@ async function objectNames(context) {
         view.dispatch({ changes: { from, to, insert: isClosed ? label : `${label}"` }, selection: { anchor: from + label.length + 1 } })
     }
     const groups = [...new Set(objects.map(each => each.group))]  // the last is of other modes
-    const named = new Map(objects.map(({ name, group }) => [name, { label: name, detail: group, type: 'variable', boost: -groups.indexOf(group), apply }]))
-    return { from: typed.from + typed.text.indexOf('"') + 1, options: [...named.values()], validFor: /^[^"\\]*$/ }
+    const options = objects.map(({ name, group }) => ({ label: name, detail: group, type: 'variable', boost: -groups.indexOf(group), apply }))
+    return { from: typed.from + typed.text.indexOf('"') + 1, options, validFor: /^[^"\\]*$/ }
 }
 
 async function complete(context) {
