@@ -29,6 +29,11 @@ static bool IsOpen(const std::string& session) {
     return known == SessionListTracker::sessions.end() || known->open;
 }
 
+static std::string FreeRoamLabel() {
+    return Language::Joined({Language::GetTranslation({"FREE ROAM", "FREE ROAM"}), " <color=#FF3B30><size=80%>",
+                             Language::GetTranslation({"menu_multiplayer_freeroam_beta", "BETA"}), "</size></color>"});
+}
+
 Task<> SessionList::AskDirectory(SessionList* self) {
     const auto answer = co_await SessionDirectory::ListAsync("");
     self->answered_ |= answer.Success();
@@ -141,7 +146,7 @@ void SessionList::ShowWorlds(doc::Element& list) {
         row.button->Class("session");
         row.button->SetMarkup(false);
         row.button->clicked.Add([this, id = world.objectId] { EnterWorld(id); }).Forget();
-        AddLabel(*row.button, "", "caption session-rules");
+        AddLabel(*row.button, "", "caption session-rules").SetMarkup(true);
         const auto image = AddBox(*row.button, "session-level").AddNew<doc::Image>();
         image->Class("blank");
         image->picks = false;
@@ -155,7 +160,7 @@ void SessionList::ShowWorlds(doc::Element& list) {
             text = Language::Joined(
                 {text, "   ", Language::GetTranslation(LanguageKey("lvl_by", "by {0}").With(world.ownerName))});
         if (text != std::exchange(row->text, text)) row->button->Set(text);
-        std::string rules = Language::GetTranslation({"FREE ROAM", "FREE ROAM"});
+        std::string rules = FreeRoamLabel();
         if (world.hasPassword)
             rules = Language::Joined(
                 {rules, " · ", Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"})});

@@ -30,7 +30,7 @@ bool FreeroamWorldsMenu::IsUnlocked() { return GameConfig::IsFeatureEnabled("fre
 void FreeroamWorldsMenu::Open() {
     if (!IsUnlocked())
         return DialogUtil::ShowInfoDialog(
-            {"menu_multiplayer_freeroam_locked", "Free Roam isn't available on your account right now."});
+            {"menu_multiplayer_freeroam_unavailable", "Free Roam isn't available on your account right now."});
     Spawn<FreeroamWorldsMenu>();
 }
 
