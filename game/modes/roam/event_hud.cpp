@@ -14,6 +14,7 @@
 #include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/roam/freeroam_hud.h"
+#include "game/screens/rooms/moderation_menu.h"
 
 using namespace engine;
 
@@ -64,13 +65,17 @@ FreeroamHudView Runner::Look() {
         const auto first = std::ranges::find_if(standings, [&](const auto& one) { return one.SameAs(*winner); });
         if (first != standings.end()) std::rotate(standings.begin(), first, first + 1);
     }
+    const auto mayModerate = [&](const EventParticipant& one) {
+        return !one.IsBot() && !events.IsLocal(one) && MultiplayerModerationMenu::HasAnythingFor(one.player);
+    };
     for (const EventParticipant& one : standings)
         view.standings.push_back({.rank = int(view.standings.size()) + 1,
                                   .name = events.GetParticipantName(one),
                                   .value = mode->FormatRowValue(one),
                                   .role = mode->RoleOf(events, one),
                                   .isSelf = events.IsLocal(one),
-                                  .isAway = one.IsAway()});
+                                  .isAway = one.IsAway(),
+                                  .toModerate = mayModerate(one) ? one.player : PlayerRef()});
     return view;
 }
 

@@ -32,6 +32,7 @@
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/run/player_truck.h"
 #include "game/screens/collection/truck_collection.h"
+#include "game/screens/rooms/moderation_menu.h"
 #include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
@@ -145,6 +146,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 void Runner::MakeHud() {
     hud_ = &Assets::Instantiate<FreeroamHudController>("UI/FreeroamHud");
     hud_->onJoin = [this] { events_->JoinActiveEvent(); };
+    hud_->onModerate = &MultiplayerModerationMenu::Open;
     hud_->onFireworks = [this] { events_->FireWinnerFireworks(); };
     hud_->onMap = [this] {
         const auto self = events_->TryGetLocalParticipant();

@@ -170,12 +170,20 @@ void Hud::ShowStandings(const FreeroamHudView& view) {
     if (self != view.standings.end() && self - view.standings.begin() >= kRows) rows.back() = *self;
     if (std::exchange(shownRows_, rows) == rows) return;
     doc::Element& list = *page_->Q("ev-standings-list");
-    while (list.Children().size() < rows.size()) Assets::Load<doc::Markup>("UI/FreeroamEventStandingRow")->CloneInto(list);
+    while (list.Children().size() < rows.size()) AddRow(list);
     for (std::size_t i = 0; i < list.Children().size(); i++) {
         doc::Element& row = *list.Children()[i];
         row.Class("hidden", i >= rows.size());
         if (i < rows.size()) BindRow(row, rows[i]);
     }
+}
+
+void Hud::AddRow(doc::Element& list) {
+    const std::size_t place = list.Children().size();
+    Assets::Load<doc::Markup>("UI/FreeroamEventStandingRow")->CloneInto(list);
+    WireClick(list.Children()[place]->Find<doc::Button>("standing-mod"), [this, place] {
+        if (place < shownRows_.size() && onModerate) onModerate(shownRows_[place].toModerate);
+    });
 }
 
 void Hud::BindRow(doc::Element& row, const FreeroamHudView::Row& what) const {
@@ -187,6 +195,7 @@ void Hud::BindRow(doc::Element& row, const FreeroamHudView::Row& what) const {
     write("standing-rank", std::to_string(what.rank));
     write("standing-name", what.name);
     write("standing-value", what.isAway ? Say({"menu_multiplayer_freeroam_hud_away", "AWAY"}) : what.value);
+    row.Find("standing-mod")->Class("hidden", !what.toModerate);
     row.Class("ev-row--self", what.isSelf);
     row.Class("ev-row--away", what.isAway);
     EventWidget::ApplyRole(row, what.role == EventRole::Neutral && what.isSelf ? EventRole::You : what.role);

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/net/session/ids.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/screens/roam/compass.h"
 #include "game/screens/roam/event_widget.h"
@@ -21,6 +22,7 @@ struct FreeroamHudView {
         std::string name = {}, value = {};
         EventRole role = EventRole::Neutral;
         bool isSelf = false, isAway = false;
+        engine::PlayerRef toModerate = {};  // whoever the player may vote out or ban; else nobody
 
         bool operator==(const Row&) const = default;
     };
@@ -42,6 +44,7 @@ struct FreeroamHudView {
 class FreeroamHudController final : public UXMLController {
 public:
     std::function<void()> onJoin, onFireworks, onMap, onTruck;
+    std::function<void(engine::PlayerRef)> onModerate;
 
     void Show(const FreeroamHudView&);
     MultiplayerCompass& Compass() { return *compass_; }  // once it is ready
@@ -64,6 +67,7 @@ private:
     void ShowCountdown(const FreeroamHudView&);
     void ShowStandings(const FreeroamHudView&);
     void ShowResults(const FreeroamHudView&);
+    void AddRow(doc::Element& list);
     void BindRow(doc::Element& row, const FreeroamHudView::Row&) const;
 
     std::optional<MultiplayerCompass> compass_;

@@ -8,53 +8,20 @@
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
-#include "game/framework/util/words.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/moderation/moderation_client.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/screens/rooms/moderation_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
-namespace {
 
 using Overlay = MultiplayerModerationOverlay;
-
-constexpr int kAboveOverlay = 31100;
-
-struct BanDuration {
-    LanguageKey label;
-    int minutes;
-};
-const BanDuration kBanDurations[] = {{{"ban_1_hour", "1 hour"}, 60},
-                                     {{"ban_24_hours", "24 hours"}, 1440},
-                                     {{"ban_7_days", "7 days"}, 10080},
-                                     {{"Permanent", "Permanent"}, 0}};
-
-void AskReason(PlayerRef target, const std::string& account, const std::string& name, int minutes) {
-    const auto ban = [=](std::string reason) {
-        if (const auto moderation = MultiplayerModeration::instance)
-            moderation->RequestBanAsync(target, account, std::move(reason), minutes).Forget();
-    };
-    DialogUtil::ShowTextInputDialog(LanguageKey("ban_reason", "Ban {0} — reason?").With(EscapeRichText(name)), ban,
-                                    {.canvasSortingOrder = kAboveOverlay});
-}
-
-void PromptBan(PlayerRef target, const std::string& account, const std::string& name) {
-    std::vector<ListSelectionItem> choices;
-    for (const auto& [label, minutes] : kBanDurations)
-        choices.push_back(
-            {Language::GetTranslation(label), [=, minutes = minutes] { AskReason(target, account, name, minutes); }});
-    DialogUtil::ShowListSelectionDialog(LanguageKey("ban_for", "Ban {0} for…").With(EscapeRichText(name)), {},
-                                        std::move(choices), {}, {}, kAboveOverlay);
-}
-
-}  // namespace
 
 void Overlay::Open() { Spawn<Overlay>().SetUp(MultiplayerServerOwner::ResolveOwnerObjectId(), true); }
 void Overlay::OpenMyBans() { Spawn<Overlay>().SetUp(FusionUtility::LocalObjectId(), false); }
@@ -164,8 +131,9 @@ void Overlay::FillPlayers() {
                       });
         row.Find<doc::Button>("row-kick")->Enable(!hasVoted);
         if (moderation && MultiplayerModeration::LocalCanBan())
-            AddAction(row, "row-ban", {"Ban", "Ban"},
-                      [target, account = player->Account(), name] { PromptBan(target, account, name); });
+            AddAction(row, "row-ban", {"Ban", "Ban"}, [target, account = player->Account(), name] {
+                MultiplayerModerationMenu::PromptBan(target, account, name);
+            });
     }
     ShowEmpty(Tab::Players, empty);
     if (!HasUsableFocus(*Root())) Root()->Find("tab-players")->Focus();
