@@ -65,10 +65,14 @@ void MultiplayerChatPanel::Open(bool open) {
     if (const auto element = std::exchange(focusBefore_, {}).lock(); element && ScreenIsFree()) element->Focus();
 }
 
+// In a room one talks on, until a line is empty. Whoever drives wants their keys back.
 void MultiplayerChatPanel::Send() {
-    if (MultiplayerTextChat::current)
-        MultiplayerTextChat::current->SendChat(Root()->Find<doc::TextField>("chat-input")->Value());
-    Open(false);
+    const auto input = Root()->Find<doc::TextField>("chat-input");
+    const std::string line = input->Value();
+    if (MultiplayerTextChat::current) MultiplayerTextChat::current->SendChat(line);
+    if (line.empty() || !MultiplayerRoomManager::current || byPad_) return Open(false);
+    input->Set("");
+    input->Focus();
 }
 
 void MultiplayerChatPanel::OnUpdate() {
