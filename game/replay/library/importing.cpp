@@ -2,7 +2,9 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 
 #include "engine/app/film_sound.h"
 #include "engine/assets/files.h"
@@ -75,6 +77,33 @@ private:
     int count_ = 0;
 };
 
+// Plays the same at another rate: between two samples lies a straight line.
+class Resampler {
+public:
+    Resampler(int from, int to, int channels) : step_(double(from) / to), last_(std::size_t(channels)) {}
+
+    void Add(std::span<const float> frames, std::vector<float>& resampled) {
+        const std::size_t channels = last_.size();
+        const auto count = int64_t(frames.size() / channels);
+        const auto at = [&](int64_t frame, std::size_t channel) {
+            return frame < done_ ? last_[channel] : frames[std::size_t(frame - done_) * channels + channel];
+        };
+        for (; step_ * double(made_) + 1 < double(done_ + count); made_++) {
+            const double place = step_ * double(made_);
+            const auto before = int64_t(place);
+            for (std::size_t channel = 0; channel < channels; channel++)
+                resampled.push_back(std::lerp(at(before, channel), at(before + 1, channel), float(place - double(before))));
+        }
+        done_ += count;
+        std::ranges::copy(frames.last(channels), last_.begin());
+    }
+
+private:
+    const double step_;
+    std::vector<float> last_;  // frame of the block before
+    int64_t done_ = 0, made_ = 0;
+};
+
 template <class T> T Got(std::expected<T, std::string> result) {
     if (!result) throw Error(result.error());
     if constexpr (!std::is_void_v<T>) return std::move(*result);
@@ -83,11 +112,13 @@ template <class T> T Got(std::expected<T, std::string> result) {
 template <class Reader> MediaInfo StoreFrom(Reader reader, const Path& source, const std::string& id,
                                             std::atomic<float>& progress, const Cancel& end) {
     const int channels = reader.Channels(), kept = std::min(channels, 2), rate = reader.Rate();
+    const int keptRate = rate == 48'000 ? rate : 44'100;
     const Path song = MediaFolder() / (id + ".ogg"), unfinished = song.string() + ".part";
     std::filesystem::create_directories(MediaFolder());
-    SoundWriter writer = Got(SoundWriter::Create(unfinished, SoundFormat::Vorbis, rate, kept));
+    SoundWriter writer = Got(SoundWriter::Create(unfinished, SoundFormat::Vorbis, keptRate, kept));
     AnalysisSignal signal(rate, channels);
-    std::vector<float> block(std::size_t(kBlock) * std::size_t(channels)), stereo;
+    Resampler resampler(rate, keptRate, kept);
+    std::vector<float> block(std::size_t(kBlock) * std::size_t(channels)), stereo, resampled;
     int64_t frames = 0;
     while (const int read = reader.Read(block)) {
         if (end.Requested()) throw Cancelled();
@@ -98,7 +129,9 @@ template <class Reader> MediaInfo StoreFrom(Reader reader, const Path& source, c
         stereo.clear();
         for (std::size_t i = 0; i < heard.size(); i++)
             if (int(i % std::size_t(channels)) < kept) stereo.push_back(heard[i]);
-        Got(writer.Write(stereo));
+        resampled.clear();
+        if (rate != keptRate) resampler.Add(stereo, resampled);
+        Got(writer.Write(rate == keptRate ? stereo : resampled));
         progress = float(frames) / float(std::max<int64_t>(reader.Frames(), frames));
     }
     signal.Close();

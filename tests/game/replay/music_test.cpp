@@ -1,8 +1,12 @@
 #include <fstream>
+#include <numbers>
 
 #include "engine/audio/audio.h"
+#include "engine/audio/sound_file.h"
 #include "engine/types/codec.h"
 #include "game/replay/director/commentary/commentary.h"
+#include "game/replay/library/imported_media.h"
+#include "game/replay/library/importing.h"
 #include "game/replay/music/beat_analyser.h"
 #include "game/replay/music/music_player.h"
 #include "game/replay/music/sfx_catalog.h"
@@ -54,6 +58,24 @@ Song Analysed(const std::string& address, std::optional<float> tempo = {}) {
         samples.push_back(Lerp(all[int(at)], all[int(at) + 1], float(at - int(at))));
     return tempo ? ReplayBeatAnalyser::AnalyseScored(samples, clip.Length(), *tempo)
                  : ReplayBeatAnalyser::Analyse(samples, clip.Length());
+}
+
+TEST_F(ReplayMusicTest, ASongOfAnOddRateIsKeptAtAUsualOneAndSoundsTheSame) {
+    constexpr int kRate = 96'000, kHertz = 1000, kSeconds = 2;
+    std::vector<float> tone;
+    for (int i = 0; i < kRate * kSeconds; i++)
+        tone.push_back(0.5f * float(std::sin(2 * std::numbers::pi * kHertz * i / kRate)));
+    const Path file = folder_ / "whistle.wav";
+    SoundWriter writer = SoundWriter::Create(file, SoundFormat::Wav, kRate, 1).value();
+    ASSERT_TRUE(writer.Write(tone) && writer.Finish());
+
+    const std::string id = Await(ImportedMedia::ImportAudioAsync(file, {}, {})).Value();
+    const Sound kept = SoundReader::Open(*ImportedMedia::MediaPath(id))->ReadAll().value();
+    EXPECT_EQ(kept.rate, 44'100);
+    EXPECT_NEAR(double(kept.samples.size()), kept.rate * kSeconds, 2);
+    int swings = 0;
+    for (std::size_t i = 1; i < kept.samples.size(); i++) swings += kept.samples[i - 1] < 0 && kept.samples[i] >= 0;
+    EXPECT_NEAR(swings, kHertz * kSeconds, 2);
 }
 
 // WRITE_MUSIC=1 analyses all songs, and writes the catalogue anew.
