@@ -25,8 +25,10 @@ void PlayModeEvents::Describe(Type<PlayModeEvents>& t) {
 void SelectionEvents::OnAwake() {
     first_ = Selection::FirstSelected();
     initialSelectionEvents.Raise();
+    preSelectionEvents.Raise(true);
     Selection::OnSelectionEmptiedOrPopulated.Add(this, &SelectionEvents::OnHasSelection);
     Selection::OnSelectionChanged.Add(this, &SelectionEvents::OnSelectionChanged);
+    preSelectionEvents.Raise(false);
 }
 
 void SelectionEvents::OnSelectionChanged() {
@@ -41,6 +43,7 @@ void SelectionEvents::Describe(Type<SelectionEvents>& t) {
     t.Field("m_onSelectedObjectChanged", &SelectionEvents::onSelectedObjectChanged);
     t.Field("m_onSelectionChanged", &SelectionEvents::onSelectionChanged);
     t.Field("m_initialSelectionEvents", &SelectionEvents::initialSelectionEvents);
+    t.Field("m_preSelectionEvents", &SelectionEvents::preSelectionEvents);
 }
 
 void UndoInvokeHelper::Describe(Type<UndoInvokeHelper>& t) {

@@ -24,6 +24,7 @@ public:
     engine::WiredEvent<bool> onHasSelectionChange;
     engine::WiredEvent<> onSelectedObjectChanged;  // the first of them is another one
     engine::WiredEvent<> onSelectionChanged, initialSelectionEvents;
+    engine::WiredEvent<bool> preSelectionEvents;  // once: on before it begins to listen, off after that
 
     void OnAwake() override;
     static void Describe(engine::Type<SelectionEvents>&);
