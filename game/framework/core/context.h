@@ -46,6 +46,10 @@ public:
     template <class T> std::shared_ptr<T> Get() { return std::static_pointer_cast<T>(Find(typeid(T), true)); }
     template <class T> std::shared_ptr<T> TryGet() { return std::static_pointer_cast<T>(Find(typeid(T), false)); }
     template <class T> bool IsBound() const { return bindings_.contains(typeid(T)); }
+    template <class T> static engine::Task<std::shared_ptr<T>> WaitFor() {  // until somebody serves it in the current one
+        while (!Current().IsBound<T>()) co_await engine::RealSeconds(0.1);
+        co_return Current().Get<T>();
+    }
 
 private:
     std::shared_ptr<void> Find(const std::type_info&, bool must);

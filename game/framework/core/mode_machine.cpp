@@ -18,23 +18,26 @@ void GameModeMachine::OnAwake() {
 
 Task<> GameModeMachine::Begin() {
     if (!bootstrap || instance_.Get() != this) co_return;
-    co_await bootstrap->Setup();
-    if (!IsDestroyed()) Load(bootstrap->GetStartupGameMode());
+    const Tracker start = ProgressEvent::CreateTracker("Start");
+    const Tracker setup = start->RegisterEvent("", 20), load = start->RegisterEvent("", 80);
+    co_await bootstrap->Setup(*setup);
+    if (!IsDestroyed()) Load(bootstrap->GetStartupGameMode(), load);
 }
 
-void GameModeMachine::Load(std::shared_ptr<IGameMode> value) {
+GameModeMachine::Tracker GameModeMachine::Load(std::shared_ptr<IGameMode> value, Tracker tracker) {
     if (!value) throw Error("GameMode being switched to cannot be null");
     if (isLoading_)
         throw Error("You cannot load a new mode during " + NameOf(mode.get()) +
                     ".Load(IProgressEvent progress), please move your load to Open instead.");
-    Switch(mode, std::move(value)).Forget();
+    Switch(mode, std::move(value), tracker).Forget();
+    return tracker;
 }
 
-Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next) {
+Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next, Tracker tracker) {
     isLoading_ = true;
     opened_ = false;
     try {
-        if (bootstrap) bootstrap->OnLoadStarted(current.get(), *next);
+        if (bootstrap) bootstrap->OnLoadStarted(current.get(), *next, *tracker);
         Bug::Breadcrumb("GameMode Switch", {{"previous", NameOf(current.get())}, {"next", NameOf(next.get())}});
         if (current) {
             current->cancellation.Request();
@@ -42,7 +45,7 @@ Task<> GameModeMachine::Switch(std::shared_ptr<IGameMode> current, std::shared_p
         }
         next->cancellation = CancelSource();
         if (current) co_await current->Unload();
-        co_await next->Load();
+        co_await next->Load(*tracker);
     } catch (...) {
         isLoading_ = false;
         mode = nullptr;  // it is closed, and must not be closed again

@@ -7,6 +7,7 @@
 #include "engine/core/cancel.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
+#include "game/framework/core/progress.h"
 
 // A plain machine of modes, for tools and small programs. The game has a richer one of its own: game/shell.
 namespace game::Modes {
@@ -18,7 +19,7 @@ public:
     engine::CancelSource cancellation;  // fires when it is left
 
     virtual std::string Name() const = 0;
-    virtual engine::Task<> Load() { return {}; }
+    virtual engine::Task<> Load(ProgressEvent&) { return {}; }
     virtual void Open() {}
     virtual void Update() {}
     virtual void FixedUpdate() {}
@@ -35,18 +36,21 @@ public:
     class Bootstrap : public engine::DataAsset {
     public:
         virtual std::shared_ptr<IGameMode> GetStartupGameMode() = 0;
-        virtual engine::Task<> Setup() { return {}; }
-        virtual void OnLoadStarted(IGameMode* previous, IGameMode& next) {}
+        virtual engine::Task<> Setup(ProgressEvent&) { return {}; }
+        virtual void OnLoadStarted(IGameMode* previous, IGameMode& next, ProgressEvent&) {}
         virtual void OnLoadedCompleted(IGameMode* previous, IGameMode& next) {}
 
         static void Describe(engine::Type<Bootstrap>&);
     };
 
+    using Tracker = std::shared_ptr<ProgressEvent>;
+
     engine::Ref<Bootstrap> bootstrap;
     std::shared_ptr<IGameMode> mode;  // during a switch still the former one
 
     static GameModeMachine* Instance() { return instance_.Get(); }  // the first that was made; later ones end themselves
-    void Load(std::shared_ptr<IGameMode>);                          // does not wait. Throws during a switch
+    // Does not wait, but gives what tells how far it is. Throws during a switch.
+    Tracker Load(std::shared_ptr<IGameMode>, Tracker = ProgressEvent::CreateTracker("GameModeLoad"));
 
     void OnAwake() override;
     void OnStart() override { Begin().Forget(); }
@@ -62,7 +66,7 @@ private:
         if (const auto mode = this->mode; mode && opened_) (*mode.*event)(arguments...);
     }
     engine::Task<> Begin();
-    engine::Task<> Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next);
+    engine::Task<> Switch(std::shared_ptr<IGameMode> current, std::shared_ptr<IGameMode> next, Tracker);
 
     static inline engine::Ref<GameModeMachine> instance_;
 

@@ -6,6 +6,7 @@
 #include "game/framework/core/config.h"
 #include "game/framework/core/context.h"
 #include "game/framework/core/error_display.h"
+#include "game/framework/core/progress.h"
 #include "game/framework/core/response.h"
 #include "game/framework/core/task_queue.h"
 #include "game/framework/core/time_scale.h"
@@ -75,6 +76,18 @@ struct IHorn {
 };
 struct Horn : IHorn {};
 
+TEST_F(CoreTest, ProgressIsTheWeightedMeanOfItsParts) {
+    const auto whole = ProgressEvent::CreateTracker("Load");
+    std::vector<float> heard;
+    whole->onProgress = [&](float done) { heard.push_back(done); };
+    const auto small = whole->RegisterEvent("Small", 1), large = whole->RegisterEvent("Large", 3);
+    small->SetProgress(7);
+    small->SetProgress(1);
+    large->RegisterEvent("Half of it", 1)->SetProgress(0.5f);
+    EXPECT_EQ(heard, (std::vector<float>{0, 0, 0.25f, 0.25f, 0.625f}));
+    EXPECT_THROW(large->SetProgress(1), Error);
+}
+
 TEST_F(CoreTest, ContextFindsWhoServes) {
     Context context(false);
     EXPECT_EQ(context.Get<IHorn>(), nullptr);
@@ -93,6 +106,15 @@ TEST_F(CoreTest, ContextFindsWhoServes) {
 
     EXPECT_NE(context.Get<ILocalizer>(), nullptr) << "there is always one";
     EXPECT_EQ(context.Get<ILocalizer>(), context.Get<ILocalizer>());
+}
+
+TEST_F(CoreTest, ContextTellsWhenSomebodyServes) {
+    const auto waiting = Context::WaitFor<IHorn>();
+    Run(0.3);
+    EXPECT_FALSE(waiting.Done());
+    Context::Current().Bind<IHorn>(std::make_shared<Horn>());
+    Run(0.3);
+    EXPECT_TRUE(waiting.Done());
 }
 
 struct MissingConfig : Config {

@@ -57,7 +57,9 @@ TEST_F(ShellHelpersTest, ThePlainMachineRefusesDuringASwitchButNotAfterOneThatFa
         int updates = 0;
         std::string Name() const override { return "Mode"; }
         void Update() override { updates++; }
-        Task<> Load() override {
+        Task<> Load(ProgressEvent& progress) override {
+            const auto arena = progress.RegisterEvent("Arena", 3), truck = progress.RegisterEvent("Truck", 1);
+            arena->SetProgress(1);
             co_await Frames(2);
             if (fails) throw Error("It cannot load");
         }
@@ -68,7 +70,8 @@ TEST_F(ShellHelpersTest, ThePlainMachineRefusesDuringASwitchButNotAfterOneThatFa
     machine.Load(broken);
     EXPECT_THROW(machine.Load(sound), Error);
     Run(0.1);
-    machine.Load(sound);
+    const auto progress = machine.Load(sound);
+    EXPECT_FLOAT_EQ(progress->Progress(), 0.75f);
     Run(0.1);
     EXPECT_EQ(broken->updates, 0);
     EXPECT_GT(sound->updates, 0);
