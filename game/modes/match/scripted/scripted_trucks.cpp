@@ -285,7 +285,8 @@ void Runner::RecordHit(int victim, int attacker, float impact) {
         one.lastHitBy = attacker;
         one.lastHitTick = Network()->Session().Tick();
     });
-    if (!IsLive() || !netRunning_) return;
+    constexpr float kLightest = 2;  // m/s, that scripts hear of: trucks side by side rub at each other all the time
+    if (!IsLive() || !netRunning_ || impact < kLightest) return;
     untold_.push_back([truck = seen_[std::size_t(victim)].object, by = seen_[std::size_t(attacker)].object, impact] {
         if (truck && by) ModSystem::RaiseTruckHit(truck.Get(), by.Get(), impact);
     });
