@@ -19,6 +19,8 @@ using namespace engine;
 namespace game {
 namespace {
 
+constexpr double kRest = 0.05;  // seconds after each action, so that the next one meets what has answered to it
+
 Task<RemoteReply> Execute(RemoteRequest request) {
     const double begun = Time::Real();
     const Path picture = TestRunFolder() / "failed.png";
@@ -40,6 +42,7 @@ Task<RemoteReply> Execute(RemoteRequest request) {
             TestReport::Done(line);
             TestRun::Record(line);
         }
+        co_await RealSeconds(kRest);
     } catch (const std::exception& error) {
         failure = error.what();
     }

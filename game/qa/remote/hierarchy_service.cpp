@@ -110,6 +110,7 @@ Json GetSceneObject(const RemoteRequest& request) {
                      {"name", object.Name()},
                      {"active", object.ActiveSelf()},
                      {"activeInHierarchy", object.ActiveInHierarchy()},
+                     {"isStatic", false},  // all can move here
                      {"tag", object.Tag()},
                      {"layer", object.Layer()},
                      {"layerName", Layers::Name(object.Layer())},
