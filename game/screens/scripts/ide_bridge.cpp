@@ -93,6 +93,7 @@ void ScriptIdeBridge::OnAwake() {
         [this](const std::string& path, const ModRuntime::Failure& failure) { commands_->ReportApplied(path, failure); });
 
     const ScriptingProfile profile = KrbScriptingProfile::Create();
+    ScriptCompiler::Warmup(profile.loader.compileOptions);
     IdeOptions options{.rootLabel = profile.workspaceLabel, .title = profile.title, .loader = profile.loader};
     options.port = kPagePort, options.tries = kPagePorts;
     options.eventCatalog = profile.eventCatalog;
