@@ -138,13 +138,15 @@ void AntennaSpring::Describe(Type<AntennaSpring>& t) {
 
 void TruckShadow::OnAwake() {
     if (projector) projector->sunLayers = 1u << GetObject().Layer();
+    frame_ = Get<MeshRenderer>(Where::Below);
 }
 
 void TruckShadow::OnLateUpdate() {
     constexpr float kAbove = 2, kHalfLength = 3.2f;  // metres: from the truck's middle up; of the picture
     if (!projector) return;
     const Transform& truck = GetTransform();
-    projector->SetEnabled(!ProjectedShadow::LiesUnder(truck));
+    const bool isSeen = frame_ && frame_->Enabled();  // or it would give away who hides as a prop
+    projector->SetEnabled(isSeen && !ProjectedShadow::LiesUnder(truck));
     const Vec3 ahead = truck.Forward(), level = std::abs(ahead.y) < 0.7f ? ahead : Cross(truck.Right(), Vec3::Up());
     projector->halfHeight = kHalfLength * truck.WorldScale().x;
     projector->GetTransform().SetPose(truck.Position() + Vec3::Up() * kAbove, Quat::Look(-Vec3::Up(), level));

@@ -79,6 +79,9 @@ public:
     void OnDisable() override;
 
     static void Describe(engine::Type<TruckShadow>&);
+
+private:
+    engine::Ref<engine::MeshRenderer> frame_;  // of the truck
 };
 
 // Marks where a truck's horn is. It makes no sound.

@@ -118,6 +118,9 @@ TEST_F(TruckParts, EachTruckHasOneShadow) {
     EXPECT_TRUE(painted(other));
     cast(0);  // as it is while shadows are off
     EXPECT_TRUE(painted(player));
+    for (Renderer* renderer : other.GetAll<Renderer>(Where::Below)) renderer->SetEnabled(false);  // it hides
+    Frame();
+    EXPECT_FALSE(painted(other));
 }
 
 TEST_F(TruckParts, APaintedShadowLiesBelowATruckThatLeans) {
