@@ -16,7 +16,8 @@ const FOR_A_QUOTE = 5;  // signs: finding one takes as long
 
 // All that the game asks for. The master key opens the rest.
 const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/[^/]+', `classes/(${open.join('|')})(/\\w+)?`];
-const QUESTION = ['where', 'order', 'keys', 'include', 'excludeKeys', 'limit', 'skip'];  // what an address may say behind its "?"
+// What an address may say behind its "?". The protocol's server writes the names in there into its SQL, so they are words.
+const QUESTION = {where: /^/, limit: /^/, skip: /^/, order: /^-?\w*(,-?\w+)*$/, keys: /^\w+(,\w+)*$/};
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -34,7 +35,8 @@ const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
 // here, or the limits below would look at one request, and the server answer another.
 const isRoute = new RegExp(`^/(${ROUTES.join('|')})/?$`);
 function asTheGameSpells(request, response, next) {
-  const isPlain = isRoute.test(request.path) && Object.entries(request.query).every(([name, value]) => QUESTION.includes(name) && typeof value === 'string');
+  const isPlain = isRoute.test(request.path) &&
+    Object.entries(request.query).every(([name, value]) => Object.hasOwn(QUESTION, name) && typeof value === 'string' && QUESTION[name].test(value));
   if (isPlain || isOperators(request)) next();
   else response.status(400).set('Connection', 'close').json({code: 119, error: 'Permission denied'});
 }

@@ -44,6 +44,14 @@ test('only plain texts are looked for', async () => {
   assert.equal((await query('\\Qspe\\E')).status, 200);
 });
 
+test('nobody writes into the database by the order of a list', async () => {
+  const where = encodeURIComponent(JSON.stringify({objectId: 'a', status: `a'; UPDATE "GameSettings" SET "Value" = 'changed'; --`}));
+  for (const name of ['order', 'keys', 'include']) for (const value of ['disabledToggles.$5:raw', 'createdAt,disabledToggles.$5:raw', '-disabledToggles.$5:raw'])
+    assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?where=${where}&${name}=${value}`)).code, FORBIDDEN, `${name}=${value}`);
+  assert.equal(backend.sql(`SELECT count(*) FROM "GameSettings" WHERE "Value" = 'changed'`), '0');
+  assert.equal((await backend.send('GET', 'classes/GameSettings?order=-createdAt,objectId&keys=Key,Value&limit=9&skip=0')).status, 200);
+});
+
 test('nobody has the server read a whole class for a question', async () => {
   const inner = {className: 'ZOZizizaEvent', where: {}};
   for (const condition of [{$inQuery: inner}, {$notInQuery: inner}, {$select: {query: inner, key: 'truckName'}}, {$dontSelect: {query: inner, key: 'truckName'}}, {$text: {$search: {$term: 'a'}}}])
