@@ -53,6 +53,19 @@ bool ScriptIdeDialog::WireUI(doc::Element& root) {
     return true;
 }
 
+// What the player should know of the files; none: all is well.
+static std::optional<std::string> TroubleOf(const Workspace& files) {
+    const WorkspaceTrouble trouble = files.Trouble();
+    if (!trouble.unsaved.empty())
+        return Language::GetTranslation(
+            LanguageKey("script_files_unsaved", "Your scripts can't be saved. {0}").With(trouble.unsaved));
+    if (trouble.unread.empty()) return std::nullopt;
+    return Language::GetTranslation(LanguageKey("script_files_unread",
+                                                "Scripts that you kept earlier can't be read now. What you write is saved "
+                                                "beside them. {0}")
+                                        .With(trouble.unread));
+}
+
 void ScriptIdeDialog::Refresh() {
     using enum HostedIdePairing;
     if (!panel_ || !ScriptIdeBridge::Running()) return;
@@ -69,7 +82,7 @@ void ScriptIdeDialog::Refresh() {
         : pairing == Connected ? Language::GetTranslation({"script_ide_online_connected", "Editor connected"})
         : ide.Session()        ? Language::GetTranslation({"script_ide_online_ready", "Online editor ready"})
                                : Language::GetTranslation({"script_ide_local_ready", "Write your script in your browser."});
-    panel_->Find<doc::Label>("sid-status")->Set(text);
+    panel_->Find<doc::Label>("sid-status")->Set(TroubleOf(ide.Local()).value_or(text));
     if (pairing < Ready) return;
 
     const HostedStatus status = ide.Status();

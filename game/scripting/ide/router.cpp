@@ -193,6 +193,8 @@ IdeReply IdeRouter::Logs(Request request) {
     IdeLogBuffer::Lines lines = log_.Since(sequence);
     Json::Map reply{{"logs", std::move(lines.entries)}, {"latest", lines.latest}};
     if (options_.runStateProvider) reply.Set("state", RunState());
+    if (const WorkspaceTrouble trouble = workspace_.Trouble(); trouble.Any())
+        reply.Set("files", Json::Map{{"unread", trouble.unread}, {"unsaved", trouble.unsaved}});
     return IdeReply::Of(reply);
 }
 
@@ -270,6 +272,8 @@ IdeReply IdeRouter::File(Request request) {
                     Json::Map{{"error", error->ToString()}, {"diagnostics", language_.DiagnosticsOf(path, content)}}, 400);
         }
         workspace_.Write(path, content);
+        if (!workspace_.Flush())  // then the page keeps what was typed
+            return IdeReply::Error(507, "The game can't save your files. " + workspace_.Trouble().unsaved);
         return IdeReply::Of(Json::Map{{"ok", true}});
     }
     if (request.method == "POST") {

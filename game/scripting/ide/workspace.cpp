@@ -4,6 +4,8 @@
 #include <condition_variable>
 #include <thread>
 
+#include <fmt/format.h>
+
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "game/scripting/diagnostic.h"
@@ -74,19 +76,28 @@ std::optional<std::string> FileWorkspaceStore::Load() {
     return bytes ? std::optional(std::string(engine::AsText(*bytes))) : std::nullopt;
 }
 
-void FileWorkspaceStore::Save(const std::string& text) { engine::Files::Replace(file_, engine::AsBytes(text)); }
+void FileWorkspaceStore::Save(const std::string& text) {
+    if (text.empty()) std::filesystem::remove(file_);
+    else engine::Files::Replace(file_, engine::AsBytes(text));
+}
 
-void FileWorkspaceStore::KeepDamaged() {
+void FileWorkspaceStore::SetAside(std::string_view ending) {
     engine::Path kept = file_;
-    kept += "." + std::to_string(Now()) + ".damaged";
+    kept += fmt::format(".{}.{}", Now(), ending);
     std::filesystem::rename(file_, kept);
-    engine::Log::Warning("The script workspace can't be read. It was kept as " + kept.string());
+    engine::Log::Warning("The script workspace is replaced. What was there is kept as " + kept.string());
+}
+
+std::shared_ptr<IWorkspaceStore> FileWorkspaceStore::Spare() const {
+    engine::Path spare = file_;
+    spare += ".meanwhile";
+    return std::make_shared<FileWorkspaceStore>(spare);
 }
 
 // Saves the newest text; older ones that were not begun are left out.
 class Workspace::Saver {
 public:
-    explicit Saver(std::shared_ptr<IWorkspaceStore> store) : store(std::move(store)) {}
+    explicit Saver(std::shared_ptr<IWorkspaceStore> store) : store_(std::move(store)) {}
     ~Saver() { Flush(); }
 
     void Save(std::string text) {
@@ -105,7 +116,10 @@ public:
         return !failed_;
     }
 
-    const std::shared_ptr<IWorkspaceStore> store;
+    std::string Failure() const {
+        const std::scoped_lock hold(lock_);
+        return failure_;
+    }
 
 private:
     void Run(const std::stop_token& stop) {
@@ -114,30 +128,32 @@ private:
             std::string text = *std::exchange(waiting_, std::nullopt);
             busy_ = true;
             hold.unlock();
-            bool failed = false;
+            std::string failure;
             try {
-                store->Save(text);
+                store_->Save(text);
             } catch (const std::exception& error) {
-                failed = true;
-                engine::Log::Error(std::string("The script workspace could not be saved: ") + error.what());
+                failure = error.what();
+                engine::Log::Error("The script workspace could not be saved: " + failure);
             }
             hold.lock();
             busy_ = false;
-            if (failed && !waiting_) waiting_ = std::move(text), failed_ = true;
+            failure_ = std::move(failure);
+            if (!failure_.empty() && !waiting_) waiting_ = std::move(text), failed_ = true;
             changed_.notify_all();
         }
     }
 
-    std::mutex lock_;
+    const std::shared_ptr<IWorkspaceStore> store_;
+    mutable std::mutex lock_;
     std::condition_variable_any changed_;
     std::optional<std::string> waiting_;
     bool busy_ = false, failed_ = false;
+    std::string failure_;  // of the last attempt
     std::jthread thread_;
 };
 
 Workspace::Workspace(std::shared_ptr<IWorkspaceStore> store, std::string_view rootLabel, bool readOnly)
-    : root_(Trimmed(rootLabel).empty() ? "workspace" : rootLabel), readOnly_(readOnly) {
-    if (store) saver_ = std::make_unique<Saver>(std::move(store));
+    : store_(std::move(store)), root_(Trimmed(rootLabel).empty() ? "workspace" : rootLabel), readOnly_(readOnly) {
     LoadFromStore();
 }
 
@@ -148,34 +164,77 @@ int64_t Workspace::Revision() const {
     return revision_;
 }
 
-bool Workspace::Flush() { return !saver_ || saver_->Flush(); }
+bool Workspace::Flush() {
+    std::shared_ptr<Saver> saver;
+    {
+        const std::scoped_lock hold(lock_);
+        saver = saver_;
+    }
+    return !saver || saver->Flush();
+}
+
+WorkspaceTrouble Workspace::Trouble() const {
+    const std::scoped_lock hold(lock_);
+    return {unread_, saver_ ? saver_->Failure() : ""};
+}
+
+Workspace::Content Workspace::ContentOf(IWorkspaceStore& store) {
+    const std::optional<std::string> text = store.Load();
+    if (!text || text->empty()) return {};
+    try {
+        Content content;
+        const Json document = Json::Parse(*text);
+        if (!document.AsMap()) throw engine::FormatError("It is no object.");
+        const Json::Map& map = *document.AsMap();
+        const Json::Map none, *files = map["files"].AsMap(), *times = map["mtime"].AsMap();
+        for (const auto& [path, file] : files ? *files : none)
+            content.files[path] = {file.AsText() ? *file.AsText() : "", times ? times->GetLong(path) : 0};
+        if (const Json::List* folders = map["dirs"].AsList())
+            for (const Json& each : *folders)
+                if (each.AsText() && !each.AsText()->empty()) content.folders.insert(*each.AsText());
+        return content;
+    } catch (const engine::FormatError& error) {
+        store.SetAside("damaged");
+        unread_ = std::string("The file is damaged. ") + error.what();
+        return {};
+    }
+}
 
 void Workspace::LoadFromStore() {
     content_ = {};
-    isUnread_ = false;
-    if (!saver_) return;
+    unread_.clear();
+    saver_.reset();
+    if (!store_) return;
+    const std::shared_ptr<IWorkspaceStore> spare = store_->Spare();
+    bool mustStay = false;
     try {
-        const std::optional<std::string> text = saver_->store->Load();
-        if (!text || text->empty()) return;
-        try {
-            const Json document = Json::Parse(*text);
-            if (!document.AsMap()) throw engine::FormatError("It is no object.");
-            const Json::Map& map = *document.AsMap();
-            const Json::Map none, *files = map["files"].AsMap(), *times = map["mtime"].AsMap();
-            for (const auto& [path, content] : files ? *files : none)
-                content_.files[path] = {content.AsText() ? *content.AsText() : "", times ? times->GetLong(path) : 0};
-            if (const Json::List* folders = map["dirs"].AsList())
-                for (const Json& each : *folders)
-                    if (each.AsText() && !each.AsText()->empty()) content_.folders.insert(*each.AsText());
-        } catch (const engine::FormatError& error) {
-            content_ = {};
-            saver_->store->KeepDamaged();
-        }
+        content_ = ContentOf(*store_);
     } catch (const std::exception& error) {
-        isUnread_ = true;
-        engine::Log::Error(std::string("The script workspace could not be loaded, so nothing is saved there: ") +
-                           error.what());
+        mustStay = true;
+        unread_ = error.what();
+        engine::Log::Error("The script workspace can't be read. What is new is kept beside it. " + unread_);
     }
+    try {
+        if (Content newer = spare ? ContentOf(*spare) : Content(); mustStay) content_ = std::move(newer);
+        else if (!newer.files.empty()) Join(std::move(newer), *spare);
+    } catch (const std::exception& error) {
+        engine::Log::Error(std::string("What was written meanwhile could not join the script workspace: ") + error.what());
+    }
+    if (!mustStay || spare) saver_ = std::make_shared<Saver>(mustStay ? spare : store_);
+}
+
+// What was written while the store could not be read. Of two texts at one path the newer counts; the older is set aside.
+void Workspace::Join(Content newer, IWorkspaceStore& spare) {
+    const bool replaces = std::ranges::any_of(newer.files, [&](const auto& each) {
+        const auto older = content_.files.find(each.first);
+        return older != content_.files.end() && older->second.content != each.second.content;
+    });
+    newer.files.merge(content_.files);
+    newer.folders.merge(content_.folders);
+    content_ = std::move(newer);
+    if (replaces) store_->SetAside("older");
+    store_->Save(Text());
+    spare.Save("");
 }
 
 void Workspace::Reload() {
@@ -298,21 +357,24 @@ void Workspace::CheckWritable() const {
     if (readOnly_) throw WorkspaceAccessError("Workspace is read-only.");
 }
 
-// The document is made under the lock, so saves come in the order of the changes.
-void Workspace::Change(const std::function<void(Content&)>& change) {
-    const std::scoped_lock hold(lock_);
-    change(content_);
-    revision_++;
-    if (!saver_ || isUnread_) return;
+std::string Workspace::Text() const {
     Json::Map files, times;
     for (const auto& [path, file] : content_.files) {
         files.Set(path, file.content);
         times.Set(path, file.modified);
     }
-    saver_->Save(Json(Json::Map{{"files", std::move(files)},
-                                {"dirs", Json::List(content_.folders.begin(), content_.folders.end())},
-                                {"mtime", std::move(times)}})
-                     .Serialize());
+    return Json(Json::Map{{"files", std::move(files)},
+                          {"dirs", Json::List(content_.folders.begin(), content_.folders.end())},
+                          {"mtime", std::move(times)}})
+        .Serialize();
+}
+
+// The document is made under the lock, so saves come in the order of the changes.
+void Workspace::Change(const std::function<void(Content&)>& change) {
+    const std::scoped_lock hold(lock_);
+    change(content_);
+    revision_++;
+    if (saver_) saver_->Save(Text());
 }
 
 void Workspace::Write(std::string_view path, std::string content) {

@@ -43,22 +43,33 @@ class IWorkspaceStore {
 public:
     virtual ~IWorkspaceStore() = default;
 
-    virtual std::optional<std::string> Load() = 0;
-    virtual void Save(const std::string&) = 0;  // throws if it could not
-    virtual void KeepDamaged() {}               // what was loaded can't be read, and will soon be replaced
+    virtual std::optional<std::string> Load() = 0;         // throws if what is there could not be read
+    virtual void Save(const std::string&) = 0;             // throws if it could not
+    virtual void SetAside(std::string_view /*ending*/) {}  // keeps what is there: it will soon be replaced
+    // To save in while this one can't be read. Null: there is none.
+    virtual std::shared_ptr<IWorkspaceStore> Spare() const { return nullptr; }
 };
 
-// In a file, which is replaced in one step. A damaged one is kept beside it.
+// In a file, which is replaced in one step. Others beside it hold what was set aside, and what was written meanwhile.
 class FileWorkspaceStore final : public IWorkspaceStore {
 public:
     explicit FileWorkspaceStore(engine::Path file) : file_(std::move(file)) {}
 
     std::optional<std::string> Load() override;
-    void Save(const std::string&) override;
-    void KeepDamaged() override;
+    void Save(const std::string&) override;  // "" removes the file
+    void SetAside(std::string_view ending) override;
+    std::shared_ptr<IWorkspaceStore> Spare() const override;
 
 private:
     engine::Path file_;
+};
+
+// Why files don't keep as they should. Empty texts: they do.
+struct WorkspaceTrouble {
+    std::string unread;   // what was kept earlier can't be read now. What is new is kept, and both join once it can be
+    std::string unsaved;  // the last change could not be written
+
+    bool Any() const { return !unread.empty() || !unsaved.empty(); }
 };
 
 // Files and folders in memory, saved whole after every change, by a thread of their own. Any thread may use it.
@@ -70,6 +81,7 @@ public:
     const std::string& Root() const { return root_; }  // a label
     bool ReadOnly() const { return readOnly_; }
     int64_t Revision() const;  // grows with each change
+    WorkspaceTrouble Trouble() const;
 
     std::string Read(std::string_view path) const;  // throws the errors above
     std::optional<std::string> ReadOrNull(std::string_view path) const override;
@@ -100,18 +112,22 @@ private:
         std::set<std::string, std::less<>> folders;
     };
 
+    Content ContentOf(IWorkspaceStore&);
+    std::string Text() const;
     void CheckWritable() const;
     void Change(const std::function<void(Content&)>&);
     void LoadFromStore();
+    void Join(Content newer, IWorkspaceStore& spare);
 
     class Saver;
-    std::unique_ptr<Saver> saver_;  // null: in memory only
+    const std::shared_ptr<IWorkspaceStore> store_;  // null: in memory only
+    std::shared_ptr<Saver> saver_;                  // into the store, or into its spare
     const std::string root_;
     const bool readOnly_;
     mutable std::mutex lock_;
     Content content_;
     int64_t revision_ = 0;
-    bool isUnread_ = false;  // what is kept could not be loaded, and must not be replaced
+    std::string unread_;  // see Trouble
 };
 
 }  // namespace game

@@ -323,6 +323,15 @@ function addLine({ time, level: kind, message }) {
     if (atEnd) consoleLines.scrollTop = consoleLines.scrollHeight
 }
 
+// What the game could not read or write. Nothing typed is lost, but it may take somebody to look after the disk.
+const filesWarning = el('p.trouble.files-warning', { role: 'status', hidden: true })
+function warnOfFiles({ unread, unsaved } = {}) {
+    const text = unsaved ? `The game can't save your files. What you type is kept in this browser. ${unsaved}`
+        : unread ? `Scripts that you kept earlier can't be read now. What you write is saved beside them. ${unread}` : ''
+    if (filesWarning.textContent !== text) filesWarning.replaceChildren(...text ? [icon('alert'), el('span', text)] : [])
+    filesWarning.hidden = !text
+}
+
 // Statements to try, without a script around them.
 const statement = el('input', { placeholder: 'Try it: Trucks.Speed(Trucks.Player)', 'aria-label': 'A statement to try', autocomplete: 'off', spellcheck: false })
 async function tryStatement(event) {
@@ -347,6 +356,7 @@ async function poll() {
         latest = news.latest
         if (isTesting(news.state) && !isTesting(run) || news.state.applied?.seq !== run.applied?.seq) failures.clear(), drawProblems()
         news.logs.forEach(addLine)
+        warnOfFiles(news.files)
         await take(news.state)
     } catch { /* the line above says so */ }
     if (app.className !== 'pairing') polling = setTimeout(poll, 1000)
@@ -421,7 +431,7 @@ async function start() {
     app.replaceChildren(
         el('header.bar', el('b.title', layout.branding.title), status, controls, saveButton),
         sidebar,
-        el('div.middle', tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consolePanel)),
+        el('div.middle', filesWarning, tabs, main, el('div.lower', el('nav.tabs', problemsTab, consoleTab), problems, consolePanel)),
         el('aside.side', el('nav.tabs', settingsTab, assistantTab, helpTab), properties, assistant, help))
     files.clear()  // it may be another game, or another level
     known.clear()

@@ -115,6 +115,7 @@ TEST_F(StoredWorkspace, KeepsADamagedFile) {
     engine::Files::Replace(file, engine::AsBytes("{\"files\":{\"a.cs\":\"drafts live no"));
     {
         Workspace files(std::make_shared<FileWorkspaceStore>(file));
+        EXPECT_FALSE(files.Trouble().unread.empty());
         files.Write("b.cs", "new");
     }
     int kept = 0;
@@ -123,27 +124,37 @@ TEST_F(StoredWorkspace, KeepsADamagedFile) {
     EXPECT_EQ(kept, 1);
 }
 
-TEST_F(StoredWorkspace, NeverReplacesWhatItCouldNotRead) {
-    struct Unreadable final : IWorkspaceStore {
-        std::optional<std::string> Load() override {
-            if (broken) throw engine::Error("Input/output error");
-            return R"({"files":{"a.cs":"letters"}})";
-        }
-        void Save(const std::string&) override { saves++; }
-        bool broken = true;
-        std::atomic<int> saves = 0;
-    };
-    const auto store = std::make_shared<Unreadable>();
-    Workspace files(store);
-    files.Write("b.cs", "new");
-    files.Flush();
-    EXPECT_EQ(store->saves, 0);
-    store->broken = false;
-    files.Reload();
-    files.Write("b.cs", "new");
-    files.Flush();
-    EXPECT_EQ(files.ReadOrNull("a.cs"), "letters");
-    EXPECT_EQ(store->saves, 1);
+// A file that can't be read, as after a copy by another user: what is there stays, and what is new is kept too.
+TEST_F(StoredWorkspace, JoinsWhatWasWrittenWhileItCouldNotBeRead) {
+    const auto open = [&] { return Workspace(std::make_shared<FileWorkspaceStore>(file)); };
+    const engine::Path away = folder_ / "away.json";
+    {
+        Workspace files = open();
+        files.Write("Drafts/Mods/Old.cs", "old");
+        files.Write("Level/Modes/Race.cs", "older");
+    }
+    std::filesystem::rename(file, away);
+    std::filesystem::create_directory(file);
+    {
+        Workspace files = open();
+        EXPECT_FALSE(files.Trouble().unread.empty());
+        files.Write("Level/Modes/Race.cs", "newer");
+        EXPECT_TRUE(files.Flush());
+    }
+    EXPECT_EQ(open().ReadOrNull("Level/Modes/Race.cs"), "newer") << "also at the next start";
+
+    std::filesystem::remove(file);
+    std::filesystem::rename(away, file);
+    for (int start = 0; start < 2; start++) {
+        Workspace files = open();
+        EXPECT_FALSE(files.Trouble().Any());
+        EXPECT_EQ(files.ReadOrNull("Drafts/Mods/Old.cs"), "old");
+        EXPECT_EQ(files.ReadOrNull("Level/Modes/Race.cs"), "newer");
+    }
+    int older = 0;
+    for (const auto& each : std::filesystem::directory_iterator(file.parent_path()))
+        older += each.path().extension() == ".older";
+    EXPECT_EQ(older, 1) << "the text that was replaced";
 }
 
 TEST_F(StoredWorkspace, SavesAgainWhatFailed) {
@@ -160,9 +171,11 @@ TEST_F(StoredWorkspace, SavesAgainWhatFailed) {
     Workspace files(store);
     files.Write("a.cs", "letters");
     EXPECT_FALSE(files.Flush());
+    EXPECT_EQ(files.Trouble().unsaved, "No space left");
     store->full = false;
     EXPECT_TRUE(files.Flush());
     EXPECT_TRUE(store->saved.contains("letters"));
+    EXPECT_FALSE(files.Trouble().Any());
 }
 
 }  // namespace
