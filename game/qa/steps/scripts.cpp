@@ -16,7 +16,7 @@
 #include "game/modes/levels/scripted/script_commands.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/level_references.h"
-#include "game/scripting/ide/templates.h"
+#include "game/run/scripts/template_store.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;

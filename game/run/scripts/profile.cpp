@@ -3,6 +3,7 @@
 #include "engine/assets/assets.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/events.h"
+#include "game/run/scripts/template_store.h"
 #include "game/scripting/ide/mods/test_commands.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
 
@@ -142,7 +143,7 @@ ScriptingProfile KrbScriptingProfile::Create() {
     for (const char* name : kDocumented) profile.apiReferenceTypes.push_back(engine::Types::Find(name));
     ReadApiTexts(profile.apiReferenceDescriptions, profile.apiReferenceExamples);
     profile.commands = ModIdeCommands::Commands();
-    profile.templates = &ScriptTemplateStore::Catalog();
+    profile.templates = &ScriptTemplateStore::Catalog;
     profile.guide = ReadDoc("GameModes.md");
     const std::string rules = ReadDoc("Contract.md"), ui = ReadDoc("UiContract.md");
     profile.kinds = {{"mode", "game modes", std::string(ModWorkspacePaths::ModesFolder), "Level/Modes/AI.cs",

@@ -100,7 +100,7 @@ void ScriptIdeBridge::OnAwake() {
     options.apiReferenceTypes = profile.apiReferenceTypes;
     options.apiReferenceDescriptions = profile.apiReferenceDescriptions;
     options.apiReferenceExamples = profile.apiReferenceExamples;
-    options.layout = profile.ResolveLayout();
+    options.layout = [profile] { return profile.ResolveLayout(); };
     options.librarySources = {drafts_, CommunityLibrarySource::Mine(), CommunityLibrarySource::Community()};
     options.commands = profile.commands;
     options.commandHandler = [this](const std::string& request) {

@@ -114,7 +114,7 @@ ScriptDocsIndex::ScriptDocsIndex(const ScriptingProfile& profile)
     close();
 
     if (profile.templates)
-        for (const ScriptTemplate& each : profile.templates->Templates())
+        for (const ScriptTemplate& each : profile.templates().Templates())
             templates_.push_back({each.kind, each.label, each.source, each.description, {}, each.files, {}});
     for (const ScriptBundleTemplate& each : profile.aiTemplates)
         if (std::ranges::none_of(templates_, [&](const auto& known) { return IsSame(known.label, each.label); }))

@@ -101,15 +101,17 @@ std::vector<IdeLibraryItem> ApiLibrarySource::List(std::string_view query) {
 
 std::optional<IdeLibraryItem> ApiLibrarySource::Item(std::string_view id) { return ById(Items(), id); }
 
-TemplateLibrarySource::TemplateLibrarySource(const IdeLayout& layout, std::string_view scriptExtension) {
+std::vector<IdeLibraryItem> TemplateLibrarySource::Items() const {
+    std::vector<IdeLibraryItem> items;
+    const IdeLayout layout = layout_();
     const auto add = [&](const IdeTemplate& from, const std::string& prefix, const std::string& kind,
                          const std::string& group, const std::string& icon) {
         if (from.id.empty()) return;
         const std::string title = Or(from.label, from.id), stem = FileStemOf(title, "Template");
         IdeLibraryItem item{prefix + "/" + from.id, title, kind, group, from.description, Or(from.icon, icon)};
-        item.files.push_back({stem + std::string(scriptExtension), from.source});
+        item.files.push_back({stem + extension_, from.source});
         for (const auto& [name, content] : from.files) item.files.push_back({stem + "/" + name, content});
-        items_.push_back(std::move(item));
+        items.push_back(std::move(item));
     };
     for (const IdeSection& section : layout.sections)
         if (section.templates && !section.id.empty())
@@ -117,6 +119,7 @@ TemplateLibrarySource::TemplateLibrarySource(const IdeLayout& layout, std::strin
                 add(each, section.id, Or(section.kind, section.id), Or(section.title, section.id), section.icon);
     if (layout.samples)
         for (const IdeTemplate& each : *layout.samples) add(each, "samples", "sample", "Samples", "palette");
+    return items;
 }
 
 const IIdeLibrarySource::Card& TemplateLibrarySource::About() const {
@@ -126,11 +129,11 @@ const IIdeLibrarySource::Card& TemplateLibrarySource::About() const {
 }
 
 std::vector<IdeLibraryItem> TemplateLibrarySource::List(std::string_view query) {
-    std::vector<IdeLibraryItem> found;
-    std::ranges::copy_if(items_, std::back_inserter(found), [&](const IdeLibraryItem& each) { return each.Matches(query); });
-    return found;
+    std::vector<IdeLibraryItem> items = Items();
+    std::erase_if(items, [&](const IdeLibraryItem& each) { return !each.Matches(query); });
+    return items;
 }
 
-std::optional<IdeLibraryItem> TemplateLibrarySource::Item(std::string_view id) { return ById(items_, id); }
+std::optional<IdeLibraryItem> TemplateLibrarySource::Item(std::string_view id) { return ById(Items(), id); }
 
 }  // namespace game

@@ -49,18 +49,22 @@ private:
     Reference types_, events_;
 };
 
-// The templates and samples of a layout.
+// The templates and samples of a layout, which is asked anew each time.
 class TemplateLibrarySource final : public IIdeLibrarySource {
 public:
-    TemplateLibrarySource(const IdeLayout&, std::string_view scriptExtension);
+    TemplateLibrarySource(std::function<IdeLayout()> layout, std::string scriptExtension)
+        : layout_(std::move(layout)), extension_(std::move(scriptExtension)) {}
 
-    bool HasItems() const { return !items_.empty(); }
+    bool HasItems() const { return !Items().empty(); }
     const Card& About() const override;
     std::vector<IdeLibraryItem> List(std::string_view query) override;
     std::optional<IdeLibraryItem> Item(std::string_view id) override;
 
 private:
-    std::vector<IdeLibraryItem> items_;
+    std::vector<IdeLibraryItem> Items() const;
+
+    std::function<IdeLayout()> layout_;
+    std::string extension_;
 };
 
 // "My Mode!" becomes "My_Mode": letters and digits stay.

@@ -37,7 +37,7 @@ struct IdeOptions {
     std::vector<IdeEventDescriptor> eventCatalog{};
     ApiTypes apiReferenceTypes{};
     TextMap apiReferenceDescriptions{}, apiReferenceExamples{};
-    std::optional<IdeLayout> layout{};
+    std::function<std::optional<IdeLayout>()> layout{};  // asked anew each time: its templates may change
     IdeLibrarySources librarySources{};
 
     std::vector<IdeCommand> commands{};

@@ -9,6 +9,11 @@ IdeTemplate ToIdeTemplate(const ScriptTemplate& from) {
     return {from.resource, from.label, from.description, from.source, "", from.files};
 }
 
+// Others are samples.
+bool Belongs(const ScriptTemplate& from, const std::vector<ScriptBundleKind>& kinds) {
+    return kinds.empty() || std::ranges::count(kinds, from.kind, &ScriptBundleKind::id);
+}
+
 NameList TextsOf(const Json& value) {
     NameList texts;
     if (value.AsList())
@@ -24,7 +29,7 @@ TextMap ScriptingProfile::AllSeedFiles() const {
     if (layout) return files;
     if (!guide.empty()) files[kGuideFile] = guide;
     if (templates)
-        for (const ScriptTemplate& each : templates->Templates()) files["Templates/" + each.resource + ".cs"] = each.source;
+        for (const ScriptTemplate& each : templates().Templates()) files["Templates/" + each.resource + ".cs"] = each.source;
     return files;
 }
 
@@ -32,18 +37,15 @@ std::optional<IdeLayout> ScriptingProfile::ResolveLayout() const {
     if (!layout) return std::nullopt;
     IdeLayout resolved = *layout;
     if (resolved.branding.title.empty()) resolved.branding.title = title;
-    const auto belongs = [&](const ScriptTemplate& each) {
-        return kinds.empty() || std::ranges::count(kinds, each.kind, &ScriptBundleKind::id);
-    };
     if (!resolved.samples && templates) {
         resolved.samples.emplace();
-        for (const ScriptTemplate& each : templates->Templates())
-            if (!belongs(each)) resolved.samples->push_back(ToIdeTemplate(each));
+        for (const ScriptTemplate& each : templates().Templates())
+            if (!Belongs(each, kinds)) resolved.samples->push_back(ToIdeTemplate(each));
     }
     for (IdeSection& section : resolved.sections) {
         if (section.templates || section.create != IdeCreateFlow::Template || !templates) continue;
         section.templates.emplace();
-        for (const ScriptTemplate* each : templates->OfKind(section.kind.empty() ? section.id : section.kind))
+        for (const ScriptTemplate* each : templates().OfKind(section.kind.empty() ? section.id : section.kind))
             section.templates->push_back(ToIdeTemplate(*each));
     }
     if (!guide.empty() && !std::ranges::count(resolved.docs, kGuideId, &IdeDoc::id))
@@ -54,7 +56,7 @@ std::optional<IdeLayout> ScriptingProfile::ResolveLayout() const {
 ScriptApiDigestInput ScriptingProfile::ToDigestInput(std::string_view kind) const {
     ScriptApiDigestInput input{.title = title + " API", .api = BuildApiReference(), .events = eventCatalog, .guide = guide};
     if (!templates) return input;
-    for (const ScriptTemplate& each : templates->Templates())
+    for (const ScriptTemplate& each : templates().Templates())
         if (kind.empty() || each.kind == kind) input.examples.push_back({each.label, each.source});
     const auto found = std::ranges::find(kinds, kind, &ScriptBundleKind::id);
     input.examplesHeading = found == kinds.end() || found->label.empty() ? "scripts" : found->label;
@@ -81,9 +83,7 @@ ScriptBundleConfig ScriptingProfile::ToBundleConfig() const {
     if (kinds.empty()) ai.kinds.reset();
     else ai.kinds = kinds;
     if (templates)
-        for (const ScriptTemplate& each : templates->Templates())
-            if (kinds.empty() || std::ranges::count(kinds, each.kind, &ScriptBundleKind::id))
-                ai.templates.push_back({each.kind, each.label, each.source});
+        ai.templates = templates().ToBundleTemplates([this](const ScriptTemplate& each) { return Belongs(each, kinds); });
     return config;
 }
 

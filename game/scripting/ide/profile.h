@@ -16,7 +16,7 @@ struct ScriptingProfile {
     ApiTypes apiReferenceTypes{};
     TextMap apiReferenceDescriptions{}, apiReferenceExamples{};  // by "Type" and "Type.Member"
     std::vector<IdeCommand> commands{};
-    const ScriptTemplateCatalog* templates = nullptr;  // must outlive it
+    const ScriptTemplateCatalog& (*templates)() = nullptr;  // asked anew each time: others may come
     std::vector<ScriptBundleTemplate> aiTemplates{};
     std::string guide{};  // Markdown
     std::vector<ScriptBundleKind> kinds{};

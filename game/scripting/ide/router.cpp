@@ -94,13 +94,12 @@ const IdeRouter::Route IdeRouter::kRoutes[]{
 
 IdeRouter::IdeRouter(const IdeOptions& options, Workspace& workspace, IdeLogBuffer& log)
     : options_(options), workspace_(workspace), log_(log), language_(options.loader, options.eventCatalog) {
-    if (!options.apiReferenceTypes.empty() && (!options.layout || options.layout->apiReference))
+    const auto layout = [this] { return CurrentLayout(); };
+    if (!options.apiReferenceTypes.empty() && CurrentLayout().apiReference)
         sources_.push_back(std::make_shared<ApiLibrarySource>(
             [this] { return Reference(); }, [this] { return IdeEventDescriptor::ToList(options_.eventCatalog); }));
-    if (options.layout)
-        if (auto source = std::make_shared<TemplateLibrarySource>(*options.layout, options.scriptExtension);
-            source->HasItems())
-            sources_.push_back(std::move(source));
+    if (auto source = std::make_shared<TemplateLibrarySource>(layout, options.scriptExtension); source->HasItems())
+        sources_.push_back(std::move(source));
     for (const auto& source : options.librarySources)
         if (source && !source->About().id.empty()) sources_.push_back(source);
 }
@@ -130,8 +129,12 @@ IdeReply IdeRouter::Handle(const IdeRequest& request) try {
 
 // ---- What there is
 
+IdeLayout IdeRouter::CurrentLayout() const {
+    return options_.layout ? options_.layout().value_or(IdeLayout()) : IdeLayout();
+}
+
 IdeReply IdeRouter::Layout(Request) {
-    Json::Map layout = options_.layout.value_or(IdeLayout()).ToMap();
+    Json::Map layout = CurrentLayout().ToMap();
     layout.Set("entryHandler", bool(options_.entryHandler))
         .Set("level", options_.entryHandler && options_.entryLevel)
         .Set("runState", bool(options_.runStateProvider))

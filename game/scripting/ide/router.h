@@ -58,6 +58,7 @@ private:
     IdeReply Diagnostics(Request);
     IdeReply Run(Request);
 
+    IdeLayout CurrentLayout() const;
     Json::List Reference();
     Json RunState() const;
 

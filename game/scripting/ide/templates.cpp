@@ -1,11 +1,5 @@
 #include "game/scripting/ide/templates.h"
 
-#include <atomic>
-#include <deque>
-
-#include "engine/assets/assets.h"
-#include "engine/core/log.h"
-
 namespace game {
 
 int ScriptTemplate::MetadataInt(std::string_view key, int fallback) const {
@@ -60,57 +54,12 @@ const ScriptTemplate* ScriptTemplateCatalog::FindBySource(std::string_view sourc
     return nullptr;
 }
 
-static std::string ReadTemplate(const std::string& name) {
-    return std::string(engine::AsText(engine::Assets::Read("ScriptTemplates/" + name).value()));
-}
-
-void ScriptTemplateCatalog::Merge(const ScriptTemplateCatalog& newer) {
-    for (const ScriptTemplate& each : newer.templates_) {
-        const auto old = std::ranges::find_if(templates_, [&](const ScriptTemplate& known) {
-            return known.kind == each.kind && known.resource == each.resource;
-        });
-        if (old == templates_.end()) templates_.push_back(each);
-        else *old = each;
-    }
-}
-
-static const ScriptTemplateCatalog& Shipped() {
-    static const ScriptTemplateCatalog catalog = [] {
-        const Json list = Json::Parse(ReadTemplate("catalog.json"));
-        Json::List whole;
-        for (const Json& each : *list.AsList()) {
-            Json::Map entry = *each.AsMap();
-            const std::string key = entry.GetString("key");
-            Json::List files;
-            if (const Json::List* names = entry["files"].AsList())
-                for (const Json& name : *names)
-                    files.push_back(
-                        Json::Map{{"path", name}, {"content", ReadTemplate(key + "/" + *name.AsText() + ".txt")}});
-            whole.push_back(entry.Set("source", ReadTemplate(key + ".txt")).Set("files", std::move(files)));
-        }
-        return ScriptTemplateCatalog::Build(Json(std::move(whole)).Serialize());
-    }();
-    return catalog;
-}
-
-static std::atomic<const ScriptTemplateCatalog*> merged = nullptr;
-
-const ScriptTemplateCatalog& ScriptTemplateStore::Catalog() {
-    const ScriptTemplateCatalog* const catalog = merged;
-    return catalog ? *catalog : Shipped();
-}
-
-bool ScriptTemplateStore::AddDelivered(std::string_view json) {
-    static std::deque<ScriptTemplateCatalog> all;  // other threads may still read the one before. Two in a run at most
-    try {
-        ScriptTemplateCatalog whole = Shipped();
-        whole.Merge(ScriptTemplateCatalog::Build(json));
-        merged = &all.emplace_back(std::move(whole));
-        return true;
-    } catch (const std::exception& error) {
-        engine::Log::Warning(std::string("[ScriptTemplates] They can't be read: ") + error.what());
-        return false;
-    }
+std::vector<ScriptBundleTemplate> ScriptTemplateCatalog::ToBundleTemplates(
+    const std::function<bool(const ScriptTemplate&)>& include) const {
+    std::vector<ScriptBundleTemplate> found;
+    for (const ScriptTemplate& each : templates_)
+        if (include(each)) found.push_back({each.kind, each.label, each.source});
+    return found;
 }
 
 }  // namespace game

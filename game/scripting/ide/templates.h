@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "game/scripting/ide/workspace.h"
+#include "game/scripting/ide/bundle/manifest.h"
 
 namespace game {
 
@@ -23,21 +23,14 @@ public:
     static ScriptTemplateCatalog Build(std::string_view json);
 
     ScriptTemplate& Add(ScriptTemplate added) { return templates_.emplace_back(std::move(added)); }
-    void Merge(const ScriptTemplateCatalog& newer);  // each takes the place of the one with its kind and name
     std::span<const ScriptTemplate> Templates() const { return templates_; }
     std::vector<const ScriptTemplate*> OfKind(std::string_view kind) const;
     const ScriptTemplate* Find(std::string_view kind, std::string_view resource) const;
     const ScriptTemplate* FindBySource(std::string_view source, std::string_view kind = {}) const;  // any kind: ""
+    std::vector<ScriptBundleTemplate> ToBundleTemplates(const std::function<bool(const ScriptTemplate&)>& include) const;
 
 private:
     std::vector<ScriptTemplate> templates_;
-};
-
-// What ships in content/ScriptTemplates: "Tag.txt" with a line in catalog.json, and files beside it, as "Tag/hud.uxml.txt".
-// A backend may have more, or newer ones of the same key.
-struct ScriptTemplateStore {
-    static const ScriptTemplateCatalog& Catalog();    // it stays valid, also when another one takes its place
-    static bool AddDelivered(std::string_view json);  // in the form of Build. False: it can't be read, and nothing changes
 };
 
 }  // namespace game

@@ -1,5 +1,6 @@
 // Scripted game modes and mods. The game checks and confines a script before it runs it; here it is only text.
 const fs = require('node:fs/promises');
+const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
 const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
@@ -94,8 +95,23 @@ define('IncrementGameModeUsed', account, perMinute(60), {objectId: Id}, async re
   return {useCount};
 });
 
-// More templates than the game brings, or newer ones: what the operator has written into the backend's folder.
+const SHIPPED = path.join(__dirname, '../../../content/ScriptTemplates');
+
+async function shippedTemplates() {
+  const read = name => fs.readFile(path.join(SHIPPED, name), 'utf8');
+  const withTexts = async template => ({
+    ...template,
+    source: await read(`${template.key}.txt`),
+    files: await Promise.all((template.files ?? []).map(async name => ({path: name, content: await read(`${template.key}/${name}.txt`)}))),
+  });
+  return Promise.all(JSON.parse(await read('catalog.json')).map(withTexts));
+}
+
+// All templates of this server, in place of the game's own: those, with what the operator has written into the backend's folder.
+// None: the game keeps its own.
 define('GetScriptTemplates', anybody, perMinute(60), {}, async () => {
-  const text = await fs.readFile('script_templates.json', 'utf8').catch(() => '[]');
-  return JSON.parse(text);
+  const own = JSON.parse(await fs.readFile('script_templates.json', 'utf8').catch(() => '[]'));
+  if (!own.length) return [];
+  const all = [...await shippedTemplates(), ...own];
+  return [...new Map(all.map(template => [`${template.kind} ${template.key}`, template])).values()];
 });

@@ -13,9 +13,9 @@
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/match.h"
+#include "game/run/scripts/template_store.h"
 #include "game/run/scripts/trucks.h"
 #include "game/run/scripts/world.h"
-#include "game/scripting/ide/templates.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {

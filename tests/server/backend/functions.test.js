@@ -1,6 +1,8 @@
 // The functions keep to the table of what is stored: each is called once, in an order in which all of them work.
 const assert = require('node:assert/strict');
 const {after, before, test} = require('node:test');
+const fs = require('node:fs');
+const path = require('node:path');
 const {Backend, bytes} = require('./backend');
 
 let backend;
@@ -72,4 +74,15 @@ test('what was published stays, even if its maker publishes again at once or del
   const listed = more => backend.call('GetLevels_v7', {returnCount: 50, gameModes: ['DRAG'], search: 'Quarry', ...more}, ben);
   for (const more of [{}, {filterOwner: true}, {publishedOnly: 1}]) assert.deepEqual((await listed(more)).result.levels, []);
   assert.equal((await backend.call('GetLevelFromName_v3', {name: 'Quarry'}, ben)).result, null);
+});
+
+test('the operator adds templates for scripts and replaces some, and games get all of them', async () => {
+  const templates = async () => (await backend.call('GetScriptTemplates', {language: 'en'})).result;
+  assert.deepEqual(await templates(), [], 'games keep their own');
+  const own = [{key: 'Hill', kind: 'mode', label: 'Hill', source: 'int hill;'}, {key: 'Tag', kind: 'mode', label: 'Tag', source: 'int tag;'}];
+  fs.writeFileSync(path.join(backend.folder, 'script_templates.json'), JSON.stringify(own));
+  const all = await templates(), find = key => all.filter(each => each.key === key);
+  assert.deepEqual(find('Hill'), [own[0]]);
+  assert.deepEqual(find('Tag'), [own[1]]);
+  assert.match(find('FlagHunt')[0].files[0].content, /UXML/);
 });

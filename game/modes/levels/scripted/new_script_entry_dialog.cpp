@@ -4,9 +4,10 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/markup.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/editor/describe/describe_host.h"
+#include "game/run/scripts/template_store.h"
 #include "game/screens/levels/community_modes/game_mode_browser_dialog.h"
-#include "game/scripting/ide/templates.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -33,6 +34,10 @@ void NewScriptEntryDialog::Fill() {
     OnClick("ns-opt-ai", [this] { CreateWithAi(); });
     ListTemplates();
     ShowTemplates(false);
+    templates_ = ScriptTemplateStore::changed.Add([this] {
+        if (!IsGone()) ListTemplates();
+    });
+    ScriptTemplateStore::Refresh();
 }
 
 void NewScriptEntryDialog::ShowTemplates(bool shown) {
@@ -43,9 +48,14 @@ void NewScriptEntryDialog::ShowTemplates(bool shown) {
 }
 
 void NewScriptEntryDialog::ListTemplates() {
-    for (const ScriptTemplate* each : ScriptTemplateStore::Catalog().OfKind(kind_)) {
+    const ScriptTemplateCatalog& catalog = ScriptTemplateStore::Catalog();
+    if (std::exchange(listed_, &catalog) == &catalog) return;
+    doc::Element& list = Part("ns-template-list");
+    const bool isShown = !list.Has("hidden");
+    list.Clear();
+    for (const ScriptTemplate* each : catalog.OfKind(kind_)) {
         if (each->resource == BlankOf(kind_)) continue;
-        const auto holder = Part("ns-template-list").AddNew();
+        const auto holder = list.AddNew();
         Assets::Load<doc::Markup>("UI/store/NewScriptEntryOption")->CloneInto(*holder);
         holder->Find<doc::Label>("ns-option-name")->Set(Language::GetTranslation(LanguageKey::FromData(each->label)));
         holder->Find<doc::Label>("ns-option-description")
@@ -53,11 +63,15 @@ void NewScriptEntryDialog::ListTemplates() {
         WireClick(holder->Find<doc::Button>("ns-option"),
                   [this, each] { SoundManager::Play("TAP"), Create(each->resource); });
     }
+    if (isShown) ShowTemplates(true);
 }
 
 // What can't be made leaves the choice open.
 void NewScriptEntryDialog::Create(const std::string& resource) {
     if (!data_) return Close();
+    if (!ScriptTemplateStore::Catalog().Find(kind_, resource))
+        return DialogUtil::ShowInfoDialog(
+            {"script_templates_unavailable", "Couldn't load the templates. Check your connection and try again."});
     const auto oneStep = UndoManager::BeginAggregationScope();
     const auto id = data_->CreateEntry(kind_, "", resource);
     if (!id) return;

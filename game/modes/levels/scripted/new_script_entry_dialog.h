@@ -24,6 +24,8 @@ private:
 
     engine::Ref<ScriptedModeData> data_;
     std::string kind_;
+    const class ScriptTemplateCatalog* listed_ = nullptr;
+    engine::Subscription templates_;
 };
 
 }  // namespace game

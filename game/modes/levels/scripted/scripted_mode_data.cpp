@@ -12,8 +12,8 @@
 #include "game/modes/levels/scripted/scripted_runner.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/run/scripts/template_store.h"
 #include "game/scripting/ide/mods/workspace_paths.h"
-#include "game/scripting/ide/templates.h"
 
 using namespace engine;
 
@@ -170,8 +170,8 @@ void ScriptedModeData::MigrateOlderForm() {
     mode->id = EntryList::NewId();
     mode->enabled = GameModeEnabled();
     mode->name = Language::GetTranslation(DisplayName());
-    for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
-        if (each.kind == ModeKind && each.source == source_) mode->name = each.label;
+    if (const ScriptTemplate* const from = ScriptTemplateStore::Catalog().FindBySource(source_, ModeKind))
+        mode->name = from->label;
     if (!modeName_.empty()) mode->name = modeName_;
     mode->source = source_;
     mode->values = EntryList::ParseValues(legacyValues_);
