@@ -5,6 +5,7 @@
 #include "engine/core/threads.h"
 #include "engine/input/screen.h"
 #include "engine/net/base64.h"
+#include "engine/ui/font.h"
 #include "engine/ui/painter.h"
 #include "game/framework/platform/screenshot.h"
 #include "game/framework/util/trim.h"
@@ -56,10 +57,22 @@ Task<> Fulfil(std::shared_ptr<std::promise<Json>> answer, std::function<Task<Jso
     }
 }
 
+// Of a class like "font-title", as content/UI/mods/Theme.uss has them.
+IdeReply FontReply(const std::string& id) {
+    constexpr std::pair<std::string_view, std::string_view> kFonts[]{
+        {"title", "Fonts/Title"}, {"body", "Fonts/Text"}, {"numbers", "Fonts/Title"}};
+    const auto known = std::ranges::find(kFonts, id, &std::pair<std::string_view, std::string_view>::first);
+    const std::optional<Bytes> file = known == std::end(kFonts) ? std::nullopt : ui::Font::FileOf(known->second);
+    if (!file) return IdeReply::Error(404, "The game has no web font '" + id + "'.");
+    const bool isOpenType = AsText(*file).starts_with("OTTO");
+    return IdeReply::Of(Json::Map{{"id", id}, {"data", ToBase64(*file)}, {"format", isOpenType ? "opentype" : "truetype"}});
+}
+
 }  // namespace
 
 IdeReply UiDesignerHost::Answer(const IdeRequest& request) {
     const std::string asked = request.method + request.path.substr(request.path.rfind('/'));
+    if (asked == "GET/font") return FontReply(request.QueryValue("id"));
     const Json::Map body = Json::ParseObject(request.body);
     std::optional<Json> answer;
     if (asked == "GET/device") answer = Wait([] static -> Task<Json> { co_return Json::Parse(DeviceJson()); });

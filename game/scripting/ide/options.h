@@ -45,7 +45,9 @@ struct IdeOptions {
     Handler entryHandler{};   // makes, renames and removes the scripts of a level
     bool entryLevel = false;  // and knows the level that they are in
     std::shared_ptr<IIdePropertyHandler> properties{};
-    Provider runStateProvider{}, objectCatalogProvider{};
+    Provider runStateProvider{};
+    Provider objectCatalogProvider{};  // objects that can have a script: see ScriptBehaviourManager
+    Handler attachHandler{};           // gives one of them a script, by its id
     std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
     std::function<IdeReply(const IdeRequest&)> designer{};  // of documents: all below "/api/ui/"
 };

@@ -74,6 +74,7 @@ const IdeRouter::Route IdeRouter::kRoutes[]{
     {"GET", "/api/tree", &IdeRouter::Tree},
     {"GET", "/api/events", &IdeRouter::Events},
     {"GET", "/api/objects", &IdeRouter::Objects},
+    {"POST", "/api/attach", &IdeRouter::Attach},
     {"GET", "/api/commands", &IdeRouter::Commands},
     {"GET", "/api/apiref", &IdeRouter::ApiReference},
     {"POST", "/api/command", &IdeRouter::Command},
@@ -163,7 +164,16 @@ IdeReply IdeRouter::Events(Request) {
 
 IdeReply IdeRouter::Objects(Request) {
     const Json all = options_.objectCatalogProvider ? Json::Parse(options_.objectCatalogProvider()) : Json();
-    return IdeReply::Of(Json::Map{{"objects", all.AsList() ? all : Json(Json::List())}});
+    Json::List objects = all.AsList() ? *all.AsList() : Json::List();
+    std::erase_if(objects, [](const Json& each) { return !each.AsMap(); });
+    return IdeReply::Of(Json::Map{{"objects", std::move(objects)}});
+}
+
+IdeReply IdeRouter::Attach(Request request) {
+    const auto refusal = [](const char* why) { return IdeReply::Of(Json::Map{{"ok", false}, {"error", why}}); };
+    if (!options_.attachHandler) return refusal("Attaching scripts isn't available in this host.");
+    const Json answer = Json::Parse(options_.attachHandler(Json::ParseObject(request.body).GetString("id")));
+    return answer.IsNull() ? refusal("Attach returned no result.") : IdeReply::Of(answer);
 }
 
 IdeReply IdeRouter::Commands(Request) {

@@ -39,6 +39,7 @@ private:
     IdeReply Tree(Request);
     IdeReply Events(Request);
     IdeReply Objects(Request);
+    IdeReply Attach(Request);
     IdeReply Commands(Request);
     IdeReply ApiReference(Request);
     IdeReply Logs(Request);

@@ -314,7 +314,9 @@ function refresh() {
 
 function addLine({ time, level: kind, message }) {
     const place = /(Level\/M\w+\/[^\s(]+)\((\d+)\)/.exec(message)
-    const line = el(place ? 'button' : 'div', { className: kind }, el('time', time), message)
+    const [first, ...more] = message.split('\n')
+    const line = el(place ? 'button' : 'div', { className: kind }, el('time', time),
+        more.length > 3 ? el('details', el('summary', first), more.join('\n')) : message)
     if (kind === 'warning' || kind === 'error') noteFailure(message)
     if (place) line.onclick = () => open(place[1], Number(place[2])).catch(() => {})
     const atEnd = consoleLines.scrollTop + consoleLines.clientHeight >= consoleLines.scrollHeight - 20

@@ -48,6 +48,49 @@ TEST_F(ScriptRoutes, AnswerThePage) {
     EXPECT_FALSE(files.Exists("A/bad.svg"));
 }
 
+TEST_F(ScriptRoutes, ObjectsGetScriptsWhereTheGameHasSuchObjects) {
+    Workspace files;
+    const auto ask = [&](IdeOptions options, const char* method, const char* path) {
+        return ScriptIdeServer(files, std::move(options)).Dispatch(method, path, R"({"id": "gate"})").body;
+    };
+    EXPECT_EQ(ask({}, "GET", "/api/objects"), R"({"objects":[]})");
+    EXPECT_EQ(ask({}, "POST", "/api/attach"), R"({"ok":false,"error":"Attaching scripts isn't available in this host."})");
+    IdeOptions options;
+    options.objectCatalogProvider = [] { return R"([{"id":"gate"}, 7])"; };
+    options.attachHandler = [](const std::string& id) { return id == "gate" ? R"({"ok":true,"file":"gate.cs"})" : ""; };
+    EXPECT_EQ(ask(options, "GET", "/api/objects"), R"({"objects":[{"id":"gate"}]})");
+    EXPECT_EQ(ask(options, "POST", "/api/attach"), R"({"ok":true,"file":"gate.cs"})");
+}
+
+TEST_F(ScriptRoutes, APageHearsThatItsTextWasNotSaved) {
+    struct Full final : IWorkspaceStore {
+        std::optional<std::string> Load() override { return {}; }
+        void Save(const std::string&) override { throw engine::Error("No space left"); }
+    };
+    Workspace files(std::make_shared<Full>());
+    ScriptIdeServer server(files, {});
+    const IdeReply reply = server.Dispatch("PUT", "/api/file", R"({"path": "A.cs", "content": "int a;"})");
+    EXPECT_EQ(reply.status, 507);
+    EXPECT_TRUE(reply.body.contains("No space left"));
+    EXPECT_TRUE(server.Dispatch("GET", "/api/logs").body.contains(R"("unsaved":"No space left")"));
+}
+
+TEST_F(ScriptRoutes, TemplatesThatComeLateAreOffered) {
+    std::string label = "Tag";
+    IdeOptions options;
+    options.layout = [&] {
+        IdeLayout layout;
+        layout.sections = {{.id = "modes", .templates = {{{.id = "T", .label = label}}}}};
+        return layout;
+    };
+    Workspace files;
+    ScriptIdeServer server(files, options);
+    label = "King of the Hill";
+    for (const char* path :
+         {"/api/layout", "/api/library/list?source=templates", "/api/library/item?source=templates&id=modes/T"})
+        EXPECT_TRUE(server.Dispatch("GET", path).body.contains(label)) << path;
+}
+
 TEST_F(ScriptRoutes, NobodyIsHeardUnlessSomebodyWantsIt) {
     Workspace files;
     EXPECT_EQ(ScriptIdeServer(files, {}).Url(), "");

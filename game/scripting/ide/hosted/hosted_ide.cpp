@@ -96,7 +96,9 @@ void HostedIde::Forward(const engine::LogEntry& entry) {
     const bool isScript = entry.message.starts_with(kOfScripts);
     if (entry.kind == Kind::Info && !isScript) return;
     const char* const level = entry.kind == Kind::Info ? "log" : entry.kind == Kind::Warning ? "warning" : "error";
-    const std::string_view message = std::string_view(entry.message).substr(isScript ? kOfScripts.size() : 0);
+    std::string message = entry.message.substr(isScript ? kOfScripts.size() : 0);
+    if (entry.kind != Kind::Info && entry.kind != Kind::Warning)
+        if (const std::string stack = entry.stack.Text(); !stack.empty()) message += '\n' + stack;
     server_->Log(level, message);
     if (session_) session_->Log(level, message);
 }

@@ -42,6 +42,7 @@ public:
     TextMap HostedFiles() const;               // what the service and the assistant get to see. Any thread
     Workspace& Local() { return workspace_; }  // what is written there stays on this device
     IdeReply Dispatch(std::string_view method, std::string_view path, std::string_view body = {}) {
+        if (!server_) throw engine::InvalidOperation("Script IDE server is not running.");
         return server_->Dispatch(method, path, body);
     }
     HostedSession* Session() { return session_.get(); }
