@@ -120,10 +120,13 @@ void ScriptIdeBridge::OnAwake() {
                                                          .files = [files = assistantFiles_] { return files->All(); },
                                                          .level = makeLevelLookups ? makeLevelLookups() : nullptr});
 
+    std::string service = Service();
+    ScriptBundleStamp stamp;
+    if (!service.empty()) stamp = ScriptBundleStamp::Of(profile, Application::Info().version);
     ide_.Start({.options = std::move(options),
                 .seedFiles = profile.AllSeedFiles(),
-                .service = Service(),
-                .gameVersion = Application::Info().version,
+                .service = std::move(service),
+                .stamp = std::move(stamp),
                 .assistant = assistant_});
     commands_->stateChanged = [this](const std::string& json) { ide_.PushRunState(json); };
     ide_.PushRunState(commands_->StateJson());

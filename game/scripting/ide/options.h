@@ -46,8 +46,8 @@ struct IdeOptions {
     bool entryLevel = false;  // and knows the level that they are in
     std::shared_ptr<IIdePropertyHandler> properties{};
     Provider runStateProvider{};
-    Provider objectCatalogProvider{};  // objects that can have a script: see ScriptBehaviourManager
-    Handler attachHandler{};           // gives one of them a script, by its id
+    Provider objectCatalogProvider{};  // a list of the level's objects
+    Handler attachHandler{};           // gives one of them a script, by its id: see ScriptBehaviourManager
     std::function<IdeReply(const std::string& method, const std::string& path, const std::string& body)> assistantHandler{};
     std::function<IdeReply(const IdeRequest&)> designer{};  // of documents: all below "/api/ui/"
 };

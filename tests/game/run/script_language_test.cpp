@@ -4,6 +4,7 @@
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/profile.h"
 #include "game/scripting/host/ui/view_content.h"
+#include "game/scripting/ide/bundle/stamp.h"
 #include "game/scripting/ide/language_service.h"
 #include "game/scripting/ide/layout.h"
 #include "tests/engine_test.h"
@@ -162,8 +163,10 @@ TEST_F(ScriptDocs, DescribeWhatIsThere) {
 
 // A service that knows scripts without a running game would take ours, but for the rules of a kind: the assistant needs more.
 TEST_F(ScriptDocs, FitIntoTheManifest) {
-    ScriptBundleManifest manifest{.gameId = "krb", .bundleId = std::string(32, '0'), .gameVersion = "1"};
-    manifest.scriptConfig = KrbScriptingProfile::Create().ToBundleConfig();
+    const ScriptingProfile profile = KrbScriptingProfile::Create();
+    const ScriptBundleStamp stamp = ScriptBundleStamp::Of(profile, "1");
+    ScriptBundleManifest manifest{.gameId = "krb", .bundleId = stamp.bundleId, .gameVersion = stamp.gameVersion};
+    manifest.scriptConfig = profile.ToBundleConfig();
     for (ScriptBundleKind& each : *manifest.scriptConfig.ai->kinds) each.contract.clear();
     EXPECT_EQ(manifest.Problem(), std::nullopt);
     const std::string text = manifest.ToJson();

@@ -25,7 +25,8 @@ void HostedIde::Start(Setup setup) {
 void HostedIde::Connect(Setup& setup) {
     session_ = HostedSession::Create({.server = setup.service,
                                       .gameId = setup.gameId,
-                                      .gameVersion = setup.gameVersion,
+                                      .bundleId = setup.stamp.bundleId,
+                                      .gameVersion = setup.stamp.gameVersion,
                                       .platform = "linux",
                                       .files = [this] { return FilesForService(); },
                                       .objectsJson = setup.options.objectCatalogProvider,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/log.h"
+#include "game/scripting/ide/bundle/stamp.h"
 #include "game/scripting/ide/hosted/session.h"
 #include "game/scripting/ide/server.h"
 
@@ -17,7 +18,8 @@ public:
         IdeOptions options;
         TextMap seedFiles{};    // that a new workspace gets
         std::string service{};  // "ws://localhost:7470/ws/game". "": the game serves the page itself, to this machine alone
-        std::string gameId{"krb"}, gameVersion{};
+        std::string gameId{"krb"};
+        ScriptBundleStamp stamp{};
         std::vector<std::string> hostedFolders{"Level/Modes/", "Level/Mods/"};  // that the service gets to see
         std::shared_ptr<IIdeAssistant> assistant{};
         std::function<std::unique_ptr<IHostedTransport>()> transport{};  // for tests
