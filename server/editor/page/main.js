@@ -456,5 +456,16 @@ if (code) {
     history.replaceState(null, '', location.pathname)
     await pair(code).catch(error => showPairing(error.message))
 }
-if (app.className !== 'pairing')
-    await start().catch(error => isHosted ? app.className === 'pairing' || showPairing(error.status === 401 ? '' : error.message) : (app.textContent = error.message))
+
+// A phone that wakes up may load the page before the game has its line again.
+async function begin() {
+    try {
+        await start()
+    } catch (error) {
+        if (!isHosted) return app.textContent = error.message
+        const isAway = [0, 502].includes(error.status)
+        if (app.className !== 'pairing') showPairing(isAway ? 'The game can\'t be reached. This page goes on when it is back.' : error.status === 401 ? '' : error.message)
+        if (isAway) setTimeout(() => app.className === 'pairing' && begin(), 2000)
+    }
+}
+if (app.className !== 'pairing') await begin()
