@@ -141,13 +141,14 @@ void SupportTalkView::AddBubbles() {
     list_->Clear();
     empty_->Class("hidden", !talk_->said.empty() || !talk_->version);
     std::optional<DateTime> last;
+    const bool isChat = talk_->Subject() == SupportTalk::About::Help;
     for (const SupportTalk::Said& each : talk_->said) {
-        if (talk_->Subject() == SupportTalk::About::Help) AddPause(std::exchange(last, each.at), each.at);
+        if (isChat) AddPause(std::exchange(last, each.at), each.at);
         doc::Element& bubble = *list_->AddNew();
         bubble.Class(each.isNotice ? "notice" : "bubble");
         bubble.Class("mine", each.mine);
         bubble.Class("new", each.isNew);
-        if (!each.isNotice) AddHead(bubble, each);
+        if (!each.isNotice && !(isChat && each.mine)) AddHead(bubble, each);
         AddText(bubble, each);
         if (!each.deleted) AddSupportPictures(bubble, each.pictures);
         if (each.asks) AddQuestion(bubble, each);
