@@ -119,10 +119,10 @@ void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base
 // ---- Under the bonnet
 
 void WindscreenCowl::OnAwake() {
-    // Metres down for each metre ahead, with which one looks over its far edge, and over that of the dashboard.
+    // Slopes, in metres down for each metre ahead: that of the look over its far edge, and over the dashboard's.
     constexpr float kOwnEdge = 0.23f, kDashboard = 0.3f;
     constexpr float kAhead = 1.34f;  // metres, to its far edge
-    constexpr float kFrame = 0.02f;  // by so much do panes reach below their frame, in the same measure
+    constexpr float kFrame = 0.02f;  // panes reach below their frame by this slope
     constexpr float kMiddle = 0.3f;  // metres to both sides: the corners of a windscreen are nearer
     const Transform& eyes = *GetTransform().Parent()->Parent();
     const Transform* const glass = eyes.Parent()->Find("Glass");

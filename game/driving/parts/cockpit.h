@@ -81,7 +81,7 @@ private:
 };
 
 // Carries the dashboard on below the bonnet, or one would look past it into the nose of a truck whose windscreen begins high.
-// It lies as low as one would else see it through the glass, and is off where the dashboard hides it.
+// It is lowered until it can't be seen through the glass, and off where the dashboard would hide it anyway.
 class WindscreenCowl final : public engine::Behaviour {
 public:
     void OnAwake() override;

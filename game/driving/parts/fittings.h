@@ -63,8 +63,8 @@ private:
     engine::Vec3 place_;  // while all is whole
 };
 
-// A painted shadow straight below the truck. It is there when nothing else darkens the ground: without the sun's own shadows,
-// at most the player's truck has a `ProjectedShadow`, and all others would float.
+// A painted shadow straight below the truck, for when it has no real one: while the sun casts no shadows of trucks, only the
+// player's truck can have a ProjectedShadow, and all others would seem to float.
 class TruckShadow final : public engine::Behaviour {
 public:
     std::vector<engine::Ref<engine::Texture>> shadows;  // named by the wheels they show: "FLFRBLBR"

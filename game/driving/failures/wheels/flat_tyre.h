@@ -22,7 +22,7 @@ class Wheel;
 class MagicaTyreCarcass final : public engine::Behaviour {
 public:
     using Pattern = std::shared_ptr<const engine::ClothPattern>;
-    static Pattern Cut(const engine::MeshData& tread);  // what takes longest, so it can be done before it is needed
+    static Pattern Cut(const engine::MeshData& tread);  // takes longest, so do it before it is needed
 
     bool Setup(Wheel&, float pinRadiusFrac, Pattern);                  // false: nothing of this mesh could move
     void SetSeverity(int stage, float baseRadius, float radiusFloor);  // the wheel's radius stays between the two
