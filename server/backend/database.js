@@ -63,7 +63,7 @@ function create(folder) {
   fs.mkdirSync(folder, {recursive: true, mode: 0o700});
   if (asRoot) execFileSync('chown', ['postgres:', folder]);
   try {
-    execFileSync('setpriv', command('initdb', folder, '-D', dataIn(folder), '-U', 'backend', '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder, stdio: 'pipe'});
+    execFileSync('setpriv', command('initdb', folder, '-D', dataIn(folder), '-U', OWNER, '-E', 'UTF8', '--locale=C.UTF-8', '--auth=trust'), {cwd: folder, stdio: 'pipe'});
   } catch (error) {
     throw reasonIn(String(error.stderr ?? error), folder);
   }
@@ -75,6 +75,21 @@ const isReady = (folder, id) => {
   return Number(notes[0]) === id && notes[7]?.trim() === 'ready';
 };
 
+// Its owner may run programs, and what answers players must not: a hole in one query would open the whole machine. So that connects as
+// somebody who owns the tables, and nothing else. Older databases get this, too.
+const OWNER = 'backend', SERVER = 'server';
+const GIVE_TABLES = `DO $$ DECLARE change text; BEGIN
+  IF NOT EXISTS (SELECT FROM pg_roles WHERE rolname = '${SERVER}') THEN CREATE ROLE ${SERVER} LOGIN; END IF;
+  GRANT CREATE ON DATABASE postgres TO ${SERVER};
+  GRANT ALL ON SCHEMA public TO ${SERVER};
+  FOR change IN
+    SELECT format('ALTER TABLE %s OWNER TO ${SERVER}', oid::regclass) FROM pg_class
+    WHERE relnamespace = 'public'::regnamespace AND relkind = 'r' AND relowner <> '${SERVER}'::regrole
+    UNION ALL SELECT format('ALTER FUNCTION %s OWNER TO ${SERVER}', oid::regprocedure) FROM pg_proc
+    WHERE pronamespace = 'public'::regnamespace AND proowner <> '${SERVER}'::regrole AND NOT EXISTS (SELECT FROM pg_depend WHERE objid = pg_proc.oid AND deptype = 'e')
+  LOOP EXECUTE change; END LOOP;
+END $$`;
+
 class Database {
   static LONGEST_STATEMENT = 5000;  // ms: each process has ten connections, so ten endless queries would lock its players out
 
@@ -83,7 +98,7 @@ class Database {
     const settings = {log_min_messages: 'fatal', statement_timeout: Database.LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
     this.folder = folder;
     this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
-    this.options = {host: folder, user: 'backend', database: 'postgres'};  // by which to connect
+    this.options = {host: folder, user: SERVER, database: 'postgres'};  // by which to connect
   }
 
   async start() {
@@ -98,6 +113,7 @@ class Database {
       if (server.exitCode !== null || server.signalCode !== null) throw reasonIn(said, this.folder);
       await sleep(20);
     }
+    this.ask(GIVE_TABLES);
     this.server = server;
     server.on('exit', () => this.isEnding || this.restart());
   }
@@ -122,7 +138,11 @@ class Database {
 
   // All that it still holds in memory goes to the disk.
   writeAll() {
-    execFileSync(program('psql', this.folder), ['-h', this.folder, '-U', 'backend', '-d', 'postgres', '-qc', 'CHECKPOINT']);
+    this.ask('CHECKPOINT');
+  }
+
+  ask(statement) {
+    execFileSync(program('psql', this.folder), ['-h', this.folder, '-U', OWNER, '-d', 'postgres', '-qc', statement]);
   }
 }
 

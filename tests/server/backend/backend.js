@@ -17,7 +17,7 @@ class Backend {
 
   // More backends, on the same database. From then on, each call goes to the next one.
   async share(count) {
-    const env = {GRAVELMAW_DATABASE: `postgres://backend@/postgres?host=${this.folder}/database`};
+    const env = {GRAVELMAW_DATABASE: `postgres://server@/postgres?host=${this.folder}/database`};
     this.others = await Promise.all(Array.from({length: count}, async () => {
       const other = Object.assign(new Backend(), {folder: this.folder, env});
       await other.run();

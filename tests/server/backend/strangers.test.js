@@ -50,6 +50,8 @@ test('nobody writes into the database by the order of a list', async () => {
     assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?where=${where}&${name}=${value}`)).code, FORBIDDEN, `${name}=${value}`);
   assert.equal(backend.sql(`SELECT count(*) FROM "GameSettings" WHERE "Value" = 'changed'`), '0');
   assert.equal((await backend.send('GET', 'classes/GameSettings?order=-createdAt,objectId&keys=Key,Value&limit=9&skip=0')).status, 200);
+  const masters = backend.sql(`SELECT count(*) FROM pg_stat_activity JOIN pg_roles ON rolname = usename WHERE rolsuper AND backend_type = 'client backend' AND pid <> pg_backend_pid()`);
+  assert.equal(masters, '0', 'who does that nonetheless runs no programs');
 });
 
 test('nobody has the server read a whole class for a question', async () => {
