@@ -42,6 +42,7 @@ public:
         } else {
             ground_ = palette_[0];
         }
+        palette_.insert(palette_.begin(), wish.accents.begin(), wish.accents.end());
     }
 
     std::string Truck(SideRoom room) {

@@ -2,36 +2,44 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
+
+#include "server/painter/vocabulary.h"
 
 namespace game::painter {
 namespace {
 
 // Arabic, French, Spanish and German, with blanks around each word. None of them means something else in English.
+// "rot-" also stands for "rote, roter, rotes, roten, rotem".
 struct ForeignWord {
     std::string_view words, english;
 };
 constexpr ForeignWord kForeign[] = {
     // Colours
-    {" أحمر احمر حمراء rouge rouges rojo roja rojos rojas rot rote roter rotes roten rotem ", "red"},
-    {" برتقالي برتقالية naranja orangener ", "orange"},
-    {" أصفر اصفر صفراء jaune jaunes amarillo amarilla amarillos amarillas gelb gelbe gelber gelbes gelben ", "yellow"},
-    {" أخضر اخضر خضراء vert verte verts vertes verde verdes grün grüne grüner grünes grünen ", "green"},
-    {" أزرق ازرق زرقاء bleu bleue bleus bleues azul azules blau blaue blauer blaues blauen ", "blue"},
-    {" كحلي كحلية dunkelblau dunkelblaue dunkelblauer ", "navy"},
-    {" فيروزي فيروزية تركواز turquesa türkis ", "turquoise"},
-    {" بنفسجي بنفسجية أرجواني أرجوانية violette morado morada púrpura lila lilafarben ", "purple"},
-    {" وردي وردية زهري زهرية rosado rosada ", "pink"},
-    {" بني بنية marron marrón braun braune brauner braunes braunen ", "brown"},
+    {" أحمر احمر حمراء rouge rouges rojo roja rojos rojas rot- ", "red"},
+    {" برتقالي برتقالية naranja naranjas orangen- ", "orange"},
+    {" أصفر اصفر صفراء jaune jaunes amarillo amarilla amarillos amarillas gelb- ", "yellow"},
+    {" أخضر اخضر خضراء vert verte verts vertes verde verdes grün- ", "green"},
+    {" أزرق ازرق زرقاء bleu bleue bleus bleues azul azules blau- ", "blue"},
+    {" كحلي كحلية dunkelblau- ", "navy"},
+    {" سماوي سماوية celeste celestes himmelblau- ", "azure"},
+    {" فيروزي فيروزية تركواز turquesa turquesas türkis- ", "turquoise"},
+    {" بنفسجي بنفسجية أرجواني أرجوانية violette violettes violeta violetas morado morada morados moradas púrpura lila "
+     "violett- ",
+     "purple"},
+    {" وردي وردية زهري زهرية rosado rosada rosados rosadas ", "pink"},
+    {" عنابي عنابية bordeaux granate weinrot- ", "maroon"},
+    {" بني بنية marron marrons marrón marrones braun- ", "brown"},
     {" بيج رملي رملية ", "beige"},
-    {" أبيض ابيض بيضاء blanc blanche blancs blanches blanco blanca blancos blancas weiß weiße weißer weißes weißen weiss ",
-     "white"},
-    {" رمادي رمادية gris grises grau graue grauer graues grauen ", "grey"},
-    {" أسود اسود سوداء noir noire noirs noires negro negra negros negras schwarz schwarze schwarzer schwarzes schwarzen ",
-     "black"},
-    {" ذهبي ذهبية ذهب doré dorée dorés dorado dorada goldene goldener goldenes goldenen ", "gold"},
-    {" فضي فضية فضة argent argenté argentée plateado plateada silbern silberne silberner ", "silver"},
-    {" داكن داكنة غامق غامقة foncé foncée oscuro oscura dunkel dunkle dunkler dunkles ", "dark"},
-    {" فاتح فاتحة clair claire claro clara helle heller helles ", "light"},
+    {" crème crema cremeweiß- ", "cream"},
+    {" أبيض ابيض بيضاء blanc blanche blancs blanches blanco blanca blancos blancas weiß- weiss- ", "white"},
+    {" رمادي رمادية gris grise grises grau- ", "grey"},
+    {" أسود اسود سوداء noir noire noirs noires negro negra negros negras schwarz- ", "black"},
+    {" ذهبي ذهبية ذهب doré dorée dorés dorées dorado dorada dorados doradas golden- ", "gold"},
+    {" فضي فضية فضة argent argenté argentée argentés argentées plateado plateada plateados plateadas silber silbern- ",
+     "silver"},
+    {" داكن داكنة غامق غامقة foncé foncée foncés foncées oscuro oscura oscuros oscuras dunkel dunkl- ", "dark"},
+    {" فاتح فاتحة clair claire clairs claires claro clara claros claras helle heller helles hellen hellem ", "light"},
     // Patterns
     {" لهب نار نيران ألسنة شعلة flammes flamme feu llamas llama fuego flammen feuer ", "flames"},
     {" برق صاعقة صواعق éclair éclairs foudre rayo rayos relámpago blitz blitze blitzen ", "lightning"},
@@ -76,7 +84,9 @@ constexpr ForeignWord kForeign[] = {
     {" نخلة نخيل palmier palmiers palmera palmeras palme palmen ", "palm"},
     {" وردة ورود زهور fleur fleurs flor flores blume blumen ", "flower"},
     // The truck, and the words between all these
-    {" شاحنة سيارة camion voiture camión camioneta coche lastwagen laster ", "truck"},
+    {" شاحنة سيارة عربة camion camionnette voiture camión camioneta furgoneta coche lastwagen lieferwagen laster auto "
+     "wagen ",
+     "truck"},
     {" سقف toit techo dach ", "roof"},
     {" غطاء capot capó motorhaube ", "bonnet"},
     {" باب أبواب portes puertas türen ", "doors"},
@@ -91,11 +101,60 @@ constexpr ForeignWord kForeign[] = {
     {" في من قوس محرك le les un une du de des el los las una der das ein eine einen einem einer den dem ", "the"},
 };
 
+// Whoever types Arabic in a hurry leaves out hamzas and dots: "احمر", "وردى".
+std::string Hurried(std::string_view arabic) {
+    std::string text(arabic);
+    for (const auto& [letter, plain] :
+         {std::pair<std::string_view, std::string_view>{"أ", "ا"}, {"إ", "ا"}, {"آ", "ا"}, {"ى", "ي"}, {"ة", "ه"}})
+        for (std::size_t at = 0; (at = text.find(letter, at)) != text.npos; at += plain.size())
+            text.replace(at, letter.size(), plain);
+    return text;
+}
+
+std::string_view Find(std::string_view word, std::string_view end = " ") {
+    static const std::vector<std::string> rows = [] {
+        std::vector<std::string> hurried;
+        for (const ForeignWord& row : kForeign) hurried.push_back(Hurried(row.words));
+        return hurried;
+    }();
+    const std::string whole = " " + Hurried(word) + std::string(end);
+    const auto row = std::ranges::find_if(rows, [&](const std::string& words) { return words.contains(whole); });
+    return row == rows.end() ? std::string_view() : kForeign[row - rows.begin()].english;
+}
+
 std::string_view EnglishFor(std::string_view word) {
-    const std::string whole = " " + std::string(word) + " ";
-    for (const ForeignWord& row : kForeign)
-        if (row.words.contains(whole)) return row.english;
-    return {};
+    std::string_view meant = Find(word);
+    for (const std::string_view ending : {"", "e", "er", "es", "en", "em"})
+        if (meant.empty() && word.ends_with(ending)) meant = Find(word.substr(0, word.size() - ending.size()), "- ");
+    return meant;
+}
+
+// German writes in one word what other languages write in two: "hellgrün", "rosafarben".
+struct Shaded {
+    std::string_view shade, colour;  // both English. Without a colour it was something else
+};
+Shaded ShadedColour(std::string_view word) {
+    Shaded read;
+    std::string_view colour = word.substr(0, word.find("farben"));
+    for (const auto& [german, english] :
+         {std::pair<std::string_view, std::string_view>{"dunkel", "dark"}, {"hell", "light"}})
+        if (colour.starts_with(german)) read.shade = english, colour.remove_prefix(german.size());
+    if (colour.size() == word.size()) return {};
+    const std::string whole = " " + std::string(colour) + " ";
+    read.colour = EnglishFor(colour);
+    const auto isIn = [&](const NamedColour& each) { return each.words.contains(whole); };
+    if (read.colour.empty() && std::ranges::any_of(kColours, isIn)) read.colour = colour;  // "hellrosa"
+    return read;
+}
+
+// A flower in English, and in French a colour, unless an article stands before it.
+bool IsFrenchPink(const std::vector<std::string>& words, std::size_t at) {
+    if (words[at] != "rose" && words[at] != "roses") return false;
+    const auto is = [](std::string_view known, const std::string& word) { return known.contains(" " + word + " "); };
+    return (at == 0 || !is(" une des les la a the red ", words[at - 1])) &&
+           std::ranges::any_of(words, [&](const std::string& word) {
+               return is(" un une des du avec et sur camion camionnette voiture ", word);
+           });
 }
 
 // Arabic writes "and", "with" and "the" in one word with what follows.
@@ -106,20 +165,25 @@ constexpr Prefix kPrefixes[] = {{"وال", "and"}, {"بال", "with"}, {"و", "a
 
 }  // namespace
 
-std::vector<std::string> InEnglish(std::vector<std::string> words) {
+std::vector<std::string> InEnglish(const std::vector<std::string>& words) {
     std::vector<std::string> english;
-    for (std::string& word : words) {
-        std::string_view meant = EnglishFor(word);
+    for (std::size_t i = 0; i < words.size(); i++) {
+        const std::string& word = words[i];
+        std::string_view meant = IsFrenchPink(words, i) ? "pink" : EnglishFor(word);
         for (const Prefix& prefix : kPrefixes) {
             if (!meant.empty() || !word.starts_with(prefix.letters)) continue;
             meant = EnglishFor(std::string_view(word).substr(prefix.letters.size()));
             if (!meant.empty() && !prefix.english.empty()) english.emplace_back(prefix.english);
         }
+        if (const auto [shade, colour] = ShadedColour(word); meant.empty() && !colour.empty()) {
+            meant = colour;
+            if (!shade.empty()) english.emplace_back(shade);
+        }
         // "bleu foncé" is dark blue.
         const bool isShade = meant == "dark" || meant == "light";
         if (isShade && !english.empty() && !word.starts_with("dunk") && !word.starts_with("hell"))
             english.emplace(english.end() - 1, meant);
-        else english.push_back(meant.empty() ? std::move(word) : std::string(meant));
+        else english.emplace_back(meant.empty() ? word : meant);
     }
     return english;
 }

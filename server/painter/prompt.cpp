@@ -173,7 +173,8 @@ private:
             if (!pending_.empty()) pending_.pop_back();
             ToGround(pending_);
         } else if (!ReadThing(word)) {
-            if (Has(kHide, word) && !ofLast_.empty()) ToGround(ofLast_);
+            const bool isVehicle = Has(kVehicles, word) && at_ == afterLast_;
+            if ((Has(kHide, word) || isVehicle) && !ofLast_.empty()) ToGround(ofLast_);
             else if (Has(kGround, word)) {
                 ToGround(pending_);
                 ToGround(TakeBehind());
@@ -219,8 +220,10 @@ private:
         const bool isCoat = Has(" spots pelt ", pattern) && at_ + 1 < words_.size() && Has(kCoat, words_[at_ + 1]);
         const std::string_view emblem = isCoat ? std::string_view() : Emblem::Meant(word);
         if (pattern.empty() && emblem.empty()) return false;
+        const bool isKind = !emblem.empty() && IsKindOfVehicle();
         if (isCoat) at_++;
         Colours own = TakeBehind();
+        if (isKind) ToGround(Colours(own));
         if (own.empty()) own = std::exchange(pending_, {});
         else ToGround(pending_);
         if (own.empty() && word.starts_with("blood")) own.push_back(ColourFrom(0xa50f23));
@@ -228,7 +231,14 @@ private:
         if (!pattern.empty()) Add(wish_.patterns, pattern, own);
         if (!emblem.empty() && pattern != "flames" && pattern != "stars") Add(wish_.emblems, emblem, own);
         ofLast_ = emblem.empty() ? Colours() : own;
+        afterLast_ = at_ + 1;
         return true;
+    }
+    // "Un camion fantôme rose": in other languages the vehicle stands first, and its colour last.
+    bool IsKindOfVehicle() const {
+        std::size_t before = at_;
+        while (before > 0 && words_[before - 1] == "the") before--;
+        return before > 0 && Has(kVehicles, words_[before - 1]);
     }
     static std::string_view PatternOf(const std::string& word) {
         if (word == "star") return {};  // one is a picture, many are a pattern
@@ -334,11 +344,12 @@ private:
     void ToGround(Colours& colours) { ToGround(std::exchange(colours, {})); }
     void ToGround(Colours&& colours) { wish_.ground.insert(wish_.ground.end(), colours.begin(), colours.end()); }
 
-    // Colours before something unknown are its own, and unseen like it. The first such thing is the truck: "a black beast".
+    // Colours before something unknown are its own, and seen in details. The first such thing is the truck: "a black beast".
     void EndPhrase() {
         if (!std::exchange(isStrange_, false)) return;
-        if (isTold_) pending_.clear();
-        else ToGround(pending_);
+        Colours& to = isTold_ ? wish_.accents : wish_.ground;
+        to.insert(to.end(), pending_.begin(), pending_.end());
+        pending_.clear();
     }
 
     Wish& wish_;
@@ -347,6 +358,7 @@ private:
     Colours pending_;         // named, but not yet what for
     Wanted* last_ = nullptr;  // named last, unless that was something else
     Colours ofLast_;          // if that is a silhouette
+    std::size_t afterLast_ = 0;
     bool isStrange_ = false;  // a word that nobody knows stands behind the pending ones
     bool isApart_ = false;    // a comma stands behind them
     bool isTold_ = false;     // what the truck is: now come the things on it

@@ -38,7 +38,8 @@ struct Picture {
 
 // What a prompt asks for. Words that mean nothing here are passed over.
 struct Wish {
-    std::vector<Colour> ground;  // of the whole
+    std::vector<Colour> ground;   // of the whole
+    std::vector<Colour> accents;  // of things that can't be painted
     std::vector<Wanted> patterns, emblems;
     std::vector<ColouredPart> parts;
     std::string lettering, number;

@@ -141,6 +141,9 @@ inline constexpr std::string_view kGround =
     " truck car body bodywork base background ground paint coat all whole entire everything everywhere rest remaining "
     "monster livery design pickup van lorry semi suv jeep cab cabin ";
 
+// "A pink ice cream van" is a pink van.
+inline constexpr std::string_view kVehicles = " truck car van lorry semi suv jeep pickup ";
+
 struct PartWords {
     std::string_view words, part;  // as recipes name it: see `part` in paints.cpp
 };

@@ -10,6 +10,7 @@
 #include "server/painter/livery.h"
 #include "server/painter/prompt.h"
 #include "server/painter/region.h"
+#include "tests/chance.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -75,6 +76,59 @@ TEST_F(PainterTest, ColoursBelongToTheThingTheyStandBefore) {
     EXPECT_GT(wish.patterns[0].colours[0].r, wish.patterns[0].colours[0].g);
     ASSERT_EQ(wish.emblems.back().what, "skull");
     EXPECT_EQ(wish.emblems.back().colours.size(), 1u);
+}
+
+// Whatever else the wish says, and in each language that the painter understands.
+TEST_F(PainterTest, ATruckHasTheColourThatWasWished) {
+    const auto named = [](const std::string& colour) { return ReadPrompt(colour + " truck", "design").ground.at(0); };
+    for (const auto& [prompt, colour] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"a pink ice cream van", "pink"},
+             {"pink ice cream van with a white ghost", "pink"},
+             {"a light blue shark car, number 7", "light blue"},
+             {"a truck full of bananas, pink please", "pink"},
+             {"un camion rose", "pink"},
+             {"une camionnette fantôme rose avec des flammes", "pink"},
+             {"un camion de glaces vert clair", "light green"},
+             {"una furgoneta de helados rosa", "pink"},
+             {"un camión violeta con calaveras", "purple"},
+             {"ein rosa Eiswagen mit weißem Geist", "pink"},
+             {"ein hellgrüner Lieferwagen", "light green"},
+             {"ein Laster in dunklem Rot", "dark red"},
+             {"rosafarbener Drachen", "pink"},
+             {"شاحنة آيس كريم وردية", "pink"},
+             {"شاحنه ورديه مع جمجمة بيضاء", "pink"},
+             {"سيارة شبح خضراء", "green"}}) {
+        const Wish wish = ReadPrompt(prompt, "design");
+        ASSERT_FALSE(wish.ground.empty()) << prompt;
+        EXPECT_EQ(wish.ground[0], named(colour)) << prompt;
+    }
+}
+
+// Words by chance: each colour is on the truck, on a part of it, on what lies there, or in its details.
+TEST_F(PainterTest, NoColourOfAWishIsLost) {
+    constexpr const char *kColours[] = {"pink", "lime green", "dark red", "teal"},
+                         *kThings[] = {"ice cream",   "dragon",         "banana", "skull", "flames",
+                                       "warts",       "racing stripes", "roof",   "doors", "stars",
+                                       "fluffy dice", "leopard spots",  "old"},
+                         *kBetween[] = {" ",      " with ",     " and ",    ", ",
+                                        " on a ", " van with ", " truck, ", " on the bonnet, "};
+    ByChance([&](std::mt19937& random) {
+        const auto any = [&](const auto& of) { return std::string(of[random() % std::size(of)]); };
+        std::string prompt;
+        std::vector<Colour> wished;
+        for (int things = int(random() % 3); things >= 0; things--) {
+            const std::string colour = any(kColours);
+            wished.push_back(ReadPrompt(colour + " truck", "design").ground.at(0));
+            prompt += colour + " " + any(kThings) + (things > 0 ? any(kBetween) : "");
+        }
+        const Wish wish = ReadPrompt(prompt, "design");
+        std::vector<Colour> seen = wish.ground;
+        seen.insert(seen.end(), wish.accents.begin(), wish.accents.end());
+        for (const ColouredPart& part : wish.parts) seen.push_back(part.colour);
+        for (const auto* things : {&wish.patterns, &wish.emblems})
+            for (const Wanted& thing : *things) seen.insert(seen.end(), thing.colours.begin(), thing.colours.end());
+        for (const Colour colour : wished) ASSERT_TRUE(std::ranges::count(seen, colour)) << prompt;
+    });
 }
 
 TEST_F(PainterTest, ThingsThatEverybodyKnowsKeepTheirLook) {
