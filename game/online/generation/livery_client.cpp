@@ -167,9 +167,10 @@ static Task<Response<>> Change(std::string function, Map parameters) {
 
 Task<bool> IsOfAnother(std::string eventId) {
     const LiveryResponse event = co_await GetEvent(std::move(eventId));
-    const auto maker = event.Success() ? (*event.Value())["user"].As<Parse::Record>() : nullptr;
     const auto player = ParseAccountAPI::User();
-    co_return maker&& player && maker->Id() != player->Id();
+    if (!event.Success() || !player) co_return false;
+    const auto maker = (*event.Value())["user"].As<Parse::Record>();  // which the backend tells nobody else
+    co_return !maker || maker->Id() != player->Id();
 }
 
 Task<> RenameLivery(std::string eventId, std::string truckName) {

@@ -60,6 +60,17 @@ TEST_F(GenerationTest, WaitsUntilThePictureIsThereOrNeverWillBe) {
     }
 }
 
+TEST_F(GenerationTest, OnlyAnswersAboutOnesOwnPicturesNameTheMaker) {
+    LogIn("ann");
+    const auto by = [](const std::string& user) {
+        return R"(,"user":{"__type":"Pointer","className":"_User","objectId":")" + user + "\"}";
+    };
+    for (const auto& [maker, isOfAnother] : {std::pair(by("ann"), false), {by("ben"), true}, {std::string(), true}}) {
+        otherwise_ = Says(R"({"objectId":"e1","className":"ZOZizizaEvent")" + maker + "}");
+        EXPECT_EQ(Await(ZOZizizaClient::IsOfAnother("e1")), isOfAnother) << maker;
+    }
+}
+
 TEST_F(GenerationTest, OrdersNameWhatTheyNeed) {
     EXPECT_EQ(Why(Await(ZOZizizaClient::CreateLivery({.userPrompt = "x", .truckModelName = "a"}))),
               "ZOZiziza objectId is required");
