@@ -23,6 +23,7 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("file", &StoredReplay::file);
     t.Field("levelName", &StoredReplay::levelName);
     t.Field("gameMode", &StoredReplay::gameMode);
+    t.Field("modeName", &StoredReplay::modeName);
     t.Field("createdUtc", &StoredReplay::createdUtc);
     t.Field("duration", &StoredReplay::duration);
     t.Field("highlightScore", &StoredReplay::highlightScore);

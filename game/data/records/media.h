@@ -25,6 +25,7 @@ struct StoredReplay : Info {
     std::string userId, replayId;
     std::string file;  // in the folder of replays
     std::string levelName, gameMode;
+    std::string modeName;  // of a mode that a player wrote
     std::string createdUtc;
     float duration = 0;  // seconds
     float highlightScore = 0;

@@ -34,6 +34,7 @@ struct ReplayMeta {
     std::string appVersion;
     float duration = 0;
     std::string gameMode;
+    std::string modeName;   // of a mode that a player wrote
     std::string levelKind;  // "builtin" or "community"
     std::string levelKey;   // the name of its scene, or the id of the published level
     std::string levelName, levelAuthor, publishedLevelId, revisionId;

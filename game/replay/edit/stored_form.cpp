@@ -236,6 +236,7 @@ void ReplayMeta::Describe(engine::Type<ReplayMeta>& t) {
     t.Field("AppVersion", &ReplayMeta::appVersion);
     t.Field("Duration", &ReplayMeta::duration);
     t.Field("GameMode", &ReplayMeta::gameMode);
+    t.Field("ModeName", &ReplayMeta::modeName);
     t.Field("LevelKind", &ReplayMeta::levelKind);
     t.Field("LevelKey", &ReplayMeta::levelKey);
     t.Field("LevelName", &ReplayMeta::levelName);

@@ -77,19 +77,22 @@ std::string ModeLabel(std::string_view gameMode) {
         {"Freeroam", {"gamemode_freeroam", "Freeroam"}},
         {"SideBySide", {"gamemode_sidebyside", "Side by Side"}},
         {"Freestyle", {"gamemode_freestyle", "Freestyle"}},
-        {"Rumble", {"gamemode_rumble", "Rumble"}}};
+        {"Rumble", {"gamemode_rumble", "Rumble"}},
+        {"Scripted", {"gamemode_custom", "Custom"}}};
     for (const auto& [mode, label] : kLabels)
         if (mode == gameMode) return Language::GetTranslation(label);
     return std::string(gameMode);
 }
 
-std::string DefaultName(std::string_view gameMode, std::string_view levelName, bool multiplayer) {
-    std::string label = ModeLabel(gameMode);
+// Of a row or a recording's head
+static std::string DefaultName(const auto& replay, bool multiplayer) {
+    const std::string& levelName = replay.levelName;
+    std::string label = replay.modeName.empty() ? ModeLabel(replay.gameMode) : replay.modeName;
     if (multiplayer) label = Language::GetTranslation(LanguageKey("replay_mode_online", "Online {0}").With(label));
     return fmt::format("{}{}{}", label, label.empty() || levelName.empty() ? "" : " · ", levelName);
 }
 
-std::string DefaultName(const StoredReplay& row) { return DefaultName(row.gameMode, row.levelName, row.multiplayer); }
+std::string DefaultName(const StoredReplay& row) { return DefaultName(row, row.multiplayer); }
 
 void Rename(const StoredReplay& given, std::string_view name) {
     const auto known = Find(given.replayId);
@@ -108,7 +111,7 @@ std::string DisplayName(const StoredReplay& row) {
 std::string DisplayName(const ReplayRecording& recording) {
     const ReplayMeta& meta = recording.meta;
     const auto row = Find(meta.id);
-    return row ? DisplayName(*row) : DefaultName(meta.gameMode, meta.levelName, meta.online);
+    return row ? DisplayName(*row) : DefaultName(meta, meta.online);
 }
 
 std::string FormatDuration(float seconds) {
@@ -201,7 +204,8 @@ static StoredReplay RowFor(const ReplayRecording& recording) {
 
 static void Fill(StoredReplay& row, const ReplayRecording& recording) {
     const ReplayMeta& meta = recording.meta;
-    row.levelName = meta.levelName, row.gameMode = meta.gameMode, row.createdUtc = meta.createdUtc;
+    row.levelName = meta.levelName, row.gameMode = meta.gameMode, row.modeName = meta.modeName,
+    row.createdUtc = meta.createdUtc;
     row.duration = meta.duration, row.highlightScore = meta.highlightScore;
     row.score = meta.score, row.bestCombo = meta.bestCombo;
     row.highestJump = meta.highestJump, row.biggestDamage = meta.biggestDamage;

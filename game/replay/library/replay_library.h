@@ -34,7 +34,6 @@ bool IsSaved(std::string_view replayId);
 
 // ---- Names
 std::string ModeLabel(std::string_view gameMode);
-std::string DefaultName(std::string_view gameMode, std::string_view levelName, bool multiplayer);
 std::string DefaultName(const StoredReplay&);
 void Rename(const StoredReplay&, std::string_view name);  // a blank one brings the default back
 std::string DisplayName(const StoredReplay&);

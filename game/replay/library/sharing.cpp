@@ -82,8 +82,8 @@ static void Clean(std::string& text) {
 static void CleanTexts(ReplayRecording& recording) {
     ReplayMeta& meta = recording.meta;
     ReplayBranding& branding = meta.edit.branding;
-    for (std::string* text : {&meta.playerName, &meta.levelName, &meta.levelAuthor, &meta.seriesName, &meta.roundName,
-                              &branding.seriesName, &branding.ticker, &branding.handle})
+    for (std::string* text : {&meta.playerName, &meta.modeName, &meta.levelName, &meta.levelAuthor, &meta.seriesName,
+                              &meta.roundName, &branding.seriesName, &branding.ticker, &branding.handle})
         Clean(*text);
     for (ReplayOverlay& overlay : meta.edit.overlays) Clean(overlay.text), Clean(overlay.subtext);
     for (ReplayTruck& truck : recording.trucks) Clean(truck.playerName);

@@ -217,6 +217,10 @@ float ReplaySession::HudSeconds(const UITimerCountDown& timer) {
 ReplayRecorder* ReplaySession::Recorder() { return instance_ ? instance_->recorder_.get() : nullptr; }
 bool ReplaySession::IsRecording() { return Recorder(); }
 
+void ReplaySession::SetModeName(std::string name) {
+    if (Recorder()) Recorder()->recording->meta.modeName = std::move(name);
+}
+
 void ReplaySession::SetClock(std::function<float()> seconds, bool countdown) {
     if (Recorder()) Recorder()->SetClock(std::move(seconds), countdown);
 }

@@ -62,6 +62,7 @@ public:
     static void Discard();
 
     // While it is recorded.
+    static void SetModeName(std::string);                                  // of a mode that a player wrote
     static void SetClock(std::function<float()> seconds, bool countdown);  // a running countdown is found without this
     static void SetScore(std::function<int(TruckRoot&)>);
     static void SetPosition(std::function<int(TruckRoot&)>);

@@ -6,6 +6,7 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
+#include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/run/scripts/mod_system.h"
 
@@ -75,6 +76,7 @@ void ScriptedGameModeRunner::OnCountdown(Run& run) { run.GoAt(Now()); }  // the 
 
 void ScriptedGameModeRunner::OnGo(Run& run) {
     GameModeRunnerBase::OnGo(run);
+    ReplaySession::SetModeName(entry_->name);
     ModSystem::Instance().StartLevelMode(*entry_, Get<ScriptedModeData>()->ModsFor(GamemodeTag(), entry_->id), false);
 }
 
