@@ -131,6 +131,7 @@ constexpr std::string_view kKeys[][3] = {
     {"Steer", "A and D, or left and right", "Left stick"},
     {"Steer the rear wheels", "Q and E", "Right stick"},
     {"Back on the wheels", "R", "X"},
+    {"Repair a damaged truck", "Click the wrench", "B"},
     {"Camera", "C", "Y"},
     {"Pause", "P, or Escape", "Start"},
 };
