@@ -141,9 +141,16 @@ void GameModeRunnerBase::OnUpdate() {
     run_->Update();
 }
 
-void GameModeRunnerBase::OnMenu(Run&, PauseMenuAction action) {
+// Not a drive without rules, nor one that has not begun. A league would count it as a result.
+bool GameModeRunnerBase::HasResult(const Run& run) const {
+    const bool isLeague = dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get());
+    return &run == CurrentRun() && run.Running() && run.Rules().start != RunRules::Start::AtOnce && !IsTestDrive() &&
+           !isLeague;
+}
+
+void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart) Restart();
-    if (action == PauseMenuAction::EndRun) Leave(CloseMode::EndRun);
+    if (action == PauseMenuAction::EndRun) HasResult(run) ? run.GiveUp() : Leave(CloseMode::EndRun);
     if (action == PauseMenuAction::MainMenu) Leave(CloseMode::MainMenu);
 }
 
@@ -152,6 +159,10 @@ void GameModeRunnerBase::OnMenu(Run&, PauseMenuAction action) {
 void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
+    if (how == End::GivenUp) {  // what the player has earned until then counts
+        result.title = {"run_ended", "RUN ENDED"};
+        ReplaySession::FinishRun();
+    }
     result.bestCombo = run.Truck().trickController->bestComboScore;
     result.seconds = run.Seconds();
     if (run.Tricks()) run.Tricks()->SetVisibility(false);  // the result lies there

@@ -87,6 +87,7 @@ protected:
 private:
     void StartMods();
     bool TakeEdits();  // true: it restarts
+    bool HasResult(const Run&) const;
     void ShowPlainResult(const Result&);
     void ShowRankedResult(const Result&);
     engine::Task<> BeginAgain();
