@@ -44,7 +44,8 @@ namespace game {
 
 using Base = MultiplayerGamemodeRunnerBase;
 
-static constexpr double kOthersLeaveFirst = 0.5, kReturnGrace = 25;  // seconds
+static constexpr std::string_view kLevelIsGone = "The level is gone";  // as all are told
+static constexpr double kOthersLeaveFirst = 0.5, kReturnGrace = 25;    // seconds
 
 static int RoomScene() {
     return MultiplayerRoomManager::SessionText("SessionVisibility") == "MATCHMAKING" ? MultiplayerScene::Matchmaking
@@ -250,7 +251,7 @@ Task<> Base::FetchPlayersLevel() {
         co_await NextFrame();
     if (!IsMine() || delivery_.IsWhole()) co_return;
     delivery_.Keep(std::move(level));
-    if (!delivery_.IsWhole()) co_return State_GoToLobby(true, "Returning to lobby...");
+    if (!delivery_.IsWhole()) co_return State_GoToLobby(true, std::string(kLevelIsGone));
     netLevelMark_ = LevelDelivery::MarkOf(delivery_.Level());
 }
 
@@ -301,7 +302,12 @@ void Base::HearCancel() {
 void Base::GoToLobby(bool failed, std::string message) {
     if (std::exchange(returning_, true)) return;
     Log::Info("[MP][GamemodeRunnerBase][GoToLobby()] " + message);
-    if (failed) DialogUtil::ShowInfoDialog({"Failed to start match", "Failed to start match"});
+    if (failed)
+        DialogUtil::ShowInfoDialog(message == kLevelIsGone
+                                       ? LanguageKey("mp_level_left_with_maker",
+                                                     "Nobody in this room has its level any more. EDIT MATCH lets the "
+                                                     "host choose another one.")
+                                       : LanguageKey("Failed to start match", "Failed to start match"));
     if (!HasRoom()) return MultiplayerSpinner::LeaveSession();
     MultiplayerSpinner::ShowSpinner(LanguageKey::FromData(std::string_view(message)));
     try {
