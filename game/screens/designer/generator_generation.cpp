@@ -10,6 +10,7 @@
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/pad_hints.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
@@ -69,6 +70,7 @@ void Screen::EnterGenerateMode() {
     if (ZOZizizaData* const livery = stage_.Livery()) livery->ResetToPrimer();
     if (!inputPanel_.GetDisabledToggleKeys().empty()) ShowFeatureToggles();
     UpdateUIStates();
+    if (UsesPad()) FocusNextStep();
 }
 
 Task<> Screen::SubmitGeneration() {

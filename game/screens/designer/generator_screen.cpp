@@ -93,6 +93,7 @@ Task<> Screen::OnTruckLoaded() {
     UpdateUIStates();
     const bool isWriting = ui::EventSystem::IsEditingText();  // then it waits for the next visit
     if (!Preferences::Int("tut_livery_designer_v1") && !isWriting) PlayTutorial();
+    else if (UsesPad()) FocusNextStep();
 }
 
 void Screen::PersistCurrentTruckIfLoaded() {
@@ -511,8 +512,17 @@ void Screen::PlayTutorial() {
         Preferences::Set("tut_livery_designer_v1", 1);
         const auto over = std::exchange(tutorial_, nullptr);
         UpdateUIStates();
-        if (const auto next = Root()->Find(uiMode_ == UIMode::Generate ? "generate-button" : "edit-button")) next->Focus();
+        FocusNextStep();
     });
+}
+
+// What is still to be written comes before the button that paints it.
+void Screen::FocusNextStep() const {
+    const char* const next = uiMode_ != UIMode::Generate       ? "edit-button"
+                             : inputPanel_.TruckName().empty() ? "truck-name-input"
+                             : inputPanel_.Style().empty()     ? "style-input"
+                                                               : "generate-button";
+    if (const auto element = Root()->Find(next)) element->Focus();
 }
 
 void Screen::Describe(Type<Screen>& t) { t.Name("ZOZizizaGeneratorUI").Base<UXMLController>(); }

@@ -88,6 +88,7 @@ private:
     void ShowActionHelpBox(EditActionType);
     void DestroyActionHelpBox();
     void PlayTutorial();
+    void FocusNextStep() const;
     bool SayIfOffline(const LanguageKey& offline,
                       const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
     bool HasLivery() const;
