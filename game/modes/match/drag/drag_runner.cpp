@@ -17,6 +17,7 @@
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
+#include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/career_event.h"
 #include "game/modes/match/players_level.h"
@@ -284,10 +285,18 @@ void Runner::OnOver(Run& run, End how) {
     Report();
 }
 
-void Runner::OnMenu(Run& run, PauseMenuAction action) {
-    if (action == PauseMenuAction::EndRun) run.GiveUp();
-    if (action != PauseMenuAction::MainMenu) return;
-    MultiplayerSpinner::AskToLeaveMatch();
+void Runner::OnMenu(Run&, PauseMenuAction action) {
+    if (action == PauseMenuAction::EndRun) AskToGiveUp();
+    if (action == PauseMenuAction::MainMenu) MultiplayerSpinner::AskToLeaveMatch();
+}
+
+// The match goes on meanwhile, maybe to the player's next race.
+void Runner::AskToGiveUp() {
+    DialogUtil::ShowLossDialog({"drag_end_run", "Give up this race? It counts as lost."},
+                               [self = Ref(this), asked = netHeatRun_.Get()] {
+                                   if (self && self->run_ && self->netHeatRun_ == asked) self->run_->GiveUp();
+                               },
+                               {"END RUN", "END RUN"}, {"RESUME RUN", "RESUME RUN"});
 }
 
 std::optional<RunPlace::Pose> Runner::RespawnPlace(Run& run) {

@@ -110,6 +110,7 @@ private:
         return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
     }
     bool Races() const { return run_ && !gaveUp_; }
+    void AskToGiveUp();
     void HearTrucks();
     void Report();
     void WatchRacers();
