@@ -65,6 +65,12 @@ template <class Tree> void MoveInside(Tree& tree, const std::string& from, const
     tree = std::move(moved);
 }
 
+// As a player can use it: "No space left on device (/home/anna/...)".
+std::string ReasonOf(const std::exception& error) {
+    const auto* const ofDisk = dynamic_cast<const std::filesystem::filesystem_error*>(&error);
+    return ofDisk ? fmt::format("{} ({})", ofDisk->code().message(), ofDisk->path1().string()) : error.what();
+}
+
 template <class Tree> void EraseInside(Tree& tree, const std::string& folder) {
     std::erase_if(tree, [&](const auto& each) { return PathOf(each).starts_with(folder); });
 }
@@ -132,7 +138,7 @@ private:
             try {
                 store_->Save(text);
             } catch (const std::exception& error) {
-                failure = error.what();
+                failure = ReasonOf(error);
                 engine::Log::Error("The script workspace could not be saved: " + failure);
             }
             hold.lock();
@@ -211,7 +217,7 @@ void Workspace::LoadFromStore() {
         content_ = ContentOf(*store_);
     } catch (const std::exception& error) {
         mustStay = true;
-        unread_ = error.what();
+        unread_ = ReasonOf(error);
         engine::Log::Error("The script workspace can't be read. What is new is kept beside it. " + unread_);
     }
     try {

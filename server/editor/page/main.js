@@ -232,7 +232,7 @@ async function save(path = active) {
         opened.wanted = [0, LEFT, 502].includes(error.status)
         const isKept = opened.wanted && error.status !== LEFT
         toast(isKept ? 'The game can\'t be reached. Your text is kept here, and saved when it is back.' : error.message, error.status === LEFT ? 'info' : 'error')
-        return false
+        return error.status === 507  // the game has it, only not on its disk: it can be tested
     }
 }
 
