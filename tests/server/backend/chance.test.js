@@ -69,8 +69,16 @@ const odd = () => one([one(ODD), one(OWN), {[one(['username', 'password', 'email
 const HEADERS = [...Array(60).fill({}), {'Content-Type': 'text/plain'}, {'Content-Type': 'multipart/form-data'}, {'Content-Encoding': 'gzip'}, {'X-Parse-Session-Token': 'r:x'}, {'X-Parse-Installation-Id': '\\"'},
   {'X-Parse-Cloud-Context': '['}, {'X-Parse-Request-Id': 'x'}, {'X-Parse-Client-Version': '('}, {Authorization: 'Basic x'}, {'X-HTTP-Method-Override': 'DELETE'}, {Range: 'bytes=9-1'}];
 
+// Questions are read by the protocol's server, which writes names and values into its SQL. If one of them got out of its quotes,
+// this record would be there.
+const RECORD = 'bychance', INSERT = `a'; INSERT INTO "GameSettings" ("objectId") VALUES ('${RECORD}') ON CONFLICT DO NOTHING; --`;
+const name = () => `${one(['', '-', 'Key,'])}${one(['disabledToggles', 'transparentDebug', 'Key'])}${one(['', '.a', `.$${1 + Math.floor(9 * chance())}`, `.$${1 + Math.floor(9 * chance())}:raw`, `.a${INSERT}`])}`;
+const condition = () => ({objectId: 'a', [one(['status', 'truckName', name()])]: one([INSERT, {$ne: INSERT}, {$in: [INSERT]}, {$regex: `\\Q${INSERT}\\E`}, {$exists: INSERT}])});
+const question = () => `${one(['', '/'])}classes/${one(['ZOZizizaEvent', 'AIGenericEvent', 'GameSettings'])}?where=${encodeURIComponent(JSON.stringify(condition()))}&${one(['order', 'order', 'keys', 'include', 'order[]'])}=${encodeURIComponent(name())}`;
+
 function request(count) {
   const as = one([...players, ...players, undefined]);
+  if (chance() < 0.2) return ['GET', question(), undefined, as, {}];
   if (chance() < 0.7) return ['POST', `functions/${functions[count % functions.length]}`, values(), as, one(HEADERS)];
   const query = chance() < 0.5 ? '' : `?${one(['where', 'order', 'limit', 'skip', 'keys', 'include', 'count', 'x[y]'])}=${encodeURIComponent(one([JSON.stringify(one(ODD)), JSON.stringify({user: one(ODD)}), '%', '-1']))}`;
   const target = one([...RECORDS, `users/${ids[3]}`, 'logout', 'files/a.png', 'files/%00', 'files/%E0%A4%A', 'functions/x', 'functions/toString', 'login', 'batch']);
@@ -93,5 +101,6 @@ test(`odd requests end only themselves (SEED=${SEED})`, async () => {
   };
   await Promise.all(Array.from({length: AT_ONCE}, go));
   assert.deepEqual(Object.fromEntries(failed), {});
+  assert.equal(backend.sql(`SELECT count(*) FROM "GameSettings" WHERE "objectId" = '${RECORD}'`), '0', 'a question has written into the database');
   assert.ok(count > functions.length, `only ${count} requests`);
 });
