@@ -222,7 +222,7 @@ void Workspace::LoadFromStore() {
     }
     try {
         if (Content newer = spare ? ContentOf(*spare) : Content(); mustStay) content_ = std::move(newer);
-        else if (!newer.files.empty()) Join(std::move(newer), *spare);
+        else if (!newer.files.empty()) Join(newer, *spare);
     } catch (const std::exception& error) {
         engine::Log::Error(std::string("What was written meanwhile could not join the script workspace: ") + error.what());
     }
@@ -230,16 +230,19 @@ void Workspace::LoadFromStore() {
 }
 
 // What was written while the store could not be read. Of two texts at one path the newer counts; the older is set aside.
-void Workspace::Join(Content newer, IWorkspaceStore& spare) {
-    const bool replaces = std::ranges::any_of(newer.files, [&](const auto& each) {
-        const auto older = content_.files.find(each.first);
-        return older != content_.files.end() && older->second.content != each.second.content;
-    });
-    newer.files.merge(content_.files);
-    newer.folders.merge(content_.folders);
-    content_ = std::move(newer);
+void Workspace::Join(const Content& meanwhile, IWorkspaceStore& spare) {
+    bool replaces = false;
+    for (const auto& [path, file] : meanwhile.files) {
+        File& known = content_.files.try_emplace(path, file).first->second;
+        if (known.content == file.content || known.modified > file.modified) continue;
+        known = file;
+        replaces = true;
+    }
+    content_.folders.insert(meanwhile.folders.begin(), meanwhile.folders.end());
+    const std::string all = Text();
+    spare.Save(all);  // if a later step fails, the next start finds everything there
     if (replaces) store_->SetAside("older");
-    store_->Save(Text());
+    store_->Save(all);
     spare.Save("");
 }
 

@@ -117,7 +117,7 @@ private:
     void CheckWritable() const;
     void Change(const std::function<void(Content&)>&);
     void LoadFromStore();
-    void Join(Content newer, IWorkspaceStore& spare);
+    void Join(const Content& meanwhile, IWorkspaceStore& spare);
 
     class Saver;
     const std::shared_ptr<IWorkspaceStore> store_;  // null: in memory only

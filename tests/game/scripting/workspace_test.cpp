@@ -157,6 +157,31 @@ TEST_F(StoredWorkspace, JoinsWhatWasWrittenWhileItCouldNotBeRead) {
     EXPECT_EQ(older, 1) << "the text that was replaced";
 }
 
+TEST_F(StoredWorkspace, LosesNothingWhenTheDiskIsFullWhileTheyJoin) {
+    struct Memory final : IWorkspaceStore {
+        std::optional<std::string> Load() override { return text; }
+        void Save(const std::string& now) override {
+            if (full) throw engine::Error("No space left");
+            text = now;
+        }
+        void SetAside(std::string_view) override { text.clear(); }
+        std::shared_ptr<IWorkspaceStore> Spare() const override { return spare; }
+        std::string text;
+        bool full = false;
+        std::shared_ptr<Memory> spare;
+    };
+    const auto store = std::make_shared<Memory>();
+    store->spare = std::make_shared<Memory>();
+    store->text = R"({"files":{"old.cs":"old","race.cs":"older"}})";
+    store->spare->text = R"({"files":{"race.cs":"newer"},"mtime":{"race.cs":5}})";
+    store->full = true;
+    std::make_unique<Workspace>(store);
+    store->full = false;
+    const Workspace files(store);
+    EXPECT_EQ(files.ReadOrNull("old.cs"), "old");
+    EXPECT_EQ(files.ReadOrNull("race.cs"), "newer");
+}
+
 TEST_F(StoredWorkspace, SavesAgainWhatFailed) {
     struct Full final : IWorkspaceStore {
         std::optional<std::string> Load() override { return {}; }
