@@ -73,7 +73,10 @@ void LeagueNews::Show(const Parse::Map& league, const std::string& ownerName) {
         *root_, "announce-role",
         GetTranslation(isOwner_ ? LanguageKey("announce_role_owner", "You're the owner. Only you can post announcements.")
                                 : LanguageKey("announce_role_member", "Only the league owner can post announcements.")));
-    ShowElement(*root_, "announce-composer", isOwner_);
+    WriteText(*root_, "announce-to",
+              GetTranslation(LanguageKey("announce_to_members", "TO {0} MEMBERS")
+                                 .With(EscapeRichText(InCapitals(league["displayName"].Text())))));
+    for (const char* part : {"announce-to", "announce-composer"}) ShowElement(*root_, part, isOwner_);
     ShowElement(*root_, "announce-badge", unread_ > 0);
     WriteText(*root_, "announce-badge", unread_ > kMostOnBadge ? fmt::format("{}+", kMostOnBadge) : std::to_string(unread_));
     Typed();

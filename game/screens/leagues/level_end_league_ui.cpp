@@ -255,7 +255,9 @@ void LevelEndLeagueUI::AddRow(const Row& entry, const Row* above, const RunResul
 // Whom the player has passed, and how far ahead the next one is.
 void LevelEndLeagueUI::DescribeOwnRow(doc::Element& who, const Row& entry, const Row* above, const RunResult& run) {
     LanguageKey moved;
-    if (run.firstRun) moved = {"FIRST RUN"};
+    if (run.firstRun)
+        moved = Compose("{0}  ·  {1}", LanguageKey("new_rank", "NEW → {0}").With(OrdinalKey(entry.rank)),
+                        LanguageKey("FIRST RUN"));
     else if (run.placesMovedUp > 0)
         moved = Compose("{0} → {1}  ·  {2}", OrdinalKey(entry.rank + run.placesMovedUp), OrdinalKey(entry.rank),
                         run.placesMovedUp == 1 ? LanguageKey("UP 1 PLACE")
