@@ -26,6 +26,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/online/backend/account.h"
+#include "game/shell/services/game_config.h"
 
 using namespace engine;
 
@@ -47,9 +48,19 @@ void MultiplayerRoomManager::OnSpawned() {
     const List<PlayerRef> here = Network()->Session().Players();
     known_.assign(here.begin(), here.end());
     truckBuilt_ = NetworkTruck::onTruckSpawnedAction.Add([this](NetworkTruck& truck) { Announce(truck); });
+    switchedOff_ = GameConfig::OnFeaturesChanged.Add([this] { LeaveIfGamemodeLocked(); });
+    Call(&MultiplayerRoomManager::LeaveIfGamemodeLocked, 0);  // the session is still bringing its objects
     // Whoever hosts has told it already.
     KrbMultiplayer::EnsureLinked(
         {SessionText("SessionName"), IsMine(), SessionText("Region"), SessionText("JoinCode"), SessionText("GameModeKey")});
+}
+
+// The backend can switch a mode off while players wait for it.
+void MultiplayerRoomManager::LeaveIfGamemodeLocked() {
+    if (!Network() || FusionGamemodes::Get(SessionText("GameModeKey")).IsUnlocked()) return;
+    DialogUtil::ShowInfoDialog(
+        {"menu_multiplayer_mode_unavailable", "This game mode isn't available on your account right now."});
+    MultiplayerSpinner::LeaveSession();
 }
 
 void MultiplayerRoomManager::Say(std::string message) {

@@ -49,6 +49,7 @@ private:
     void StandOnOwnSlot();
     void WatchCountdown();
     void SpawnRunner();
+    void LeaveIfGamemodeLocked();
     void Say(std::string message);  // all read it in their own language
     void Announce(const NetworkTruck&);
 
@@ -58,7 +59,7 @@ private:
     engine::Remote<std::string> rpcSay_{this, engine::From::Authority, engine::To::All, &MultiplayerRoomManager::Say};
     bool handedOver_ = false, isAfterMatch_ = false;
     const engine::Transform* takenPlace_ = nullptr;  // by the own truck
-    engine::Subscription truckBuilt_, signedIn_;
+    engine::Subscription truckBuilt_, signedIn_, switchedOff_;
     std::vector<engine::PlayerRef> known_;  // who was here before, or has been announced
 };
 

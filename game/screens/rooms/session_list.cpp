@@ -12,6 +12,7 @@
 #include "game/framework/util/profanity_filter.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
+#include "game/multiplayer/rooms/gamemodes.h"
 #include "game/online/backend/connection.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/worlds/world_content.h"
@@ -61,7 +62,9 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     for (const Listing& one : elsewhere_)
         if (one.kind == "lobby" && one.region != home && std::ranges::count(regions, one.region)) all.push_back(one);
     for (Listing& one : all) one.lobbyName = LocalProfanityFilter::CleanName(one.lobbyName);
-    std::erase_if(all, [](const Listing& one) { return one.gameMode == "freeroam" || one.lobbyName.empty(); });
+    std::erase_if(all, [](const Listing& one) {
+        return one.gameMode == "freeroam" || one.lobbyName.empty() || !FusionGamemodes::Get(one.gameMode).IsUnlocked();
+    });
     std::ranges::sort(all, {}, [](const Listing& one) {
         const int ping = RegionPingService::TryGetPing(one.region).value_or(std::numeric_limits<int>::max());
         return std::tuple(ping, -one.players, one.sessionKey);
