@@ -36,6 +36,7 @@ TEST_F(TemplatesTest, ScenesLoadWithoutAWarning) {
     for (const std::string& name : Assets::Names("")) {
         if (!name.ends_with(".scene") && !name.ends_with(".level")) continue;
         if (name.ends_with("Scenes/Start.scene") || name.ends_with("Scenes/Game.scene")) continue;  // they start the game
+        if (name.ends_with("scenes/editor.scene")) continue;  // opens a level by itself
         Task<Scene> load = Scenes::Load(name.substr(0, name.rfind('.')), LoadMode::Replace);
         for (int frame = 0; frame < 100 && !load.Done(); frame++) Frame();
         Run(0.2);
