@@ -82,7 +82,8 @@ void ScriptIdeDialog::Refresh() {
         : pairing == Connected ? Language::GetTranslation({"script_ide_online_connected", "Editor connected"})
         : ide.Session()        ? Language::GetTranslation({"script_ide_online_ready", "Online editor ready"})
                                : Language::GetTranslation({"script_ide_local_ready", "Write your script in your browser."});
-    panel_->Find<doc::Label>("sid-status")->Set(TroubleOf(ide.Local()).value_or(text));
+    const std::optional<std::string> trouble = TroubleOf(ide.Local());
+    panel_->Find<doc::Label>("sid-status")->Set(trouble ? text + "\n" + *trouble : text);
     if (pairing < Ready) return;
 
     const HostedStatus status = ide.Status();
