@@ -16,7 +16,7 @@ struct Event {
         bracket.Seed(entrants);
     }
     void Race(int heat) {
-        witness.Begin(heat, {lanes[std::size_t(2 * heat)].entrant, lanes[std::size_t(2 * heat) + 1].entrant}, true);
+        witness.Begin(heat, {lanes[std::size_t(2 * heat)].entrant, lanes[std::size_t(2 * heat) + 1].entrant}, true, 1);
         for (int lane = 0; lane < 2; lane++) {
             DragLane& one = lanes[std::size_t(2 * heat + lane)];
             one.flags = one.entrant == gone ? LaneFlags::Forfeit : LaneFlags::Finished;
@@ -122,6 +122,39 @@ TEST(DragBracketTest, OtherGamesShowWhoHasWonWhateverTheHostSays) {
         event.witness.Doubt(last);
         event.witness.Correct(event.bracket, -1);
         EXPECT_EQ(event.winners[std::size_t(last)], friends) << "whose rival may have lost the line";
+    }
+}
+
+TEST(DragBracketTest, WhoeverLeadsTheMatchDoesNotWinByEndingAHeat) {
+    using enum LaneFlags;
+    constexpr int kLeader = 1, kRival = 2;
+    const struct {
+        const char* name;
+        int ready, start, end, winner, leader;  // ticks, entrants
+        LaneFlags rival;
+        bool wasAway;
+        int expected;
+    } kCases[] = {{"calls the rival absent", 10, 0, 200, 1, kLeader, None, false, kRival},
+                  {"at once", 0, 0, 20, 1, kLeader, None, false, kRival},
+                  {"who was not ready in time", 0, 0, 600, 1, kLeader, None, false, 0},
+                  {"who is ready at last", 590, 0, 600, 1, kLeader, None, false, 0},
+                  {"whose line was lost", 10, 0, 200, 1, kLeader, None, true, 0},
+                  {"ends the race", 10, 100, 500, 1, kLeader, None, false, kRival},
+                  {"when its time is up", 10, 100, 1200, 1, kLeader, None, false, 0},
+                  {"as the rival has given up", 10, 100, 500, 1, kLeader, Forfeit, false, 0},
+                  {"as the rival has finished after a foul", 10, 100, 500, 1, kLeader, Finished | Foul, false, 0},
+                  {"and loses", 10, 100, 500, 2, kLeader, None, false, 0},
+                  {"of two others", 10, 100, 500, 1, 3, None, false, 0}};
+    for (const auto& one : kCases) {
+        DragWitness witness;
+        witness.Begin(0, {kLeader, kRival}, true, 1);
+        if (one.ready) witness.HearReady(1, one.ready);
+        if (one.wasAway) witness.Miss(1);
+        if (one.start) witness.Start(one.start), witness.Start(one.start + 50);
+        witness.Hear(0, 1, {kRival, 0, 5000, one.rival});
+        const int before = witness.WinnerOf(0);
+        witness.End(0, one.end, one.winner, one.leader, {.late = 100, .intro = 500, .race = 1100});
+        EXPECT_EQ(witness.WinnerOf(0), one.expected ? one.expected : before) << one.name;
     }
 }
 

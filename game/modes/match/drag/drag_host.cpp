@@ -21,7 +21,7 @@ using Runner = MultiplayerDragRaceManager;
 using enum DragEventPhase;
 
 // Seconds.
-static constexpr double kGathering = 20, kIntro = 7, kHeatIntroLeast = 5, kHeatIntro = 15, kStage = 1.4, kAmbers = 1.5;
+static constexpr double kGathering = 20, kIntro = 7, kHeatIntroLeast = 5, kStage = 1.4, kAmbers = 1.5;
 static constexpr double kRace = 60, kPlayersRace = 200, kSlowest = 8 /* m/s */, kFinishGrace = 4, kHeatResult = 5,
                         kBracket = 6, kChampion = 5, kResults = 20, kRejoin = 120;
 static constexpr int kMostHolds = 2;
@@ -308,9 +308,11 @@ void Runner::TakeReady(Sender sender, NetText<32> truck) {
 
 void Runner::TakeLaneReady(Sender sender, int run, int lane) {
     const bool waits = netPhase_ == HeatIntro || netPhase_ == Holding;
-    if ((lane == 0 || lane == 1) && run == netHeatRun_ && waits && EntrantOf(sender.player) &&
-        LaneAt(2 * Heat() + lane).entrant == EntrantOf(sender.player))
-        netLaneReadyMask_ = netLaneReadyMask_ | 1 << lane;
+    if ((lane != 0 && lane != 1) || run != netHeatRun_ || !waits || !EntrantOf(sender.player) ||
+        LaneAt(2 * Heat() + lane).entrant != EntrantOf(sender.player))
+        return;
+    witness_.HearReady(lane, Network()->Session().Tick());
+    if (IsMine()) netLaneReadyMask_ = netLaneReadyMask_ | 1 << lane;
 }
 
 void Runner::TakeVote(Sender sender, int run) {

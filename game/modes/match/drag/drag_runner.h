@@ -52,6 +52,7 @@ private:
     using Phase = DragEventPhase;
     static constexpr int kNobody = -1;
     static constexpr double kResultsSkip = 6;  // seconds: then the host may end the results
+    static constexpr double kHeatIntro = 15;   // for which it waits for racers who are here
 
     void InitializeMultiplayerGamemode(Level&) override;
     void InitializeOnPlayersLevel() override;
@@ -160,7 +161,7 @@ private:
     using From = engine::From;
     using To = engine::To;
     engine::Remote<engine::NetText<32>> rpcClientReady_{this, From::Anyone, To::Authority, &Self::TakeReady};
-    engine::Remote<int, int> rpcLaneReady_{this, From::Anyone, To::Authority, &Self::TakeLaneReady};
+    engine::Remote<int, int> rpcLaneReady_{this, From::Anyone, To::All, &Self::TakeLaneReady};
     engine::Remote<int> rpcVoteContinue_{this, From::Anyone, To::Authority, &Self::TakeVote};
     engine::Remote<int, int, int, int, uint8_t> rpcReportLane_{this, From::Anyone, To::All, &Self::TakeReport};
     engine::Remote<> rpcSkipResults_{this, From::Anyone, To::Authority, &Self::SkipResults};
@@ -170,7 +171,7 @@ private:
     std::optional<Run> run_;
     std::optional<DragStart> start_;
     engine::Ref<UIDrag> display_;
-    int shownRun_ = 0, lane_ = kNobody;
+    int shownRun_ = 0, endedRun_ = 0, lane_ = kNobody;
     bool armed_ = false, gaveUp_ = false;
     std::array<engine::NetworkId, 2> heard_;         // whose engines sound here
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time

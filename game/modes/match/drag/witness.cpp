@@ -2,16 +2,45 @@
 
 namespace game {
 
-void DragWitness::Begin(int heat, std::array<int, 2> entrants, bool isThereFromTheStart) {
+void DragWitness::Begin(int heat, std::array<int, 2> entrants, bool isThereFromTheStart, int tick) {
     for (int lane = 0; lane < 2; lane++) lanes_[std::size_t(2 * heat + lane)] = {entrants[std::size_t(lane)]};
     isSure_[std::size_t(heat)] = isThereFromTheStart;
+    awarded_[std::size_t(heat)] = start_ = 0;
+    begin_ = tick, ready_ = {}, wasAway_ = {};
 }
 
 void DragWitness::Hear(int heat, int lane, const DragLane& told) { lanes_[std::size_t(2 * heat + lane)] = told; }
 
 void DragWitness::Doubt(int heat) { isSure_[std::size_t(heat)] = false; }
 
+void DragWitness::HearReady(int lane, int tick) {
+    if (!ready_[std::size_t(lane)]) ready_[std::size_t(lane)] = tick;
+}
+
+void DragWitness::Miss(int lane) { ready_[std::size_t(lane)] = 0, wasAway_[std::size_t(lane)] = true; }
+
+void DragWitness::Start(int tick) {
+    if (!start_) start_ = tick;
+}
+
+void DragWitness::End(int heat, int tick, int winner, int leader, Patience patience) {
+    if (WinnerOf(heat) || !isSure_[std::size_t(heat)] || winner < 1 || winner != leader) return;
+    const std::size_t first = 2 * std::size_t(heat), own = lanes_[first].entrant == winner ? 0 : 1;
+    const DragLane& rival = lanes_[first + 1 - own];
+    const int ready = ready_[1 - own];
+    const bool wasHere = !wasAway_[1 - own];
+    const bool hasFinisher = rival.Has(LaneFlags::Finished) || lanes_[first + own].Has(LaneFlags::Finished);  // after a foul
+    if (lanes_[first + own].entrant != winner || hasFinisher || !rival.IsIn()) return;
+    const bool endsRace = start_ && wasHere && tick - start_ < patience.race - patience.late;
+    const bool callsAbsent =
+        !start_ && ((ready && tick - ready > patience.late) || (wasHere && tick - begin_ < patience.intro - patience.late));
+    if (!endsRace && !callsAbsent) return;
+    awarded_[std::size_t(heat)] = rival.entrant;
+    lanes_[first + own].flags = lanes_[first + own].flags | LaneFlags::Forfeit;
+}
+
 int DragWitness::WinnerOf(int heat) const {
+    if (awarded_[std::size_t(heat)]) return awarded_[std::size_t(heat)];
     const DragLane &a = lanes_[std::size_t(2 * heat)], &b = lanes_[std::size_t(2 * heat) + 1];
     const int lane = DragBracket::PickWinnerLane(a, b, 0, 0);
     if (!isSure_[std::size_t(heat)] || lane < 0) return 0;

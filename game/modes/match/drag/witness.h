@@ -11,9 +11,19 @@ namespace game {
 class DragWitness {
 public:
     // The heat is about to be raced, perhaps again. Whoever came later can't tell who has won it, and takes the host's word.
-    void Begin(int heat, std::array<int, 2> entrants, bool isThereFromTheStart);
+    void Begin(int heat, std::array<int, 2> entrants, bool isThereFromTheStart, int tick);
     void Hear(int heat, int lane, const DragLane& told);
     void Doubt(int heat);  // a line was lost: the host may rightly have given it to the other
+
+    // Who leads the match could call a rival absent, or end a race that they are losing. So a heat that nobody has finished goes to
+    // the rival, if they were there and the host had no reason to end it. Of the present heat:
+    void HearReady(int lane, int tick);
+    void Miss(int lane);  // for a moment at least
+    void Start(int tick);
+    struct Patience {
+        int late, intro, race;  // ticks: by which news may be late, and for which a host waits
+    };
+    void End(int heat, int tick, int winner, int leader, Patience);  // entrants, 0: they only watch
 
     int WinnerOf(int heat) const;                                 // 0: nobody was heard to finish
     unsigned RoundsWonBy(int entrant, const DragBracket&) const;  // a bit for each
@@ -22,6 +32,10 @@ public:
 private:
     std::array<DragLane, 2 * DragBracket::MaxHeats> lanes_;
     std::array<bool, DragBracket::MaxHeats> isSure_ = {};
+    std::array<int, DragBracket::MaxHeats> awarded_ = {};  // to whom the host has cut short
+    std::array<int, 2> ready_ = {};                        // since which tick, in each lane; 0: not yet
+    std::array<bool, 2> wasAway_ = {};
+    int begin_ = 0, start_ = 0;
 };
 
 }  // namespace game
