@@ -150,7 +150,11 @@ bool GameModeRunnerBase::HasResult(const Run& run) const {
 
 void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
     if (action == PauseMenuAction::Restart) Restart();
-    if (action == PauseMenuAction::EndRun) HasResult(run) ? run.GiveUp() : Leave(CloseMode::EndRun);
+    if (action == PauseMenuAction::EndRun && HasResult(run)) {
+        endedByPlayer_ = true;
+        return run.GiveUp();
+    }
+    if (action == PauseMenuAction::EndRun) Leave(CloseMode::EndRun);
     if (action == PauseMenuAction::MainMenu) Leave(CloseMode::MainMenu);
 }
 
@@ -159,7 +163,7 @@ void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
 void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
-    if (how == End::GivenUp) {  // what the player has earned until then counts
+    if (std::exchange(endedByPlayer_, false)) {  // what they have earned until then counts
         result.title = {"run_ended", "RUN ENDED"};
         ReplaySession::FinishRun();
     }

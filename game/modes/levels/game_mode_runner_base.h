@@ -94,7 +94,7 @@ private:
 
     Ref<engine::SceneObject> result_;
     engine::Task<> restarting_;
-    bool playing_ = false;
+    bool playing_ = false, endedByPlayer_ = false;
 };
 
 }  // namespace game
