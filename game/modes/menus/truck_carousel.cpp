@@ -5,6 +5,7 @@
 #include "engine/assets/preferences.h"
 #include "engine/core/time.h"
 #include "game/data/store/database.h"
+#include "game/framework/util/words.h"
 
 using namespace engine;
 
@@ -49,14 +50,13 @@ TruckAssets ForANewPlayer() {
 }  // namespace
 
 TruckAssets TruckCarousel::SortTruckListUncached() const {
-    using Name = std::string_view;
     if (firstPurchase_) return ForANewPlayer();
     switch (Order(Preferences::Int("TruckCollectionSort", int(Order::ByWorth)))) {
-        case Order::ByName: return SortedBy([](const TruckAsset& truck, bool) { return Name(truck.displayName); });
+        case Order::ByName: return SortedBy([](const TruckAsset& truck, bool) { return InCapitals(truck.displayName); });
         case Order::ByNumber: return SortedBy([](const TruckAsset& truck, bool) { return truck.oid; });
         case Order::ByWorth: return ByWorth();
         case Order::OwnedByName:
-            return SortedBy([](const TruckAsset& truck, bool owned) { return owned ? Name(truck.displayName) : Name(); });
+            return SortedBy([](const TruckAsset& truck, bool owned) { return owned ? InCapitals(truck.displayName) : ""; });
     }
     return Database::TruckList();
 }

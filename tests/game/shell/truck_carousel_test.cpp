@@ -26,7 +26,7 @@ protected:
             {4, 165000, "G", false, false, false}, {3, 165001, "H", false, false, false},
             {9, 165000, "A", false, true, false},  {1, 100, "F", true, true, false},
             {2, 100, "E", true, false, false},     {5, 200000, "D", false, false, true},
-            {6, 200000, "C", false, true, true},   {7, 300000, "B", false, false, true},
+            {6, 200000, "c", false, true, true},   {7, 300000, "B", false, false, true},
         };
         Database::profile->latestTruckSeenVersion = "2.0.0.0";
         DatabaseAssets::AllTrucks.clear();
