@@ -21,6 +21,9 @@ constexpr std::pair<std::string_view, std::string_view> kAdvice[] = {
     {"Unexpected character '”'", ": a text stands in plain quotes, \"\""},
     {"Unexpected 'const' in expression", ": a constant stands outside of methods"},
     {"Expected identifier, got 'in'", ": write foreach (var name in ...)"},
+    {"Unsupported binary operator NullCoalescing", ". In place of a ?? b, write a != null ? a : b"},
+    {"Unsupported compound op NullCoalescingAssign", ". In place of a ?\?= b, write if (a == null) a = b"},
+    {"Unsupported expression: AsExpression", ". In place of var b = a as Type, write if (a is Type b)"},
     {"Expected member declaration",
      ". Outside of methods stand only fields, which begin with their type, such as int, and methods"},
 };
@@ -30,6 +33,7 @@ public:
     explicit AuthorsView(std::string_view source) : text_(ToUtf16(source)), tokens_(Lexer(text_).Lex()) {}
 
     SourceLocation Place(const ScriptDiagnostic&, std::size_t before) const;
+    bool IsUsing(const SourceLocation& at) const;
     std::optional<ScriptDiagnostic> StrayBrace() const;
     std::optional<ScriptDiagnostic> OpenComment() const;
 
@@ -56,6 +60,11 @@ SourceLocation AuthorsView::Place(const ScriptDiagnostic& error, std::size_t bef
         error.message.starts_with("Expected ';'") || (isOpen && (error.code == "VYR0103" || error.code == "VYR0100"));
     if (!isBeyond && !isMissing) return at;
     return {at.sourceName, last.line, last.column + last.length - 1, last.End() - 1, 1};
+}
+
+bool AuthorsView::IsUsing(const SourceLocation& at) const {
+    return std::ranges::any_of(tokens_,
+                               [&](const Token& token) { return token.start == at.offset && token.kind == UsingKeyword; });
 }
 
 int AuthorsView::Indent(const Token& token) const {
@@ -108,6 +117,8 @@ std::vector<ScriptDiagnostic> ForAuthor(std::vector<ScriptDiagnostic> found, std
         if (const auto comment = view.OpenComment()) return {*comment};
     for (ScriptDiagnostic& each : found) {
         each.location = view.Place(each, before);
+        if (each.message == "Expected member declaration" && view.IsUsing(each.location))
+            each.message = "Scripts need no 'using': delete this line";
         for (const auto& [message, advice] : kAdvice)
             if (each.message == message) each.message += advice;
     }

@@ -104,6 +104,8 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 2, "has no '}'"},
         {"Level/Modes/A.cs", "\npublic Vec3 Place;", 2, "must be"},
         {"Level/Modes/A.cs", "public Colour Paint = new Colour(1, 0, 0);\nvoid OnTick() { }", 0, ""},
+        {"Level/Modes/A.cs", "using System;\nvoid OnTick() { }", 1, "need no 'using'"},
+        {"Level/Modes/A.cs", "string a;\nvoid B() { string b = a ?? \"\"; }", 2, "write a != null ? a : b"},
         {"Level/Modes/A/hud.uxml", "<ui:UXML>", 1, ""},
         {"notes.MD", "void", 0, ""},
     };
