@@ -50,7 +50,7 @@ KeyStep TakeKeyStep() {
         }
     if (Input::Pressed(Key::Tab)) {
         Input::Consume(Key::Tab);
-        step.places = (Input::HeldModifiers() & Modifiers::Shift) != Modifiers::None ? -1 : 1;
+        step.places = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1;
     }
     return step;
 }

@@ -43,7 +43,7 @@ void StepByTab(const SceneObject* selected) {
     for (InputField* field : canvas->Root().GetAll<InputField>(Where::Below))
         if (field == from || field->IsReachable()) fields.push_back(field);
     const auto count = std::ssize(fields), at = std::ranges::find(fields, from) - fields.begin();
-    const int step = Has(Input::HeldModifiers(), Modifiers::Shift) ? -1 : 1;
+    const int step = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1;
     if (count > 1) fields[std::size_t((at + step + count) % count)]->Select();
 }
 

@@ -110,14 +110,27 @@ void Panels::TakePointers() {
     if (KeysReachUs()) TakeKeys();
 }
 
+// Up to a Tab, which leads to the next field: what was typed after it, even in the same frame, is for that one.
+static std::span<const KeyEvent> TypedForOneField() {
+    static std::vector<KeyEvent> typed, later;
+    std::swap(typed, later);
+    typed.insert(typed.end(), Input::Typed().begin(), Input::Typed().end());
+    const auto isTab = [](const KeyEvent& key) { return key.key == Key::Tab && key.down; };
+    const auto tab = std::ranges::find_if(typed, isTab), end = tab == typed.end() ? tab : tab + 1;
+    later.assign(end, typed.end());
+    typed.erase(end, typed.end());
+    return typed;
+}
+
 void Panels::TakeKeys() {
+    const std::span<const KeyEvent> keys = TypedForOneField();
     const auto focused = [] -> Ptr<Element> {
         for (const auto& panel : all)
             if (Element* element = panel->Focused()) return element->shared_from_this();
         return nullptr;
     };
     if (!focused()) return;
-    for (const KeyEvent& typed : Input::Typed()) {
+    for (const KeyEvent& typed : keys) {
         const Ptr<Element> element = focused();
         if (!element || !typed.down) continue;
         KeyDown key;

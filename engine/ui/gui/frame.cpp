@@ -89,7 +89,6 @@ void ReadPointer() {
 void KeepKeysFromOthers() {
     frame.kept.clear();
     if (!frame.keepsAll) return;
-    frame.modifiers = Input::HeldModifiers();
     static std::vector<Key> held;
     held.assign(Input::HeldKeys().begin(), Input::HeldKeys().end());
     for (const Key key : held) {
@@ -111,7 +110,7 @@ bool TakeKey(std::initializer_list<Key> keys) {
 // A game may be played beneath: only Tab and a pad's Back count until they have given a control the keys.
 void ReadKeys() {
     const int count = std::exchange(frame.controls, 0);
-    const bool backwards = Has(frame.keepsAll ? frame.modifiers : Input::HeldModifiers(), Modifiers::Shift);
+    const bool backwards = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift);
     const bool steers = frame.focus >= 0 && frame.editing < 0;
     const bool isTyping = frame.keepsAll && frame.editing >= 0;  // then the field itself takes Tab
     int step = count > 0 && !isTyping && TakeKey({Key::Tab, Key::PadBack}) ? (backwards ? -1 : 1) : 0;

@@ -56,7 +56,7 @@ MenuKeys::Step MenuKeys::Read() {
     constexpr double kFirstRepeat = 0.45, kRepeat = 0.16;  // seconds
     if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
-        return {.down = Has(Input::HeldModifiers(), Modifiers::Shift) ? -1 : 1};
+        return {.down = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1};
     }
     const Step way = HeldWay();
     const bool isNew = std::exchange(held_, way) != way;

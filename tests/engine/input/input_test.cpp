@@ -225,6 +225,14 @@ TEST_F(InputTest, TextArrivesInOrderWithModifiers) {
     EXPECT_TRUE(Input::Typed().empty());
 }
 
+TEST_F(InputTest, AShiftLetGoCountsForNoLaterKeyOfTheFrame) {
+    keyboard_->Queue({Key::LeftShift});
+    keyboard_->Queue({});
+    keyboard_->Queue({Key::Tab});
+    Frame();
+    EXPECT_EQ(Input::ModifiersAt(Key::Tab), Modifiers::None);
+}
+
 TEST_F(InputTest, PadsKeepTheirNumbers) {
     auto first = Pad::Add("First"), second = Pad::Add("Second");
     second->Queue({.buttons = {Key::PadStart}});

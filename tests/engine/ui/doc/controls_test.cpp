@@ -109,6 +109,20 @@ TEST_F(ControlsTest, TextFieldsTakeKeys) {
     EXPECT_EQ(field->Value(), "");
 }
 
+TEST_F(ControlsTest, WhatIsTypedAfterTabIsForTheNextField) {
+    const auto name = Add<TextField>(), style = Add<TextField>();
+    stage_.Step();
+    name->Focus();
+    const auto keyboard = Keyboard::Add("Second");
+    keyboard->Type(u'a');
+    keyboard->Queue({Key::Tab});
+    keyboard->Type(u'b');  // in a frame that took long
+    stage_.Step();
+    style->Focus();
+    stage_.Step();
+    EXPECT_EQ(name->Value() + " " + style->Value(), "a b");
+}
+
 TEST_F(ControlsTest, NumberFieldsForgetWhatIsNone) {
     const auto field = Add<IntegerField>();
     field->Inline().Width(200);
