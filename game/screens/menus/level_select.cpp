@@ -13,6 +13,7 @@
 #include "game/data/store/player.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/failures/mechanical_failures.h"
+#include "game/driving/hud/end_screen.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/screens/menus/level_backdrop.h"
@@ -132,7 +133,7 @@ void LevelSelect::ShowLevel(const LevelAsset& level) {
     const ChampionshipInfo* const series = Database::Championship(level.championship);
     WriteText(root, "levelName", level.levelName);
     WriteText(root, "series", series ? series->championshipName : "");
-    WriteText(root, "firstPrize", CashText(level.positionEarnings.front()));
+    WriteText(root, "firstPrize", CashText(level.positionEarnings.front() * UIEndScreen::kWinningsTimes));
     WriteText(root, "requiredHorsepower", level.requiredPower ? fmt::format("{} HP", level.requiredPower) : "N/A");
     WriteText(root, "statPoints", score ? FormatNumber(score->points, "0,0") : "0");
     WriteText(root, "statTimeDrag", drag ? TimeHelperS::SSmmmDot(drag->Total()) : "-");
