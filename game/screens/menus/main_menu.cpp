@@ -29,6 +29,7 @@ doc::PanelSettings* MainMenu::CreatePanelSettings() { return &FrontEndPanel(kSor
 bool MainMenu::WireUI(doc::Element& root) {
     if (!root.Find("main-menu")) return false;
     for (const auto& button : root.FindAll<doc::Button>()) WireClick(button, [this, name = button->Name()] { Send(name); });
+    WireClickable(root.Find("presents"), [this] { Send("btnTruckCollection"); });
     FocusFollowsMouse(root);
     root.Find<doc::Label>("signed-in")->SetMarkup(false);
     stepsAside_ =
