@@ -4,7 +4,7 @@ const express = require('express');
 const Database = require('./database');
 const {RESERVE, FOR_RECORDS, room} = require('./files');
 const {turnToRead} = require('./reading');
-const {open, sendable} = require('./schema');
+const {open, playersOwn, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf, turnsByAddress} = require('./senders');
 const {MOST_OF_ADDRESS} = require('./sql');
@@ -14,10 +14,16 @@ const LARGEST = 256 << 10;
 const MOST_VALUES = 100_000, MOST_DEPTH = 40, MOST_SIGNS = 2_000_000;  // the last: outside of texts
 const FOR_A_QUOTE = 5;  // signs: finding one takes as long
 
-// All that the game asks for. The master key opens the rest.
-const ROUTES = ['users(/\\w+)?', 'logout', 'functions/\\w+', 'files/[^/]+', `classes/(${open.join('|')})(/\\w+)?`];
+// All that the game asks for, and how. The master key opens the rest.
+const METHODS = {
+  'users': ['POST'], 'users/\\w+': ['GET', 'PUT'], 'logout': ['POST'], 'functions/\\w+': ['POST'], 'files/[^/]+': ['POST'],
+  [`classes/(${open.join('|')})(/\\w+)?`]: ['GET'],
+};
+const ROUTES = Object.keys(METHODS);
 // What an address may say behind its "?". The protocol's server writes the names in there into its SQL, so they are words.
-const QUESTION = {where: /^/, limit: /^/, skip: /^/, order: /^-?\w*(,-?\w+)*$/, keys: /^\w+(,\w+)*$/};
+const QUESTION = {where: /^/, limit: /^\d{1,9}$/, skip: /^\d{1,9}$/, order: /^-?\w*(,-?\w+)*$/, keys: /^\w+(,\w+)*$/};
+// What it hears from the game's headers. Others would change how it reads a body, or whom it believes to hear.
+const HEADERS = ['application-id', 'windows-key', 'session-token', 'installation-id'].map(name => `x-parse-${name}`);
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -29,16 +35,34 @@ const LARGEST_FILE = '64mb';
 const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account, and at most a third of the room that is left
 const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
 
-// ---- Addresses
+// ---- What the protocol's server hears
 
-// The protocol's server reads more into them than we do: two slashes are one, and "include[]" is a list. So each has one spelling
-// here, or the limits below would look at one request, and the server answer another.
-const isRoute = new RegExp(`^/(${ROUTES.join('|')})/?$`);
+// It reads more into a request than we do: two slashes are one, "include[]" is a list, a body may name another method, session or
+// key, and HEAD is as good as GET. So each request has one spelling here, which is the game's, or the limits below would look at one
+// request, and the server answer another.
+const routes = Object.entries(METHODS).map(([route, methods]) => ({isHere: new RegExp(`^/${route}/?$`), methods}));
+const methodsAt = path => routes.find(({isHere}) => isHere.test(path))?.methods ?? [];
+const forbid = response => response.status(400).set('Connection', 'close').json({code: 119, error: 'Permission denied'});
+
 function asTheGameSpells(request, response, next) {
-  const isPlain = isRoute.test(request.path) &&
-    Object.entries(request.query).every(([name, value]) => Object.hasOwn(QUESTION, name) && typeof value === 'string' && QUESTION[name].test(value));
-  if (isPlain || isOperators(request)) next();
-  else response.status(400).set('Connection', 'close').json({code: 119, error: 'Permission denied'});
+  if (isOperators(request)) return next();
+  const {method, path, query, headers} = request, methods = methodsAt(path);
+  const isPlain = Object.entries(query).every(([name, value]) => Object.hasOwn(QUESTION, name) && typeof value === 'string' && QUESTION[name].test(value));
+  if (!isPlain || !(methods.includes(method) || (method === 'POST' && methods.includes('PUT')))) return forbid(response);
+  if (request.get('X-Parse-Application-Id') !== Parse.applicationId) return response.status(403).set('Connection', 'close').json({error: 'unauthorized'});
+  for (const name of Object.keys(headers)) if (name === 'authorization' || (name.startsWith('x-parse-') && !HEADERS.includes(name))) delete headers[name];
+  if (!path.startsWith('/files/')) headers['content-type'] = 'application/json';
+  Object.defineProperty(request, 'query', {value: query});  // or it is read anew, by other rules
+  request.methods = methods;
+  next();
+}
+
+// The game writes PUT into the body of a POST, and there, too, that it has nothing to say.
+function asTheGameWraps(request, response, next) {
+  const {_method = request.method, _noBody, ...values} = request.body ?? {}, names = Object.keys(values);
+  const isPlain = request.baseUrl.endsWith('/users') ? names.every(name => playersOwn.includes(name)) : !names.some(name => name.startsWith('_'));
+  if (isOperators(request) || (isPlain && request.methods.includes(_method))) next();
+  else forbid(response);
 }
 
 // ---- What a body holds
@@ -124,8 +148,6 @@ function isSeldom(request, response, next) {
 // The protocol's server would read what comes with a question by itself, without these limits. No game sends any.
 const withoutBody = (request, response, next) =>
   ['GET', 'HEAD'].includes(request.method) && (Number(request.get('Content-Length') ?? 0) !== 0 || request.get('Transfer-Encoding')) ? refuse(response, 400, 'That cannot be sent here.') : next();
-// Nor does any wrap a question in a body.
-const asksOpenly = (request, response, next) => /^get$/i.test(request.body?._method) ? refuse(response, 400, 'That cannot be sent here.') : next();
 
 // What it has read, the server does not read again.
 function bodies() {
@@ -134,10 +156,10 @@ function bodies() {
   router.use(['/users', '/classes', '/logout'], isSeldom);
   for (const [name, limit] of Object.entries(LARGE)) router.post(`/functions/${name}`, forAccounts(json(limit)));
   router.post('/files/:name', forAccounts(express.raw({limit: LARGEST_FILE, inflate: false, type: () => true})));
-  router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)));
+  router.use(['/functions', '/users', '/classes', '/logout'], forAll(json(LARGEST)), asTheGameWraps);
   router.use('/functions', only(IN_FORMS));
   router.use(['/users', '/classes'], only(sendable));
-  router.use(['/users', '/classes'], asksOpenly, partOfList);
+  router.use(['/users', '/classes'], partOfList);
   router.use('/classes', inTurn);
   return router;
 }

@@ -208,6 +208,9 @@ const open = ['GameSettings', 'ZOZizizaEvent', 'AIGenericEvent', 'AITextureEvent
 // The protocol's own objects that everybody may send in records: none, since nobody writes any.
 const sendable = [];
 
+// All that players write into their accounts by themselves.
+const playersOwn = ['username', 'password', 'email'];
+
 const everybody = {'*': true};
 const closed = {find: {}, count: {}, get: {}, create: {}, update: {}, delete: {}, addField: {}};
 
@@ -223,4 +226,4 @@ const definitions = () => Object.entries(classes).map(([className, fields]) => (
   classLevelPermissions: rights(className),
 }));
 
-module.exports = {classes, order, indexes, open, sendable, definitions};
+module.exports = {classes, order, indexes, open, sendable, playersOwn, definitions};

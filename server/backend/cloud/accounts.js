@@ -6,6 +6,7 @@ const {checkName} = require('./names');
 const {Tries, Guesses} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
 const {isAddress} = require('../mail');
+const {playersOwn} = require('../schema');
 const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000;
@@ -13,13 +14,12 @@ const passwords = new Guesses('passwords', 200);
 const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // of an address
 const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // they take long to store
 const MOST_PLACES = 10;  // from which a player has come in
-const PLAYERS_OWN = ['username', 'password', 'email'];  // what they write themselves, when they register
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
 Parse.Cloud.beforeSave(Parse.User, async request => {
   const {object, master} = request, changed = object.dirtyKeys();
-  if (!master && !changed.every(key => PLAYERS_OWN.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
+  if (!master && !changed.every(key => playersOwn.includes(key))) throw new Parse.Error(Parse.Error.OPERATION_FORBIDDEN, 'That field is the server\'s.');
   if (master) checkFields(object);
   if (object.isNew()) await register(request);
   else if (!master && changed.includes('password')) needTry(newPasswords, request);

@@ -75,10 +75,12 @@ const RECORD = 'bychance', INSERT = `a'; INSERT INTO "GameSettings" ("objectId")
 const name = () => `${one(['', '-', 'Key,'])}${one(['disabledToggles', 'transparentDebug', 'Key'])}${one(['', '.a', `.$${1 + Math.floor(9 * chance())}`, `.$${1 + Math.floor(9 * chance())}:raw`, `.a${INSERT}`])}`;
 const condition = () => ({objectId: 'a', [one(['status', 'truckName', name()])]: one([INSERT, {$ne: INSERT}, {$in: [INSERT]}, {$regex: `\\Q${INSERT}\\E`}, {$exists: INSERT}])});
 const question = () => `${one(['', '/'])}classes/${one(['ZOZizizaEvent', 'AIGenericEvent', 'GameSettings'])}?where=${encodeURIComponent(JSON.stringify(condition()))}&${one(['order', 'order', 'keys', 'include', 'order[]'])}=${encodeURIComponent(name())}`;
+const wrapped = () => ({_method: one(['GET', 'HEAD', 'get', 'OPTIONS', 'PUT']), where: condition(), [one(['order', 'keys', 'include'])]: name()});
 
 function request(count) {
   const as = one([...players, ...players, undefined]);
   if (chance() < 0.2) return ['GET', question(), undefined, as, {}];
+  if (chance() < 0.05) return ['POST', one(RECORDS), wrapped(), as, {}];
   if (chance() < 0.7) return ['POST', `functions/${functions[count % functions.length]}`, values(), as, one(HEADERS)];
   const query = chance() < 0.5 ? '' : `?${one(['where', 'order', 'limit', 'skip', 'keys', 'include', 'count', 'x[y]'])}=${encodeURIComponent(one([JSON.stringify(one(ODD)), JSON.stringify({user: one(ODD)}), '%', '-1']))}`;
   const target = one([...RECORDS, `users/${ids[3]}`, 'logout', 'files/a.png', 'files/%00', 'files/%E0%A4%A', 'functions/x', 'functions/toString', 'login', 'batch']);

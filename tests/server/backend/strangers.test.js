@@ -41,13 +41,16 @@ test('only plain texts are looked for', async () => {
   const query = pattern => backend.send('GET', `classes/GameSettings?where=${encodeURIComponent(JSON.stringify({$and: [{Key: {$regex: pattern}}]}))}`);
   assert.equal((await query('(a*)*(b*)*\\1$')).code, FORBIDDEN);
   assert.equal((await query('\\Qa\\E(a*)*\\E')).code, FORBIDDEN);
+  assert.equal((await query('\\Q\n|(a{1,200}){1,200}\\E')).code, FORBIDDEN);
   assert.equal((await query('\\Qspe\\E')).status, 200);
 });
 
 test('nobody writes into the database by the order of a list', async () => {
-  const where = encodeURIComponent(JSON.stringify({objectId: 'a', status: `a'; UPDATE "GameSettings" SET "Value" = 'changed'; --`}));
+  const condition = {objectId: 'a', status: `a'; UPDATE "GameSettings" SET "Value" = 'changed'; --`}, where = encodeURIComponent(JSON.stringify(condition));
   for (const name of ['order', 'keys', 'include']) for (const value of ['disabledToggles.$5:raw', 'createdAt,disabledToggles.$5:raw', '-disabledToggles.$5:raw'])
     assert.equal((await backend.send('GET', `classes/ZOZizizaEvent?where=${where}&${name}=${value}`)).code, FORBIDDEN, `${name}=${value}`);
+  for (const _method of ['GET', 'HEAD', 'head', ['GET']])
+    assert.equal((await backend.send('POST', 'classes/ZOZizizaEvent', {_method, where: condition, order: 'disabledToggles.$5:raw'})).code, FORBIDDEN, String(_method));
   assert.equal(backend.sql(`SELECT count(*) FROM "GameSettings" WHERE "Value" = 'changed'`), '0');
   assert.equal((await backend.send('GET', 'classes/GameSettings?order=-createdAt,objectId&keys=Key,Value&limit=9&skip=0')).status, 200);
   const masters = backend.sql(`SELECT count(*) FROM pg_stat_activity JOIN pg_roles ON rolname = usename WHERE rolsuper AND backend_type = 'client backend' AND pid <> pg_backend_pid()`);
@@ -97,9 +100,18 @@ test('an address with two slashes passes by no limit', async () => {
     assert.equal((await backend.send('POST', address, new Uint8Array(10), anna)).code, FORBIDDEN, address);
 });
 
+test('a request says who sends it, and how, where the game does', async () => {
+  const post = (address, headers, body) => fetch(`${backend.url}/${address}`, {method: 'POST', headers: {'X-Parse-Windows-Key': backend.key, ...headers}, body, signal: AbortSignal.timeout(10_000)});
+  const own = {'X-Parse-Application-Id': backend.id}, annas = {'X-Parse-Session-Token': anna}, inBody = {_ApplicationId: backend.id};
+  assert.equal((await post('files/a.bin', annas, JSON.stringify({...inBody, base64: 'AAAA'}))).status, 403, 'or a file is read as a list of values');
+  assert.equal((await post('functions/GetOnlineCounts_v2', {}, JSON.stringify(inBody))).status, 403);
+  for (const more of [{_SessionToken: anna}, {_MasterKey: 'x'}, {_ContentType: 'x'}, {_context: {}}]) assert.equal((await post('functions/GetOnlineCounts_v2', own, JSON.stringify(more))).status, 400);
+  for (const more of [{authData: {anonymous: {id: 'x'}}}, {objectId: 'mine'}]) assert.equal((await post('users', own, JSON.stringify({username: 'Odd', password: 'x', email: 'o@example.org', ...more}))).status, 400);
+});
+
 test('nobody sends a large body packed as a small one', async () => {
   const packed = gzipSync(Buffer.alloc(60e6)), asPacked = {'Content-Encoding': 'gzip'};
-  for (const address of ['files/a.bin', 'functions/SaveGame', 'functions/GetOnlineCounts_v2', 'classes/GameSettings'])
+  for (const address of ['files/a.bin', 'functions/SaveGame', 'functions/GetOnlineCounts_v2', 'users'])
     assert.equal((await backend.send('POST', address, packed, anna, asPacked)).status, 415, address);
 });
 
