@@ -3,7 +3,7 @@ const {isAdmin, refuse} = require('./checks');
 const {FOR_RECORDS, room} = require('../files');
 const {classes, open} = require('../schema');
 
-const SERVERS_PATTERN = /^\\Q((?!\\E)[^])*\\E$/;  // a plain text, as the game asks for it; others may take for ever
+const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;  // a plain text of one line, as the game asks for it; others may take for ever
 
 const EVERYWHERE = ['ACL', 'username', 'email', 'password'];  // the server's own fields, the last three of accounts
 
