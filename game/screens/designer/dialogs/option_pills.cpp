@@ -64,8 +64,9 @@ void OptionPills::AddRow(Element& container, const Group& group) {
         row.chips[option.Key] = chip;
     }
     if (allowsCustom && allowsCustom(group)) AddCustom(*groupRow, row);
-    const std::string before = selected_[group.Key].Text();
-    row.selectedKey = pickedGroups_.contains(group.Key) && Find(group, before) ? before : first;
+    const Parse::Data& before = selected_[group.Key];
+    if (row.customRow && !before["custom"].Text().empty()) row.selectedKey = CustomPillSentinel;
+    else row.selectedKey = pickedGroups_.contains(group.Key) && Find(group, before.Text()) ? before.Text() : first;
     Sync(row);
 }
 
@@ -74,7 +75,7 @@ void OptionPills::AddCustom(Element& groupRow, Row& row) {
     const auto chip = row.chipRow->AddNew<Button>(Language::GetTranslation(LanguageKey("Custom", "Custom")));
     chip->SetClasses("ui-button pill-chip pill-chip-custom");
     row.customRow = groupRow.AddNew();
-    row.customRow->SetClasses("pill-custom-row hidden");
+    row.customRow->Class("pill-custom-row");
     const auto back = row.customRow->AddNew<Button>("<");
     back->SetClasses("ui-button pill-chip pill-custom-back");
     row.customField = row.customRow->AddNew<TextField>();
@@ -83,24 +84,17 @@ void OptionPills::AddCustom(Element& groupRow, Row& row) {
         Language::GetTranslation(LanguageKey("ai_logo_custom_placeholder", "Custom {0}").With(DisplayLabel(*row.group)));
     row.customField->SetQuietly(customTexts_[name]);
 
-    const auto swap = [this, name](bool custom) {
-        Row& own = rows_.at(name);
-        own.chipRow->Class("hidden", custom);
-        own.customRow->Class("hidden", !custom);
-    };
     chip->clicked
-        .Add([this, name, swap] {
-            swap(true);
+        .Add([this, name] {
             Pick(name, CustomPillSentinel);
             rows_.at(name).customField->Focus();
         })
         .Forget();
     back->clicked
-        .Add([this, name, swap] {
-            swap(false);
-            const Row& own = rows_.at(name);
-            const auto first = std::ranges::find_if(own.group->Options, [](const Option& o) { return !o.Key.empty(); });
-            if (first != own.group->Options.end()) Pick(name, first->Key);
+        .Add([this, name] {
+            const auto& options = rows_.at(name).group->Options;
+            const auto first = std::ranges::find_if(options, [](const Option& o) { return !o.Key.empty(); });
+            Pick(name, first == options.end() ? "" : first->Key);
         })
         .Forget();
     row.customField->On<Changed<std::string>>([this, name](Changed<std::string>& e) {
@@ -128,6 +122,10 @@ void OptionPills::Sync(Row& row) {
     else if (key == CustomPillSentinel && !words.empty()) selected_.Set(group, Parse::Map{{"custom", words}});
     else selected_.Remove(group);
     for (const auto& [own, chip] : row.chips) chip->Class("pill-chip-active", own == key);
+    if (row.customRow) {
+        row.chipRow->Class("hidden", key == CustomPillSentinel);
+        row.customRow->Class("hidden", key != CustomPillSentinel);
+    }
     AIGenericClient::SelectedRotation = AggregateRotation();
 }
 
@@ -143,11 +141,7 @@ void OptionPills::Restore(const Parse::Map& saved) {
         }
         customTexts_[group.Key] = value;
         Pick(group.Key, CustomPillSentinel);
-        if (const Row& row = rows_.at(group.Key); row.customRow) {
-            row.customField->SetQuietly(value);
-            row.chipRow->Class("hidden", true);
-            row.customRow->Class("hidden", false);
-        }
+        if (const Row& row = rows_.at(group.Key); row.customField) row.customField->SetQuietly(value);
     }
     silent_ = false;
 }

@@ -142,6 +142,12 @@ TEST_F(OptionPillsTest, ChoicesAndOwnWordsComeBackAsTheyWereSent) {
     EXPECT_EQ(pills.Selected()["COLOR"]["custom"].Text(), "like rust");
     pills.Show(*container, groups);
     EXPECT_EQ(pills.Selected()["STYLE"].Text(), "fire") << "newer options leave the choice";
+    EXPECT_EQ(pills.Selected()["COLOR"]["custom"].Text(), "like rust") << "and the player's own words";
+
+    const auto wordsOfColor = [&] { return container->FindAll({}, "pill-custom-row").back(); };
+    EXPECT_FALSE(wordsOfColor()->Has("hidden"));
+    pills.Restore({{"COLOR", "red"}});
+    EXPECT_TRUE(wordsOfColor()->Has("hidden")) << "or it would show words that aren't sent";
 }
 
 TEST(PosterStoreTest, AnAccountsCopyIsReadAndComparedWithoutItsTimes) {
