@@ -369,7 +369,8 @@ void LevelGroupDetailMenu::ShowCollage() {
 
 void LevelGroupDetailMenu::AddLevel() {
     if (events_.size() >= kMostLevels)
-        return DialogUtil::ShowInfoDialog(LanguageKey("league_full", "A league has {0} levels at most.").With(kMostLevels));
+        return DialogUtil::ShowInfoDialog(
+            LanguageKey("league_max_levels", "A league can have at most {0} levels.").With(kMostLevels));
     StepAsideFor(LevelBrowserController::CreateAddLevelMenu([self = Ref(this)](HeldLevel level) {
         if (self && level) self->TakeLevel(std::move(level));
     }));
@@ -459,7 +460,7 @@ void LevelGroupDetailMenu::TakeDraft(const LeagueRun& run) {
 Task<> LevelGroupDetailMenu::SaveLevelList() {
     if (settings_->Name().empty())
         co_return DialogUtil::ShowInfoDialog({"league_needs_name", "Please give the league a name."});
-    if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"league_needs_level", "A league needs at least one level."});
+    if (events_.empty()) co_return DialogUtil::ShowInfoDialog({"empty_level_list", "Unable to save an empty level list."});
     if (!co_await SignIn()) co_return;
     if (const auto question = settings_->Question(); question && !co_await Confirm(*question, {})) co_return;
     const bool wasPublic = league_->Published();
@@ -484,7 +485,8 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     dirty_ = !isLogoSent;
     if (isLogoSent) co_await Load();  // as the server has it now
     DialogUtil::ShowInfoDialog(
-        LanguageKey("league_saved", "The league is saved. Its code is {0}.").With(league_->inviteCode));
+        LanguageKey::Format("{0} {1}", LanguageKey("league_saved", "League has successfully saved."),
+                            LanguageKey("league_saved_code", "Its code is {0}.").With(league_->inviteCode)));
 }
 
 bool LevelGroupDetailMenu::OnBackRequested() {
