@@ -12,4 +12,10 @@ void Restart();           // everything as at the start of the program
 void SetStepped(bool);  // real time follows the steps
 bool IsStepped();
 
+void BeginLevel();
+
+// What only scripts ask for, and so not in time.h, which nearly everything includes
+double SinceLevel();    // game time
+float SmoothedDelta();  // game time, without the jolts of single frames
+
 }  // namespace engine::detail::Clock

@@ -19,6 +19,8 @@ struct State {
     int64_t unscaled = 0, unscaledDelta = 0;
     int64_t physics = 0;  // never ahead of `game`
     int64_t frame = 0;
+    int64_t levelBegan = 0;
+    double smoothedDelta = 0;  // nanoseconds
     bool inPhysicsStep = false;
 
     double scale = 1;
@@ -46,6 +48,9 @@ void detail::Clock::BeginFrame(double seconds) {
     state.unscaled += state.unscaledDelta = length;
     const int64_t scaled = std::llround(double(length) * state.scale);
     state.game += state.gameDelta = captures ? scaled : std::min(scaled, state.longestFrame);
+    constexpr double kNews = 0.2;  // a jolt is half forgotten after three frames
+    state.smoothedDelta =
+        state.frame == 1 ? double(state.gameDelta) : std::lerp(state.smoothedDelta, double(state.gameDelta), kNews);
     steppedReal += length;
 }
 
@@ -62,6 +67,10 @@ void detail::Clock::Restart() {
 
 void detail::Clock::SetStepped(bool value) { stepped = value; }
 bool detail::Clock::IsStepped() { return stepped; }
+
+void detail::Clock::BeginLevel() { state.levelBegan = state.game; }
+double detail::Clock::SinceLevel() { return std::max(Time::Now() - double(state.levelBegan) / kSecond, 0.0); }
+float detail::Clock::SmoothedDelta() { return float(state.smoothedDelta / kSecond); }
 
 namespace Time {
 
