@@ -41,12 +41,12 @@ void Jukebox::PreviousTrack() {
 
 void Jukebox::Pause() {
     if (!instance_) return;
-    instance_->CancelCalls();
+    instance_->goesOn_ = false;
     AudioSource& source = *instance_->source_;
     if (source.IsPlaying()) return source.Pause();
     if (!source.Clip()) return Play();
     source.Play();
-    instance_->AdvanceAtTheEnd();
+    instance_->goesOn_ = true;
 }
 
 void Jukebox::Stop() {
@@ -76,7 +76,6 @@ void Jukebox::SetTime(float seconds) {
     if (!source_->Clip()) return;
     if (seconds >= source_->Clip()->Length()) return Advance();
     source_->SetTime(seconds);
-    AdvanceAtTheEnd();
 }
 
 // ---- Which song
@@ -142,7 +141,7 @@ void Jukebox::Advance() {
 // ---- Playing it
 
 void Jukebox::Load() {
-    CancelCalls();
+    goesOn_ = false;
     const Song* song = Current();
     if (!song) return;
     loadGeneration_++;
@@ -180,17 +179,19 @@ void Jukebox::Begin(AudioClip& clip) {
     source_->SetClip(&clip);
     SetVolume();
     source_->Play(kLeadIn);
-    AdvanceAtTheEnd();
-    if (source_->IsPlaying()) songChanged_.Raise(*this, Playing());
+    goesOn_ = source_->IsPlaying();
+    if (goesOn_) songChanged_.Raise(*this, Playing());
 }
 
-void Jukebox::AdvanceAtTheEnd() {
-    CancelCalls();
-    Call(&Jukebox::Advance, source_->Clip()->Length() - source_->Time());
+// The song itself tells when it is over: game time stands still in the pause menu, and music doesn't.
+void Jukebox::OnUpdate() {
+    if (!goesOn_ || source_->IsPlaying()) return;
+    goesOn_ = false;
+    Advance();
 }
 
 void Jukebox::Silence() {
-    CancelCalls();
+    goesOn_ = false;
     loadGeneration_++;
     if (source_) source_->Stop(), source_->SetClip({});
     if (clipHandle_.Valid()) Addresses::Release(clipHandle_);

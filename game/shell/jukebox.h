@@ -85,6 +85,7 @@ public:
     void OnAwake() override;
     void OnEnable() override;
     void OnStart() override;
+    void OnUpdate() override;
     void OnDisable() override;
     static void Describe(engine::Type<Jukebox>&);
 
@@ -100,7 +101,6 @@ private:
     engine::Task<void> BeginWhenLoaded(engine::Operation);
     void Begin(engine::AudioClip&);
     void SkipUnplayable();
-    void AdvanceAtTheEnd();
     void Silence();
 
     static inline engine::Ref<Jukebox> instance_;
@@ -109,6 +109,7 @@ private:
     engine::Event<Jukebox&, const JukeBoxArgs&> songChanged_;
     engine::Operation clipHandle_;  // of the song that plays
     int loadGeneration_ = 0;        // a load that ends under another one comes too late
+    bool goesOn_ = false;           // another song follows this one
     int skipped_ = 0;               // songs in a row that had no clip
     int played_ = 0;                // songs so far
     engine::Random chance_{0};      // of its own: what others draw must not depend on music

@@ -3,6 +3,7 @@
 #include "engine/audio/source.h"
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/debug_tool.h"
+#include "game/shell/game_mode_machine.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -53,6 +54,14 @@ TEST_F(JukeboxTest, APauseKeepsWhatIsLeftOfTheSong) {
     Run(0.3);
     EXPECT_EQ(heard_, Titles{"A"});
     Run(0.4);
+    EXPECT_EQ(heard_, (Titles{"A", "B"}));
+}
+
+TEST_F(JukeboxTest, MusicGoesOnWhileTheGameIsPaused) {
+    GameModeMachine::Pause(true, false);
+    Jukebox::Play("A");
+    Run(1.5);
+    GameModeMachine::Pause(false);
     EXPECT_EQ(heard_, (Titles{"A", "B"}));
 }
 
