@@ -2,7 +2,6 @@
 
 #include <charconv>
 
-#include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -104,10 +103,13 @@ void RestartTriggerData::Describe(Type<RestartTriggerData>& t) {
 // ---- Score zones
 
 void ScoreZoneData::OnTriggerEnter(Collider& other) {
-    const Body* const body = other.AttachedBody();
-    Transform& entered = body ? body->GetTransform() : other.GetTransform().Root();
-    const TruckRoot* const truck = entered.Get<TruckRoot>(Where::Below);
-    if (truck && truck->trickController) scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), entered);
+    TruckRoot* const truck = Enabled() ? TruckOf(other) : nullptr;
+    if (truck && truck->trickController && trucks_.Enter(*truck, other))
+        scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), *truck);
+}
+
+void ScoreZoneData::OnEnableStateChanged(bool enabled) {
+    if (!enabled) trucks_.Clear();
 }
 
 void ScoreZoneData::CreateControlsUI(SceneObject& parent) {
