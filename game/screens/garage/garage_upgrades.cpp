@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/assets/assets.h"
+#include "engine/assets/preferences.h"
 #include "engine/input/input.h"
 #include "engine/render/particles.h"
 #include "engine/render/texture.h"
@@ -38,6 +39,9 @@ constexpr std::pair<Key, int> kCategoryKeys[] = {
 
 constexpr double kSparkSeconds = 2;
 
+// That all parts are a present is said until the player has fitted one.
+constexpr const char* kHasFitted = "HAS_FITTED_PART";
+
 // A drawn one where there is one, else the portrait that its recipe makes.
 Texture* PartIcon(const UpgradeAsset& tier) {
     for (const char* folder : {"UI/PartIcons/", "Upgrades/Icons/"})
@@ -50,6 +54,7 @@ Texture* PartIcon(const UpgradeAsset& tier) {
 // ---- Kinds
 
 void GarageScreenController::BuildCategoryTabs() {
+    screen_->Class("parts-are-news", !Preferences::Int(kHasFitted));
     categoryTabs_->Clear();
     for (const auto& [type, label] : Categories) {
         const auto tab = categoryTabs_->AddNew<doc::Button>(GarageText(label));
@@ -173,6 +178,7 @@ void GarageScreenController::BuySelected() {
     Database::SetAttachedUpgrade(Truck()->truckInfo->oid, tier.type, tier.index);
     RebuildForCategory();
     Database::Save();
+    Preferences::Set(kHasFitted, 1);
     SoundManager::Play("UPGRADE");
     const TruckUpgrade* const mount = Truck()->truckUpgrades->TryGetMount(category_);
     PlayInstallSpark(mount ? mount->loadedObject.Get() : nullptr);
