@@ -101,6 +101,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
         result.TrySet({});
         co_return;
     }
+    if (found["waits"].Bool()) AddPodiumCheck(user, (PodiumDay(started) + 1) * kDay + PodiumCheckTimeUtc);
     Preferences::Set(LastPodiumFetchKey(user), std::to_string(started));
     Preferences::Save();
     for (const Parse::Data& entry : found["rewards"].List())

@@ -55,8 +55,11 @@ Task<> LevelGroupCompletedDialog::Claim() {
     spinner.reset();
     if (claim.end == PrizeClaim::End::NoAnswer)
         co_return DialogUtil::ShowInfoDialog({"no_connection", "No internet connection at the moment. Try again later"});
-    claimed_ = true;
+    claimed_ = claim.end != PrizeClaim::End::Waits;
     if (claim.end == PrizeClaim::End::Paid) RenderReward(claim.rank, before);
+    else if (!claimed_)
+        DialogUtil::ShowInfoDialog({"reward_claim_retry_later",
+                                    "Couldn't claim your reward right now. It will still be waiting for you next time."});
     else DialogUtil::ShowInfoDialog({"league_reward_claimed", "This reward has been claimed already."});  // elsewhere
     SetResult(claimed_);
     Close();

@@ -42,6 +42,7 @@ Task<PrizeClaim> Send(OpenPrizeClaim claim) {
     if (claim.rotationStart >= 1) parameters.Set("rotationStart", int64_t(claim.rotationStart));
     const auto answer = co_await CallWithin(kSlowCallSeconds, "ClaimLevelGroupReward", std::move(parameters));
     if (!answer.Success() || !Careers::IsOpenFor(claim.user)) co_return {};  // it stays open, and is paid later
+    if (answer.Value()["waits"].Bool()) co_return {PrizeClaim::End::Waits};
     const int rank = answer.Value()["granted"].Bool() ? GetInt(answer.Value()["rank"]) : 0;
     const int prize = LeaguePrizes::ForPlace(rank, claim.rotationDays);
     const bool isPaid = Close(claim, prize) && prize > 0;

@@ -10,12 +10,13 @@ class LevelGroup;
 // A league's prize is claimed by an id that lies in the save store until the cash does. So the server knows a claim whose answer
 // was lost, and pays it once.
 struct PrizeClaim {
-    enum class End { Paid, Refused, NoAnswer } end = End::NoAnswer;
+    enum class End { Paid, Refused, Waits, NoAnswer } end = End::NoAnswer;
     int rank = 0;  // which was paid
 
     static engine::Task<PrizeClaim> Make(const LevelGroup& completed, int64_t rotationStartMs);  // 0: not known
 
-    // Those of this player that never had an answer, since the line broke or the game was closed. They are told of each.
+    // Those of this player that wait for another day, or never had an answer, since the line broke or the game was closed.
+    // They are told of each.
     static bool AnyOpen();
     static engine::Task<> FinishOpen();
 };

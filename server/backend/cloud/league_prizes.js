@@ -31,6 +31,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
   const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
   const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
   const days = {...await prizeDays(user)};
+  let waits = false;
   for (const progress of seasons) {
     const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
     const {end: rotationEnd, days: rotationDays} = league ? rotationAt(league, rotationStart) : {};
@@ -38,10 +39,11 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
     const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank > 0 && !await isOurs(league);
     if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
     else if (!counts || days[rank] !== today()) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
+    else waits = true;
     if (counts) days[rank] = today();
   }
   const cards = withCardInfo ? await cardsOf({user, ...request}, rewards.map(one => one.league)) : {};
-  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards};
+  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards, waits};
 });
 
 // One for each player, league and season. If the answer was lost, asking again with the same claim id gives the same one.
@@ -57,7 +59,7 @@ define('ClaimLevelGroupReward', account, perMinute(60), CLAIM, (request, user) =
 
   const rank = await placeIn(league, progress.get('rotationStart'), user), counts = rank > 0 && !await isOurs(league);
   const days = await prizeDays(user);
-  if (counts && days[rank] === today()) return {granted: false, rank: 0};  // it waits
+  if (counts && days[rank] === today()) return {granted: false, rank: 0, waits: true};
   if (counts) await user.save({prizeDays: {...days, [rank]: today()}}, MASTER);
   await progress.save({claimed: true, rank, ...(rank && {claimId})}, MASTER);
   return {granted: rank > 0, rank};

@@ -209,6 +209,8 @@ test('leagues of players are no money press: no prize for who drives alone, and 
   assert.equal((await claim(alone)).granted, false);
   assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.rank).sort(), [0, 0, 1, 2]);
   assert.deepEqual(await offered(), []);
+  assert.equal((await call(paul, 'GetUnclaimedLeaguePodiums', {})).waits, true);
+  assert.equal((await Promise.all(leagues.map(claim))).filter(one => one.waits).length, 2);
   await backend.setClock(backend.now() + DAY);
   assert.deepEqual(await offered(), [1, 2]);
   assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.rank).sort(), [0, 0, 1, 2]);
