@@ -199,7 +199,8 @@ private:
     void DropTarp();
     void RemoveWheel(uint8_t corner);
     void Fail(uint8_t id, int param);
-    void RepairAll() { Repair(false); }
+    void RepairAll();
+    void RepairIfDue();
     void UpdateCachedFailures();
     void SaveDamage() const;
 
@@ -223,12 +224,15 @@ private:
     std::vector<Ref<engine::Renderer>> preSpawnedHiddenRenderers_;
 
     std::vector<engine::Subscription> damageHooks_;            // on the authority
-    std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // until there is a rig to break
+    std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // until there is a rig to break, and it is repaired
     uint32_t liveHitsConsumed_ = 0, liveBreaksConsumed_ = 0, liveEpochSeen_ = 0;
 
     Follower follower_;
     int lastSeenTeleportTick_ = -1;
     double toldRespawn_ = -1;  // that of the truck, as the others know it
+
+    bool repairWaits_ = false;
+    double nextRepair_ = 0;  // not before, by Time::Unscaled()
 };
 
 }  // namespace game

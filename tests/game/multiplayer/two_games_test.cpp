@@ -144,6 +144,18 @@ TEST_F(TogetherTest, DentsAndLostWheelsShowOnBothUntilItsAuthorityRepairsIt) {
     EXPECT_FALSE(Damage(truck).wheels[1]->broken);
 }
 
+// Each wheel that comes off costs a moment, also on the machines of others.
+TEST_F(TogetherTest, AGuestWhoLosesAndMendsWheelsWithoutEndHoldsUpNobody) {
+    NetworkTruck& truck = Checked(kGuest);
+    int lost = 0;
+    const Subscription counting = Damage(truck).onWheelDetached.Add([&](int) { lost++; });
+    for (int frame = 0; frame < 30; frame++, Play(1 / 60.0))
+        for (int i = 0; i < 10 && isGuest_; i++) truck.rpcRepairTruck(), Damage(truck).RemoveWheel(1, true);
+    Play(1);
+    if (!isGuest_) EXPECT_LE(lost, 3);
+    EXPECT_TRUE(Damage(truck).wheels[1]->broken);
+}
+
 TEST_F(TogetherTest, ATruckKeepsItsDentsAndALatecomerSeesThemAndWhatHasFailed) {
     if (!isGuest_) Dent(Own()), Own().RPC_RequestTruckSwitch(), Own().carController->Initialise(true);
     Play(0.1);
