@@ -58,6 +58,7 @@ void MultiplayerChatPanel::Open(bool open) {
     for (const char* part : {"chat-feed", "chat-toggle-btn"}) ShowElement(*Root(), part, !open);
     changed_ = true;
     if (open) {
+        inRoom_ = !!MultiplayerRoomManager::current;
         focusBefore_ = TakeFocus();
         return input->Focus();
     }
@@ -83,7 +84,10 @@ void MultiplayerChatPanel::OnUpdate() {
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
     if (open_) {
-        if (std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) != byPad_) Open(false);
+        const bool leftRoom = std::exchange(inRoom_, !!MultiplayerRoomManager::current) && !inRoom_;
+        const bool leftKeyboard = std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) && !byPad_;
+        // Who has begun a line when the match starts may end it. All others would type "wwww" instead of driving.
+        if (leftKeyboard || (leftRoom && Root()->Find<doc::TextField>("chat-input")->Value().empty())) Open(false);
         return;
     }
     byPad_ = Input::Released(Key::PadRightStick);

@@ -30,7 +30,7 @@ private:
 
     engine::Subscription newLine_;
     std::weak_ptr<doc::Element> focusBefore_;
-    bool open_ = false, byPad_ = false, changed_ = true;
+    bool open_ = false, byPad_ = false, inRoom_ = false, changed_ = true;  // inRoom_: while it is open
     static constexpr std::size_t kLines = 5;
     std::array<double, kLines> feed_{};  // when each of the lines there was written; 0: none
 };
