@@ -198,6 +198,7 @@ private:
     std::array<Split, 2> splits_;
     bool treeStands_ = false, paused_ = false;
     std::optional<int> knownAway_;  // a bit for each entrant
+    int toldAway_ = 0;              // of these, whose loss the board has told
     std::optional<int> earned_;
     std::string replayEvent_;  // one for all heats
     int replayRound_ = 0;

@@ -328,14 +328,15 @@ DragBoard::LaneLiveView Runner::TimesOf(int lane) {
     return view;
 }
 
-// Who is away already when one comes is no news.
+// Who is away already when one comes is no news, nor is their return: a match begins with players who still load the arena.
 void Runner::ShowWhoIsAway() {
     int away = 0;
     for (int i = 0; i < EntrantCount(); i++) away |= int(netEntrants_[i].awayTick != 0) << i;
-    const int known = std::exchange(knownAway_, away).value_or(away);
-    if (known == away || netPhase_ == Results) return;
-    const int entrant = std::countr_zero(unsigned(known ^ away));
-    const bool isGone = away >> entrant & 1;
+    const int gone = away & ~std::exchange(knownAway_, away).value_or(away);
+    const int back = std::exchange(toldAway_, (toldAway_ | gone) & away) & ~away;
+    if (!(gone | back) || netPhase_ == Results) return;
+    const int entrant = std::countr_zero(unsigned(gone | back));
+    const bool isGone = gone >> entrant & 1;
     const std::string name = netEntrants_[entrant].driver.Text();
     board_->ShowNotice(Translated(isGone ? LanguageKey("mp_drag_notice_away", "{0} HAS LOST THE LINE").With(name)
                                          : LanguageKey("mp_drag_notice_back", "{0} IS BACK").With(name)),
