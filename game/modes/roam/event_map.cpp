@@ -106,6 +106,7 @@ void Runner::MakeMap() {
         ShowDisplays();
     };
     map_->onDrone = [this] { FlyDrone(true); };
+    map_->onJoin = [this] { events_->JoinActiveEvent(); };
     map_->onLeave = [this] { events_->LeaveActiveEvent(); };
     map_->onTurnBack = &MultiplayerSpinner::AskToLeaveMatch;
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
@@ -161,6 +162,7 @@ void Runner::RefreshMap() {
     FreeroamMapView view{.kind = std::string(FreeroamEventCatalog::MemberName(events.EventType())),
                          .joinCode = isWorld ? ""  // one comes in by the list, where a world may ask for its password
                                              : MultiplayerRoomManager::SessionText("JoinCode"),
+                         .canJoin = events.Phase() == FreeroamEventPhase::Joining && !events.LocalIsParticipant(),
                          .isHost = events.IsEventHost(),
                          .canStart = events.Phase() == FreeroamEventPhase::Idle,
                          .autoRotation = events.AutoRotationEnabled(),

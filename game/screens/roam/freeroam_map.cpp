@@ -47,6 +47,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
         auto& boards = UXMLDialog::Spawn<FreeroamBoards>();
         for (const FreeroamMapView::Event& event : events) boards.titles[event.kind] = event.title;
     });
+    wire("join-event-btn", [this] { Close(), onJoin(); });
     wire("drone-btn", [this] { Close(), onDrone(); });
     wire("leave-event-btn", [this] { Close(), onLeave(); });
     wire("start-event-btn", [this] { OpenSetup(); });
@@ -292,6 +293,7 @@ void FreeroamMap::PaintRoute(ui::Painter& painter) const {
 void FreeroamMap::ShowHost(const FreeroamMapView& view) {
     doc::Element& root = *Root();
     ShowElement(root, "map-host", view.isHost && !toSpawn_);
+    ShowElement(root, "join-event-btn", !toSpawn_ && view.canJoin);
     ShowElement(root, "drone-btn", !toSpawn_ && !view.inEvent);
     ShowElement(root, "leave-event-btn", view.inEvent);
     if (!view.isHost) return;

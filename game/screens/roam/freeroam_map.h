@@ -48,6 +48,7 @@ struct FreeroamMapView {
     std::string kind = {}, joinCode = {};
     int ping = -1;  // milliseconds
     int players = 0;
+    bool canJoin = false;  // an event that begins soon
     bool isHost = false, canStart = false, autoRotation = false,
          inEvent = false;  // inEvent: the player takes part, and goes nowhere else
     std::string formation = {}, duration = {};
@@ -72,8 +73,9 @@ public:
     std::function<void(int level)> onLevel;  // the host takes all to another one
     std::function<void()> onBrowse;          // or looks for one among those that players have published
     std::function<FreeroamMapView::Picture(uint32_t truck)> pictureOf;
-    std::function<void()> onDrone, onLeave;  // to look around without a truck; to leave the event that is on
-    std::function<void()> onTurnBack;        // before the start: the player doesn't want to be here after all
+    std::function<void()> onJoin, onLeave;  // the event that is on
+    std::function<void()> onDrone;          // to look around without a truck
+    std::function<void()> onTurnBack;       // before the start: the player doesn't want to be here after all
 
     engine::Bounds box;                          // of the level; set before it opens
     std::vector<FreeroamMapView::Event> events;  // that the host may begin; set once
