@@ -16,7 +16,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/levels/gamemodes/game_mode_data.h"
-#include "game/levels/objects/course/trigger_data.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
 #include "game/shell/game_mode_machine.h"
@@ -186,14 +185,7 @@ void Run::Go() {
     wentAt_ = goAt_.value_or(mode_.Now());
     driver_->allowInput = !held_;
     if (lights_) lights_->Hide(0.5f, 1.5f);
-    if (tricks_) {
-        tricks_->Initialise(*truck_);
-        scoreZones_ = ScoreZoneData::scored.Add([this](int points, float, TruckRoot& truck) {
-            if (&truck != truck_.Get()) return;
-            truck.trickController->total += points;
-            tricks_->ShowAward(points);
-        });
-    }
+    if (tricks_) tricks_->Initialise(*truck_);
     if (clock_) clock_->StartTimer(rules_.seconds, false);
     if (const int late = int(mode_.Now() - wentAt_); clock_ && late > 0) clock_->Subtract(late);
     if (!rules_.replay.empty())
@@ -246,7 +238,6 @@ void Run::End(IRunMode::End how) {
     flight_.Stop();  // one can give up before the start
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
-    scoreZones_.End();
     if (clock_) clock_->PauseTimer();
     if (lights_) lights_->Stop();
     if (rules_.counts == RunRules::Counts::Tricks) {

@@ -141,7 +141,7 @@ private:
     engine::Ref<UITrick> tricks_;
     engine::Ref<UILightSimple> lights_;
     engine::Ref<UITimerCountDown> clock_;
-    engine::Subscription pauseTapped_, timeUp_, scoreZones_;
+    engine::Subscription pauseTapped_, timeUp_;
     engine::Task<> flight_;
     std::optional<double> goAt_;
     double wentAt_ = 0, endedAt_ = 0;

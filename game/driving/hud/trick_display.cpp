@@ -250,21 +250,14 @@ void UITrick::Cancelled() {
     ResetTrickArray();
 }
 
-void UITrick::ShowAward(int points) {
-    currentTotal_ = Banked();
-    named_ = -1;
-    DisplayTrick(kYellow, LanguageKey::Format("{0}{1}", std::string("+"), Grouped(points)));
-    Call(&UITrick::HideNotice, 2);
-}
-
 // Whoever was put back on their wheels would wonder where the points are.
 void UITrick::TellLoss(bool hadPoints) {
     if (!hadPoints) return;
     named_ = -1;
     DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
-    Call(&UITrick::HideNotice, 2);
+    Call(&UITrick::HideLoss, 2);
 }
-void UITrick::HideNotice() {
+void UITrick::HideLoss() {
     if (named_ < 0) Show(trick, false);
 }
 

@@ -50,9 +50,8 @@ public:
     void Initialise(TruckRoot&);  // shows the tricks of this truck from now on
     void UnbindTrickMachine();
     int bestComboScore() const;
-    void ShowAward(int points);  // which were added to the total without a trick
-    void ForceUpdate();          // shows the total at once
-    void EndScore();             // only the total stays
+    void ForceUpdate();  // shows the total at once
+    void EndScore();     // only the total stays
 
     void OnAwake() override;
     void OnStart() override;
@@ -81,7 +80,7 @@ private:
     void HideOverTime();
     void Cancelled();
     void TellLoss(bool hadPoints);
-    void HideNotice();
+    void HideLoss();
     void ResetTrickArray();
     void PlaceMultiplier();
     engine::Task<void> HideScoreDelayed(float delay);

@@ -9,7 +9,6 @@
 #include "game/driving/hud/start_lights.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
-#include "game/levels/objects/course/trigger_data.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/career/game_mode_freestyle.h"
 #include "game/modes/career/game_mode_practice.h"
@@ -76,15 +75,6 @@ TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {
 
     Enter<GameModeGarage>();
     EXPECT_FALSE(Database::GetTruckDamage(kTruck));
-}
-
-TEST_F(ArenaModesTest, AScoreZoneCountsDuringTheRun) {
-    auto& mode = Enter<GameModeFreestyle>(1, true, false);
-    WaitForGreen();
-    ScoreZoneData::scored.Raise(250, 0, Truck());
-    mode.run->Finish();
-    ScoreZoneData::scored.Raise(250, 0, Truck());
-    EXPECT_EQ(Truck().trickController->total, 250);
 }
 
 TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {

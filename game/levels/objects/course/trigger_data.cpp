@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -103,13 +104,10 @@ void RestartTriggerData::Describe(Type<RestartTriggerData>& t) {
 // ---- Score zones
 
 void ScoreZoneData::OnTriggerEnter(Collider& other) {
-    TruckRoot* const truck = Enabled() ? TruckOf(other) : nullptr;
-    if (truck && truck->trickController && trucks_.Enter(*truck, other))
-        scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), *truck);
-}
-
-void ScoreZoneData::OnEnableStateChanged(bool enabled) {
-    if (!enabled) trucks_.Clear();
+    const Body* const body = other.AttachedBody();
+    Transform& entered = body ? body->GetTransform() : other.GetTransform().Root();
+    const TruckRoot* const truck = entered.Get<TruckRoot>(Where::Below);
+    if (truck && truck->trickController) scored.Raise(WholeNumber(pointsKey), float(truck->trickController->score), entered);
 }
 
 void ScoreZoneData::CreateControlsUI(SceneObject& parent) {

@@ -5,7 +5,6 @@
 #include "engine/core/colour.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/presets/asset_options.h"
-#include "game/levels/objects/zones/occupants.h"
 
 namespace engine {
 class Renderer;
@@ -64,23 +63,18 @@ public:
     static void Describe(engine::Type<RestartTriggerData>&);
 };
 
-// Worth points for each truck that drives in, in runs in which tricks count.
+// Tells of each collider of a chassis that enters the trigger on its object.
 class ScoreZoneData final : public BaseInspectableData {
 public:
-    static inline constinit engine::Event<int, float, TruckRoot&> scored;  // points, score of the running combo
+    static inline constinit engine::Event<int, float, engine::Transform&>
+        scored;  // points, score of the running combo, truck
 
     std::string pointsKey = "100";
 
     std::string DataGuid() const override { return "score_zone_data"; }
     void CreateControlsUI(engine::SceneObject& parent) override;
     void OnTriggerEnter(engine::Collider&) override;
-    void OnTriggerExit(engine::Collider& other) override { trucks_.Leave(other); }
     static void Describe(engine::Type<ScoreZoneData>&);
-
-private:
-    void OnEnableStateChanged(bool enabled) override;
-
-    Occupants<TruckRoot> trucks_;
 };
 
 }  // namespace game

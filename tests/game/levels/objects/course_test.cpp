@@ -25,7 +25,7 @@ TEST_F(PropsTest, TriggersTellOfTrucksInTheOrderOfTheCourseAndNotOfProps) {
     const Subscription listening[] = {
         CheckpointTrigger::onHit.Add(
             [&](Transform& at, Collider&) { hear(&at == &checkpoint && !Time::InPhysicsStep() ? "checkpoint" : "?"); }),
-        ScoreZoneData::scored.Add([&](int points, float, TruckRoot&) { heard.push_back(std::to_string(points)); }),
+        ScoreZoneData::scored.Add([&](int points, float, Transform&) { hear(std::to_string(points)); }),
         RestartTrigger::onHit.Add(
             [&](RestartTriggerBehaviour how) { hear(how == RestartTriggerBehaviour::Break ? "break" : "?"); }),
         FinishTrigger::onHit.Add([&](Collider&) { hear("finish"); })};
