@@ -290,7 +290,7 @@ Task<> IdeTunnel::Answer(std::shared_ptr<Line> line, std::string id, std::string
     } catch (const FormatError&) {
     }
     if (request && !RoleState::IsInternal() && !IsOpenToVisitors(request->path)) {
-        reply = RemoteReply(Json::Map{{"ok", false}, {"error", "He is a player: ask him for this"}}, 403);
+        reply = RemoteReply(Json::Map{{"ok", false}, {"error", "This is a player's game: ask the player for this"}}, 403);
     } else if (request) {
         request->fromAfar = true;
         reply = co_await RemoteRoute::Ask(*std::move(request));
