@@ -80,7 +80,7 @@ SupportWishesTab::SupportWishesTab(doc::Element& body)
     press("wish-vote", [this] {
         if (sending_.Done()) sending_ = Vote(shown_.id, shown_.voted);
     });
-    ShowElement(body, "wish-more", false);
+    for (const char* const later : {"wish-more", "tag-filter"}) ShowElement(body, later, false);
     WriteText(body, "no-wishes", Said("Loading…"));
     ShowPage("wish-list");
 }
@@ -195,6 +195,7 @@ void SupportWishesTab::ShowList() {
                    : onlyMine_ && !isFiltered ? "You haven't requested any features yet."
                                               : "No feedback matches your filters."));
     ShowElement(*body_, "wish-more", hasMore_);
+    ShowElement(*body_, "tag-filter", !wishes_.empty());
 }
 
 static std::string ByWhom(const std::string& author) {
