@@ -52,6 +52,13 @@ static bool HasKeys(const doc::Element& cursor) {
     return top ? cursor.IsUnder(*top->Root()) : ScreenIsFree();
 }
 
+// At the screen's edge, most of the cursor still shows, or a player would lose it there.
+static Vec2 InSight(const doc::Element& cursor, Vec2 at) {
+    const float margin = cursor.World().width / 4 * cursor.OnPanel()->PixelsPerUnit();
+    return {std::clamp(at.x, margin, float(Screen::Width() - 1) - margin),
+            std::clamp(at.y, margin, float(Screen::Height() - 1) - margin)};
+}
+
 void StickPointer::BeginFrame() {
     if (!HasKeys(*cursor_)) return Press(false), Show(false);
     if (first_ && UsesPad()) Show(true);
@@ -67,7 +74,7 @@ void StickPointer::BeginFrame() {
         moved_ += Time::UnscaledDelta();
         const float speed = std::min(kSlow + kGrows * moved_, kFast) * float(Screen::Height());
         at_ += way * (speed * Time::UnscaledDelta());
-        at_ = {std::clamp(at_.x, 0.f, float(Screen::Width() - 1)), std::clamp(at_.y, 0.f, float(Screen::Height() - 1))};
+        at_ = InSight(*cursor_, at_);
         if (isDown_) finger_->Queue({.position = at_});
     } else moved_ = 0;
     if (!isShown_ && holds) Show(true), wasHeld_ = true;  // the first press only shows where it is
