@@ -209,4 +209,4 @@ function needRoom(request, response, next) {
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, ROUTES, bodies, needRoom, takeShare};
+module.exports = {LARGEST, METHODS, ROUTES, bodies, needRoom, takeShare};

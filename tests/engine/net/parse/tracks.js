@@ -9,3 +9,6 @@ schema.definitions = () => [...definitions(), {
   fields: {name: {type: 'String'}, laps: {type: 'Number'}, author: {type: 'Pointer', targetClass: '_User'}, data: {type: 'File'}},
   classLevelPermissions: {find: everybody, get: everybody, create: everybody, update: everybody},
 }];
+
+const {METHODS} = require('../../../../server/backend/limits');
+for (const [route, methods] of Object.entries(METHODS)) if (route.startsWith('classes')) methods.push('POST', 'PUT');
