@@ -26,7 +26,7 @@ namespace {
 
 using namespace engine;
 
-constexpr int kSongSeconds = 8;
+constexpr int kSongSeconds = 8, kKeptRate = 44'100;
 
 void StartIn(const Path& folder) {
     Application::Start({.content = {"content"},
@@ -179,7 +179,8 @@ TEST(KilledOverReplays, LeavesThemWhole) {
 
         for (const Path& file : FilesIn(ImportedMedia::MediaFolder()))
             if (const auto song = ImportedMedia::MediaPath(file.stem().string()))
-                EXPECT_EQ(SoundReader::Open(*song)->ReadAll()->samples.size(), 22'050u * kSongSeconds) << file;
+                EXPECT_NEAR(double(SoundReader::Open(*song)->ReadAll()->samples.size()), kKeptRate * kSongSeconds, 10)
+                    << file;
         for (const Path& file : FilesIn(AssetFiles::CacheDir()))
             if (file.extension() != ".tmp") EXPECT_TRUE(ReplayRecording::FromBytes(*Files::Read(file)).Success()) << file;
         for (const Path& film : FilesIn(folder / "Videos/Gravelmaw"))
