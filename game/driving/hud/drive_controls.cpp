@@ -109,8 +109,8 @@ void UIButtonDrive::SetScreenshot(std::function<void()> handler) {
     screenshot_ = handler ? hud_->screenshotTapped.Add(std::move(handler)) : Subscription();
 }
 
-// Pads are for fingers: a machine with keys and a mouse shows none. They stay where they are, and come with the first touch,
-// or when the mouse presses one.
+// Pads are for fingers, as is the button by which they steer the rear wheels: a machine with keys and a mouse shows none. They stay
+// where they are, and come with the first touch, or when the mouse presses one.
 void UIButtonDrive::FadePads() {
     using P = PlayerActions;
     // The pointer that a stick moves is a finger, too.
@@ -123,7 +123,7 @@ void UIButtonDrive::FadePads() {
     else if (drives) padsFaded_ = true;
     if (drives) NameButtons(UsesPad());
     if (std::exchange(padsShownFaded_, padsFaded_) == padsFaded_) return;
-    for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle})
+    for (const DriveControl pad : {DriveControl::Steering, DriveControl::Throttle, DriveControl::RearSteer})
         hud_->EnableClass(pad, "pad--faded", padsFaded_);
 }
 
