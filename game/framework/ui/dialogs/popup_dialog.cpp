@@ -254,14 +254,23 @@ void PopupDialog::SetActive(bool active) {
 // ---- Answers
 
 bool PopupDialog::IsUsable(const Popup::Button& button) const {
+    if (!button.available) return false;
     return !button.primary || !shown_.input || !shown_.input->validator || shown_.input->validator(shown_.input->text);
 }
-void PopupDialog::Press(std::string_view name) {
+Popup::Button& PopupDialog::ButtonOf(std::string_view name) {
     const auto found = std::ranges::find(shown_.buttons, name, &Popup::Button::name);
     if (found == shown_.buttons.end()) throw ArgumentError("The popup has no such button.", std::string(name));
-    if (!IsUsable(*found)) return;
-    CloseAndCall([entered = found->primary && shown_.input ? shown_.input->entered : nullptr,
-                  text = shown_.input ? shown_.input->text : "", pressed = found->pressed] {
+    return *found;
+}
+void PopupDialog::SetButtonAvailable(std::string_view name, bool available) {
+    ButtonOf(name).available = available;
+    RefreshIfWired();
+}
+void PopupDialog::Press(std::string_view name) {
+    const Popup::Button& button = ButtonOf(name);
+    if (!IsUsable(button)) return;
+    CloseAndCall([entered = button.primary && shown_.input ? shown_.input->entered : nullptr,
+                  text = shown_.input ? shown_.input->text : "", pressed = button.pressed] {
         if (entered) entered(text);
         if (pressed) pressed();
     });

@@ -69,6 +69,7 @@ struct Popup {
         Callback pressed = {};  // after the popup began to close
         bool primary = false;   // the one that counts: orange, and it has the focus
         std::string name = {};  // of its element; none: "button0" and so on
+        bool available = true;  // false: it is grey, and neither a press nor the back key counts
     };
     LanguageKey title = {}, message = {};
     engine::Ref<engine::Texture> picture = {};
@@ -109,6 +110,7 @@ public:
 
     AnimationState AnimState() const { return animState_; }
     void Press(std::string_view button);  // as a player does
+    void SetButtonAvailable(std::string_view button, bool);
 
     // From any thread:
     void SetMessage(const LanguageKey&) override;  // None leaves the one it has
@@ -141,6 +143,7 @@ private:
     void Refresh(doc::Element& root);  // shows what was asked for, in today's language
     void RefreshIfWired();
     void SetInputText(std::string);
+    Popup::Button& ButtonOf(std::string_view name);
     bool IsUsable(const Popup::Button&) const;
     void CloseAndCall(Callback);
 

@@ -12,6 +12,7 @@
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/cancellable_popup.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "tests/chance.h"
 #include "tests/engine_test.h"
@@ -353,6 +354,25 @@ TEST_F(DialogsTest, APressClosesFirstAndCountsOnce) {
     EXPECT_FALSE(UXMLDialog::TopModal());
     Run(0.2);
     EXPECT_EQ(heard, "one two gone");
+}
+
+TEST_F(DialogsTest, WorkIsCancelledOnceAndOnlyWhileItMayBe) {
+    const auto popup = CancellableDisplayPopupDialog::CreateCancellableDisplayDialog(LanguageKey::Raw("Towing"));
+    std::string heard;
+    const auto hear = [&](const char* word) { popup->OnDialogCancelled([&heard, word] { heard += word; }); };
+    hear("first ");
+    popup->SetCancelButtonAvailable(false);  // before there is a button
+    Run(0.1);
+    auto& shown = *Find::First<PopupDialog>();
+    Press(Key::Escape);
+    shown.Press("cancel");
+    EXPECT_FALSE(popup->IsCancelled());
+    popup->SetCancelButtonAvailable(true);
+    Press(Key::Escape);
+    shown.Press("cancel");
+    EXPECT_TRUE(popup->IsCancelled());
+    hear("late ");
+    EXPECT_EQ(heard, "first late ");
 }
 
 TEST_F(DialogsTest, APopupThatGoesUnansweredIsNoDecision) {
