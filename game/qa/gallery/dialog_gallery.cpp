@@ -2,9 +2,12 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
+#include "game/data/records/database_assets.h"
+#include "game/framework/ui/dialogs/cancellable_popup.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/loading_background.h"
+#include "game/screens/collection/truck_info.h"
 
 namespace game {
 
@@ -74,6 +77,12 @@ private:
         on("spinner",
            [this] { DialogUtil::ShowCancelableSpinner({"gallery_spinner", "Loading the quarry ..."}, Say("Cancelled")); });
         on("cover", [this] { Cover().Forget(); });
+        on("tow", [this] { Tow().Forget(); });
+        on("body", [this] {
+            UITruckInfo::CreateForLiveryPurchase(
+                *DatabaseAssets::AllLiveryTemplates.front(),
+                [this](const TruckAsset& made) { Say("To be painted: " + made.displayName)(); }, Say("Back"));
+        });
         return true;
     }
     void OnWired() override { Root()->Find("info")->Focus(); }
@@ -86,6 +95,20 @@ private:
         spinner->Dispose();
         LoadingBackground::Hide();
         Say("Loaded")();
+    }
+    // The hook must hold before anybody may leave.
+    Task<> Tow() {
+        const auto popup =
+            CancellableDisplayPopupDialog::CreateCancellableDisplayDialog({"gallery_hook", "Hooking up the wreck ..."});
+        popup->OnDialogCancelled(Say("Left where it was"));
+        popup->SetCancelButtonAvailable(false);
+        co_await GameSeconds(1, Life());
+        popup->SetMessage({"gallery_tow", "Towing the wreck ..."});
+        popup->SetCancelButtonAvailable(true);
+        co_await GameSeconds(3, Life());
+        if (popup->IsCancelled()) co_return;
+        popup->CloseDialog();
+        Say("Towed")();
     }
     Task<> Retry() {
         const bool again = co_await DialogUtil::ShowRetryDialog({"gallery_retry", "The level could not be loaded."});

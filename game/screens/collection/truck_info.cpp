@@ -8,14 +8,17 @@
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/render/render_texture.h"
+#include "engine/render/renderer.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/database.h"
+#include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
 #include "game/driving/livery/livery_icons.h"
 #include "game/driving/livery/zo_ziziza_data.h"
+#include "game/driving/parts/truck_body.h"
 #include "game/driving/vehicle/fitted_parts.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/document_texts.h"
@@ -45,6 +48,13 @@ UITruckInfo& UITruckInfo::CreatePreview(const TruckAsset& truck, Preview preview
     return panel;
 }
 
+UITruckInfo& UITruckInfo::CreateForLiveryPurchase(const TruckAsset& body, Taken onPurchaseSuccess,
+                                                  std::function<void()> onClose) {
+    UITruckInfo& panel = Create(body, {.onClose = std::move(onClose)});
+    panel.onBodyTaken_ = std::move(onPurchaseSuccess);
+    return panel;
+}
+
 // ---- The document
 
 doc::PanelSettings* UITruckInfo::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
@@ -57,12 +67,7 @@ bool UITruckInfo::WireUI(doc::Element& root) {
         {"closeButton", [this] { Close(); }},
         {"xOfYCloseButton", [this] { Close(); }},
         {"selectTruckButton", [this] { SelectTruck(); }},
-        {"buyTruckButton",
-         [this] {
-             UITruckPurchase::CreatePrompt(*truckInfo_, [panel = Ref(this)] {
-                 if (panel) panel->BuySuccess();
-             });
-         }},
+        {"buyTruckButton", [this] { onBodyTaken_ ? TakeBody() : Buy(); }},
     };
     for (const auto& [name, action] : buttons)
         WireClick(root.Find<doc::Button>(name), [action] { SoundManager::Play("TAP"), action(); });
@@ -81,6 +86,12 @@ void UITruckInfo::OnWired() {
     root.Find<doc::Label>("truckName")->SetMarkup(false);
     if (preview_) ShowPreviewStats();
     else SetTruckStats();
+    if (onBodyTaken_) {
+        for (const char* name :
+             {"horsepowerText", "horsepowerTrack", "upgradesUnlockedText", "fullPowerText", "priceLabel", "cashInventory"})
+            ShowElement(root, name, false);
+        WriteText(root, "buyTruckButton", GarageText("CUSTOMIZE"));
+    }
     StartRoutine(RenderTruckTexture());
 }
 
@@ -90,6 +101,7 @@ void UITruckInfo::OnUnwire() {
     Destroy(render_.Get());
     UXMLDialog::OnUnwire();
     if (IsClosing() && options_.onClose) options_.onClose();
+    if (madeOfBody_) onBodyTaken_(*madeOfBody_);
 }
 
 // ---- Figures
@@ -142,6 +154,19 @@ void UITruckInfo::SelectTruck() {
     if (!std::exchange(selected_, true)) HandOver(onTruckSelected);
 }
 
+void UITruckInfo::Buy() {
+    UITruckPurchase::CreatePrompt(*truckInfo_, [panel = Ref(this)] {
+        if (panel) panel->BuySuccess();
+    });
+}
+
+void UITruckInfo::TakeBody() {
+    if (std::exchange(selected_, true)) return;
+    madeOfBody_ = Database::Truck(Database::SetUnlockedLivery(*truckInfo_, {}, false));
+    Database::Save();
+    Close();
+}
+
 void UITruckInfo::BuySuccess() {
     SetTruckStats();
     if (options_.onUnlock) options_.onUnlock();
@@ -169,12 +194,20 @@ Task<> UITruckInfo::RenderTruckTexture() {
         co_return;
     }
     co_await TruckStudio::Prepare(*truckInfo_);
-    studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_.has_value());
+    studio_ = std::make_unique<TruckStudio>(*truckInfo_, preview_ || onBodyTaken_);
+    if (onBodyTaken_) ShowBodyOnly();
     if (!preview_) co_return;
     if (preview_->looks) Dress(*studio_->Truck(), *preview_->looks);
     else if (auto* livery = studio_->Truck()->Get<ZOZizizaData>(Where::Below, Inactive::Include))
         livery->LoadFromEventId(preview_->liveryId, "");
     ApplyPreviewReward(previewReward_);
+}
+
+void UITruckInfo::ShowBodyOnly() {
+    const TruckRoot& truck = *studio_->Truck();
+    const auto body = truck.truckBody->GetAll<Renderer>(Where::Below);
+    for (Renderer* part : truck.GetAll<Renderer>(Where::Below))
+        if (std::ranges::find(body, part) == body.end()) part->SetEnabled(false);
 }
 
 void UITruckInfo::ApplyPreviewReward(std::string blob) {

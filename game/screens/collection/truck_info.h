@@ -30,6 +30,11 @@ public:
         std::string liveryId = {};                    // of that paint, where no more is known
     };
     static UITruckInfo& CreatePreview(const TruckAsset&, Preview);
+    // A body to paint. It costs nothing: the player gets a truck with it, for the designer.
+    using Taken = std::function<void(const TruckAsset& made)>;
+    static UITruckInfo& CreateForLiveryPurchase(const TruckAsset& body, Taken onPurchaseSuccess,
+                                                std::function<void()> onClose);
+
     void ApplyPreviewReward(std::string rewardBlobBase64);  // how the owner customised it, when that comes later
 
     // What the present mode does with a truck that was chosen, or bought. It closes the panel when it wants to.
@@ -52,7 +57,10 @@ private:
     void SetTruckStats();
     void ShowPreviewStats();
     void ShowPower(int now, int most);
+    void ShowBodyOnly();
     void SelectTruck();
+    void Buy();
+    void TakeBody();
     void BuySuccess();
     void HandOver(const Handler&);
     void WireTurning(const doc::Ptr<doc::Element>& stage);
@@ -64,6 +72,8 @@ private:
     Options options_;
     std::optional<Preview> preview_;
     std::string previewReward_;
+    Taken onBodyTaken_;  // none: this is no body to paint
+    const TruckAsset* madeOfBody_ = nullptr;
     bool selected_ = false;
 
     std::unique_ptr<TruckStudio> studio_;
