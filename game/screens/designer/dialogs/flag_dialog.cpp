@@ -63,8 +63,8 @@ void AIFlagGenerationDialog::UpdateShapeOutline() {
 }
 
 // Another shape needs another picture.
-void AIFlagGenerationDialog::PillPicked(const std::string& group, const OptionPills::Option&) {
-    if (!IsShape(group)) return;
+void AIFlagGenerationDialog::PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) {
+    if (!IsShape(group) || !isNew) return;
     DropResult();
     UpdateShapeOutline();
 }

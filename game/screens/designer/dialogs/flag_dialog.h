@@ -14,7 +14,7 @@ private:
     float PreviewAspect() const override { return 2; }  // its front; the back lies below it in the picture
     void BuildExtras(doc::Element& root) override;
     void PillsShown() override { UpdateShapeOutline(); }
-    void PillPicked(const std::string& group, const OptionPills::Option&) override;
+    void PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) override;
     bool AllowsCustom(const OptionPills::Group&) const override;
     bool ValidateGeneratePrompt(const std::string&) override;
     void ResultShown(bool) override { UpdateShapeOutline(); }

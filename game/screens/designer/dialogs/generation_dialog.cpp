@@ -98,7 +98,9 @@ bool Dialog::WireUI(doc::Element& root) {
     }
     BuildExtras(root);
     pills_.allowsCustom = [this](const OptionPills::Group& group) { return AllowsCustom(group); };
-    pills_.picked = [this](const std::string& group, const OptionPills::Option& option) { PillPicked(group, option); };
+    pills_.picked = [this](const std::string& group, const OptionPills::Option& option, bool isNew) {
+        PillPicked(group, option, isNew);
+    };
     SetScreen(Screen::Generate);
     SetIdleState();
     return true;

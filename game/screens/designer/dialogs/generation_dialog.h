@@ -69,7 +69,7 @@ protected:
     virtual float PreviewAspect() const { return 1; }
     virtual void BuildExtras(doc::Element& root) {}
     virtual void PillsShown() {}
-    virtual void PillPicked(const std::string& group, const OptionPills::Option&) {}
+    virtual void PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) {}
     virtual bool AllowsCustom(const OptionPills::Group&) const { return true; }
     virtual bool ValidateGeneratePrompt(const std::string&) { return true; }
     virtual void BeforeDispatch(engine::Parse::Map& pills, engine::Parse::Map& context) {}

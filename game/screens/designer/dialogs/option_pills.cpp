@@ -1,6 +1,7 @@
 #include "game/screens/designer/dialogs/option_pills.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
@@ -108,11 +109,11 @@ void OptionPills::AddCustom(Element& groupRow, Row& row) {
 void OptionPills::Pick(const std::string& group, const std::string& option) {
     const auto row = rows_.find(group);
     if (row == rows_.end()) return;
-    row->second.selectedKey = option;
+    const bool isNew = std::exchange(row->second.selectedKey, option) != option;
     pickedGroups_.insert(group);
     Sync(row->second);
     const Option* const known = Find(*row->second.group, option);
-    if (known && picked && !silent_) picked(group, *known);
+    if (known && picked && !silent_) picked(group, *known, isNew);
 }
 
 void OptionPills::Sync(Row& row) {

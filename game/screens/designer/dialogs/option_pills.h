@@ -24,8 +24,8 @@ public:
 
     static constexpr const char* CustomPillSentinel = "__custom__";
 
-    std::function<bool(const Group&)> allowsCustom;                       // none: nowhere
-    std::function<void(const std::string& group, const Option&)> picked;  // by the player
+    std::function<bool(const Group&)> allowsCustom;                                   // none: nowhere
+    std::function<void(const std::string& group, const Option&, bool isNew)> picked;  // not new: it was chosen already
 
     void Show(Element& container, AIGenericClient::PillGroups);  // again with newer ones: what was picked stays
     const AIGenericClient::PillGroups& Groups() const { return groups_; }

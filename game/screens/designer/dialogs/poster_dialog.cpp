@@ -123,7 +123,7 @@ void Dialog::PillsShown() {
     ShowStyle();
 }
 
-void Dialog::PillPicked(const std::string& group, const OptionPills::Option& option) {
+void Dialog::PillPicked(const std::string& group, const OptionPills::Option& option, bool) {
     if (option.Rotation) Pose();
     else if (TruckPosePreview* const pose = TruckPosePreview::Instance(); pose && option.Fov) pose->SetFov(*option.Fov, 1);
     if (Upper(group) == "STYLE") ShowStyle();

@@ -17,7 +17,7 @@ private:
     void BuildExtras(doc::Element& root) override;
     void OnUnwire() override;
     void PillsShown() override;
-    void PillPicked(const std::string& group, const OptionPills::Option&) override;
+    void PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) override;
     bool AllowsCustom(const OptionPills::Group&) const override;
     void ResultShown(bool shown) override;
     engine::Task<bool> ApplyResult(EventRef, engine::Cancel) override;
