@@ -173,7 +173,7 @@ void LevelGroupBrowserMenu::BeginList() {
     cursor_ = PageToken::Start();
     failed_ = false;
     Write("note", {"LOADING..."});
-    ShowPart("state", true), ShowPart("retry", false);
+    ShowPart("state", true), ShowPart("retry", false), ShowPart("how-to-found", false);
 }
 
 void LevelGroupBrowserMenu::OnUpdate() {
@@ -215,6 +215,7 @@ void LevelGroupBrowserMenu::SayEmpty(bool failed) {
     ShowPart("retry", failed);
     Write("note", failed ? LanguageKey("league_list_load_failed", "Unable to load leagues. Please try again later.")
                          : Tabs(browseMode_)[std::size_t(tab_)].whenEmpty);
+    ShowPart("how-to-found", !failed && tab_ <= kRising && query_->searchFilter.empty());
 }
 
 void LevelGroupBrowserMenu::CreateCard(std::shared_ptr<LevelGroup> league, bool isNews) {
