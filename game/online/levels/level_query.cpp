@@ -99,6 +99,13 @@ List<std::string> LevelQuery::GetGameModeFilters() const {
     return modes;
 }
 
+List<int> LevelQuery::GameModesOf(const PublishedLevel& level) {
+    List<int> modes;
+    for (std::size_t bit = 0; bit < std::size(kGameModes); bit++)
+        if (level.GameModeData().Has(kGameModes[bit])) modes.push_back(1 << bit);
+    return modes;
+}
+
 std::string LevelQuery::ToString() const {
     return fmt::format("KRB.OnlineLevelStore.{} {{searchFilter={} | timeFilter={} | publishedFilter={} }}", TypeName(),
                        searchFilter, kPeriods[list_.ignoresPeriod ? 0 : int(period)].name,

@@ -27,6 +27,8 @@ public:
     enum GameMode { NONE = 0, FREEROAM = 1, FREESTYLE = 2, DRAGRACE = 4, FLOORISLAVA = 8, SCRIPTED = 16, ALL = 31 };
     enum ScriptFilter { Any = 0, CustomMode = 1, Mods = 2 };
 
+    static engine::List<int> GameModesOf(const PublishedLevel&);  // each a GameMode; newer modes have none
+
     // What the player chooses.
     std::string searchFilter, communityScriptId;
     TimePeriod period = TimePeriod::AllTime;

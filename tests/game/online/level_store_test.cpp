@@ -105,6 +105,11 @@ TEST_F(LevelStore, AListSendsItsFiltersAndGoesOnPastAnEmptyPage) {
     EXPECT_EQ(sent["gameModes"], Parse::Data(List<std::string>{"FREESTYLE", "DRAGRACE"}));
 }
 
+TEST_F(LevelStore, ALevelsModesHaveTheNumbersOfTheListsFilters) {
+    const auto level = Canyon(R"(,"GameModeData":{"SCRIPTED":1,"CHALLENGE":1,"FREESTYLE":4})");
+    EXPECT_EQ(LevelQuery::GameModesOf(*level), (List<int>{LevelQuery::FREESTYLE, LevelQuery::SCRIPTED}));
+}
+
 TEST_F(LevelStore, ABadAnswerIsNoEmptyList) {
     const auto query = std::make_shared<RandomLevelQuery>(3.5f);
     for (const WebReply& reply : {Refuses(141), Result("{}"), Result(R"({"levels":[7]})")}) {

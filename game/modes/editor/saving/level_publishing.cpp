@@ -41,7 +41,7 @@ Task<> SceneEditorSaveDataHelper::OpenSaveMenu() {
 
     const LevelPtr level = record.Value();
     if (!co_await MayReplace(level, VersionOf(*draftLevel_), Life()) || IsDestroyed()) co_return;
-    level->Set("GameModeData", EnabledGameModes());
+    DescribeGameModesIn(*level);
     if (const auto* scripts = Find::First<ScriptedModeData>(Inactive::Include)) scripts->DescribeIn(*level);
     if (!level->screenshotLocal && !(*level)["Screenshot"] && level->Id().empty()) ScreenshotUI::TakeScreenshot(*level);
     const auto onSaved = [self = Ref(this), level] { self ? self->OnSavedToStore(*level) : void(); };

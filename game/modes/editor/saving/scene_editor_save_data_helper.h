@@ -77,7 +77,7 @@ private:
     engine::Task<> Save(std::string name, SavedCallback onClose);
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
 
-    static engine::Parse::Map EnabledGameModes();
+    static void DescribeGameModesIn(PublishedLevel&);  // those that the scene lets one play
     engine::Task<> OpenSaveMenu();
     void OnSavedToStore(const PublishedLevel& record);
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
