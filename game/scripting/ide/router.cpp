@@ -141,7 +141,9 @@ IdeReply IdeRouter::Layout(Request) {
         .Set("runState", bool(options_.runStateProvider))
         .Set("properties", bool(options_.properties))
         .Set("library", !sources_.empty());
-    if (!options_.designer) layout.Set("ui", nullptr);
+    const Json::Map* const design = options_.designer ? layout["ui"].AsMap() : nullptr;
+    layout.Set("ui",
+               design ? Json(Json::Map(*design).Set("device", true).Set("backdrop", true).Set("highlight", true)) : Json());
     return IdeReply::Of(layout);
 }
 

@@ -102,7 +102,8 @@ export function designer(page) {
         if (isThere) coming = Infinity
     }
 
-    const drawBackdrop = () => get('/api/ui/backdrop').then(({ png }) => { if (png) backdrop.src = `data:image/png;base64,${png}` }, () => {})
+    const drawBackdrop = () => level.layout.ui.backdrop &&
+        get('/api/ui/backdrop').then(({ png }) => { if (png) backdrop.src = `data:image/png;base64,${png}` }, () => {})
 
     const place = box => Object.assign(frame.style, { left: percent(box.x), top: percent(box.y), width: percent(box.w), height: percent(box.h) })
 
@@ -128,7 +129,7 @@ export function designer(page) {
             }))),
             fonts.length ? el('label', 'Font', font) : '',
             el('button.danger', { title: 'Remove (Del)', onclick: () => change({ remove: true }) }, icon('x'), 'Remove'))
-        if (isOther) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
+        if (isOther && level.layout.ui.highlight) post('/api/ui/highlight', asks({ element: index })).catch(() => {})
     }
 
     // Changes go one after another, each to the text that the last one left. They are of the piece that was chosen when they

@@ -91,6 +91,17 @@ TEST_F(ScriptRoutes, TemplatesThatComeLateAreOffered) {
         EXPECT_TRUE(server.Dispatch("GET", path).body.contains(label)) << path;
 }
 
+TEST_F(ScriptRoutes, APageLearnsWhatTheDesignerCanShow) {
+    const auto ask = [](IdeOptions options) {
+        options.layout = [] { return IdeLayout{.ui = IdeUiDesign{.render = true}}; };
+        Workspace files;
+        return ScriptIdeServer(files, std::move(options)).Dispatch("GET", "/api/layout").body;
+    };
+    EXPECT_TRUE(ask({}).contains(R"("ui":null)"));
+    const std::string layout = ask({.designer = [](const IdeRequest&) { return IdeReply(); }});
+    EXPECT_TRUE(layout.contains(R"("device":true,"backdrop":true,"highlight":true)")) << layout;
+}
+
 TEST_F(ScriptRoutes, NobodyIsHeardUnlessSomebodyWantsIt) {
     Workspace files;
     EXPECT_EQ(ScriptIdeServer(files, {}).Url(), "");
