@@ -246,7 +246,7 @@ TEST_F(HostedSessionTest, KeepsTheAssistantsAnswerForTheNextLine) {
 
 TEST_F(HostedSessionTest, WithoutAServiceThePageAsksForTheAnswer) {
     const auto local = std::make_shared<LocalAssistant>(std::make_shared<Slow>());
-    const std::string path = "/api/ai?requestId=r", request = R"({"requestId":"r"})";
+    const std::string path = "/api/ai?requestId=a+b%20c", request = R"({"requestId":"a+b c"})";
     EXPECT_EQ(local->Answer("GET", path, "").status, 404);
     EXPECT_EQ(local->Answer("POST", "/api/ai", request).status, 202);
     EXPECT_EQ(local->Answer("POST", "/api/ai", request).status, 409);

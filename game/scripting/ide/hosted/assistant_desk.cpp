@@ -12,7 +12,10 @@ IdeReply Refusal(int status, std::string_view error, std::string_view message) {
     return IdeReply::Of(Json::Map{{"ok", false}, {"error", error}, {"message", message}}, status);
 }
 
-std::string IdIn(const std::string& path) { return IdeRequest::Make("", path).QueryValue("requestid"); }
+std::string IdIn(std::string path) {
+    for (std::size_t at = 0; (at = path.find('+', at)) != path.npos;) path.replace(at, 1, "%2B");  // here it isn't a blank
+    return IdeRequest::Make("", path).QueryValue("requestid");
+}
 
 }  // namespace
 
