@@ -356,6 +356,10 @@ void EventWorldKit::Pulse(Vec3 at, float radius, EventRole role, float seconds) 
 }
 
 void EventWorldKit::Pop(Vec3 at, std::string_view text, EventRole role, PopLook look) {
+    if (pops_.size() >= look.most) {
+        pops_.front().label->Destroy();
+        pops_.erase(pops_.begin());
+    }
     pops_.push_back({&Label(at, text, role, look.size), at, look, 0});
 }
 

@@ -156,8 +156,9 @@ public:
     void Pulse(Vec3, float radius, EventRole, float seconds);  // a circle that grows and fades
     struct PopLook {
         float size = 7, seconds = 1.3f, rise = 4;
+        std::size_t most = 100;  // at a time: the oldest makes way
     };
-    void Pop(Vec3, std::string_view text, EventRole, PopLook = {7, 1.3f, 4});  // rises and is gone: "+5"
+    void Pop(Vec3, std::string_view text, EventRole, PopLook = {7, 1.3f, 4, 100});  // rises and is gone: "+5"
     void Fireworks(Vec3) const;
 
     // Knocks a truck about: m/s and rad/s on top of what it has. Each peer may call it; it counts where the truck is simulated

@@ -227,7 +227,7 @@ public:
         const EventRole role = local ? EventRole::You : EventRole::Neutral;
         Kit().Pulse(at, 8, role, 0.6f);
         Kit().Pop(at + Vec3{0, 3, 0}, "+" + std::to_string(amount), role,
-                  {.size = local ? 8.f : 6.f, .seconds = 1.5f, .rise = 5});
+                  {.size = local ? 8.f : 6.f, .seconds = 1.5f, .rise = 5, .most = 6});
     }
 
 private:
