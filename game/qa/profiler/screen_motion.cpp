@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "engine/core/log.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
 #include "engine/render/graphics.h"
@@ -45,9 +46,13 @@ bool Moved(const Grid& before, const Grid& now) {
 Task<> Look() {
     for (;; co_await RealSeconds(EverySec)) {
         if (SnagwireMemoryGovernor::IsCritical()) continue;
-        Grid now = Lights(co_await Graphics::Capture(GridH));
-        if (Moved(state.before, now)) state.movedAt = Time::Real();
-        state.before = std::move(now);
+        try {
+            Grid now = Lights(co_await Graphics::Capture(GridH));
+            if (Moved(state.before, now)) state.movedAt = Time::Real();
+            state.before = std::move(now);
+        } catch (const std::exception& failure) {
+            Log::Warning(std::string("The picture can't be read just now: ") + failure.what());
+        }
     }
 }
 
