@@ -11,6 +11,7 @@ const {LEAGUE, saveLeague} = require('./leagues');
 
 const FOLDER = path.join(__dirname, '..', 'courses');  // the game writes it: see its README
 const SETTING = 'floorIsLavaGroupId', MODE = 'FLOORISLAVA', SEASON = 30;  // days
+const MODE_NUMBER = 8;  // in the game's LevelQuery::GameMode
 const OWNER = 'Gravelmaw', EDITOR_VERSION = 7;
 
 const bytes = data => data.toString('base64');
@@ -33,7 +34,7 @@ async function newOwner() {
 
 async function publish(owner, {name, description, data, picture, print}, level) {
   const saved = await saveLevel({user: owner, params: fill(LEVEL, {
-    name, description, gameModeData: {[MODE]: 1}, levelEditorVersion: EDITOR_VERSION, revisionText: print, isPublished: true,
+    name, description, gameModes: [MODE_NUMBER], gameModeData: {[MODE]: 1}, levelEditorVersion: EDITOR_VERSION, revisionText: print, isPublished: true,
     levelDataBytes: bytes(data), levelDataBytesBinary: bytes(data), thumbnailBytes: bytes(picture), screenshotBytes: bytes(picture),
   })}, level);
   return saved.level.objectId;
