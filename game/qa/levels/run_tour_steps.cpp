@@ -1,7 +1,7 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
-//     give up              ends the player's run from the menu, if there is one
+//     give up              ends the player's race in a match from the menu, if there is one
 //     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
 #include "game/driving/hud/trick_display.h"
@@ -39,7 +39,7 @@ Task<> BankPoints(std::vector<std::string> words) {
 Task<> GiveUp(std::vector<std::string>) {
     if (!UIPause::IsPausable() || !UIPause::OffersEndRun()) co_return;  // who watches can pause, too
     const std::pair<const char*, std::vector<std::string>> steps[] = {
-        {"keys", {"Escape"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}};
+        {"keys", {"Escape"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}, {"wait", {"0.5"}}, {"tap", {"END RUN"}}};
     for (const auto& [name, arguments] : steps) co_await TourStep::Find(name)->run(arguments);
 }
 
