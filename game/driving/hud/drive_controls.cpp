@@ -127,11 +127,11 @@ void UIButtonDrive::FadePads() {
         hud_->EnableClass(pad, "pad--faded", padsFaded_);
 }
 
-// As the keyboard has them, or the controller that the player drives with.
+// As the keyboard has them, or the controller that the player drives with. Photos during a run are taken by mouse.
 void UIButtonDrive::NameButtons(bool ofPad) {
     if (std::exchange(padDrives_, ofPad) == ofPad) return;
     for (const DriveControl button :
-         {DriveControl::Pause, DriveControl::Camera, DriveControl::Respawn, DriveControl::Repair})
+         {DriveControl::Pause, DriveControl::Camera, DriveControl::Screenshot, DriveControl::Respawn, DriveControl::Repair})
         hud_->EnableClass(button, "pad-drives", ofPad);
 }
 
