@@ -75,9 +75,9 @@ std::span<const LevelGroupBrowserMenu::Tab> LevelGroupBrowserMenu::Tabs(BrowseMo
          Make<CompletedLevelGroupsQuery>},
         {"private", {"PRIVATE"}, none("league_none_private", "NO PRIVATE LEAGUES"), true, Make<PrivateLevelGroupsQuery>}};
     static const Tab edit[] = {
-        {"all", {"ALL"}, none("league_none", "NO LEAGUES"), true, Make<AllLevelGroupsQuery>},
-        {"public", {"PUBLIC"}, none("league_none", "NO LEAGUES"), true, Make<PublicLevelGroupsQuery>},
-        {"private", {"PRIVATE"}, none("league_none_private", "NO PRIVATE LEAGUES"), true, Make<PrivateLevelGroupsQuery>}};
+        {"all", {"ALL"}, none("league_none", "NO LEAGUES"), false, Make<AllLevelGroupsQuery>},
+        {"public", {"PUBLIC"}, none("league_none", "NO LEAGUES"), false, Make<PublicLevelGroupsQuery>},
+        {"private", {"PRIVATE"}, none("league_none_private", "NO PRIVATE LEAGUES"), false, Make<PrivateLevelGroupsQuery>}};
     return mode == BrowseMode::EDITOR ? std::span<const Tab>(edit) : std::span<const Tab>(play);
 }
 
