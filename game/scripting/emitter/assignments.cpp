@@ -1,8 +1,28 @@
+#include <fmt/format.h>
+
 #include "game/scripting/emitter/body_emitter.h"
+#include "game/scripting/vm/host_member_cache.h"
 
 namespace game::scripting {
 
 using enum OpCode;
+
+namespace {
+
+const Expression& WithoutBrackets(const Expression& value) {
+    auto* const inner = value.As<ParenthesizedExpression>();
+    return inner ? WithoutBrackets(*inner->inner) : value;
+}
+
+// For messages.
+std::string WhatGives(const Expression& copy) {
+    if (auto* access = copy.As<MemberAccessExpression>()) return "'" + access->memberName + "'";
+    if (auto* call = copy.As<InvocationExpression>()) return "what " + WhatGives(*call->target) + " gives";
+    if (auto* name = copy.As<IdentifierExpression>()) return "'" + name->name + "'";
+    return copy.As<IndexExpression>() ? "an element of a list" : "this value";
+}
+
+}  // namespace
 
 void BodyEmitter::EmitAssignment(const AssignmentExpression& assignment, bool keepsValue) {
     const Expression& target = *assignment.target;
@@ -60,8 +80,74 @@ void BodyEmitter::AssignMember(const AssignmentExpression& assignment, const Mem
         return FailValue(assignment.location, fmt::format("No settable field or property '{}' on {}.{}", name, type->name,
                                                           MemberNoteSuffix(*type, name)));
     WarnOfSlip(*access.target, name, assignment.location);
+    if (TryAssignPartOfCopy(assignment, access)) return;
     EmitExpression(*access.target);
     AssignMemberOfTop(assignment, name);
+}
+
+// Only variables hand out their own structure; in way[i].y = 3, way[i] is a copy. It goes back to the array once it has changed.
+bool BodyEmitter::TryAssignPartOfCopy(const AssignmentExpression& assignment, const MemberAccessExpression& access) {
+    const Expression& whole = WithoutBrackets(*access.target);
+    const HostType* const type = StaticTypeOf(whole);
+    if (!type || type->kind != TypeKind::Struct || IsVariable(whole)) return false;
+    if (!IsStored(whole)) {
+        FailValue(assignment.location,
+                  fmt::format("Cannot change '{}' of {}: that is a copy (the change would be lost). Keep it in a variable, "
+                              "change that, and store it again.",
+                              access.memberName, WhatGives(whole)));
+        return true;
+    }
+    const Builder make{unit_.arena, assignment.location};
+    const Expression* const place = EvaluateOnce(whole);
+    EmitExpression(*place);
+    const Expression* const copy = StoreInHiddenLocal("__part_", assignment.location);
+    EmitAssignment(*make.Make<AssignmentExpression>(assignment.op, make.Member(copy, access.memberName), assignment.value));
+    EmitAssignment(*make.Make<AssignmentExpression>(AssignmentOperator::Assign, place, copy), false);
+    return true;
+}
+
+bool BodyEmitter::IsVariable(const Expression& value) {
+    auto* const access = value.As<MemberAccessExpression>();
+    return value.As<IdentifierExpression>() || (access && access->target->As<ThisExpression>());
+}
+
+// In an array, or in a field of the engine's.
+bool BodyEmitter::IsStored(const Expression& value) {
+    if (auto* index = value.As<IndexExpression>()) {
+        const HostType* const list = StaticTypeOf(*index->target);
+        return list && list->kind == TypeKind::Array;
+    }
+    auto* const access = value.As<MemberAccessExpression>();
+    if (!access) return false;
+    const HostType* const named = resolver_.ResolveType(TypeNameChainOf(*access->target));
+    const HostType* const owner = named ? named : StaticTypeOf(*access->target);
+    const HostMember* const member =
+        owner ? HostMemberCache::GetMember(*owner, access->memberName,
+                                           named ? HostMemberCache::PublicStatic : HostMemberCache::PublicInstance)
+              : nullptr;
+    return member && member->kind == MemberKind::Field;
+}
+
+// The same place, which can be read and then written without calling anything twice.
+const Expression* BodyEmitter::EvaluateOnce(const Expression& place) {
+    const Builder make{unit_.arena, place.location};
+    const auto keep = [&](const Expression& value) {
+        const HostType* const type = StaticTypeOf(value);
+        EmitExpression(value);
+        const Expression* const kept = StoreInHiddenLocal("__place_", place.location);
+        kept->resolvedType = type;
+        return kept;
+    };
+    const Expression* same = &place;
+    if (auto* index = place.As<IndexExpression>()) {
+        auto* const kept = make.Make<IndexExpression>(keep(*index->target), Nodes<Expression>{});
+        for (const Expression* argument : index->arguments) kept->arguments.push_back(keep(*argument));
+        same = kept;
+    } else if (auto* access = place.As<MemberAccessExpression>(); access && IsStored(*access->target)) {
+        same = make.Member(EvaluateOnce(*access->target), access->memberName);
+    }
+    same->resolvedType = StaticTypeOf(place);
+    return same;
 }
 
 void BodyEmitter::AssignClassMember(const AssignmentExpression& assignment, const ClassMember& member,

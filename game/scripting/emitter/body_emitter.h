@@ -162,6 +162,10 @@ private:
     void AssignLocal(const AssignmentExpression&, uint16_t slot, bool keepsValue);
     void AssignIndex(const AssignmentExpression&, const IndexExpression&);
     void AssignMember(const AssignmentExpression&, const MemberAccessExpression&);
+    bool TryAssignPartOfCopy(const AssignmentExpression&, const MemberAccessExpression&);
+    static bool IsVariable(const Expression&);
+    bool IsStored(const Expression&);
+    const Expression* EvaluateOnce(const Expression& place);
     void AssignClassMember(const AssignmentExpression&, const ClassMember&, const std::string& name);
     void AssignHostStatic(const AssignmentExpression&, const HostType&, const std::string& name);
     void AssignMemberOfTop(const AssignmentExpression&, const std::string& name);
@@ -215,6 +219,8 @@ private:
     // If it has nothing of that name, or nothing that can be called like this.
     void WarnOfSlip(const Expression& receiver, const std::string& name, const SourceLocation&,
                     const InvocationExpression* call = nullptr);
+    void WarnOfCallOnObject(const Expression& receiver, const std::string& name,
+                            const SourceLocation&);  // that is the type's
     std::optional<const HostType*> TryGetRedirect(const HostType*, const std::string& name) const;
 
     // ---- debug_steps.cpp

@@ -73,7 +73,8 @@ void BodyEmitter::EmitInstanceCall(const InvocationExpression& call, const Membe
         return FailValue(call.location, fmt::format("No method '{}' on {} with {} argument(s).{}", name, type->name,
                                                     call.arguments.size(), MemberNoteSuffix(*type, name)));
 
-    if (!redirected) WarnOfSlip(*access.target, name, call.location, &call);
+    if (redirected) WarnOfCallOnObject(*access.target, name, call.location);
+    else WarnOfSlip(*access.target, name, call.location, &call);
 
     // Not on numbers, whose width is only settled at run time, nor on objects, which may be of the script's own classes.
     const HostType* const known = access.target->resolvedType;

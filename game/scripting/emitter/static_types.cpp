@@ -207,6 +207,16 @@ void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name
                                  at});
 }
 
+void BodyEmitter::WarnOfCallOnObject(const Expression& receiver, const std::string& name, const SourceLocation& at) {
+    const HostType* const type = StaticTypeOf(receiver);
+    const HostType* const serving = TryGetRedirect(type, name).value_or(nullptr);
+    if (!serving || std::ranges::any_of(serving->Named(name), [&](auto* each) { return TakesObjectFirst(*each, *type); }))
+        return;
+    unit_.diagnostics.push_back({DiagnosticSeverity::Warning, "VYR0202",
+                                 fmt::format("'{1}' is not called on an object. Write {0}.{1}(...)", type->shortName, name),
+                                 at});
+}
+
 std::optional<const HostType*> BodyEmitter::TryGetRedirect(const HostType* type, const std::string& name) const {
     return type && resolver_.policy ? resolver_.policy->FindRedirect(*type, name, true) : std::nullopt;
 }

@@ -68,21 +68,23 @@ public:
     }
 
 private:
-    // Calls that the type itself lacks: another one has them, as functions that take the object first.
+    // Calls that the type itself lacks: another one has them.
     void AddServedCalls(const HostType& type, const std::string& key, ScriptApiType& api) const {
         for (const ScriptRedirect& redirect : policy_->redirects) {
             const HostType* const target =
                 redirect.type == type.name && !redirect.inherited ? scripting::FindHostType(redirect.target) : nullptr;
             for (const std::string& name : target ? redirect.members : NameList()) {
                 const auto calls = target->Named(name);
-                if (!type.Named(name).empty() || calls.empty() || calls[0]->parameters.empty()) continue;
+                if (!type.Named(name).empty() || calls.empty()) continue;
                 if (std::ranges::count(api.members, name, &ScriptApiMember::name)) continue;
                 scripting::HostMember call = *calls[0];
-                call.parameters.erase(call.parameters.begin());
+                const bool isStatic = !TakesObjectFirst(call, type);
+                if (!isStatic) call.parameters.erase(call.parameters.begin());
                 ScriptApiMember member{.kind = "method",
                                        .name = name,
                                        .signature = scripting::FormatSignature(call),
-                                       .returns = scripting::FormatTypeName(call.type)};
+                                       .returns = scripting::FormatTypeName(call.type),
+                                       .isStatic = isStatic};
                 Fill(member, key + "." + name, call.source ? call.source->Mark<engine::Doc>() : nullptr);
                 api.members.push_back(std::move(member));
             }

@@ -111,9 +111,9 @@ Json LanguageService::Hover(std::string_view text, int line, int column) const {
         std::vector<const HostMember*> members;
         for (const HostMember* each : owner.type->Named(ToUtf8(word)))
             if (each->isPublic && each->isStatic == owner.isStatic && !IsSpecial(*each)) members.push_back(each);
-        const bool isServed = members.empty() && !owner.isStatic;
-        if (isServed) members = source.ServedCalls(*owner.type, word);
-        return members.empty() ? Json() : contents(MemberHover(members, isServed));
+        const bool isServed = members.empty();
+        if (isServed) members = source.ServedCalls(owner, word);
+        return members.empty() ? Json() : contents(MemberHover(members, isServed && !owner.isStatic));
     }
     for (const auto& [name, type] : std::views::reverse(source.VariablesAt(token + 1)))
         if (name == word)

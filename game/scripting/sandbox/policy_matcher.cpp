@@ -148,6 +148,10 @@ const std::string* ApiPolicyMatcher::NoteFor(std::string_view name) const {
     return nullptr;
 }
 
+bool TakesObjectFirst(const HostMember& serving, const HostType& type) {
+    return !serving.parameters.empty() && type.Is(*serving.parameters[0].type);
+}
+
 std::string OfferedMembers(const ApiPolicyMatcher* policy, const HostType& type, std::string_view name, bool isStatic) {
     constexpr std::size_t kMostListed = 12, kFarthest = 20;
     std::set<std::pair<std::size_t, std::string>> offered;

@@ -46,6 +46,7 @@ TEST_F(ScriptLanguage, CompletesWhatIsThere) {
         {"void A(int truck) { }\nvoid B() { truc| }", ""},
         {"void B() { var body = gameObject.GetComponent<Body>(); body.vel| }", "VelocityAt "},
         {"void B() { PlayerPrefs.SetI| }", "SetInt "},
+        {"void B() { SceneObject.Fi| }", "Find FindWithTag FindObjectWithTag FindObjectsWithTag "},
         {"public SceneObject Hill;\nvoid B() { Hill.AddC| }", "AddComponent "},
         {"public SceneObject Hill;\nvoid B() { var lamp = Hill.AddComponent<Light>(); lamp.inten| }", "intensity "},
         {"void B() { Poi| }\npublic int Points = 3;", "Points "},
@@ -57,6 +58,11 @@ TEST_F(ScriptLanguage, CompletesWhatIsThere) {
         const std::string all = Completed(source);
         EXPECT_TRUE(*labels ? all.contains(labels) : all.empty() || !all.contains("truck ")) << source << "\n" << all;
     }
+}
+
+TEST_F(ScriptLanguage, OffersNoCallOnObjectsThatOnlyTheirTypeHas) {
+    EXPECT_EQ(Completed("void B() { Trucks.Player.Fi| }"), "");
+    EXPECT_FALSE(Completed("void B() { SceneObject.| }").contains("GetComponent"));
 }
 
 TEST_F(ScriptLanguage, TypesMayBeNestedWithoutEnd) {
@@ -77,6 +83,8 @@ TEST_F(ScriptLanguage, ExplainsNamesAndCalls) {
     EXPECT_EQ(hover("void A() {  |  }"), "null");
     EXPECT_TRUE(hover("void A(SceneObject o) { o.SendMess|age(\"B\"); }").contains("SendMessage(string) : void"))
         << hover("void A(SceneObject o) { o.SendMess|age(\"B\"); }");
+    EXPECT_TRUE(hover("void A() { SceneObject.Fi|nd(\"B\"); }").contains("Find(string) : SceneObject"))
+        << hover("void A() { SceneObject.Fi|nd(\"B\"); }");
     const Place sent = At("void A(SceneObject o) { o.SendMessage(|\"B\"); }");
     const std::string parameters = service.SignatureHelp(sent.text, sent.line, sent.column).Serialize();
     EXPECT_TRUE(parameters.contains("\"parameters\":[{\"label\":\"string\"}]")) << parameters;
@@ -99,6 +107,8 @@ TEST_F(ScriptLanguage, MarksErrorsWhereTheyAre) {
         {"Level/Modes/A.cs", "void B() { var x = Hud.Baner; }", 1, "Hud. It has: "},
         {"Level/Modes/A.cs", "void B() {\n int n = Trucks.All.Length; }", 2, "has no 'Length'. It has: Count"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.transform.Rotat(Vec3.up); }", 2, "Rotat"},
+        {"Level/Modes/A.cs", "void B() { Trucks.Player.Find(\"Gate\"); }", 1, "Write SceneObject.Find(...)"},
+        {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.transform.position.y = 3; }", 2, "of 'position'"},
         {"Level/Modes/A.cs", "public SceneObject Gate;\nvoid B() { Gate.GetComponent<Body>().mass = 2; }", 0, ""},
         {"Level/Modes/A.cs", "void B() { Trucks.All.Contains(); }", 1, "Available overloads:"},
         {"Level/Modes/A.cs", "int a;\nvoid B() {\n", 2, "has no '}'"},

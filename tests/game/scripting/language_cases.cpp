@@ -114,6 +114,14 @@ const std::vector<Case>& LanguageCases() {
          "Log.Add(up.y); Log.Add(home.y); Log.Add(last.y); Log.Add(two.y); home.y += 1; } } var c = new C(); c.Go(); "
          "c.home.y;",
          "20 10 11 13 11 12"},
+        // What an array holds can be changed in part, and nothing is called twice for it.
+        {"var way = new Vec3[3]; int n = 0; int Next() { Log.Add(\"next\"); return 1; } way[2].y = 3; way[Next()].x += 2; "
+         "way[2].y++; Log.Add(way[1]); Log.Add(way[2].z = 5); way[2];",
+         "next 2, 0, 0 5 0, 4, 5"},
+        {"class C { Vec3[] way = new Vec3[2]; public float Go() { this.way[1].y = 4; way[1].y *= 2; return way[1].y; } } "
+         "new "
+         "C().Go();",
+         "8"},
         {"void Turn(ref Vec3 v) { v.x = 5; } var v = new Vec3(1, 2, 3); var w = v; Turn(ref v); Log.Add(w.x); v.x;", "1 5"},
         {"var o = new { Name = \"x\", N = 2 }; o.Name + o.N;", "x2"},
 

@@ -31,6 +31,10 @@ TEST_F(ScriptLanguage, MistakesAreExplained) {
         {"var n = 0; var f = () => n++;",
          "A lambda cannot change 'n', a local variable from outside it (the change would be lost). Make 'n' a field, or "
          "return the new value from the lambda."},
+        {"var way = new List<Vec3>(); way[0].y = 3;",
+         "Cannot change 'y' of an element of a list: that is a copy (the change would be lost). Keep it in a variable, "
+         "change "
+         "that, and store it again."},
         {"Math.Sqr(2);", "No static method 'Sqr' on System.Math with 1 argument(s).\n  Did you mean: 'Sqrt', 'Sin', 'Abs'?"},
         {"Probe.Split(1);",
          "No static method 'Split' on Testing.Probe with 1 argument(s).\n  Available overloads:\n"

@@ -1,6 +1,7 @@
 #include "game/scripting/ide/language/analysis.h"
 
 #include "game/scripting/ide/language/display.h"
+#include "game/scripting/sandbox/policy_matcher.h"
 
 namespace game::scripting {
 namespace {
@@ -277,16 +278,20 @@ const HostType& SourceAnalysis::ServedBy(const HostType& type) const {
     return type;
 }
 
-std::vector<const HostMember*> SourceAnalysis::ServedCalls(const HostType& type, std::u16string_view wanted) const {
+std::vector<const HostMember*> SourceAnalysis::ServedCalls(TypedExpression owner, std::u16string_view wanted) const {
+    const HostType& type = *owner.type;
     std::vector<const HostMember*> calls;
     if (!options_.policy) return calls;
     for (const ScriptRedirect& redirect : options_.policy->redirects) {
-        const HostType *const from = redirect.inherited || redirect.members.empty() ? nullptr : FindHostType(redirect.type),
-                              *const target = from && type.Is(*from) ? FindHostType(redirect.target) : nullptr;
+        // Scripts call inherited ones bare, or on the very type that has them.
+        const HostType* const from = redirect.members.empty() ? nullptr : FindHostType(redirect.type);
+        const bool serves = from && (redirect.inherited ? owner.isStatic && from == &type : type.Is(*from));
+        const HostType* const target = serves ? FindHostType(redirect.target) : nullptr;
         for (const std::string& name : target ? redirect.members : NameList()) {
             if (!wanted.empty() && name != ToUtf8(wanted)) continue;
             for (const HostMember* call : target->Named(name))
-                if (call->kind == MemberKind::Method && !call->parameters.empty() && type.Named(name).empty())
+                if (call->kind == MemberKind::Method && type.Named(name).empty() &&
+                    (redirect.inherited || TakesObjectFirst(*call, type) != owner.isStatic))
                     calls.push_back(call);
         }
     }
@@ -311,7 +316,7 @@ std::vector<const HostMember*> SourceAnalysis::Named(TypedExpression owner, std:
     for (const HostMember* each : owner.type->Named(ToUtf8(name)))
         if (each->isPublic && each->isStatic == owner.isStatic && !IsSpecial(*each) && Allows(*owner.type, *each))
             members.push_back(each);
-    return members.empty() && !owner.isStatic ? ServedCalls(*owner.type, name) : members;
+    return members.empty() ? ServedCalls(owner, name) : members;
 }
 
 // Behind a dot: a property, a call with or without type arguments, or a nested type.

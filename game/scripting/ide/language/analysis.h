@@ -46,9 +46,9 @@ public:
 
     // What scripts may call without naming an object, as if they derived from the engine's own classes.
     std::vector<const HostMember*> BareMethods() const;
-    // What other types do in place of this one: all of it, or calls that take the object first.
+    // What other types do in place of this one: all of it, or some calls, on its objects or on the type.
     const HostType& ServedBy(const HostType&) const;  // itself, if none does
-    std::vector<const HostMember*> ServedCalls(const HostType&, std::u16string_view name = {}) const;
+    std::vector<const HostMember*> ServedCalls(TypedExpression owner, std::u16string_view name = {}) const;
     bool Allows(const HostType&, const HostMember&) const;
     TypeResolver& Types() { return types_; }
 

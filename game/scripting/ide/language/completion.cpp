@@ -96,8 +96,8 @@ void CompleteMembers(Offer& offer, SourceAnalysis& source, TypedExpression owner
         }
     }
     offer.AddMethods(methods);
-    if (owner.isStatic) return;
-    std::vector<const HostMember*> extensions = source.ServedCalls(*owner.type);
+    std::vector<const HostMember*> extensions = source.ServedCalls(owner);
+    if (owner.isStatic) return offer.AddMethods(extensions);
     for (const HostMember* each : ExtensionMethods())
         if (AcceptsReceiver(*each->parameters[0].type, *owner.type) && !source.Types().IsTypeDenied(*each->owner) &&
             source.Allows(*each->owner, *each) && !std::ranges::count(methods, each->name, &HostMember::name))
