@@ -1,3 +1,5 @@
 #include "server/painter/here.h"
 
-engine::Path game::painter::Here() { return engine::Path(GRAVELMAW_ROOT) / "server/painter"; }
+#include "engine/app/application.h"
+
+engine::Path game::painter::Here() { return engine::Application::Info().installed / "server/painter"; }
