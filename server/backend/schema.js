@@ -11,6 +11,7 @@ const classes = {
     isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date',
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
+    joinedLevelGroups: 'Array',  // by their codes
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
     levelPlays: 'Number',  // of all levels that the player has made
     publishedBytes: 'Number',  // of all levels, also of those that were deleted
@@ -38,7 +39,7 @@ const classes = {
   LevelGroup: {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
-    schedule: 'Array', next: 'Object', earlierOrders: 'Array',
+    schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean',
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },
   LevelGroupLeaderboards: {
@@ -48,7 +49,7 @@ const classes = {
   LevelGroupProgress: {
     leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', scoredAt: 'Number', claimed: 'Boolean', claimId: 'String', rank: 'Number',
   },
-  LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object'},
+  LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object', change: 'Object'},
   CommunityLevelProp: {
     Owner: '_User', Name: 'String', Data: 'File', Screenshot: 'File', CameraOffset: 'Object', CameraRotation: 'Object', CameraFOV: 'Number',
   },
@@ -71,10 +72,11 @@ const classes = {
     user: '_User', status: 'String', userPrompt: 'String', promptType: 'String', prefabName: 'String', truckName: 'String', liveryObjectId: 'String',
     resultFileJpg: 'File', resultFilePng: 'File', resultFileKtx2: 'File', resultFileThumb: 'File', iconFile: 'File', iconFileHd: 'File', iconFileAdmin: 'File',
     truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', disabledToggles: 'Array', archivedAt: 'Date', moderationStatus: 'String', moderationReason: 'String',
+    unknownWords: 'Array',  // of the prompt
   },
   AIGenericEvent: {
     user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',
-    resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', resultAudio: 'File', durationSeconds: 'Number', transparentDebug: 'Object',
+    resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', resultAudio: 'File', durationSeconds: 'Number', transparentDebug: 'Object', unknownWords: 'Array',
   },
   AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File'},
   ModerationNotice: {user: '_User', eventId: 'String', truckName: 'String', moderationReason: 'String', acknowledged: 'Boolean'},

@@ -180,7 +180,7 @@ void LevelEndLeagueUI::ShowFailure(const std::optional<std::string>& refusal) {
     ShowPart("retry-btn", bool(refusal));  // two buttons that try something again are one too many
     if (run_.newScore) WriteRaw("event-score", ScoreText(*run_.newScore));
     if (refusal) WriteRaw("rows-note", *refusal);
-    else Write("rows-note", {"league_not_sent", "The run could not be sent."});
+    else Write("rows-note", {"league_not_sent", "The run could not be sent. It is kept, and sent later."});
 }
 
 void LevelEndLeagueUI::ShowRun(const RunResult& run, int reward) {

@@ -260,6 +260,7 @@ Task<> LevelGroupBrowserMenu::OpenByInviteCode(std::string code) {
                                                  if (self && !self->IsGone())
                                                      self->AskForCode(code);  // it may have been mistyped
                                              });
+    LevelGroupLeaderboards::ClearLevelGroupListCache();  // it is in the player's lists from now on
     OpenLeague(LevelGroupDetailMenu::Known(id, found.Value()["displayName"].Text()));
 }
 

@@ -82,10 +82,15 @@ void AddPodiumCheck(const std::string& user, Ms moment) {
     StoreChecks(user, checks);
 }
 
+// Once a day while there is a season to wait for, since its owner may let it end earlier than it said.
 bool IsFetchDue(const std::string& user, Ms now) {
     if (Preferences::Int(UnclaimedPodiumKey(user)) == 1 || PrizeClaim::AnyOpen()) return true;
-    return std::ranges::any_of(LoadChecks(user), [=](Ms check) { return check <= now; }) &&
-           PodiumDay(ParseMs(Preferences::Text(LastPodiumFetchKey(user)))) != PodiumDay(now);
+    return !LoadChecks(user).empty() && PodiumDay(ParseMs(Preferences::Text(LastPodiumFetchKey(user)))) != PodiumDay(now);
+}
+
+void AddCheckAfter(const std::string& user, Ms seasonEnd) {
+    const Ms sameDay = seasonEnd / kDay * kDay + PodiumCheckTimeUtc;
+    AddPodiumCheck(user, sameDay < seasonEnd ? sameDay + kDay : sameDay);
 }
 
 // ---- Asking
@@ -102,6 +107,7 @@ Task<> Fetch(std::string user, Ms started, Promise<Rewards> result) {
         co_return;
     }
     if (found["waits"].Bool()) AddPodiumCheck(user, (PodiumDay(started) + 1) * kDay + PodiumCheckTimeUtc);
+    for (const Parse::Data& end : found["ends"].List()) AddCheckAfter(user, end.Long());
     Preferences::Set(LastPodiumFetchKey(user), std::to_string(started));
     Preferences::Save();
     for (const Parse::Data& entry : found["rewards"].List())
@@ -199,9 +205,7 @@ const StartupHook registering{Startup::BeforeFirstScene, &RegisterLoginPodiumChe
 
 void RecordLeagueRun(const LevelGroup& league) {
     const auto reset = LevelGroup::NextResetAfter(false, league.rotationPeriodDays, league.rotationAnchor);
-    if (!reset || UserId().empty()) return;
-    const Ms sameDay = ToMs(*reset) / kDay * kDay + PodiumCheckTimeUtc;
-    AddPodiumCheck(UserId(), sameDay < ToMs(*reset) ? sameDay + kDay : sameDay);
+    if (reset && !UserId().empty()) AddCheckAfter(UserId(), ToMs(*reset));
 }
 
 bool HasUnendedLeagueRun() {

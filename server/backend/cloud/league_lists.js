@@ -3,7 +3,7 @@ const {MASTER, signedIn, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
-const {storeDueChanges, leaguesByIds, eventsIn, playable, reachedIn} = require('./league_records');
+const {storeDueChanges, leaguesByIds, joinedBy, eventsIn, playable, reachedIn} = require('./league_records');
 const {rankIn} = require('./league_standings');
 const {rotationAt, periodOf} = require('./rotations');
 const {order} = require('../schema');
@@ -40,7 +40,7 @@ async function cardsOf(request, leagues) {
 }
 
 // Invitations are for those whom the owner gave them.
-const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders'], ...periodOf(rotationAt(league))});
+const presentLeague = league => wire(league, {without: ['inviteCode', 'schedule', 'next', 'earlierOrders', 'began', 'wasJoined'], ...periodOf(rotationAt(league))});
 
 const listed = async (request, leagues, next_page) => ({
   levelGroups: leagues.map(presentLeague), cards: request.params.withCardInfo ? await cardsOf(request, leagues) : {}, next_page,
@@ -59,12 +59,13 @@ async function begunBy(user) {
 async function filter(request, bind) {
   const {published, featured, ownedByUser, favoritesOnly, excludeInProgress} = request.params, {user} = request;
   const words = request.params.search.trim(), like = words && bind(holding(words));
+  const {favoriteLevelGroups: favourites = [], joinedLevelGroups: joined = []} = favoritesOnly ? (await signedIn(request).fetch(MASTER)).attributes : {};
   return [
-    ownedByUser ? `"Owner" = ${bind(user?.id ?? '')}` : isAdmin(request) ? 'true' : user ? `(published OR "Owner" = ${bind(user.id)})` : 'published',
+    ownedByUser ? `"Owner" = ${bind(user?.id ?? '')}` : isAdmin(request) ? 'true' : user ? `(published OR "Owner" = ${bind(user.id)} OR "objectId" = ANY(${bind(joined)}))` : 'published',
     typeof published === 'boolean' && `published = ${bind(published)}`,
     featured && '"IsFeatured"',
-    favoritesOnly && `"objectId" = ANY(${bind((await signedIn(request).fetch(MASTER)).get('favoriteLevelGroups') ?? [])})`,
-    excludeInProgress && user && `"objectId" <> ALL(${bind(await begunBy(user))})`,
+    favoritesOnly && `"objectId" = ANY(${bind(favourites)})`,
+    excludeInProgress && !favoritesOnly && user && `"objectId" <> ALL(${bind(await begunBy(user))})`,
     words && `(${order.leagueWords} ILIKE ${like} OR "Owner" = ANY(ARRAY(SELECT "objectId" FROM "_User" WHERE username ILIKE ${like} LIMIT 100)))`,
   ].filter(Boolean).join(' AND ');
 }
@@ -82,15 +83,17 @@ define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
 // ---- A player's own
 
 // The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
-// each that is over. Private ones too, because the player was let in.
+// each that is over. Private ones too, because the player was let in; those whose season they have yet to begin come last.
 define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
   const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
-  const leagues = new Map((await leaguesByIds([...new Set(seasons.map(one => one.id))])).map(league => [league.id, league]));
-  const completed = request.params.bucket === 'completed', latest = new Map();
+  const completed = request.params.bucket === 'completed', latest = new Map(), joined = completed ? [] : await joinedBy(request.user);
+  const leagues = new Map((await leaguesByIds([...new Set([...seasons.map(one => one.id), ...joined])])).map(league => [league.id, league]));
   for (const {id, start} of seasons) {
     const league = leagues.get(id);
     if (league && !latest.has(league) && completed === (start !== rotationAt(league).start)) latest.set(league, start);
   }
+  for (const league of joined.map(id => leagues.get(id)))
+    if (league && !league.get('published') && !latest.has(league)) latest.set(league, rotationAt(league).start);
   const isSearched = league => mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
   const {shown, next_page} = page(request, [...latest.keys()].filter(isSearched), 'shown', league => league);
   const answer = await listed(request, shown, next_page);

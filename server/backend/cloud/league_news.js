@@ -12,7 +12,7 @@ const REACTIONS = ['thumb', 'flame'];
 
 const count = (post, reaction) => Object.values(post.get('reactions')).filter(one => one === reaction).length;
 const row = (request, post) => ({
-  id: post.id, authorName: post.get('author')?.get('username') ?? '', message: post.get('message'), createdAt: post.createdAt.getTime(),
+  id: post.id, authorName: post.get('author')?.get('username') ?? '', message: post.get('message'), ...(post.get('change') && {change: post.get('change')}), createdAt: post.createdAt.getTime(),
   thumbCount: count(post, 'thumb'), flameCount: count(post, 'flame'),
   ...(request.user && post.get('reactions')[request.user.id] && {myReaction: post.get('reactions')[request.user.id]}),
 });

@@ -31,11 +31,15 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
   const seasons = await findAll('LevelGroupProgress', {user, claimed: false}), rewards = [];
   const leagues = new Map((await leaguesByIds(seasons.map(one => one.get('leagueId')))).map(league => [league.id, league]));
   const days = {...await prizeDays(user)};
+  const ends = [];  // of seasons that run
   let waits = false;
   for (const progress of seasons) {
     const league = leagues.get(progress.get('leagueId')), rotationStart = progress.get('rotationStart');
     const {end: rotationEnd, days: rotationDays} = league ? rotationAt(league, rotationStart) : {};
-    if (league && !(rotationEnd <= Date.now())) continue;
+    if (league && !(rotationEnd <= Date.now())) {
+      if (rotationEnd) ends.push(rotationEnd);
+      continue;
+    }
     const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank > 0 && !await isOurs(league);
     if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
     else if (!counts || days[rank] !== today()) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
@@ -43,7 +47,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
     if (counts) days[rank] = today();
   }
   const cards = withCardInfo ? await cardsOf({user, ...request}, rewards.map(one => one.league)) : {};
-  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards, waits};
+  return {rewards: rewards.map(({league, ...reward}) => ({levelGroup: presentLeague(league), ...reward})), cards, waits, ends};
 });
 
 // One for each player, league and season. If the answer was lost, asking again with the same claim id gives the same one.

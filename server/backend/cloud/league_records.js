@@ -34,6 +34,21 @@ const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
 const askedLeague = async request => upToDate(await byId('LevelGroup', request.params.levelGroupId));
 
+// ---- Who comes back to a private league: whoever has opened it by its code. To have starred it isn't enough
+
+const MOST_JOINED = 300;  // then the first are forgotten
+
+const joinedBy = async user => (await user.fetch(MASTER)).get('joinedLevelGroups') ?? [];
+
+async function join(user, league) {
+  if (!user || league.get('Owner')?.id === user.id) return;
+  await inTurn(`joined ${user.id}`, async () => {
+    const joined = await joinedBy(user);
+    if (!joined.includes(league.id)) await user.save({joinedLevelGroups: [...joined, league.id].slice(-MOST_JOINED)}, MASTER);
+  });
+  await sql('UPDATE "LevelGroup" SET "wasJoined" = true WHERE "objectId" = $1 AND "wasJoined" IS NOT TRUE', [league.id]);
+}
+
 // ---- Events
 
 // An event is a level in a mode: a league has each once. Its owner may move it, so results are kept by this, not by its place.
@@ -69,5 +84,5 @@ async function isOpen(league, progress, asked) {
 const reached = async (league, progress) => (await playable(reachedIn(league, progress).map(([one]) => one))).length;
 
 module.exports = {
-  manages, upToDate, asEdited, storeDueChanges, leaguesByIds, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reachedIn, reached, isOpen,
+  manages, upToDate, asEdited, storeDueChanges, leaguesByIds, leagueByCode, askedLeague, joinedBy, join, eventOf, eventsIn, playable, progressOf, reachedIn, reached, isOpen,
 };

@@ -6,8 +6,9 @@ const {define, anybody, account, administrator, perMinute} = require('./rights')
 const {Text, Id, Words, Whole, Flag, Maybe, List} = require('./forms');
 const {read, findByIds, findOne, byId, needPlace, owned, inTurn} = require('./records');
 const {presentRead} = require('./levels');
-const {manages, upToDate, asEdited, leagueByCode, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
+const {manages, upToDate, asEdited, leagueByCode, join, askedLeague, eventOf, eventsIn, playable, progressOf, reached} = require('./league_records');
 const {newsOf} = require('./league_news');
+const {noting} = require('./league_changes');
 const {firstSchedule, rotationAt, rescheduled, periodOf} = require('./rotations');
 const {Guesses} = require('./tries');
 const {addressOf} = require('../senders');
@@ -68,10 +69,13 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
   const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request.user, days, ownId);
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
-  if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}});
+  const reschedule = () => id && days !== undefined && league.set('schedule', rescheduled(league, days, !isPromised));
+  let tell;
+  if (isPromised) league.set('next', {from: end, settings: {...league.get('next')?.settings, ...settings}}), reschedule();
+  else if (id) tell = await noting(league, () => (applyNow(league, settings), reschedule()));
   else applyNow(league, settings);
-  if (id && days !== undefined) league.set('schedule', rescheduled(league, days, !isPromised));
   await league.save(null, MASTER);
+  await tell?.();
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 });
 const LEAGUE = {
@@ -111,6 +115,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), in
   if (!code && !levelGroupId) wrong('Which league?');
   const league = code ? await guessed(request, code) : await askedLeague(request);
   if (!league) return {};  // an error would read as "no internet"
+  if (code) await join(request.user, league);
   const season = rotationAt(league), edits = forEdit && manages(request, league), next = league.get('next');
   const {excludeFromRotation, rotationPeriodDays, rotationAnchor} = periodOf(edits && season.end ? rotationAt(league, season.end) : season);
   if (edits) asEdited(league);

@@ -174,6 +174,39 @@ test('in a private league changes hold at once, and take nothing from anybody', 
   assert.deepEqual((await call(lars, 'GetUnclaimedLeaguePodiums', {})).rewards.map(one => [one.rank, one.rotationDays]), [[1, 30]]);
 });
 
+test('a private league stays with those who came by its code, and tells them what its owner changes', async () => {
+  const [sue, tim, uma] = await Promise.all(['Sue', 'Tim', 'Uma'].map(name => backend.join(name))), levels = [await publish(sue, 'Bowl'), await publish(sue, 'Ramp')];
+  const save = (more, ids = levels) => call(sue, 'SaveLevelGroup', {levelIds: ids, gameModes: ids.map(() => 'FREESTYLE'), displayName: 'Friends', resetPeriodDays: 7, ...more});
+  const {levelGroupId, inviteCode} = await save();
+  await save({levelGroupId, resetPeriodDays: 14}), await save({levelGroupId});
+  const news = async as => (await call(as, 'GetLevelGroup_v3', {levelGroupId})).announcements;
+  assert.deepEqual(await news(sue), [], 'she is still alone');
+
+  await call(tim, 'GetLevelGroup_v3', {inviteCode});
+  for (const as of [tim, uma]) await call(as, 'VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevelGroups', objectId: levelGroupId, value: true});
+  const lists = async as => [
+    (await call(as, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20})).levelGroups.length,
+    (await call(as, 'GetLevelGroups', {favoritesOnly: true, excludeInProgress: true, returnCount: 20})).levelGroups.length,
+  ];
+  assert.deepEqual([await lists(tim), await lists(uma)], [[1, 1], [0, 0]], 'a star alone lets nobody in');
+  const run = {levelGroupId, level: levels[0], levelIndex: 0, levelScore: 700, gamemode: 'Freestyle', limit: 10};
+  await call(tim, 'SubmitLevelGroupRun_v3', run), await call(sue, 'SubmitLevelGroupRun_v3', {...run, levelScore: 600});
+  assert.deepEqual(await lists(tim), [1, 1]);
+
+  const {rotationEnd} = await call(tim, 'GetLevelGroup_v3', {levelGroupId});
+  assert.deepEqual((await call(tim, 'GetUnclaimedLeaguePodiums', {})).ends, [rotationEnd]);
+  await save({levelGroupId}, [levels[0]]), await save({levelGroupId, resetPeriodDays: 1}, [levels[0]]);
+  const [{change}, ...others] = await news(tim), tonight = rotationEnd - 6 * DAY;
+  assert.deepEqual([change, others], [{end: tonight, removed: [{name: 'Ramp', mode: 'FREESTYLE'}]}, []], 'both changes, in one announcement');
+  await save({levelGroupId});
+  assert.deepEqual(await news(tim), [], 'all is as it was');
+  await save({levelGroupId, resetPeriodDays: 1});
+
+  await backend.setClock(tonight + 1000);
+  assert.deepEqual((await call(tim, 'GetUnclaimedLeaguePodiums', {})).rewards.map(one => one.rank), [1]);
+  assert.deepEqual([await lists(tim), await lists(uma)], [[1, 1], [0, 0]], 'the next season has begun');
+});
+
 test('a run or a claim whose answer was lost gets the same one from a server that was started anew', async () => {
   const [nora, omar] = await Promise.all(['Nora', 'Omar'].map(name => backend.join(name)));
   const level = await publish(nora, 'Pit'), draft = (await call(nora, 'SaveLevel_v6', {name: 'Draft', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9)})).level.objectId;
