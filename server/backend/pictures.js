@@ -99,15 +99,16 @@ const asksModel = ({kind, from, reference}, address) =>
 
 // Gives the picture to `keep`, which stores it. Gives what that gives: the file for the game. `example`: bytes of a picture that the player gave.
 async function make(order, example, keep, address) {
-  const job = {...order};
+  const job = {...order}, isModels = !example && asksModel(job, address);
   const into = await fsp.mkdtemp(path.join(os.tmpdir(), 'picture-'));
   try {
     const begin = Date.now();
     if (example) await fsp.writeFile(job.reference = path.join(into, 'example'), example);
-    else if (asksModel(job, address)) await askModel(`${job.prompt} ${job.style ?? ''}`.trim(), job.reference = path.join(into, 'model'), address);
+    else if (isModels) await askModel(`${job.prompt} ${job.style ?? ''}`.trim(), job.reference = path.join(into, 'model'), address);
     await paint({...job, into});
     const read = name => fsp.readFile(path.join(into, name));
-    const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg')};
+    const unknown = isModels ? [] : String(await read('unknown.txt').catch(() => '')).split('\n').filter(Boolean);
+    const result = {png: await read('result.png'), ktx2: await read('result.ktx2'), thumb: await read('thumb.jpg'), unknown};
     lastSeconds = Math.ceil((Date.now() - begin) / 1000) + 1;
     return await keep(result);
   } finally {

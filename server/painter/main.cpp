@@ -11,6 +11,7 @@
 #include "engine/assets/files.h"
 #include "engine/types/codec.h"
 #include "server/painter/job.h"
+#include "server/painter/prompt.h"
 #include "server/painter/thumb.h"
 
 using namespace engine;
@@ -20,11 +21,14 @@ static void Save(const game::painter::Job& job, const Image& picture) {
     Files::Replace(folder / "result.png", WritePng(picture));
     Files::Replace(folder / "result.ktx2", WriteKtx2(picture));
     Files::Replace(folder / "thumb.jpg", WriteJpeg(game::painter::ThumbOf(job, picture), 85));
+    std::string unknown;
+    for (const std::string& word : game::painter::UnknownWords(job.prompt, job.type)) unknown += word + "\n";
+    Files::Replace(folder / "unknown.txt", AsBytes(unknown));
 }
 
 int main() {
     const Path own = std::filesystem::temp_directory_path() / ("painter_" + std::to_string(getpid()));
-    AppInfo info{.content = {Path(GRAVELMAW_ROOT) / "content"}, .headless = true, .pictures = false, .firstScene = false};
+    AppInfo info{.content = {"content"}, .headless = true, .pictures = false, .firstScene = false};
     info.persistent = info.cache = own;
     info.log = own / "log.txt";
     Application::Start(std::move(info));

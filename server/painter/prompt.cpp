@@ -102,10 +102,10 @@ public:
         const auto any = [&](std::string_view of) {
             return std::ranges::any_of(words_, [&](const std::string& word) { return Has(of, word); });
         };
-        wish_.matt = any(" matt matte flat ");
-        wish_.shiny = any(" shiny glossy metallic polished chrome gold golden ");
-        wish_.worn = any(" rust rusty old worn wasteland ");
-        wish_.dirty = any(" mud muddy dirty dirt ");
+        wish_.matt = any(kMatt);
+        wish_.shiny = any(kShiny);
+        wish_.worn = any(kWorn);
+        wish_.dirty = any(kDirty);
         wish_.plain = any(kPlain);
         for (at_ = 0; at_ < words_.size(); at_++) ReadWord(words_[at_]);
         EndPhrase();
@@ -382,13 +382,34 @@ Wish::Place ReadPlace(std::string_view text) {
     return Wish::Place::Sides;
 }
 
+static std::string TakeLettering(std::string& text, std::string_view type) {
+    std::string lettering = TakeQuoted(text);
+    if (lettering.empty()) lettering = TakeSaid(text);
+    return type == "text" && lettering.empty() ? std::exchange(text, {}) : lettering;
+}
+
+std::vector<std::string> UnknownWords(std::string_view prompt, std::string_view type) {
+    std::string text(prompt);
+    TakeLettering(text, type);
+    std::vector<std::string> unknown;
+    for (const std::string& word : Joined(InEnglish(WordsOf(text)))) {
+        const auto isIn = [&](const auto& table) {
+            return std::ranges::any_of(table, [&](const auto& row) { return Has(row.words, word); });
+        };
+        const bool isSign = word.size() < 3 || std::ranges::any_of(word, [](char c) { return c >= '0' && c <= '9'; });
+        const bool isKnown = isSign || isIn(kColours) || isIn(kPatterns) || isIn(kParts) || isIn(kThemes) ||
+                             !Emblem::Meant(word).empty() ||
+                             std::ranges::any_of(kUnderstood, [&](std::string_view words) { return Has(words, word); });
+        if (!isKnown && !std::ranges::count(unknown, word)) unknown.push_back(word);
+    }
+    return unknown;
+}
+
 Wish ReadPrompt(std::string_view prompt, std::string_view type) {
     Wish wish;
     std::string text(prompt);
     for (const char c : text) wish.seed = wish.seed * 31 + static_cast<unsigned char>(c);
-    wish.lettering = TakeQuoted(text);
-    if (wish.lettering.empty()) wish.lettering = TakeSaid(text);
-    if (type == "text" && wish.lettering.empty()) wish.lettering = std::exchange(text, {});
+    wish.lettering = TakeLettering(text, type);
     std::vector<std::string> words = Joined(InEnglish(WordsOf(text)));
     Reader(wish, words).Read();
 

@@ -59,6 +59,9 @@ struct Wish {
 // `type`: "text" paints the prompt's own words.
 Wish ReadPrompt(std::string_view prompt, std::string_view type);
 
+// Those of which nothing will be seen, in small letters, so that players can try others.
+std::vector<std::string> UnknownWords(std::string_view prompt, std::string_view type);
+
 Wish::Place ReadPlace(std::string_view words);
 
 Colour ColourFrom(uint32_t rgb);

@@ -173,6 +173,9 @@ inline constexpr std::string_view kBeasts =
     "rooster pig monkey fox rabbit buffalo stag badger flamingo parrot crab rat squirrel camel donkey kangaroo koala duck ";
 inline constexpr std::string_view kHalves = " half halves tone duotone ";
 inline constexpr std::string_view kPlain = " plain solid simple just only all whole entire completely everywhere ";
+inline constexpr std::string_view kMatt = " matt matte flat ",
+                                  kShiny = " shiny glossy metallic polished chrome gold golden ",
+                                  kWorn = " rust rusty old worn wasteland ", kDirty = " mud muddy dirty dirt ";
 inline constexpr std::string_view kLettering = " name text letters lettering writing words ";
 inline constexpr std::string_view kLinks =
     " number a an any the and or of in at to by for its his her my your some very big small huge little left right upper "
@@ -185,5 +188,20 @@ inline constexpr std::string_view kBehind =
 // Behind such a colour. Before anything else, it belongs to that: "the roof white stripes"
 inline constexpr std::string_view kEnds =
     " , and or with has having but except on over in at to from of for by while please paint the a an its ";
+
+// What people say around what they want to see
+inline constexpr std::string_view kTalk =
+    " i'm i me we us you he she they them this these that those there here it's want wants wanted would could can will like "
+    "love please make makes made give gives put get let do does need needs not nice cool great awesome amazing beautiful "
+    "epic best good super really so too more most much many lots lot few one two three some every each other others same "
+    "also look looks looking looked style styled theme themed kind type sort feel realistic detailed picture image drawing "
+    "design render logo poster flag around across along between next near inside outside while before after again under "
+    "through "
+    "away off into onto about than then but if when where what who how why dark deep light pale pastel bright without ";
+
+// Words that change something, or call for nothing
+inline constexpr std::string_view kUnderstood[] = {kGround, kVehicles, kFlying, kHide,      kAnew,  kUnpainted,
+                                                   kCoat,   kHalves,   kPlain,  kLettering, kLinks, kBehind,
+                                                   kEnds,   kMatt,     kShiny,  kWorn,      kDirty, kTalk};
 
 }  // namespace game::painter

@@ -11,10 +11,10 @@ Parse::File GenerationRecord::FileOf(std::string_view field) const {
     return (*this)[field].To<Parse::File>().value_or(Parse::File());
 }
 
-std::vector<std::string> ZOZizizaEvent::disabledToggles() const {
-    std::vector<std::string> keys;
-    for (const Parse::Data& key : (*this)["disabledToggles"].List()) keys.push_back(key.Text());
-    return keys;
+std::vector<std::string> GenerationRecord::TextsOf(std::string_view field) const {
+    std::vector<std::string> texts;
+    for (const Parse::Data& text : (*this)[field].List()) texts.push_back(text.Text());
+    return texts;
 }
 
 std::string UnwrapType(const std::string& prompt) {

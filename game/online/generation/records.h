@@ -15,9 +15,11 @@ public:
 
     std::string userPrompt() const { return TextOf("userPrompt"); }
     std::string truckName() const { return TextOf("truckName"); }
+    std::vector<std::string> unknownWords() const { return TextsOf("unknownWords"); }  // of the prompt, to the painter
 
 protected:
     std::string TextOf(std::string_view field) const;
+    std::vector<std::string> TextsOf(std::string_view field) const;
     File FileOf(std::string_view field) const;
 };
 
@@ -38,7 +40,9 @@ public:
     std::string truckSnapshotHash() const { return TextOf("truckSnapshotHash"); }  // of that truck
     std::string parentEvent() const { return TextOf("parentEvent"); }
     std::string editPrompt() const { return TextOf("editPrompt"); }
-    std::vector<std::string> disabledToggles() const;  // parts of the body that it leaves out
+    std::vector<std::string> disabledToggles() const {
+        return TextsOf("disabledToggles");
+    }  // parts of the body that it leaves out
     bool IsEdit() const { return !parentEvent().empty(); }
 };
 

@@ -298,7 +298,10 @@ Task<Screen::EventRef> Screen::CallEditAPI(Parse::Map action, Cancel cancel) {
     edit.referenceImage = reference_.Jpeg();
     edit.referenceIsUvComposite = reference_.IsUvComposite();
     const auto response = co_await ZOZizizaClient::EditLivery(std::move(edit), cancel);
-    if (response.Success()) co_return response.Value();
+    if (response.Success()) {
+        SayUnknownWords(*response.Value());
+        co_return response.Value();
+    }
     if (!cancel.Requested()) HandleServerError(response.Exception());
     co_return nullptr;
 }

@@ -19,6 +19,7 @@
 #include "game/screens/customisation/flags.h"
 #include "game/screens/designer/generating.h"
 #include "game/screens/designer/generation_wait.h"
+#include "game/screens/designer/prompts.h"
 #include "game/screens/designer/zo_ziziza_generator_ui.h"
 #include "game/shell/sound_manager.h"
 
@@ -134,6 +135,7 @@ Task<> Screen::Generate() {
     }
     Adopt(made, made->Id());
     PushLiveryHistory(made);
+    SayUnknownWords(*made);
 }
 
 // It was made, but cannot be had or read.

@@ -17,6 +17,7 @@
 #include "game/screens/customisation/tyres.h"
 #include "game/screens/designer/browsing/generation_browser.h"
 #include "game/screens/designer/generating.h"
+#include "game/screens/designer/prompts.h"
 #include "game/screens/designer/zo_ziziza_generator_ui.h"
 #include "game/shell/sound_manager.h"
 
@@ -209,7 +210,9 @@ Task<Response<std::shared_ptr<AIGenericEvent>>> Screen::DispatchTyreEdit(std::st
     if (paintController_) order.editStrokes = paintController_->GetStrokesJson();
     const auto id = co_await AIGenericClient::EditOrSeed(std::move(order), cancel);
     if (!id.Success()) co_return id.Typeless();
-    co_return co_await AIGenericClient::WaitForResult(id.Value(), cancel);
+    auto made = co_await AIGenericClient::WaitForResult(id.Value(), cancel);
+    if (made.Success()) SayUnknownWords(*made.Value());
+    co_return made;
 }
 
 void Screen::ShowTyreGenError(const std::string& error) const {

@@ -1,10 +1,13 @@
 #include "game/screens/designer/prompts.h"
 
 #include <fmt/format.h>
+#include <fmt/ranges.h>
 
 #include <cstdint>
 
+#include "game/framework/localization/language.h"
 #include "game/framework/util/trim.h"
+#include "game/shell/notifications/notifications_manager.h"
 
 namespace game {
 
@@ -48,6 +51,14 @@ LanguageKey CreativityText(float temperature) {
                              : temperature < 1.2f ? LanguageKey("livery_balanced", "Balanced")
                                                   : LanguageKey("livery_creative", "Creative");
     return LanguageKey("livery_creativity_label", "Creativity: {0} ({1})").With(word, fmt::format("{:.1f}", temperature));
+}
+
+void SayUnknownWords(const GenerationRecord& made) {
+    const std::vector<std::string> words = made.unknownWords();
+    if (!words.empty())
+        StandaloneNotificationUI::ShowNotification(
+            Language::GetTranslation({"livery_unknown_words", "The painter doesn't know these words"}),
+            fmt::to_string(fmt::join(words, ", ")));
 }
 
 }  // namespace game

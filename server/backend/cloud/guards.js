@@ -39,7 +39,7 @@ Parse.Cloud.beforeFind('GameSettings', ({query, master}) => master || checkCondi
 
 // ---- Pictures that players had made: everybody sees them, but only the player may read the wish. So nobody can search for it either.
 
-const PRIVATE = ['userPrompt', 'editPrompt', 'selectedPills', 'moderationReason', 'user'];
+const PRIVATE = ['userPrompt', 'editPrompt', 'selectedPills', 'moderationReason', 'unknownWords', 'user'];
 
 const keysIn = value => typeof value !== 'object' || value === null ? []
   : Object.entries(value).flatMap(([key, inner]) => [key.split('.')[0], ...keysIn(inner)]);

@@ -20,7 +20,7 @@ async function scriptStays(script, field) {
 }
 
 // Others' trucks, levels, replays and boards go on showing what was painted: the picture stays, and what its player wrote goes.
-const WRITTEN = {userPrompt: '', editPrompt: '', truckName: '', selectedPills: {}};
+const WRITTEN = {userPrompt: '', editPrompt: '', truckName: '', selectedPills: {}, unknownWords: []};
 function pictureStays(event, field) {
   for (const [key, nothing] of Object.entries(WRITTEN)) if (classes[event.className][key]) event.set(key, nothing);
   return staysNameless(event, field);

@@ -57,9 +57,9 @@ const payerOf = request => ({player: request.user.id, address: addressOf(request
 const POINT = List(2, Decimal), STROKES = List(5000, {points: List(50_000, POINT), radius: Decimal, type: Words(20), brush: Words(20)});
 const strokesOf = strokes => strokes.slice(0, 500).map(one => ({...one, points: one.points.slice(0, 2000).map(([x = 0, y = 0]) => [x, y])}));
 
-async function save(record, {png, ktx2, thumb}, names) {
+async function save(record, {png, ktx2, thumb, unknown}, names) {
   const [image, gpu, small] = await Promise.all([files.save('picture.png', png), files.save('picture.ktx2', ktx2), files.save('thumb.jpg', thumb)]);
-  await record.save({[names.image]: image, [names.gpu]: gpu, [names.thumb]: small, status: 'complete'}, MASTER);
+  await record.save({[names.image]: image, [names.gpu]: gpu, [names.thumb]: small, unknownWords: unknown, status: 'complete'}, MASTER);
   return gpu;
 }
 

@@ -29,6 +29,19 @@ protected:
     }
 };
 
+TEST_F(PainterTest, SaysWhichWordsItDoesNotKnow) {
+    const auto unknown = [](const char* prompt, const char* type = "design") {
+        std::string words;
+        for (const std::string& word : UnknownWords(prompt, type)) words += word + " ";
+        return words;
+    };
+    EXPECT_EQ(unknown("an orange saw blade on black, please"), "saw ");
+    EXPECT_EQ(unknown("a dark green cogwheel with \"SAWTOOTH\" on the doors"), "");
+    EXPECT_EQ(unknown("a kazoo, a Kazoo and a black teapot"), "kazoo teapot ");
+    EXPECT_EQ(unknown("kazoo", "text"), "");
+    EXPECT_EQ(unknown("شاحنة حمراء مع لهب أسود"), "");
+}
+
 TEST_F(PainterTest, FindsInWordsWhatItCanPaint) {
     struct Case {
         std::string prompt, type;

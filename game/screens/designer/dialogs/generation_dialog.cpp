@@ -15,6 +15,7 @@
 #include "game/online/generation/generic_images.h"
 #include "game/screens/designer/generation_wait.h"
 #include "game/screens/designer/prompt_type_toggle.h"
+#include "game/screens/designer/prompts.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -282,7 +283,10 @@ Task<Dialog::EventRef> Dialog::Request(Order order, Cancel cancel) {
         co_return nullptr;
     }
     const auto made = co_await AIGenericClient::WaitForResult(id.Value(), cancel);
-    if (made.Success()) co_return made.Value();
+    if (made.Success()) {
+        SayUnknownWords(*made.Value());
+        co_return made.Value();
+    }
     if (!cancel.Requested()) ShowError(MessageOf(made.Exception(), "Generation failed"));
     co_return nullptr;
 }
