@@ -27,6 +27,7 @@
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/entities/player_data.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
+#include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/replay/session/replay_session.h"
@@ -60,6 +61,11 @@ int Runner::RunSeconds() const { return Rules::Match(netRunMode_ != FreestyleRun
 void Runner::InitializeMultiplayerGamemode(Level&) {
     board_ = &Assets::Instantiate<MultiplayerMatchBoard>("UI/MultiplayerMatchBoard");
     board_->onLeave = &MultiplayerSpinner::LeaveSession;
+    if (FusionLauncher::sessionKind == FusionLauncher::SessionKind::Matchmaking)
+        board_->onNextMatch = [] {
+            FusionLauncher::menuBegins = FusionLauncher::MenuBegins::WithRandomMatch;
+            MultiplayerSpinner::LeaveSession();
+        };
     board_->onContinue = [this] { rpcSkipResults_(); };
     Network()->Session().Spawn(*playerDataTemplate_, {}, {}, Network()->Session().Local());
     PlayOnInMenu([this](bool open) {

@@ -40,6 +40,7 @@ bool Board::WireUI(doc::Element& root) {
     LocalizeTree(root);
     WireClick(root.Find<doc::Button>("next-btn"), [this] { onContinue(); });
     WireClick(root.Find<doc::Button>("leave-btn"), [this] { onLeave(); });
+    WireClick(root.Find<doc::Button>("next-match-btn"), [this] { onNextMatch(); });
     ShowElement(root, "board", visible_);
     ShowElement(root, "countdown", false);
     for (const char* named : {"stat-longest-holder", "stat-highest-holder", "stat-mult-holder", "note"})
@@ -82,6 +83,7 @@ void Board::ShowResults(int earned, int secondsLeft, bool canContinue) {
     WriteText(*Root(), "earnings-value", CashText(earned_.Now(kEarningsTake)));
     WriteText(*Root(), "lobby-countdown", std::to_string(secondsLeft));
     ShowElement(*Root(), "next-btn", canContinue);
+    ShowElement(*Root(), "next-match-btn", bool(onNextMatch));
 }
 
 void Board::ShowBesidePodium() {

@@ -22,6 +22,7 @@ public:
     };
 
     std::function<void()> onContinue, onLeave;  // at the end
+    std::function<void()> onNextMatch;          // with others; none: it can't be chosen
 
     void ShowRanking(std::vector<Row>);                // the best first
     void ShowNote(std::string);                        // who is watched, or why all wait; empty: nothing
