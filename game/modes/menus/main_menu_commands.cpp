@@ -74,6 +74,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"EditorButton", [](Mode& mode) { mode.OpenLevelEditor(); }},
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
     {"Profile", [](Mode&) { ProfileMenu::Open(); }},
+    {"signIn", [](Mode&) { ProfileMenu::Open(); }},
     {"Social Button", [](Mode&) { ProfileMenu::Open(ProfileMenu::Tab::Social); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},

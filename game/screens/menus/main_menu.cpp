@@ -100,7 +100,15 @@ void MainMenu::ShowBuyBack(bool shown) { ShowElement(*Root(), "btnBuyBack", show
 void MainMenu::ShowFirstPurchase() {
     for (const auto& element : Root()->FindAll({}, "after-first-purchase")) element->Class("hidden");
     ShowElement(*Root(), "first_purchase", true);
-    ShowElement(*Root(), "Profile", Ownership::Player() != Ownership::kMachine);  // or a visitor could not sign out
+    isFirstPurchase_ = true;
+    ShowWaysToAccount();
+}
+
+// Whoever plays here for the first time may have a career elsewhere, and a visitor wants to sign out.
+void MainMenu::ShowWaysToAccount() {
+    const bool isSignedIn = Ownership::Player() != Ownership::kMachine;
+    ShowElement(*Root(), "Profile", isSignedIn);
+    ShowElement(*Root(), "signIn", !isSignedIn);
 }
 
 void MainMenu::ShowCash() {
@@ -118,7 +126,9 @@ void MainMenu::ShowUnread() {
 void MainMenu::ShowWhoIsSignedIn() {
     const auto user = ParseAccountAPI::User();
     const std::string name = user ? user->Name() : "";
-    if (std::exchange(shownUser_, name) != name) WriteText(*Root(), "signed-in", name);
+    if (std::exchange(shownUser_, name) == name) return;
+    WriteText(*Root(), "signed-in", name);
+    if (isFirstPurchase_) ShowWaysToAccount();
 }
 
 // ---- Keys

@@ -53,12 +53,14 @@ private:
     void ShowCash();
     void ShowUnread();  // messages
     void ShowWhoIsSignedIn();
+    void ShowWaysToAccount();
     void NameIcon();
 
     Page page_ = Page::None;
     std::array<std::weak_ptr<doc::Element>, 4> chosen_;  // where the player left each page
     MenuKeys keys_;
     int shownCash_ = -1;
+    bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
     const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
     engine::Subscription stepsAside_;
