@@ -78,4 +78,13 @@ TEST_F(PodiumTest, TheServerIsAskedOnceADay) {
     EXPECT_FALSE(Preferences::Has("LEAGUE_PODIUM_CHECKS_ann") || Preferences::Has("LEAGUE_PODIUM_UNCLAIMED_ann"));
 }
 
+// A season's owner may let it end earlier or later than it said when the player raced.
+TEST_F(PodiumTest, WhileASeasonRunsTheServerIsAskedEachDayWhenItEnds) {
+    Return("ann");
+    Preferences::Set("LEAGUE_PODIUM_CHECKS_ann", "99999999999999");  // without the one for signing in
+    replies_ = {Says(R"({"result":{"rewards":[],"ends":[88888800000000]}})")};
+    EXPECT_EQ(Fetches(), 1);
+    EXPECT_EQ(Preferences::Text("LEAGUE_PODIUM_CHECKS_ann"), "99999999999999,88888842000000");
+}
+
 }  // namespace game
