@@ -10,6 +10,7 @@ const classes = {
   _User: {
     isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date',
+    cancelledDeletion: 'Date',  // when it was asked for, until the player has read that the account stays
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
     joinedLevelGroups: 'Array',  // by their codes
     claimedSocialPoints: 'Number', unclaimedSocialPoints: 'Number', hasClaimedJoinGroupReward: 'Boolean', hasClaimedRateAppReward: 'Boolean', pointGrants: 'Object', invitedBy: 'String',
@@ -39,7 +40,7 @@ const classes = {
   LevelGroup: {
     Owner: '_User', ownId: 'String', groupName: 'String', displayName: 'String', description: 'String', published: 'Boolean', IsFeatured: 'Boolean', inviteCode: 'String',
     logo: 'File', collage: 'Array', tags: 'Array', levelIds: 'Array', gameModes: 'Array', mechanicalFailures: 'Boolean', plays: 'Number',
-    schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean',
+    schedule: 'Array', next: 'Object', earlierOrders: 'Array', began: 'Object', wasJoined: 'Boolean', edition: 'String',
     excludeFromRotation: 'Boolean', rotationPeriodDays: 'Number', rotationAnchor: 'Date',  // of leagues without a schedule
   },
   LevelGroupLeaderboards: {
@@ -48,6 +49,7 @@ const classes = {
   },
   LevelGroupProgress: {
     leagueId: 'String', rotationStart: 'Number', user: '_User', places: 'Object', skips: 'Number', runs: 'Array', scoredAt: 'Number', claimed: 'Boolean', claimId: 'String', rank: 'Number',
+    hadRival: 'Boolean',  // whose account is gone
   },
   LevelGroupPost: {leagueId: 'String', rotationStart: 'Number', author: '_User', message: 'String', reactions: 'Object', change: 'Object'},
   CommunityLevelProp: {

@@ -167,7 +167,9 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
         co_return std::current_exception();
     }
     Log::Info("ParseUser.LogInAsync completed successfully. User=" + Username());
+    const bool staysByLogin = (*User())["cancelledDeletion"].To<DateTime>().has_value();
     OnLogin.Raise();
+    if (staysByLogin) AskServer(false).Forget();  // the answer tells the player, once
     co_return true;
 }
 

@@ -23,6 +23,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (master) checkFields(object);
   if (object.isNew()) await register(request);
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
+  if (changed.includes('password')) cancelDeletion(object);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
   if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
   if (changed.includes('email') && object.get('email') && !isAddress(object.get('email'))) wrong('That is no mail address.');
@@ -31,6 +32,15 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
   else if (object.get('loginEmail')) object.unset('loginEmail');  // others may have that address now
 });
+
+// Whoever comes back stays; others go after a week: see leaving.js. Their game tells them once it has asked for that.
+function cancelDeletion(user) {
+  if (!user.get('deletionMarkedAt')) return false;
+  user.set('cancelledDeletion', user.get('deletionMarkedAt'));
+  user.unset('deletionMarkedAt');
+  return true;
+}
+Parse.Cloud.afterLogin(async ({object}) => { if (cancelDeletion(object)) await object.save(null, MASTER); });
 
 async function register(request) {
   needRoom();
@@ -82,9 +92,9 @@ define('LogInAsyncCaseInsensitive', anybody, perMinute(20), LOGIN, request => wi
 define('ValidateAndUpdateUserVersion', account, perMinute(60), {currentVersion: Whole, utcOffsetMinutes: Count(-900, 900)}, async request => {
   const user = signedIn(request), {currentVersion, utcOffsetMinutes} = request.params;
   user.set({currentVersion, utcOffsetMinutes});
-  // Whoever comes back stays, and is told so this once. Others go after a week: see leaving.js.
-  const deletionMarkedAt = user.get('deletionMarkedAt');
-  user.unset('deletionMarkedAt');
+  cancelDeletion(user);
+  const deletionMarkedAt = user.get('cancelledDeletion');
+  user.unset('cancelledDeletion');
   await user.save(null, MASTER);
   return {__type: 'Object', className: '_User', ...user.toJSON(), ...(deletionMarkedAt && {deletionMarkedAt})};
 });

@@ -17,9 +17,9 @@ const PODIUM = 3;
 const isOurs = async league => league.id === (await courses.config()).floorIsLavaGroupId;
 
 // The player's place in a season that is over; 0: it won nothing.
-async function placeIn(league, rotationStart, user) {
-  const leaders = await leadersOf(league, rotationStart), rank = 1 + leaders.findIndex(one => one.player === user.id);
-  return rank <= PODIUM && (leaders.length > 1 || await isOurs(league)) ? rank : 0;  // a rival who has no points has ten with points before them
+async function placeIn(league, progress, user) {
+  const leaders = await leadersOf(league, progress.get('rotationStart')), rank = 1 + leaders.findIndex(one => one.player === user.id);
+  return rank <= PODIUM && (leaders.length > 1 || progress.get('hadRival') || await isOurs(league)) ? rank : 0;  // a rival who has no points has ten with points before them
 }
 
 const today = () => Math.floor(Date.now() / DAY);
@@ -40,7 +40,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
       if (rotationEnd) ends.push(rotationEnd);
       continue;
     }
-    const rank = league ? await placeIn(league, rotationStart, user) : 0, counts = rank > 0 && !await isOurs(league);
+    const rank = league ? await placeIn(league, progress, user) : 0, counts = rank > 0 && !await isOurs(league);
     if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
     else if (!counts || days[rank] !== today()) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
     else waits = true;
@@ -61,7 +61,7 @@ define('ClaimLevelGroupReward', account, perMinute(60), CLAIM, (request, user) =
   const progress = seasons.find(one => isOpen(one) && (asked === undefined || one.get('rotationStart') === asked));
   if (!progress) return {granted: false, rank: 0};
 
-  const rank = await placeIn(league, progress.get('rotationStart'), user), counts = rank > 0 && !await isOurs(league);
+  const rank = await placeIn(league, progress, user), counts = rank > 0 && !await isOurs(league);
   const days = await prizeDays(user);
   if (counts && days[rank] === today()) return {granted: false, rank: 0, waits: true};
   if (counts) await user.save({prizeDays: {...days, [rank]: today()}}, MASTER);

@@ -5,6 +5,7 @@ const {find, findAll} = require('./records');
 const {forget, letGoOfLevel, countWithoutMaker, letGoOfWorld, isPaintNamed} = require('./kept');
 const {isClosed} = require('./worlds');
 const {classes} = require('../schema');
+const {sql} = require('../sql');
 const {hourly} = require('../turns');
 
 const HOUR = 3600 * 1000, GRACE = 7 * 24 * HOUR;
@@ -30,6 +31,14 @@ const pictureStaysIf = isUsed => async (event, field) => await isUsed(event) ? p
 // Nobody knows where, so all of these stay. Posters hang only where their player is, and leagues keep the file of their logo themselves.
 const OTHERS_SHOW = ['flag', 'tyres', 'replay_sticker', 'replay_sfx'];
 
+// Whoever raced against them there still wins a prize.
+const RIVALS = `UPDATE "LevelGroupProgress" SET "hadRival" = true WHERE "leagueId" = $1 AND "rotationStart" = $2 AND "scoredAt" > 0 AND "user" <> $3`;
+async function leavesSeason(progress) {
+  const {leagueId, rotationStart, scoredAt, user} = progress.attributes;
+  if (scoredAt) await sql(RIVALS, [leagueId, rotationStart, user.id]);
+  return goes(progress);
+}
+
 const isLevelListed = level => level.get('IsPublished') && !level.get('IsHidden');
 
 // A world passes to the player who was given the first plot in it: else nobody could open one that was closed, or keep order there.
@@ -49,7 +58,7 @@ const ENDS = {
   Leaderboards: {user: goes},
   LevelGroup: {Owner: staysIf(league => league.get('published') || league.get('plays') > 0)},
   LevelGroupLeaderboards: {user: goes},
-  LevelGroupProgress: {user: goes},
+  LevelGroupProgress: {user: leavesSeason},
   LevelGroupPost: {author: goes},
   CommunityLevelProp: {Owner: goes},
   CommunityGameMode: {Owner: (script, field) => script.get('IsPublished') ? scriptStays(script, field) : goes(script)},

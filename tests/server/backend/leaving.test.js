@@ -21,6 +21,9 @@ test('who asks for it is gone after a week, with all that names them, and what o
     for (const on of [level, ottos]) await call(as, 'PostCommunityLevelScore_v8', {level: on, gamemode: 'Freestyle', levelScore});
     await call(as, 'SubmitLevelGroupRun_v3', {levelGroupId, level, levelIndex: 0, levelScore, gamemode: 'Freestyle', limit: 10});
   }
+  const duel = (await call(otto, 'SaveLevelGroup', {levelIds: [ottos], gameModes: ['FREESTYLE'], resetPeriodDays: 7})).levelGroupId;
+  for (const [as, levelScore] of [[vera, 100], [otto, 500]])
+    await call(as, 'SubmitLevelGroupRun_v3', {levelGroupId: duel, level: ottos, levelIndex: 0, levelScore, gamemode: 'Freestyle', limit: 10});
   await call(vera, 'ReviewLevel_v3', {level: ottos, rating: 4, review: 'Vera was here'});
   const {objectId: world} = await call(vera, 'buildworld_create_v3', {name: 'Town', baseLevelId: level, maxPlayers: 8});
   await call(vera, 'buildplot_define_v2', {worldId: world, plotId: 'a', assignedUserObjectId: await idOf(otto)});
@@ -60,4 +63,29 @@ test('who asks for it is gone after a week, with all that names them, and what o
   assert.equal((await call(otto, 'buildplot_load_v2', {worldId: world})).length, 1);
   assert.equal(backend.sql('SELECT count(*) FROM "BuildWorld"'), '1');
   assert.equal((await call(otto, 'CountLevelReviews_v2', {level: ottos})), 0);
+  assert.equal((await call(otto, 'ClaimLevelGroupReward', {levelGroupId: duel, claimId: 'won'})).rank, 1, 'he has beaten her');
+});
+
+test('whoever comes back in whatever way keeps the account, and their game is told once', async () => {
+  const who = {emailOrUsername: 'Nora', password: 'hunter2'};
+  let nora = await backend.join('Nora');
+  const code = async () => (await call('master', 'MakePasswordResetCode', {emailOrUsername: 'Nora'})).code;
+  const logIn = async () => { nora = await call(undefined, 'LogInAsyncCaseInsensitive', who); };
+  const ways = {
+    'by the game': logIn,
+    'by the plain protocol': async () => { assert.ok((await backend.send('POST', 'login', {username: 'Nora', password: who.password}, 'master')).sessionToken); },
+    'with a session that is still good': () => {},
+    'by a new password': async () => {
+      await call(undefined, 'ResetPasswordWithCode', {emailOrUsername: 'Nora', code: await code(), newPassword: who.password = 'hunter3'});
+      assert.equal(backend.sql(`SELECT "deletionMarkedAt" IS NULL FROM "_User" WHERE username = 'Nora'`), 't');
+      await logIn();
+    },
+  };
+  for (const [way, comeBack] of Object.entries(ways)) {
+    await call(nora, 'MarkUserForDeletion', who);
+    await comeBack();
+    if (way !== 'with a session that is still good') assert.equal(backend.sql(`SELECT "deletionMarkedAt" IS NULL FROM "_User" WHERE username = 'Nora'`), 't', way);
+    const isTold = async () => Boolean((await call(nora, 'ValidateAndUpdateUserVersion', {currentVersion: 7, utcOffsetMinutes: 0})).deletionMarkedAt);
+    assert.deepEqual([await isTold(), await isTold()], [true, false], way);
+  }
 });
