@@ -138,6 +138,7 @@ void LevelGroupDetailMenu::TakeRecord(const Parse::Map& record) {
     league_->rotationAnchor = UtcFromMs(record["rotationAnchor"]);
     league_->rotationStartMs = record["rotationStart"].Long();
     league_->mechanicalFailuresEnabled = record["mechanicalFailures"].Bool();
+    if (record["edition"]) league_->edition = record["edition"].Text();
     promise_ = {.holds = league_->Published() && record["rotationEnd"], .turnsPrivate = record["pendingPrivate"].Bool()};
     league_->resetConfigChanged = false;
 
@@ -472,13 +473,23 @@ Task<> LevelGroupDetailMenu::SaveLevelList() {
     std::optional<ScopedSpinner> spinner(std::in_place, LanguageKey("Saving...", "Saving..."));
     const bool isLogoSent = co_await logo_->Uploaded();
     const bool lacksLogo = league_->Published() && !league_->Logo() && league_->logoUrl.empty();
-    Response<> saved = Response<>::Failure();
+    Response<LevelGroup::SaveResult> saved = Response<>::Failure();
     if (!lacksLogo) saved = co_await league_->SaveLevelGroup(levels, modes);
     spinner.reset();
+    if (saved.Success() && saved.Value() == LevelGroup::SaveResult::ChangedSince) {
+        if (!co_await ConfirmLoss({"league_changed_since",
+                                   "This league has been changed on another machine since you opened it here. Save yours in "
+                                   "its place?"},
+                                  {}))
+            co_return league_->SetAsServer("published", wasPublic);
+        league_->edition.reset();
+        const ScopedSpinner again({"Saving...", "Saving..."});
+        saved = co_await league_->SaveLevelGroup(levels, modes);
+    }
     if (!saved.Success()) {
         league_->SetAsServer("published", wasPublic);
         co_return lacksLogo ? DialogUtil::ShowInfoDialog(LeagueSettings::LogoRequired())
-                            : DialogUtil::ShowErrorDialog(saved);
+                            : DialogUtil::ShowErrorDialog(saved.Typeless());
     }
     LevelGroupLeaderboards::ClearLevelGroupListCache();
     ParseUtil::ClearLocalCache([](const CachedParseCommand& call) { return call.uri.ends_with("GetMyLevelGroups"); });

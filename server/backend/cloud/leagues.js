@@ -1,5 +1,5 @@
 // Leagues: levels in an order, each with the mode it is played in. Whoever knows a private league's id or code may play it.
-const {randomInt} = require('node:crypto');
+const {randomInt, randomUUID} = require('node:crypto');
 const {isDeepStrictEqual} = require('node:util');
 const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, administrator, perMinute} = require('./rights');
@@ -55,6 +55,9 @@ const newLeague = async (owner, days = 7, ownId = '') => new Parse.Object('Level
   schedule: firstSchedule(days), inviteCode: await freeCode(),
 });
 
+// Changes with each save, so that of two machines that edit a league none undoes the other's work unasked.
+const editionOf = league => league.get('edition') ?? '';
+
 function applyNow(league, settings) {
   const {levelIds, gameModes, earlierOrders = []} = league.attributes;
   if (levelIds && !isDeepStrictEqual([levelIds, gameModes], [settings.levelIds, settings.gameModes]))
@@ -63,11 +66,14 @@ function applyNow(league, settings) {
 }
 
 const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () => {
-  // A new one whose first answer was lost is known by `ownId`.
-  const {params} = request, {ownId} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
+  // A new one whose first answer was lost is known by `ownId`, and each saved state by its `edition`.
+  const {params} = request, {ownId, edition, basedOn} = params, made = ownId && await findOne('LevelGroup', {Owner: request.user, ownId});
   const id = params.levelGroupId || made?.id, settings = await settingsFrom(params), days = periodFrom(params);
   if (!id) await needPlace('LevelGroup', {Owner: request.user}, MOST_LEAGUES, 'Change one instead.');
   const league = id ? upToDate(made || await owned(request, 'LevelGroup', id)) : await newLeague(request.user, days, ownId);
+  const isSavedAlready = edition && edition === league.get('edition');
+  if (id && !isSavedAlready && basedOn !== undefined && basedOn !== editionOf(league)) return {changedSince: true};
+  league.set('edition', edition || randomUUID());
   const {end} = rotationAt(league), isPromised = Boolean(id && end && league.get('published'));
   const reschedule = () => id && days !== undefined && league.set('schedule', rescheduled(league, days, !isPromised));
   let tell;
@@ -79,7 +85,7 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 });
 const LEAGUE = {
-  levelGroupId: Maybe(Id), ownId: Words(40), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(100)),
+  levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(100)),
   groupName: Maybe(Words(2000)), displayName: Maybe(Words(2000)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(30, Words(100))),
   published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
 };
@@ -127,7 +133,7 @@ define('GetLevelGroup_v3', anybody, perMinute(300), {levelGroupId: Maybe(Id), in
     published: get('published'), pendingPrivate: get('published') && next?.settings.published === false, IsFeatured: get('IsFeatured'), mechanicalFailures: get('mechanicalFailures'),
     revisions: events.map(event => event.revision), gameModes: events.map(event => event.mode), levelIndexes: events.map(event => event.index),
     excludeFromRotation, resetPeriodDays: rotationPeriodDays, rotationAnchor: rotationAnchor.getTime(), rotationStart: season.start, ...(season.end && {rotationEnd: season.end}),
-    currentLevelIndex: await reached(league, await progressOf(request.user, league)),
+    currentLevelIndex: await reached(league, await progressOf(request.user, league)), edition: editionOf(league),
     ...await newsOf(request, league),
   };
 });

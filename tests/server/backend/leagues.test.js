@@ -248,3 +248,16 @@ test('leagues of players are no money press: no prize for who drives alone, and 
   assert.deepEqual(await offered(), [1, 2]);
   assert.deepEqual((await Promise.all(leagues.map(claim))).map(one => one.rank).sort(), [0, 0, 1, 2]);
 });
+
+test('of two machines that edit a league, the second hears of what the first has changed', async () => {
+  const tess = await backend.join('Tess'), content = {levelIds: [await publish(tess, 'Ridge')], gameModes: ['FREESTYLE']};
+  const {levelGroupId} = await call(tess, 'SaveLevelGroup', {...content, displayName: 'New', edition: 'a'});
+  const look = () => call(tess, 'GetLevelGroup_v3', {levelGroupId, forEdit: true});
+  const save = (displayName, edition, basedOn) => call(tess, 'SaveLevelGroup', {...content, levelGroupId, displayName, edition, basedOn});
+  assert.equal((await look()).edition, 'a');
+  for (const time of ['sent', 'sent again']) assert.equal((await save('By the first', 'b', 'a')).levelGroupId, levelGroupId, time);
+  assert.deepEqual(await save('By the second', 'c', 'a'), {changedSince: true});
+  assert.equal((await look()).displayName, 'By the first');
+  await save('By the second, who was asked', 'c');
+  assert.equal((await look()).displayName, 'By the second, who was asked');
+});

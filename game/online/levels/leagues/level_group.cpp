@@ -88,18 +88,24 @@ Parse::Map LevelGroup::SaveParameters(const List<std::string>& levelIds, const L
     return parameters;
 }
 
-Task<Response<>> LevelGroup::SaveLevelGroup(List<std::string> levelIds, List<std::string> gameModes, Cancel token) {
+Task<Response<LevelGroup::SaveResult>> LevelGroup::SaveLevelGroup(List<std::string> levelIds, List<std::string> gameModes,
+                                                                  Cancel token) {
     const auto alive = shared_from_this();
     const CancelSource limit({token}, kSlowCallSeconds);
     Parse::Map parameters = SaveParameters(levelIds, gameModes);
     if (ownId_.empty()) ownId_ = RandomId();
     if (Id().empty()) parameters.Set("ownId", ownId_);
+    const std::string next = RandomId();
+    parameters.Set("edition", next);
+    if (edition) parameters.Set("basedOn", *edition);
     const auto answer = co_await ParseUtil::CallCloudFunc<Parse::Map>("SaveLevelGroup", std::move(parameters), limit.Token(),
                                                                       {.shouldSendOnce = Id().empty()});
     if (!answer.Success()) co_return answer.Typeless();
+    if (answer.Value()["changedSince"].Bool()) co_return SaveResult::ChangedSince;
+    edition = next;
     if (Id().empty()) SetId(answer.Value()["levelGroupId"].Text());
     if (answer.Value().Has("inviteCode")) inviteCode = answer.Value()["inviteCode"].Text();
-    co_return answer.Typeless();
+    co_return SaveResult::Saved;
 }
 
 }  // namespace game

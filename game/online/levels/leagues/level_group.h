@@ -47,8 +47,12 @@ public:
                                  engine::DateTime now = engine::DateTime::Now());
     static int RotationDaysAt(bool neverResets, int periodDays, Moment anchorUtc, engine::DateTime atUtc);
 
+    // Which of its saved states this one began from. Unknown: a save asks nobody.
+    std::optional<std::string> edition;
+    enum class SaveResult { Saved, ChangedSince };  // the latter: another machine has saved it since then, and nothing was saved
+
     // A tag of a game mode for each level. A new league gets its id.
-    engine::Task<Response<>> SaveLevelGroup(engine::List<std::string> levelIds, engine::List<std::string> gameModes,
+    engine::Task<Response<SaveResult>> SaveLevelGroup(engine::List<std::string> levelIds, engine::List<std::string> gameModes,
                                             engine::Cancel = {});
 
 private:
