@@ -24,6 +24,7 @@ std::string AiFlagKtx2(std::string_view eventId) { return Key("aiFlagKtx2_", eve
 std::string AiFlagMeta(std::string_view eventId) { return Key("aiFlagMeta_", eventId, ".json"); }
 std::string ParseFile(std::string_view fileName) { return Key("parseFile_", fileName, ""); }
 std::string LevelDraft(std::string_view objectId) { return Key("levelDraft_", objectId, "_local.bytes"); }
+std::string LevelDraftBase(std::string_view draftKey) { return Key("baseOf_", draftKey, ""); }
 std::string PosterAssign(std::string_view eventId) { return Key("posterAssign_", eventId, ".png"); }
 std::string ReplayLevel(std::string_view digest) { return Key("replayLevel_", digest, ".bytes"); }
 std::string ReplayPaint(std::string_view eventId) { return Key("replayPaint_", eventId, ".ktx2"); }

@@ -18,6 +18,7 @@ std::string AiFlagKtx2(std::string_view eventId);
 std::string AiFlagMeta(std::string_view eventId);
 std::string ParseFile(std::string_view fileName);
 std::string LevelDraft(std::string_view objectId);
+std::string LevelDraftBase(std::string_view draftKey);
 std::string PosterAssign(std::string_view eventId);
 std::string ReplayLevel(std::string_view digest);  // for replays: levels and paint that may be gone elsewhere
 std::string ReplayPaint(std::string_view eventId);

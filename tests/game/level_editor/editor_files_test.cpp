@@ -58,8 +58,9 @@ TEST_F(EditorFilesTest, TheTimerAutosavesButNotDuringATestDrive) {
     Open(Template("Empty Field"));
     Place("mine");
     const auto autosaves = [this] {
-        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder_),
-                                     [](const auto& file) { return file.path().string().contains("levelDraft_"); });
+        return std::ranges::count_if(std::filesystem::recursive_directory_iterator(folder_), [](const auto& file) {
+            return file.path().filename().string().starts_with("levelDraft_");
+        });
     };
     RuntimeEditorPlayMode::EnterPlayMode();
     Loop::Step(SceneEditorSaveDataHelper::kAutosaveSeconds + 1);
@@ -89,19 +90,19 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     EXPECT_FALSE(Named("mine"));
 }
 
-TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
+// Whatever the clock said when the level was saved.
+TEST_F(EditorFilesTest, UnsavedWorkOnALevelIsOfferedUntilItIsSavedOrTurnedDownTwice) {
     Open(Template("Empty Field"));
     const LevelPtr level = SaveAs("Mine");
-    const auto savedAt = std::filesystem::last_write_time(FileOf(level));
     Place("later");
     AutosaveAndVanish();
 
-    std::filesystem::last_write_time(FileOf(level), savedAt + std::chrono::hours(1));
-    Open(level);
-    EXPECT_FALSE(Named("later"));
-    std::filesystem::last_write_time(FileOf(level), savedAt - std::chrono::hours(1));
-    Open(level, "Recover Unsaved Changes");
-    EXPECT_TRUE(Named("later"));
+    const auto savedAt = std::filesystem::last_write_time(FileOf(level));
+    for (const auto ahead : {std::chrono::hours(2), std::chrono::hours(-2)}) {
+        std::filesystem::last_write_time(FileOf(level), savedAt + ahead);
+        Open(level, "Recover Unsaved Changes");
+        EXPECT_TRUE(Named("later"));
+    }
     Open(level, "Load Last Save");
     EXPECT_FALSE(Named("later"));
     Open(level, "Recover Unsaved Changes");  // the player has thought better of it
@@ -109,6 +110,33 @@ TEST_F(EditorFilesTest, ASavedLevelOffersOnlyAnAutosaveThatIsNewer) {
     Open(level, "Load Last Save");  // for the second time
     Open(level);
     EXPECT_FALSE(Named("later"));
+}
+
+TEST_F(EditorFilesTest, WhoeverRecoversWorkOnAnEarlierSaveIsTold) {
+    Open(Template("Empty Field"));
+    const LevelPtr level = SaveAs("Mine");
+    const Bytes first = *Files::Read(FileOf(level));
+    Place("second");
+    Editor().OnSaveButtonPressed();
+    Run(0.3);
+    const Bytes second = *Files::Read(FileOf(level));
+    Files::Replace(FileOf(level), first);
+    Open(level);
+    Place("draft");
+    AutosaveAndVanish();
+    Files::Replace(FileOf(level), second);
+
+    SceneEditorSaveDataHelper::LoadLevel(level);
+    for (int frame = 0; frame < 300 && !Shows("Load Last Save"); frame++) Frame();
+    EXPECT_TRUE(Shows("saved since they were begun"));
+    Answer("Load Last Save");
+    Settle();
+    EXPECT_TRUE(Named("second") && !Named("draft"));
+    Place("third");
+    Editor().OnSaveButtonPressed();
+    Run(0.3);
+    Open(level);  // who turns work down and saves other work isn't asked again
+    EXPECT_TRUE(Named("third"));
 }
 
 TEST_F(EditorFilesTest, ADamagedAutosaveGivesWayToTheLastSave) {

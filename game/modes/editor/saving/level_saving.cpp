@@ -64,6 +64,7 @@ void SceneEditorSaveDataHelper::LocalAutosave() {
 
 Task<> SceneEditorSaveDataHelper::WriteAutosave(SceneEditData level, CacheEntry file) {
     try {
+        NoteBase(file);
         Bytes bytes = co_await Workers::Run([level = std::move(level)] { return level.ToBytes(); });
         co_await file.WriteBytesAsync(std::move(bytes));
     } catch (const std::exception& error) {
@@ -75,6 +76,7 @@ Task<> SceneEditorSaveDataHelper::WriteAutosave(SceneEditData level, CacheEntry 
 void SceneEditorSaveDataHelper::OnApplicationQuit() {
     if (!MayAutosave()) return;
     try {
+        NoteBase(AutosaveFile());
         AutosaveFile().WriteBytes(CaptureScene().ToBytes());
     } catch (const std::exception& error) {
         WarnOfAutosave(AutosaveFile(), error);

@@ -1,5 +1,7 @@
 #include <algorithm>
 
+#include "engine/assets/files.h"
+#include "engine/assets/hash.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/scene/find.h"
@@ -27,8 +29,15 @@ using FirebaseAnalyticsUtility::LogCurrentScreen;
 
 constexpr const char* kOldAutosaveIdentifier = "000000_local.bytes";
 
+constexpr int kForever = 0;
+
 CacheEntry AutosaveUnder(std::string_view identifier) {
-    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(identifier));
+    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraft(identifier), kForever);
+}
+
+// Which save a draft began from. Clocks don't tell: they are set, and those of servers differ.
+CacheEntry BaseOf(const CacheEntry& draft) {
+    return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
 }
 
 // What the player has turned down once stays in one of them, while the other takes what they make next.
@@ -36,20 +45,31 @@ std::array<CacheEntry, 2> AutosavesUnder(const std::string& identifier) {
     return {AutosaveUnder(identifier), AutosaveUnder(identifier + "_2")};
 }
 
-Task<bool> IsLocalFileNewerThanLatestRevision(CacheEntry file, LevelPtr level) {
-    if (LocalLevels::IsLocal(*level)) co_return file.LastWriteTimeUtc() > LocalLevels::SavedAt(*level);
-    if (!level->IsOwnedByUser()) co_return false;
-    const auto latest = (co_await level->GetLatestRevision()).Value();
-    co_return latest && latest->Updated() && file.LastWriteTimeUtc() > *latest->Updated();
+// The last save of a local level. Empty: there is none.
+std::string LocalSave(const PublishedLevel& level) {
+    const auto bytes = Files::Read(LocalLevels::Folder() / (LocalLevels::IdOf(level) + ".bytes"));
+    return bytes ? Sha256(*bytes) : "";
 }
 
-Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, Cancel token) {
+// The last save of a level, also from another machine. Empty: that can't be known now.
+Task<std::string> LatestSave(LevelPtr level) {
+    if (LocalLevels::IsLocal(*level)) co_return LocalSave(*level);
+    const auto latest = (co_await level->GetLatestRevision()).Value();
+    co_return latest ? latest->Id() : "";
+}
+
+Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, bool isOutdated, Cancel token) {
     const LanguageKey message =
         isTemplate ? LanguageKey("popup_options_recover_template_msg",
                                  "Recent unsaved changes using this template have been detected from this device")
                    : LanguageKey("popup_options_recover_msg",
                                  "Recent unsaved changes for this level have been detected from this device");
-    return ConfirmDialogBuilder::Create(LanguageKey::Raw(Language::GetTranslation(message) + "<br>" + DateText(savedAt)))
+    std::string question = Language::GetTranslation(message) + "<br>" + DateText(savedAt);
+    if (isOutdated)
+        question += "<br><br>" + Language::GetTranslation({"popup_options_recover_outdated",
+                                                           "The level has been saved since they were begun, here or on "
+                                                           "another machine. They don't contain what changed there."});
+    return ConfirmDialogBuilder::Create(LanguageKey::Raw(std::move(question)))
         .WithConfirmKey({"popup_options_load_autosave", "Recover Unsaved Changes"})
         .WithDenyKey(isTemplate ? LanguageKey("popup_options_start_new", "Start New")
                                 : LanguageKey("popup_options_load_database", "Load Last Save"))
@@ -57,12 +77,19 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, Can
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
-// Players may think better of it: they are asked once more, the next time. Then the draft goes.
+// Players may think better of it: they are asked once more, the next time. Then the draft goes, or once they have saved others.
+std::string TurnedDownPreference(const CacheEntry& draft) { return "LEVEL_DRAFT_TURNED_DOWN " + draft.key; }
+std::string MarkOf(const CacheEntry& draft) { return std::to_string(draft.LastWriteTimeUtc().ticks); }
+bool WasTurnedDown(const CacheEntry& draft) { return Preferences::Text(TurnedDownPreference(draft)) == MarkOf(draft); }
+
+void LetGo(const CacheEntry& draft) {
+    draft.Delete();
+    BaseOf(draft).Delete();
+    Preferences::Delete(TurnedDownPreference(draft));
+}
 void TurnDown(const CacheEntry& draft) {
-    const std::string preference = "LEVEL_DRAFT_TURNED_DOWN " + draft.key,
-                      time = std::to_string(draft.LastWriteTimeUtc().ticks);
-    if (Preferences::Text(preference) == time) draft.Delete(), Preferences::Delete(preference);
-    else Preferences::Set(preference, std::string_view(time));
+    if (WasTurnedDown(draft)) LetGo(draft);
+    else Preferences::Set(TurnedDownPreference(draft), std::string_view(MarkOf(draft)));
 }
 
 // Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
@@ -107,7 +134,15 @@ std::size_t SceneEditorSaveDataHelper::FreeSlot() const {
 }
 
 void SceneEditorSaveDataHelper::DiscardAutosave(const PublishedLevel& level) {
-    for (const CacheEntry& file : AutosavesUnder(LocalLevels::IdOf(level))) file.Delete();
+    for (const CacheEntry& file : AutosavesUnder(LocalLevels::IdOf(level))) LetGo(file);
+}
+
+// What was recovered keeps its base until it is saved.
+void SceneEditorSaveDataHelper::NoteBase(const CacheEntry& autosave) const {
+    if (isRecovered_ && autosave.Exists()) return;
+    const auto& revision = draftLevel_->activeRevision;
+    const std::string base = LocalLevels::IsLocal(*draftLevel_) ? LocalSave(*draftLevel_) : revision ? revision->Id() : "";
+    BaseOf(autosave).WriteBytes(AsBytes(base));
 }
 
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
@@ -121,19 +156,19 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     if (!level) co_return draftLevel_;
 
     std::vector<CacheEntry> turnedDown;
-    bool recovered = false;
-    for (const CacheEntry& autosave : co_await FindAutosavesToOffer(level, canEdit)) {
-        const auto answer = co_await AskToRecover(isTemplate, autosave.LastWriteTimeUtc(), token);
+    isRecovered_ = false;
+    for (const auto& [autosave, isOutdated] : co_await FindAutosavesToOffer(level, canEdit)) {
+        const auto answer = co_await AskToRecover(isTemplate, autosave.LastWriteTimeUtc(), isOutdated, token);
         const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
         if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
         if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(autosave);
-        else if (recovered = co_await TryRecover(autosave.ReadBytes().value_or(Bytes()), token); recovered) {
+        else if (isRecovered_ = co_await TryRecover(autosave.ReadBytes().value_or(Bytes()), token); isRecovered_) {
             if (!isTemplate) level->activeRevision = nullptr;
             autosaveSlot_ = autosave.key == AutosaveFiles()[1].key ? 1 : 0;
             break;
         }
     }
-    if (!recovered) {
+    if (!isRecovered_) {
         const bool loaded = co_await LoadFromSource(level, token);
         if (loaded || isTemplate)
             for (const CacheEntry& autosave : turnedDown) TurnDown(autosave);
@@ -143,16 +178,29 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     co_return draftLevel_;
 }
 
-Task<std::vector<CacheEntry>> SceneEditorSaveDataHelper::FindAutosavesToOffer(LevelPtr level, bool canEdit) const {
-    std::vector<CacheEntry> files;
+Task<std::vector<SceneEditorSaveDataHelper::Offer>> SceneEditorSaveDataHelper::FindAutosavesToOffer(LevelPtr level,
+                                                                                                     bool canEdit) const {
+    const bool isTemplate = level->useForTemplateOrPlay;
+    const bool isOwn = isTemplate ? canEdit : LocalLevels::IsLocal(*level) || level->IsOwnedByUser();
+    std::vector<Offer> offers;
     for (const CacheEntry& file : AutosaveFiles())
-        if (file.Exists() &&
-            (level->useForTemplateOrPlay ? canEdit : co_await IsLocalFileNewerThanLatestRevision(file, level)))
-            files.push_back(file);
-    std::ranges::sort(files, std::greater(), &CacheEntry::LastWriteTimeUtc);
+        if (isOwn && file.Exists()) offers.push_back({file});
+    std::ranges::sort(offers, std::greater(), [](const Offer& offer) { return offer.autosave.LastWriteTimeUtc(); });
     const CacheEntry old = AutosaveUnder(kOldAutosaveIdentifier);
-    if (files.empty() && level->useForTemplateOrPlay && canEdit && old.Exists()) files.push_back(old);
-    co_return files;
+    if (offers.empty() && isTemplate && canEdit && old.Exists()) offers.push_back({old});
+    if (offers.empty() || isTemplate) co_return offers;
+
+    const std::string latest = co_await LatestSave(level);
+    for (Offer& offer : offers) {
+        const std::string base(AsText(BaseOf(offer.autosave).ReadBytes().value_or(Bytes())));
+        offer.isOutdated = !base.empty() && !latest.empty() && base != latest;
+    }
+    std::erase_if(offers, [](const Offer& offer) {
+        const bool isGivenUp = offer.isOutdated && WasTurnedDown(offer.autosave);
+        if (isGivenUp) LetGo(offer.autosave);
+        return isGivenUp;
+    });
+    co_return offers;
 }
 
 Task<bool> SceneEditorSaveDataHelper::TryRecover(Bytes draft, Cancel token) {

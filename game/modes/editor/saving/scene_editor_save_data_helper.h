@@ -29,8 +29,8 @@ public:
 
     // ---- Loading
 
-    // A level of the player, a template that a new one begins as, or null for the bare scene. Offers an autosave that is
-    // newer. Gives the draft. Throws when the level's file is damaged.
+    // A level of the player, a template that a new one begins as, or null for the bare scene. Offers an autosave that was
+    // neither saved nor turned down. Gives the draft. Throws when the level's file is damaged.
     engine::Task<LevelPtr> SetupLevel(LevelPtr, bool canEdit, engine::Cancel = {});
     engine::Task<> LoadLevelModifications(engine::Bytes, engine::Cancel = {});  // in place of what was placed so far
     engine::Task<> AddModificationsToScene(engine::Bytes, engine::Ref<engine::Transform> root = {});  // on top of it
@@ -65,7 +65,12 @@ private:
     std::array<CacheEntry, 2> AutosaveFiles() const;  // of this level
     CacheEntry AutosaveFile() const;                  // to which this session writes
     std::size_t FreeSlot() const;
-    engine::Task<std::vector<CacheEntry>> FindAutosavesToOffer(LevelPtr, bool canEdit) const;  // the newest first
+    void NoteBase(const CacheEntry& autosave) const;  // the save that it began from
+    struct Offer {
+        CacheEntry autosave;
+        bool isOutdated = false;  // the level has been saved since, here or on another machine
+    };
+    engine::Task<std::vector<Offer>> FindAutosavesToOffer(LevelPtr, bool canEdit) const;  // the newest first
     engine::Task<bool> TryRecover(engine::Bytes, engine::Cancel);
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
@@ -86,6 +91,7 @@ private:
     std::string templateName_;
     std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
+    bool isRecovered_ = false;  // this session began with an autosave
     bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> autosaving_, publishing_;
 };
