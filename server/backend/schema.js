@@ -64,6 +64,7 @@ const classes = {
     gameMode: 'String', levelKind: 'String', levelKey: 'String', levelName: 'String', publishedLevelId: 'String', revision: 'String', appVersion: 'String',
     formatVersion: 'Number', durationSec: 'Number', highlightScore: 'Number', score: 'Number', bestCombo: 'Number', highestJump: 'Number',
     biggestDamage: 'Number', highlights: 'Array', truckNames: 'Array',
+    name: 'String', by: 'String', levelFile: 'File',
   },
   JoinCode: {user: '_User', joinCode: 'String', machine: 'String'},
   UserLiveryTruck: {

@@ -47,6 +47,10 @@ void StoredReplay::Describe(Type<StoredReplay>& t) {
     t.Field("editHash", &StoredReplay::editHash);
     t.Field("cloudEditHash", &StoredReplay::cloudEditHash);
     t.Field("cloudPinned", &StoredReplay::cloudPinned);
+    t.Field("by", &StoredReplay::by);
+    t.Field("cloudName", &StoredReplay::cloudName);
+    t.Field("cloudLevel", &StoredReplay::cloudLevel);
+    t.Field("cloudFile", &StoredReplay::cloudFile);
     t.Field("cut", &StoredReplay::cut);
     t.Field("keptLevel", &StoredReplay::keptLevel);
     t.Field("keptPaint", &StoredReplay::keptPaint);

@@ -39,8 +39,11 @@ struct StoredReplay : Info {
     std::optional<std::string> name;  // none: the default name
     bool saved = false;               // others make room for newer ones
     std::string cloudId, code, url;
+    std::string by;                   // whose run it is, if another player's
     std::string editHash, cloudEditHash;
     bool cloudPinned = false;               // `saved` of the cloud's copy
+    std::string cloudName, cloudLevel;      // `name` and `keptLevel` of the cloud's copy
+    std::string cloudFile;                  // the cloud's copy itself: another one was cut on another machine
     bool cut = false;                       // by hand
     std::string keptLevel;                  // the digest of the players' level that ReplaySurroundings keeps for it
     std::vector<std::string> keptPaint;     // ids, the same for its trucks

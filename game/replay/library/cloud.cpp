@@ -122,7 +122,8 @@ void SetShareCode(StoredReplay& row, const CloudResult& server) {
 void ClearShare(StoredReplay& row) {
     Apply(row, [](StoredReplay& cleared) {
         for (std::string StoredReplay::* field :
-             {&StoredReplay::cloudId, &StoredReplay::code, &StoredReplay::url, &StoredReplay::cloudEditHash})
+             {&StoredReplay::cloudId, &StoredReplay::code, &StoredReplay::url, &StoredReplay::cloudEditHash,
+              &StoredReplay::cloudName, &StoredReplay::cloudLevel, &StoredReplay::cloudFile})
             (cleared.*field).clear();
         cleared.cloudPinned = false;
     });

@@ -21,6 +21,7 @@ bool Flag(const CloudResult&, std::string_view key);
 
 struct CloudFiles {
     engine::Parse::File replay, thumbnail;
+    std::optional<engine::Parse::File> level = {};  // of a run in a players' level, which may be on no other machine
 };
 CloudResult ShareParameters(const ReplayRecording&, const CloudFiles&, bool isPublic, bool exported, bool pinned);
 engine::Task<Response<engine::Parse::File>> UploadFile(engine::Bytes, const char* ending, const char* type);  // 3 attempts

@@ -102,6 +102,7 @@ void Rename(const StoredReplay& given, std::string_view name) {
     row.name = Trim(name);
     if (row.name->empty() || row.name == DefaultName(row)) row.name.reset();
     Database::StoreStoredReplay(row);
+    if (IsUnsynced(row)) SyncInBackground();
 }
 
 std::string DisplayName(const StoredReplay& row) {
@@ -157,7 +158,7 @@ static StoredReplay Copy(const StoredReplay& row, const std::string& player) {
     own.oid = 0, own.userId = player;
     own.file = FreeFile(row.replayId, player);
     own.shared = own.cloudPinned = false;
-    own.cloudId = own.code = own.url = own.cloudEditHash = "";
+    own.cloudId = own.code = own.url = own.cloudEditHash = own.cloudName = own.cloudLevel = own.cloudFile = "";
     Link(PathOf(row), PathOf(own)), Link(ThumbnailOf(row), ThumbnailOf(own));
     Database::StoreStoredReplay(own);
     return own;
@@ -204,6 +205,7 @@ static StoredReplay RowFor(const ReplayRecording& recording) {
 
 static void Fill(StoredReplay& row, const ReplayRecording& recording) {
     const ReplayMeta& meta = recording.meta;
+    if (recording.downloaded) row.by = meta.playerName;
     row.levelName = meta.levelName, row.gameMode = meta.gameMode, row.modeName = meta.modeName,
     row.createdUtc = meta.createdUtc;
     row.duration = meta.duration, row.highlightScore = meta.highlightScore;
@@ -229,6 +231,19 @@ static StoredReplay Write(StoredReplay row, const ReplayRecording& recording, st
 
 Response<StoredReplay> WriteLocal(const ReplayRecording& recording, std::optional<bool> saved, Span thumbnail) try {
     return Write(RowFor(recording), recording, saved, thumbnail);
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
+Response<StoredReplay> Duplicate(const StoredReplay& row) try {
+    const Response<Shared> recording = Load(row);
+    if (!recording.Success()) return recording.Typeless();
+    recording.Value()->meta.id = NewReplayId();
+    StoredReplay copy = RowFor(*recording.Value());
+    copy.name = DisplayName(row) + " (2)";
+    copy.by = row.by, copy.cut = row.cut, copy.multiplayer = row.multiplayer;
+    copy.keptLevel = row.keptLevel, copy.keptPictures = row.keptPictures;
+    return Write(std::move(copy), *recording.Value(), true, Files::Read(ThumbnailOf(row)).value_or(Bytes()));
 } catch (const std::exception&) {
     return std::current_exception();
 }
@@ -262,7 +277,7 @@ Response<> SaveEdits(const ReplayRecording& recording, bool byHand) try {
 
 void KeepPlacedLevel(const ReplayRecording& recording) {
     auto row = Find(recording.meta.id);
-    if (!row || !row->keptLevel.empty()) return;
+    if (!row) return;
     ReplaySurroundings::KeepLevel(*row);
     Database::StoreStoredReplay(*row);
 }

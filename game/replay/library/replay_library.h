@@ -57,6 +57,7 @@ std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that m
 bool OnlyStarKeeps(const StoredReplay&);                         // without it, this one would have to
 
 Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy of one that belongs to the machine
+Response<StoredReplay> Duplicate(const StoredReplay&);  // another replay of the player's, with the same cut and a name of its own
 void KeepPlacedLevel(const ReplayRecording&);  // of one that came without its level, which is built now
 
 bool IsEventRound(const ReplayRecording&);

@@ -70,10 +70,15 @@ void LevelIsPlaced(Bytes level) {
     ScenePictures::keys.clear();
 }
 
+void TakeLevel(StoredReplay& row, Span bytes) {
+    row.keptLevel = Sha256(bytes);
+    if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(bytes);
+}
+
 void KeepLevel(StoredReplay& row) {
-    if (!placed || !row.keptLevel.empty()) return;
-    row.keptLevel = Sha256(*placed);
-    if (const CacheEntry level = KeptLevel(row.keptLevel); !level.Exists()) level.WriteBytes(*placed);
+    if (!placed || !row.keptPictures.empty()) return;
+    if (row.keptLevel.empty()) TakeLevel(row, *placed);
+    else if (row.keptLevel != Sha256(*placed)) return;  // it came from another machine, and something else is built here
     for (const std::string& key : ScenePictures::keys)  // a stranger wrote them
         if (row.keptPictures.size() < kMostPictures && Files::IsPlainName(key)) row.keptPictures.push_back(key);
     for (const std::string& key : row.keptPictures)
@@ -105,6 +110,11 @@ Task<std::optional<Bytes>> LevelOf(StoredReplay replay) {
     if (replay.keptLevel.empty()) co_return std::nullopt;
     for (const std::string& key : replay.keptPictures)
         co_await Copy(KeptPicture(key), FileCache::Get(CacheTier::Temporary, key));
+    co_return co_await KeptLevel(replay.keptLevel).ReadBytesAsync();
+}
+
+Task<std::optional<Bytes>> LevelToSend(StoredReplay replay) {
+    if (replay.keptLevel.empty()) co_return std::nullopt;
     co_return co_await KeptLevel(replay.keptLevel).ReadBytesAsync();
 }
 

@@ -18,6 +18,10 @@ void KeepLevel(StoredReplay& row);
 void KeepPaint(const ReplayRecording&, StoredReplay& row);
 void LetGo(const StoredReplay&);  // its row is gone
 
+// On the way to the player's other machines. Nothing: it isn't here.
+engine::Task<std::optional<engine::Bytes>> LevelToSend(StoredReplay);
+void TakeLevel(StoredReplay& row, engine::Span level);
+
 // For what is built next: the level, with its pictures, and the trucks' paint. No level: it was never kept, or the replay was
 // driven in one of the game's own.
 engine::Task<std::optional<engine::Bytes>> LevelOf(StoredReplay);

@@ -13,13 +13,15 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
 #include "game/replay/library/imported_media.h"
+#include "game/replay/library/restoring.h"
+#include "game/replay/library/surroundings.h"
 
 using namespace engine;
 
 namespace game::ReplayLibrary {
 namespace {
 
-constexpr int kMinutesAfterFailure = 60, kMostListed = 50;
+constexpr int kMinutesAfterFailure = 60;
 
 struct State {
     Gate gate{1};
@@ -64,28 +66,57 @@ Task<Response<>> ForEachStoredAsync(std::string user, bool (*matches)(const Stor
     co_return Response<>::Successful();
 }
 
-Task<Response<>> PushAsync(StoredReplay row) {
-    const bool pinned = row.saved;
-    const std::string hash = row.editHash;
-    Parse::Map parameters{{"replayId", row.cloudId}};
-    if (pinned != row.cloudPinned) parameters.Set("pinned", pinned);
-    if (hash != row.cloudEditHash && IsAvailable(row)) {
+std::string NameOf(const StoredReplay& row) { return row.name.value_or(""); }
+
+Task<Response<std::optional<Parse::File>>> SendLevel(StoredReplay row) {
+    const auto level = co_await ReplaySurroundings::LevelToSend(std::move(row));
+    if (!level) co_return std::optional<Parse::File>();
+    const auto file = co_await UploadFile(*level, ".level", "application/octet-stream");
+    co_return file.Cast([](const Parse::File& sent) { return std::optional(sent); });
+}
+
+// What has changed here since the server got its copy.
+Task<Response<Parse::Map>> ChangesOf(StoredReplay row) {
+    Parse::Map changes;
+    if (row.saved != row.cloudPinned) changes.Set("pinned", row.saved);
+    if (NameOf(row) != row.cloudName) changes.Set("name", NameOf(row));
+    if (row.editHash != row.cloudEditHash && IsAvailable(row)) {
         const auto file =
             co_await UploadFile(Files::Read(PathOf(row)).value_or(Bytes()), ".krbr", "application/octet-stream");
         if (!file.Success()) co_return Error("Uploading edits of replay " + row.replayId + " failed.", file.Exception());
-        parameters.Set("replayFile", file.Value());
+        changes.Set("replayFile", file.Value());
+        if (!row.cloudFile.empty()) changes.Set("basedOn", row.cloudFile);
     }
+    if (row.keptLevel != row.cloudLevel) {
+        const auto level = co_await SendLevel(row);
+        if (!level.Success()) co_return Error("Uploading the level of replay " + row.replayId + " failed.", level.Exception());
+        if (level.Value()) changes.Set("levelFile", *level.Value());
+    }
+    co_return changes;
+}
+
+Task<Response<>> PushAsync(StoredReplay row) {
+    auto changes = co_await ChangesOf(row);
+    if (!changes.Success()) co_return changes;
     bool isFull = false;  // then it stays one that is not pinned, and the next sync asks again
-    if (parameters.size() > 1) {
+    const auto file = changes.Value()["replayFile"].To<Parse::File>();
+    if (changes.Value().size() > 0) {
+        Parse::Map parameters = std::move(changes).Value();
+        parameters.Set("replayId", row.cloudId);
         const auto answer = co_await CallForAsync(row.userId, "UpdateReplay_v1", std::move(parameters));
         const bool gone = answer.Success() ? Flag(answer.Value(), "deleted") : IsNotFound(answer.Exception());
         if (gone) co_return ClearShare(row), Response<>::Successful();
         if (!answer.Success()) co_return answer;
+        if (Flag(answer.Value(), "changedSince")) co_return co_await KeepBothCuts(row, answer.Value());
         isFull = Flag(answer.Value(), "storageFull");
-        if (pinned) NoteRoom(row.userId, isFull);
+        if (row.saved) NoteRoom(row.userId, isFull);
         else MakesRoom(row);
     }
-    Apply(row, [&](StoredReplay& pushed) { pushed.cloudEditHash = hash, pushed.cloudPinned = pinned && !isFull; });
+    Apply(row, [&, sent = row](StoredReplay& pushed) {
+        pushed.cloudEditHash = sent.editHash, pushed.cloudPinned = sent.saved && !isFull;
+        pushed.cloudName = NameOf(sent), pushed.cloudLevel = sent.keptLevel;
+        if (file) pushed.cloudFile = file->name;
+    });
     co_return Response<>::Successful();
 }
 
@@ -97,60 +128,6 @@ Task<Response<>> BackUpAsync(StoredReplay row) {
     co_return answer;
 }
 
-// ---- Coming back
-
-Response<> Restore(const CloudResult& listed, Span replay, Span thumbnail) try {
-    const auto recording = ReplayRecording::FromBytes(replay);
-    if (!recording.Success()) return recording;
-    const std::string& id = recording.Value()->meta.id;
-    // What is here may be newer. It only learns of a copy that it has lost sight of.
-    const auto known = MakeOwn(Find(id).value_or(StoredReplay()));
-    if (!known.Success()) return known;
-    StoredReplay row = known.Value();
-    const bool isHere = !row.replayId.empty() && IsAvailable(row);
-    if (isHere && !row.cloudId.empty()) return Response<>::Successful();
-    if (!isHere) {
-        const auto written = WriteLocal(*recording.Value(), true, thumbnail);
-        if (!written.Success()) return written;
-        row = written.Value();
-    }
-    Apply(row, [&](StoredReplay& restored) {
-        restored.cloudId = listed["objectId"].Text(), restored.cloudEditHash = EditHash(*recording.Value());
-        restored.saved = restored.cloudPinned = true;
-        if (Flag(listed, "public")) SetShareCode(restored, listed);
-    });
-    return Response<>::Successful();
-} catch (const std::exception&) {
-    return std::current_exception();
-}
-
-Task<int> RestoreAsync(std::string user) {
-    const auto mine = co_await CallAsync("GetMyReplays_v1", {{"limit", kMostListed}});
-    if (!mine.Success()) {
-        Log::Warning("[Replay] Couldn't list favourites to restore: " + MessageOf(mine.Exception()));
-        co_return 0;
-    }
-    int count = 0;
-    for (const Parse::Data& each : mine.Value()["replays"].List()) {
-        const Parse::Map& listed = each.Map();
-        const std::string id = listed["objectId"].Text();
-        const auto isHere = [&](const StoredReplay& row) { return row.cloudId == id && IsAvailable(row); };
-        if (id.empty() || !Flag(listed, "pinned") || std::ranges::any_of(Database::LoadStoredReplays(user), isHere))
-            continue;
-        const auto replay = co_await FetchAsync(listed["replayUrl"].Text());
-        const auto thumbnail = replay.Success() ? co_await FetchAsync(listed["thumbnailUrl"].Text()) : replay;
-        if (Ownership::Player() != user) co_return count;
-        if (!thumbnail.Success()) {
-            Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(thumbnail.Exception()));
-            co_return count;
-        }
-        if (const Response<> done = Restore(listed, replay.Value(), thumbnail.Value()); done.Success()) count++;
-        else Log::Warning("[Replay] Couldn't restore favourite " + id + ": " + MessageOf(done.Exception()));
-    }
-    state->restoredUser = user;
-    co_return count;
-}
-
 Task<> RunInBackground() {
     const Response<> done = co_await SyncAsync();
     if (!done.Success() && done.Exception()) Log::Warning("[Replay] Replay sync failed: " + MessageOf(done.Exception()));
@@ -159,7 +136,8 @@ Task<> RunInBackground() {
 }  // namespace
 
 bool IsUnsynced(const StoredReplay& row) {
-    return !row.cloudId.empty() && (row.saved != row.cloudPinned || row.editHash != row.cloudEditHash);
+    return !row.cloudId.empty() && (row.saved != row.cloudPinned || row.editHash != row.cloudEditHash || NameOf(row) != row.cloudName ||
+                                     row.keptLevel != row.cloudLevel);
 }
 
 bool NeedsBackup(const StoredReplay& row) {
@@ -181,7 +159,9 @@ Task<Response<>> SyncAsync() {
     const std::string user = Ownership::Player();
     const Response<> pushed = co_await PushChangesAsync(user);
     if (!pushed.Success()) co_return pushed;
-    const int restored = CanBackUp() && state->restoredUser != user ? co_await RestoreAsync(user) : 0;
+    Restored restored;
+    if (CanBackUp() && state->restoredUser != user) restored = co_await RestoreAsync(user);
+    if (restored.isAll) state->restoredUser = user;
     if (CanBackUp() && Time::Real() >= state->backupsFrom) {
         const Response<> saved = co_await ForEachStoredAsync(user, &NeedsBackup, &BackUpAsync);
         if (!saved.Success() && Ownership::Player() == user) {
@@ -190,7 +170,7 @@ Task<Response<>> SyncAsync() {
                                      MessageOf(saved.Exception())));
         }
     }
-    if (restored == 0 && RolledOff(Database::LoadStoredReplays(user)).empty()) co_return Response<>::Successful();
+    if (restored.count == 0 && RolledOff(Database::LoadStoredReplays(user)).empty()) co_return Response<>::Successful();
     const Response<> pruned = PruneRecent(user);
     Changed.Raise();
     co_return pruned;
@@ -205,18 +185,24 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
         const auto first = co_await UploadFile(replay, ".krbr", "application/octet-stream");
         const auto second = first.Success() ? co_await UploadFile(thumbnail, ".jpg", "image/jpeg") : first;
         if (!second.Success()) co_return Error("Uploading replay " + row.replayId + " failed.", second.Exception());
-        state->uploads[row.replayId] = {{first.Value(), second.Value()}, row.editHash};
+        const auto level = co_await SendLevel(row);
+        if (!level.Success()) co_return Error("Uploading replay " + row.replayId + " failed.", level.Exception());
+        state->uploads[row.replayId] = {{first.Value(), second.Value(), level.Value()}, row.editHash};
     }
     const auto [files, hash] = state->uploads[row.replayId];
-    const bool pinned = row.saved;
-    const auto answer = co_await CallForAsync(row.userId, "SaveReplay_v1",
-                                              ShareParameters(*recording.Value(), files, isPublic, row.exported, pinned));
+    const StoredReplay sent = row;
+    Parse::Map parameters = ShareParameters(*recording.Value(), files, isPublic, row.exported, row.saved);
+    parameters.Set("name", NameOf(row));
+    parameters.Set("by", row.by);
+    if (files.level) parameters.Set("levelFile", *files.level);
+    const auto answer = co_await CallForAsync(row.userId, "SaveReplay_v1", std::move(parameters));
     const std::string cloudId = answer.Value()["objectId"].Text();
     if (!answer.Success()) state->uploads.erase(row.replayId);
     if (cloudId.empty()) co_return answer;
     state->uploads.erase(row.replayId);
     const auto stored = Apply(row, [&](StoredReplay& saved) {
-        saved.cloudId = cloudId, saved.cloudEditHash = hash, saved.cloudPinned = pinned;
+        saved.cloudId = cloudId, saved.cloudEditHash = hash, saved.cloudPinned = sent.saved;
+        saved.cloudName = NameOf(sent), saved.cloudLevel = sent.keptLevel, saved.cloudFile = files.replay.name;
         if (isPublic) SetShareCode(saved, answer.Value());
     });
     if (!stored) {  // it was deleted meanwhile

@@ -70,6 +70,7 @@ private:
     std::map<const doc::Element*, int> bound_;  // rows are used again as the list scrolls
     std::map<std::string, engine::Ref<engine::Texture>> thumbnails_;
     doc::Element *armedRow_ = nullptr, *renamingRow_ = nullptr;
+    double armedAt_ = 0;  // seconds of real time
 };
 
 }  // namespace game

@@ -18,6 +18,8 @@ const SORTS = ['highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDa
 const WORDS = ['gameMode', 'levelKind', 'levelKey', 'levelName', 'appVersion', 'publishedLevelId', 'revision'];
 const NUMBERS = ['durationSec', 'formatVersion', 'highlightScore', 'score', 'bestCombo', 'highestJump', 'biggestDamage'];
 
+// A cut is told from others by its file: none is written twice.
+const cutOf = replay => ({replayUrl: replay.get('replayFile').url(), file: replay.get('replayFile').name()});
 const isPublic = replay => replay.get('code') && Date.now() - replay.get('sharedAt') < PUBLIC_FOR;
 const shareOf = replay => ({code: replay.get('code'), shareUrl: `${Parse.serverURL.replace(/\/parse$/, '')}/replay/${replay.get('code')}`});
 const ofPlayer = user => findAll('Replay', {user});
@@ -43,14 +45,14 @@ async function share(replay) {
 // What is stored as it comes.
 const DESCRIPTION = {
   ...Object.fromEntries(WORDS.map(key => [key, Words(200)])), ...Object.fromEntries(NUMBERS.map(key => [key, Decimal])),
-  truckNames: List(255, Words(100)), exported: Flag, pinned: Flag, highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
+  name: Words(200), by: Words(100), truckNames: List(255, Words(100)), exported: Flag, pinned: Flag, highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
 };
-const REPLAY = {...DESCRIPTION, replayFile: Upload, thumbnail: Maybe(Upload), ownId: Words(100), public: Flag};
+const REPLAY = {...DESCRIPTION, replayFile: Upload, thumbnail: Maybe(Upload), levelFile: Maybe(Upload), ownId: Words(100), public: Flag};
 
 define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`replay ${request.user.id}`, async () => {
   const {user} = request, {public: wantsPublic, pinned, ownId} = request.params;
   if (wantsPublic && !await hasAccepted(user)) return {tosRequired: true};
-  const replayFile = await given(request.params.replayFile), thumbnail = await given(request.params.thumbnail);
+  const [replayFile, thumbnail, levelFile] = await Promise.all(['replayFile', 'thumbnail', 'levelFile'].map(key => given(request.params[key])));
   if (!replayFile) wrong('The replay must be uploaded first.');
   // One whose first upload was never answered comes again: `ownId` is its id in the game.
   const stored = await ofPlayer(user), known = ownId && stored.find(one => one.get('ownId') === ownId);
@@ -60,18 +62,23 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   await Parse.Object.destroyAll(dropped, MASTER);
   const replay = known || new Parse.Object('Replay', {user, ownId, views: 0});
   const description = Object.fromEntries(Object.keys(DESCRIPTION).map(key => [key, request.params[key]]));
-  await replay.save({...description, replayFile, ...(thumbnail && {thumbnail})}, MASTER);
+  await replay.save({...description, replayFile, ...(thumbnail && {thumbnail}), ...(levelFile && {levelFile})}, MASTER);
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
-// One that finds no room to be pinned still gets its edits.
-define('UpdateReplay_v1', ownReplay, perMinute(60), {replayId: Id, pinned: Maybe(Flag), public: Maybe(Flag), replayFile: Maybe(Upload)}, (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
-  const {pinned, replayFile, public: wanted} = request.params;
+// One that finds no room to be pinned still gets its edits. Those of another machine aren't lost: whoever replaces a cut says which.
+const CHANGES = {replayId: Id, pinned: Maybe(Flag), public: Maybe(Flag), replayFile: Maybe(Upload), basedOn: Maybe(Text(500)), levelFile: Maybe(Upload), name: Maybe(Words(200))};
+define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
+  const {pinned, replayFile, basedOn, levelFile, name, public: wanted} = request.params;
+  await replay.fetch(MASTER);
+  if (replayFile && basedOn !== undefined && basedOn !== cutOf(replay).file) return {deleted: false, changedSince: true, ...cutOf(replay)};
   if (wanted === true && !await hasAccepted(request.user)) return {deleted: false, tosRequired: true};
   const others = (await ofPlayer(request.user)).filter(one => one.id !== replay.id);
   const full = isFull(others, {pinned: pinned === true, wantsPublic: wanted === true});
   if (typeof pinned === 'boolean' && !full) replay.set('pinned', pinned);
   if (replayFile) replay.set('replayFile', await given(replayFile) ?? wrong('The replay must be uploaded first.'));
+  if (levelFile) replay.set('levelFile', await given(levelFile));
+  if (name !== undefined) replay.set('name', name);
   if (wanted === false) replay.set('code', '');
   await replay.save(null, MASTER);
   return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
@@ -100,7 +107,7 @@ define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async req
 // The pinned ones first: a new machine asks for some only, and fetches those.
 define('GetMyReplays_v1', account, perMinute(60), {limit: Count(1, 100)}, async request => ({
   replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
-    .map(one => ({...common(one), pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
+    .map(one => ({...common(one), ...cutOf(one), levelUrl: one.get('levelFile')?.url(), name: one.get('name') ?? '', by: one.get('by') ?? '', pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));
 
 define('ExploreReplays_v1', anybody, perMinute(60), {sort: Words(40), days: Count(1, 30), skip: Whole}, async request => {

@@ -1,0 +1,145 @@
+#include "game/replay/library/restoring.h"
+
+#include "engine/core/log.h"
+#include "game/data/store/media.h"
+#include "game/framework/diagnostics/exceptions.h"
+#include "game/online/backend/ownership.h"
+#include "game/replay/library/surroundings.h"
+#include "game/replay/library/sync.h"
+
+using namespace engine;
+
+namespace game::ReplayLibrary {
+namespace {
+
+constexpr int kMostListed = 50;
+
+using Shared = ReplayRecording::Shared;
+
+// Of a listed replay, all that this machine lacks.
+struct Fetched {
+    std::optional<Bytes> replay, thumbnail, level;
+};
+
+Response<> TakeCut(StoredReplay row, const ReplayRecording& theirs, const std::string& file) {
+    if (theirs.meta.id != row.replayId) return Error("The server has another replay under this id.");
+    const auto written = WriteLocal(theirs);
+    if (!written.Success()) return written;
+    Apply(row, [&](StoredReplay& taken) { taken.cloudEditHash = taken.editHash, taken.cloudFile = file; });
+    return Response<>::Successful();
+}
+
+void TakeName(StoredReplay& row, const CloudResult& listed) {
+    const std::string& name = listed["name"].Text();
+    if (name != row.cloudName) row.name = name.empty() ? std::nullopt : std::optional(name);
+    row.cloudName = name;
+}
+
+void TakeLevel(StoredReplay& row, const std::optional<Bytes>& level) {
+    if (!level) return;
+    ReplaySurroundings::TakeLevel(row, *level);
+    row.cloudLevel = row.keptLevel;
+}
+
+// One that was never here, or of which the file is gone.
+Response<> Restore(const CloudResult& listed, const Fetched& files) try {
+    const auto recording = ReplayRecording::FromBytes(*files.replay);
+    if (!recording.Success()) return recording;
+    const std::string& id = recording.Value()->meta.id;
+    // What is here may be newer. It only learns of a copy that it has lost sight of.
+    const auto known = MakeOwn(Find(id).value_or(StoredReplay()));
+    if (!known.Success()) return known;
+    StoredReplay row = known.Value();
+    const bool isHere = !row.replayId.empty() && IsAvailable(row);
+    if (isHere && !row.cloudId.empty()) return Response<>::Successful();
+    if (!isHere) {
+        const auto written = WriteLocal(*recording.Value(), true, *files.thumbnail);
+        if (!written.Success()) return written;
+        row = written.Value();
+    }
+    Apply(row, [&](StoredReplay& restored) {
+        restored.cloudId = listed["objectId"].Text(), restored.cloudEditHash = EditHash(*recording.Value());
+        restored.cloudFile = listed["file"].Text(), restored.by = listed["by"].Text();
+        restored.saved = restored.cloudPinned = true;
+        if (!isHere) TakeName(restored, listed), TakeLevel(restored, files.level);
+        if (Flag(listed, "public")) SetShareCode(restored, listed);
+    });
+    return Response<>::Successful();
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
+// One that is here as it was sent or fetched last.
+Response<> Follow(StoredReplay row, const CloudResult& listed, const Fetched& files) try {
+    if (files.replay) {
+        const auto recording = ReplayRecording::FromBytes(*files.replay);
+        if (!recording.Success()) return recording;
+        if (const Response<> taken = TakeCut(row, *recording.Value(), listed["file"].Text()); !taken.Success()) return taken;
+    }
+    Apply(row, [&](StoredReplay& changed) { TakeName(changed, listed), TakeLevel(changed, files.level); });
+    return Response<>::Successful();
+} catch (const std::exception&) {
+    return std::current_exception();
+}
+
+Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResult listed) {
+    Fetched files;
+    const bool isCutElsewhere = row && listed["file"] && listed["file"].Text() != row->cloudFile;
+    const std::tuple<const char*, bool, std::optional<Bytes> Fetched::*> wanted[] = {
+        {"replayUrl", !row || isCutElsewhere, &Fetched::replay},
+        {"thumbnailUrl", !row, &Fetched::thumbnail},
+        {"levelUrl", listed["levelUrl"] && (!row || row->keptLevel.empty()), &Fetched::level}};
+    for (const auto& [address, isMissing, file] : wanted) {
+        if (!isMissing) continue;
+        auto fetched = co_await FetchAsync(listed[address].Text());
+        if (!fetched.Success()) co_return fetched.Typeless();
+        files.*file = std::move(fetched).Value();
+    }
+    co_return files;
+}
+
+}  // namespace
+
+Task<Restored> RestoreAsync(std::string user) {
+    const auto mine = co_await CallAsync("GetMyReplays_v1", {{"limit", kMostListed}});
+    if (!mine.Success()) {
+        Log::Warning("[Replay] Couldn't list favourites to restore: " + MessageOf(mine.Exception()));
+        co_return {};
+    }
+    Restored restored;
+    for (const Parse::Data& each : mine.Value()["replays"].List()) {
+        const Parse::Map& listed = each.Map();
+        const std::string id = listed["objectId"].Text();
+        if (id.empty() || !Flag(listed, "pinned")) continue;
+        std::optional<StoredReplay> row;
+        for (const StoredReplay& one : Database::LoadStoredReplays(user))
+            if (one.cloudId == id && IsAvailable(one)) row = one;
+        const auto files = co_await FetchMissing(row, listed);
+        if (Ownership::Player() != user) co_return restored;
+        if (!files.Success()) {
+            Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(files.Exception()));
+            co_return restored;
+        }
+        const bool isAsListed = row && !files.Value().replay && !files.Value().level && listed["name"].Text() == row->cloudName;
+        if (isAsListed) continue;
+        const Response<> done = row ? Follow(*row, listed, files.Value()) : Restore(listed, files.Value());
+        if (done.Success()) restored.count++;
+        else Log::Warning("[Replay] Couldn't restore favourite " + id + ": " + MessageOf(done.Exception()));
+    }
+    restored.isAll = true;
+    co_return restored;
+}
+
+Task<Response<>> KeepBothCuts(StoredReplay row, CloudResult theirs) {
+    const auto file = co_await FetchAsync(theirs["replayUrl"].Text());
+    if (!file.Success()) co_return file.Typeless();
+    const Response<Shared> recording = ReplayRecording::FromBytes(file.Value());
+    if (!recording.Success()) co_return recording.Typeless();
+    if (EditHash(*recording.Value()) != row.editHash)  // else it is ours, and the answer was lost
+        if (const auto copy = Duplicate(row); !copy.Success()) co_return copy.Typeless();
+    const Response<> taken = TakeCut(row, *recording.Value(), theirs["file"].Text());
+    Changed.Raise();
+    co_return taken;
+}
+
+}  // namespace game::ReplayLibrary
