@@ -3,17 +3,18 @@
 #include <string>
 #include <string_view>
 
-// Whose is what this machine keeps? Careers with their championships, saved games, replays and films note an owner, and all of
-// them ask here.
+// Whose is this? Careers, saved games, replays, films, pictures and painted trucks note an owner, and all of them ask here.
 //
-// What was made without an account belongs to the machine, and whoever plays here sees it. What was made with an account
-// belongs to that account. It is in sight until its player signs out, whether or not a server answers.
+// Whoever plays on this machine may look at all that lies on it, and take copies. Only its owner changes or deletes it. What was
+// made without an account belongs to the machine. An account plays until its player signs out, whether or not a server answers.
 namespace game::Ownership {
 
 inline constexpr const char* kMachine = "guest";  // as it is stored
 
-std::string Player();                    // owns what is made now: the id of an account, or kMachine
-bool IsInSight(std::string_view owner);  // of whoever plays now
+std::string Player();                        // owns what is made now: the id of an account, or kMachine
+bool IsTheirs(std::string_view owner);       // whoever plays now may change and delete it. Others take a copy first
+bool IsInSight(std::string_view owner);      // listed without being asked for: theirs, and the machine's
+std::string NameOf(std::string_view owner);  // to show whose it is: "Anna", "This machine"
 
 // Whoever makes an account here takes along a copy of what they made without one. Visitors, who only sign in, don't.
 bool SignedUpHere();
