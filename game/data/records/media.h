@@ -38,8 +38,8 @@ struct StoredReplay : Info {
     bool multiplayer = false;
     std::optional<std::string> name;  // none: the default name
     bool saved = false;               // others make room for newer ones
-    std::string cloudId, code, url;
     std::string by;                   // whose run it is, if another player's
+    std::string cloudId, code, url;
     std::string editHash, cloudEditHash;
     bool cloudPinned = false;               // `saved` of the cloud's copy
     std::string cloudName, cloudLevel;      // `name` and `keptLevel` of the cloud's copy

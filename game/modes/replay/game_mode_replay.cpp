@@ -133,7 +133,7 @@ static LevelPtr LocalLevel(const std::string& id) {
 // As it was then, if it was kept with the replay or the server still has it.
 static Task<Response<Bytes>> FetchRecordedLevel(ReplayRecording::Shared recording) {
     const ReplayMeta& meta = recording->meta;
-    const auto row = ReplayLibrary::Find(meta.id);
+    const auto row = ReplayLibrary::FindAnybodys(meta.id);
     if (auto kept = co_await ReplaySurroundings::LevelOf(row.value_or(StoredReplay()))) co_return *std::move(kept);
     if (const LevelPtr local = LocalLevel(meta.publishedLevelId)) co_return co_await FetchLevelBytes(local, true);
     try {

@@ -49,13 +49,25 @@ static std::vector<StoredReplay> InSight() {
 }
 
 // The newest first. Those from the future come last: the clock has been set back since, and what is driven now would stand below.
-std::vector<StoredReplay> List() {
-    std::vector<StoredReplay> rows = InSight();
+static std::vector<StoredReplay> Sorted(std::vector<StoredReplay> rows) {
     const DateTime now = DateTime::Now();
     std::ranges::sort(rows, std::greater(), [now](const StoredReplay& row) {
         return std::pair(DateTime::Parse(row.createdUtc).value_or(now) <= now, row.createdUtc);
     });
     return rows;
+}
+
+std::vector<StoredReplay> List() { return Sorted(Database::LoadStoredReplays(Ownership::Player())); }
+
+std::vector<StoredReplay> ListOfOthers() {
+    std::vector<StoredReplay> rows;
+    if (!Database::Opened()) return rows;
+    const std::vector<StoredReplay> own = List();
+    for (const StoredReplay& row : Database::ObjectDb()->All<StoredReplay>())
+        if (!Ownership::IsTheirs(row.userId) && !std::ranges::count(own, row.replayId, &StoredReplay::replayId) &&
+            !std::ranges::count(rows, row.replayId, &StoredReplay::replayId))
+            rows.push_back(row);
+    return Sorted(std::move(rows));
 }
 
 std::optional<StoredReplay> Find(std::string_view replayId) {
@@ -64,8 +76,18 @@ std::optional<StoredReplay> Find(std::string_view replayId) {
     return {};
 }
 
+std::optional<StoredReplay> FindAnybodys(std::string_view replayId) {
+    if (auto known = Find(replayId)) return known;
+    for (StoredReplay& row : ListOfOthers())
+        if (row.replayId == replayId) return std::move(row);
+    return {};
+}
+
 bool Contains(std::string_view replayId) { return Find(replayId).has_value(); }
-bool IsSaved(std::string_view replayId) { return Find(replayId).value_or(StoredReplay()).saved; }
+bool IsSaved(std::string_view replayId) {
+    const auto row = Find(replayId);
+    return row && row->saved && Ownership::IsTheirs(row->userId);
+}
 
 // ---- Names
 
@@ -165,8 +187,12 @@ static StoredReplay Copy(const StoredReplay& row, const std::string& player) {
 }
 
 Response<StoredReplay> MakeOwn(StoredReplay row) try {
-    const std::string player = Ownership::Player();
-    return row.userId != Ownership::kMachine || player == Ownership::kMachine ? row : Copy(row, player);
+    if (row.replayId.empty() || Ownership::IsTheirs(row.userId)) return row;
+    StoredReplay own = Copy(row, Ownership::Player());
+    if (!own.by.empty() || row.userId == Ownership::kMachine) return own;
+    own.by = Ownership::NameOf(row.userId);
+    Database::StoreStoredReplay(own);
+    return own;
 } catch (const std::exception&) {
     return std::current_exception();
 }
@@ -200,6 +226,8 @@ static StoredReplay RowFor(const ReplayRecording& recording) {
     row.userId = Ownership::Player();
     row.replayId = recording.meta.id;
     row.file = FreeFile(row.replayId, row.userId);
+    if (const auto others = FindAnybodys(row.replayId))  // which was watched, and is kept now
+        row.keptLevel = others->keptLevel, row.keptPictures = others->keptPictures;
     return row;
 }
 

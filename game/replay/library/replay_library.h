@@ -14,7 +14,7 @@ class Texture;
 }
 
 // The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner. Players
-// see their own, and the machine's. What they change of the machine's is a copy of their own from then on.
+// may watch those of everybody who plays here. What they keep or change of them is a copy of their own from then on.
 // Those that are not saved make room for newer ones.
 namespace game::ReplayLibrary {
 
@@ -27,8 +27,10 @@ engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
 
-std::vector<StoredReplay> List();  // the newest first
-std::optional<StoredReplay> Find(std::string_view replayId);
+std::vector<StoredReplay> List();                             // the player's. The newest first
+std::vector<StoredReplay> ListOfOthers();                     // the same, without those that the player has a copy of
+std::optional<StoredReplay> Find(std::string_view replayId);  // the player's, or the machine's
+std::optional<StoredReplay> FindAnybodys(std::string_view replayId);  // only to watch it
 bool Contains(std::string_view replayId);
 bool IsSaved(std::string_view replayId);
 
@@ -56,8 +58,9 @@ Response<> PruneRecent(std::string_view userId);
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room
 bool OnlyStarKeeps(const StoredReplay&);                         // without it, this one would have to
 
-Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy of one that belongs to the machine
-Response<StoredReplay> Duplicate(const StoredReplay&);  // another replay of the player's, with the same cut and a name of its own
+Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy, if it isn't theirs
+Response<StoredReplay> Duplicate(
+    const StoredReplay&);                      // another replay of the player's, with the same cut and a name of its own
 void KeepPlacedLevel(const ReplayRecording&);  // of one that came without its level, which is built now
 
 bool IsEventRound(const ReplayRecording&);

@@ -120,7 +120,8 @@ Task<Restored> RestoreAsync(std::string user) {
             Log::Warning("[Replay] Couldn't download favourite " + id + ": " + MessageOf(files.Exception()));
             co_return restored;
         }
-        const bool isAsListed = row && !files.Value().replay && !files.Value().level && listed["name"].Text() == row->cloudName;
+        const bool isAsListed =
+            row && !files.Value().replay && !files.Value().level && listed["name"].Text() == row->cloudName;
         if (isAsListed) continue;
         const Response<> done = row ? Follow(*row, listed, files.Value()) : Restore(listed, files.Value());
         if (done.Success()) restored.count++;

@@ -89,7 +89,8 @@ Task<Response<Parse::Map>> ChangesOf(StoredReplay row) {
     }
     if (row.keptLevel != row.cloudLevel) {
         const auto level = co_await SendLevel(row);
-        if (!level.Success()) co_return Error("Uploading the level of replay " + row.replayId + " failed.", level.Exception());
+        if (!level.Success())
+            co_return Error("Uploading the level of replay " + row.replayId + " failed.", level.Exception());
         if (level.Value()) changes.Set("levelFile", *level.Value());
     }
     co_return changes;
@@ -136,8 +137,8 @@ Task<> RunInBackground() {
 }  // namespace
 
 bool IsUnsynced(const StoredReplay& row) {
-    return !row.cloudId.empty() && (row.saved != row.cloudPinned || row.editHash != row.cloudEditHash || NameOf(row) != row.cloudName ||
-                                     row.keptLevel != row.cloudLevel);
+    return !row.cloudId.empty() && (row.saved != row.cloudPinned || row.editHash != row.cloudEditHash ||
+                                    NameOf(row) != row.cloudName || row.keptLevel != row.cloudLevel);
 }
 
 bool NeedsBackup(const StoredReplay& row) {
@@ -216,14 +217,14 @@ Task<Response<CloudResult>> UploadAsync(StoredReplay row, bool isPublic) {
 }
 
 Task<Response<>> DeleteAsync(StoredReplay row) {
+    if (!Ownership::IsTheirs(row.userId)) co_return Error("Only its owner may delete this replay.");
     row = Reload(row).value_or(row);
     if (!row.cloudId.empty()) {
         const auto answer = co_await CallForAsync(row.userId, "DeleteReplay_v1", {{"replayId", row.cloudId}});
         if (!answer.Success() && !IsNotFound(answer.Exception())) co_return answer;
         if (MakesRoom(row)) SyncInBackground();
     }
-    Response<> deleted = Delete(row);
-    if (const auto machines = Find(row.replayId); deleted.Success() && machines) deleted = Delete(*machines);
+    const Response<> deleted = Delete(row);
     co_return deleted.Success() ? ImportedMedia::CollectMedia() : deleted;
 }
 

@@ -13,8 +13,8 @@ namespace game {
 
 class ExploreList;
 
-// The player's replays, over the main menu: the recent ones, the saved ones, and what others show around. Players watch,
-// rename, save, share and delete them here. With a friend's code they watch the friend's replay.
+// The player's replays, over the main menu: the recent ones, the saved ones, those of others who play on this machine, and what
+// players show around. Players watch, rename, save, share and delete theirs here, and may keep copies of others'. With a friend's code they watch the friend's replay.
 class ReplayLibraryDialog final : public UXMLDialog {
 public:
     static inline bool reopenOnMenu = false;  // a replay from here has been watched
@@ -36,7 +36,7 @@ private:
     void OnUnwire() override;
     bool OnBackRequested() override;
 
-    enum class Tab { Recent, Saved, Explore };
+    enum class Tab { Recent, Saved, Others, Explore };
     void SelectTab(Tab);
     void Refresh();
     doc::Ptr<doc::Element> MakeRow();
@@ -59,7 +59,7 @@ private:
     void OnLibraryChanged();
 
     static constexpr std::pair<Tab, const char*> kTabs[] = {
-        {Tab::Recent, "tab-recent"}, {Tab::Saved, "tab-saved"}, {Tab::Explore, "tab-explore"}};
+        {Tab::Recent, "tab-recent"}, {Tab::Saved, "tab-saved"}, {Tab::Others, "tab-others"}, {Tab::Explore, "tab-explore"}};
 
     static inline Tab tab_ = Tab::Recent;
     static inline bool inProfile_ = false;  // the last one, and where it comes back

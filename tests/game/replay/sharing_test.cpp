@@ -51,10 +51,10 @@ protected:
         if (isOff_) return Says("", 0);
         if (function == "RecordTosAcceptance_v1") return accepted_ = true, Says(R"({"result":null})");
         if (function == "GetMyReplays_v1")
-            return Says(
-                theirs_ ? R"({"result":{"replays":[{"objectId":"old","pinned":true,"replayUrl":"https://backend.test/theirs",
-                                     "thumbnailUrl":"https://backend.test/theirs"}]}})"
-                        : R"({"result":{"replays":[]}})");
+            return Says(theirs_ ? R"({"result":{"replays":[{"objectId":")" + listedAs_ +
+                                      R"(","pinned":true,"file":"theirs","name":"Best jump",
+                                         "replayUrl":"https://backend.test/theirs","thumbnailUrl":"https://backend.test/theirs"}]}})"
+                                : R"({"result":{"replays":[]}})");
         if (function == "GetReplayByCode_v1" && expired_) return Refuses(101);
         if (function == "SaveReplay_v1") {
             const bool isPublic = AsText(request.body).contains(R"("public":true)");
@@ -64,12 +64,15 @@ protected:
                         (isPublic ? R"(","code":"ABCD2345","shareUrl":"https://backend.test/replay"}})" : R"("}})"));
         }
         if (forgotten_) return Refuses(101);
+        if (std::exchange(isCutElsewhere_, false))
+            return Says(R"({"result":{"changedSince":true,"replayUrl":"https://backend.test/theirs","file":"newer"}})");
         return Says(R"({"result":{"deleted":false,"code":"WXYZ6789","shareUrl":"https://backend.test/replay"}})");
     }
 
     std::vector<std::string> calls_;
     int copies_ = 0, fetched_ = 0;
-    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false;
+    bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false;
+    std::string listedAs_ = "old";
     ReplayRecording::Shared theirs_;  // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
@@ -160,6 +163,28 @@ TEST_F(ReplaySharingTest, NothingThatComesFromElsewhereReplacesWhatIsHere) {
     EXPECT_EQ(downloaded().eventId, "") << "or it would become a round of the player's own show";
     LogIn("bob");
     EXPECT_NE(downloaded().id, "mine") << "players of one machine share a folder";
+}
+
+TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothStay) {
+    const auto cut = [](float trimEnd) {
+        const auto run = SampleRecording(20, "run");
+        run->meta.edit.trimEnd = trimEnd;
+        return run;
+    };
+    const auto trimOf = [](const StoredReplay& row) { return ReplayLibrary::Load(row).Value()->meta.edit.trimEnd; };
+    listedAs_ = Keep("run", true).cloudId;
+    theirs_ = cut(0.5f);
+    for (const char* next : {"bob", "ann"}) LogIn(next), Settle();  // once for each start and player
+    EXPECT_EQ(ReplayLibrary::Find("run")->name, "Best jump");
+    EXPECT_EQ(trimOf(*ReplayLibrary::Find("run")), 0.5f);
+    EXPECT_EQ(Calls("UpdateReplay_v1"), 0);
+
+    theirs_ = cut(0.6f), isCutElsewhere_ = true;
+    ASSERT_TRUE(ReplayLibrary::SaveEdits(*cut(0.7f)).Success());
+    Settle();
+    std::map<std::string, float> cuts;
+    for (const StoredReplay& row : ReplayLibrary::List()) cuts[ReplayLibrary::DisplayName(row)] = trimOf(row);
+    EXPECT_EQ(cuts, (std::map<std::string, float>{{"Best jump", 0.6f}, {"Best jump (2)", 0.7f}}));
 }
 
 TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {

@@ -80,6 +80,17 @@ test('of many replays the pinned ones are listed first, within their limit', asy
   assert.equal((await list(50)).length, 25);
 });
 
+test('of a replay, the name, the level and the latest cut are there for the next machine, and no cut replaces an unknown one', async () => {
+  const nils = await backend.join('Nils'), file = name => uploaded(nils, name);
+  const {objectId: replayId} = await call(nils, 'SaveReplay_v1', {pinned: true, name: 'Best jump', replayFile: await file('run.replay'), levelFile: await file('run.level')});
+  const listed = async () => (await call(nils, 'GetMyReplays_v1', {limit: 50})).replays[0], {file: basedOn, levelUrl} = await listed();
+  assert.equal((await fetch(levelUrl)).status, 200);
+  const cut = async name => call(nils, 'UpdateReplay_v1', {replayId, basedOn, name, replayFile: await file(name)});
+  assert.deepEqual(await cut('by the first'), {deleted: false});
+  const {changedSince, replayUrl} = await cut('by the second');
+  assert.deepEqual([changedSince, (await listed()).name, (await listed()).replayUrl], [true, 'by the first', replayUrl]);
+});
+
 test('points are given once, messages are read once, bans hold until they are lifted', async () => {
   const [cleo, dora] = await Promise.all(['Cleo', 'Dora'].map(name => backend.join(name)));
   assert.deepEqual([await call(cleo, 'ClaimRateAppReward', {}), await call(cleo, 'ClaimRateAppReward', {})], [5, -1]);

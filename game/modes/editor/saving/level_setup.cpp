@@ -179,7 +179,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
 }
 
 Task<std::vector<SceneEditorSaveDataHelper::Offer>> SceneEditorSaveDataHelper::FindAutosavesToOffer(LevelPtr level,
-                                                                                                     bool canEdit) const {
+                                                                                                    bool canEdit) const {
     const bool isTemplate = level->useForTemplateOrPlay;
     const bool isOwn = isTemplate ? canEdit : LocalLevels::IsLocal(*level) || level->IsOwnedByUser();
     std::vector<Offer> offers;

@@ -92,7 +92,7 @@ private:
     std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
     bool isRecovered_ = false;  // this session began with an autosave
-    bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
+    bool loadFailed_ = false;   // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> autosaving_, publishing_;
 };
 

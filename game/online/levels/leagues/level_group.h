@@ -49,11 +49,11 @@ public:
 
     // Which of its saved states this one began from. Unknown: a save asks nobody.
     std::optional<std::string> edition;
-    enum class SaveResult { Saved, ChangedSince };  // the latter: another machine has saved it since then, and nothing was saved
+    enum class SaveResult { Saved, ChangedSince };  // by another machine: then nothing was saved
 
     // A tag of a game mode for each level. A new league gets its id.
-    engine::Task<Response<SaveResult>> SaveLevelGroup(engine::List<std::string> levelIds, engine::List<std::string> gameModes,
-                                            engine::Cancel = {});
+    engine::Task<Response<SaveResult>> SaveLevelGroup(engine::List<std::string> levelIds,
+                                                      engine::List<std::string> gameModes, engine::Cancel = {});
 
 private:
     engine::Parse::Map SaveParameters(const engine::List<std::string>& levelIds,
