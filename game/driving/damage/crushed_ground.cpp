@@ -89,7 +89,7 @@ void CrushedGround::ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load) 
 
 // ---- How hard it is
 
-const SurfaceData& CrushedGround::SurfaceAt(Vec3 point) const {
+SurfaceData CrushedGround::SurfaceAt(Vec3 point) const {
     const DentSettings& set = mesh_.settings;
     if (!surface_) {
         const Collider* solid = set.meshCollider ? set.meshCollider.Get() : mesh_.owner.Get<Collider>(Where::Below);
@@ -100,10 +100,11 @@ const SurfaceData& CrushedGround::SurfaceAt(Vec3 point) const {
         surface_->rollingResistance = 0.018f;
     }
     const float whole = 1 - LocalCrush(point);
-    surface_->restitution = Lerp(1, set.wheelLandingRestitution, whole);
-    surface_->bearingCushion = whole * set.wheelLandingCushion;
-    surface_->stiffness = Lerp(1, set.wheelRideStiffness, whole);
-    return *surface_;
+    SurfaceData here = *surface_;
+    here.restitution = Lerp(1, set.wheelLandingRestitution, whole);
+    here.bearingCushion = whole * set.wheelLandingCushion;
+    here.stiffness = Lerp(1, set.wheelRideStiffness, whole);
+    return here;
 }
 
 // A wheel asks in every step, so near places share an answer for a while.

@@ -29,8 +29,8 @@ public:
     float DirectionalCrushScale(Vec3 normal) const;                    // of a push from there; 1: it gives way as from above
     void ApplyWheelElastic(Vec3 worldPoint, Vec3 normal, float load);  // under a tyre, which leaves no dent
     std::optional<Vec3> SurfacePoint(int triangle, Vec3 weights);      // of a hollow collider, in the world
-    const SurfaceData& SurfaceAt(Vec3 worldPoint) const;               // good until the next call
-    float ContactCrush01(Vec3 worldPoint) const;                       // 0: whole, 1: flat
+    SurfaceData SurfaceAt(Vec3 worldPoint) const;
+    float ContactCrush01(Vec3 worldPoint) const;  // 0: whole, 1: flat
 
 private:
     struct Sample {
@@ -43,7 +43,7 @@ private:
     DentedMesh& mesh_;
     std::vector<std::shared_ptr<CrushCollider>> solids_;  // the first is its own
     float effectiveSideCrushScale_ = 1;
-    mutable std::optional<SurfaceData> surface_;
+    mutable std::optional<SurfaceData> surface_;  // what it would be like if it were flat
     mutable Sample recent_, exact_;
     mutable double recentTime_ = -1;
     mutable int exactSeq_ = -1;

@@ -81,7 +81,7 @@ public:
     };
     void OnWheelContact(const WheelContact&);
     std::optional<Vec3> TryGetSurfacePoint(int triangle, Vec3 weights);  // of a hollow collider, as it sinks in
-    const SurfaceData& GetSurfaceData(Vec3 point) const override { return ground_.SurfaceAt(point); }
+    SurfaceData GetSurfaceData(Vec3 point) const override { return ground_.SurfaceAt(point); }
     float ContactCrush01(Vec3 point) const { return ground_.ContactCrush01(point); }  // 0: whole, 1: flat
 
     // ---- For what sits on it ----

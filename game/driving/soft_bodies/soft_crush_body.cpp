@@ -184,10 +184,10 @@ Vec3 SoftCrushBody::SurfaceOffsetWorld(Vec3 point) const {
     return GetTransform().VectorToWorld(lattice_.SurfaceOffset(GetTransform().PointToLocal(point)));
 }
 
-const SurfaceData& SoftCrushBody::GetSurfaceData(Vec3 point) const {
-    if (!surfaceData_) surfaceData_ = SurfaceLibrary::Get(surface);
-    surfaceData_->stiffness = Lerp(freshStiffness, 1, LocalCrush(point));
-    return *surfaceData_;
+SurfaceData SoftCrushBody::GetSurfaceData(Vec3 point) const {
+    SurfaceData data = SurfaceLibrary::Get(surface);
+    data.stiffness = Lerp(freshStiffness, 1, LocalCrush(point));
+    return data;
 }
 
 void Describe(Type<SoftCrushBody::Part>& t) {

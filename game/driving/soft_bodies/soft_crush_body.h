@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <vector>
 
 #include "engine/scene/behaviour.h"
@@ -55,8 +54,8 @@ public:
 
     float LocalCrush(Vec3 point) const;  // 0 to 1
     float SupportForce(Vec3 point) const;
-    Vec3 SurfaceOffsetWorld(Vec3 point) const;                     // how far what is shown is ahead of the colliders
-    const SurfaceData& GetSurfaceData(Vec3 point) const override;  // good until the next call
+    Vec3 SurfaceOffsetWorld(Vec3 point) const;  // how far what is shown is ahead of the colliders
+    SurfaceData GetSurfaceData(Vec3 point) const override;
 
     void OnStart() override;
     void OnPhysics() override;
@@ -95,7 +94,6 @@ private:
     Vec3 centreLocal_;
     double lastCook_ = 0;
     bool awake_ = false, folded_ = false;
-    mutable std::optional<SurfaceData> surfaceData_;
 };
 
 void Describe(engine::Type<SoftCrushBody::Part>&);

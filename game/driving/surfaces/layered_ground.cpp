@@ -27,7 +27,7 @@ void LayeredGround::OnAwake() {
     }
 }
 
-const SurfaceData& LayeredGround::GetSurfaceData(Vec3 point) const {
+SurfaceData LayeredGround::GetSurfaceData(Vec3 point) const {
     const auto hit = shape_ ? shape_->Raycast({point + Vec3{0, 0.1f, 0}, {0, -1, 0}}, 0.2f) : std::nullopt;
     if (!hit || hit->triangle < 0) return layers_[0];
     const MeshData& mesh = shape_->SharedMesh()->Data();

@@ -14,7 +14,7 @@ namespace game {
 // the name of its picture says, and its dust has the picture's colour.
 class LayeredGround final : public engine::Behaviour, public ISurface {
 public:
-    const SurfaceData& GetSurfaceData(engine::Vec3 point) const override;
+    SurfaceData GetSurfaceData(engine::Vec3 point) const override;
 
     void OnAwake() override;
 

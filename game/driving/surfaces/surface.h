@@ -20,16 +20,6 @@ void Describe(engine::Type<SurfaceType>&);
 
 enum class SurfaceParticle { Dust, TireSmoke, Grass, None };  // what wheels throw
 
-struct SurfaceData;
-
-// Something that knows the ground at each of its points.
-class ISurface {
-public:
-    virtual ~ISurface() = default;
-    virtual const SurfaceData& GetSurfaceData(engine::Vec3 point) const = 0;
-    static void Describe(engine::Type<ISurface>&);
-};
-
 // What one kind of ground is like.
 struct SurfaceData {
     SurfaceType type = SurfaceType::Default;
@@ -49,6 +39,14 @@ struct SurfaceData {
     bool IsHard() const { return type >= SurfaceType::Metal && type <= SurfaceType::Wood; }
 };
 
+// Something that knows the ground at each of its points.
+class ISurface {
+public:
+    virtual ~ISurface() = default;
+    virtual SurfaceData GetSurfaceData(engine::Vec3 point) const = 0;
+    static void Describe(engine::Type<ISurface>&);
+};
+
 // One record for each kind. They are shared: copy one to change it.
 struct SurfaceLibrary {
     static const SurfaceData& Get(SurfaceType);
@@ -61,7 +59,7 @@ class Surface final : public engine::Behaviour, public ISurface {
 public:
     SurfaceType surface = SurfaceType::Dirt;
 
-    const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface); }
+    SurfaceData GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface); }
 
     static void Describe(engine::Type<Surface>&);
 };

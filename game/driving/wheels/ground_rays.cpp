@@ -118,13 +118,14 @@ void GroundRays::Remember(const Hit& hit, const Ray& ray) {
 void GroundRays::SampleSurface() {
     const Collider* under = contact_.hitDownCollider.Get();
     if (!under) return;
-    if (under != asked_.Get()) {
+    if (under != asked_.Get() || marker_.IsDestroyed()) {
         asked_ = contact_.hitDownCollider;
         surface_ = under->Get<ISurface>(Where::Above);
-        if (!surface_) data_ = &SurfaceLibrary::Get(SurfaceTypes::Classify(under));
+        marker_ = ObjectRef(dynamic_cast<const Object*>(surface_));
+        if (!surface_) data_ = SurfaceLibrary::Get(SurfaceTypes::Classify(under));
     }
-    if (surface_) data_ = &surface_->GetSurfaceData(contact_.hitDownPoint);
-    wetness_ = SurfaceTypes::WetnessAt(*data_, contact_.hitDownPoint);
+    if (surface_) data_ = surface_->GetSurfaceData(contact_.hitDownPoint);
+    wetness_ = SurfaceTypes::WetnessAt(data_, contact_.hitDownPoint);
 }
 
 std::string GroundRays::RayColliderSummary() const {

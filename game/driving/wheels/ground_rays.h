@@ -38,12 +38,12 @@ public:
     bool Cast(const Ray&);  // false: it met nothing
 
     void SampleSurface();  // of the ground that was met last
-    const SurfaceData& Data() const { return *data_; }
-    SurfaceType Surface() const { return data_->type; }
-    bool TakesSkidmarks() const { return data_->takesSkidmarks; }
-    bool IsHard() const { return data_->particleType == SurfaceParticle::TireSmoke; }
+    const SurfaceData& Data() const { return data_; }
+    SurfaceType Surface() const { return data_.type; }
+    bool TakesSkidmarks() const { return data_.takesSkidmarks; }
+    bool IsHard() const { return data_.particleType == SurfaceParticle::TireSmoke; }
     float Wetness() const { return wetness_; }
-    bool IsMuddy() const { return wetness_ > data_->clodWetness; }
+    bool IsMuddy() const { return wetness_ > data_.clodWetness; }
 
     std::string RayColliderSummary() const;  // by ray, only while WheelTelemetry records
     std::string RayLayerSummary() const;
@@ -64,9 +64,10 @@ private:
     int size_ = 0;
     std::array<engine::Ref<engine::Collider>, kSlots> rayCollider_;
 
-    const SurfaceData* data_ = &SurfaceLibrary::Get(SurfaceType::Default);
+    SurfaceData data_ = SurfaceLibrary::Get(SurfaceType::Default);
     engine::Ref<engine::Collider> asked_;  // what the surface was looked up for
     const ISurface* surface_ = nullptr;    // nullptr: that ground is alike everywhere
+    engine::ObjectRef marker_;             // the same: torn-off parts can outlive it
     float wetness_ = 0;
 };
 

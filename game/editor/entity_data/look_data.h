@@ -52,7 +52,7 @@ public:
     void RotateClockwise() { Rotate(1); }
     void RotateCounterClockwise() { Rotate(3); }
 
-    const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
+    SurfaceData GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
 
     std::string DataGuid() const override { return "texture_data"; }
     void ApplyPropertyChanges() override;

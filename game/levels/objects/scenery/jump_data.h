@@ -32,7 +32,7 @@ public:
     engine::Ref<GameObjectPropertyOptions> styleOptions;
     engine::Ref<TexturePropertyOptions> groundTextures, patternTextures;
 
-    const SurfaceData& GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
+    SurfaceData GetSurfaceData(engine::Vec3) const override { return SurfaceLibrary::Get(surface_); }
 
     std::string DataGuid() const override { return "jump_data"; }
     void ApplyPropertyChanges() override;
