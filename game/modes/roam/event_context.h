@@ -45,10 +45,10 @@ public:
     virtual int PhaseStartTick() const = 0;
     virtual int PhaseEndTick() const = 0;
     int SecondsToTicks(double seconds) const { return engine::RoundToInt(seconds / TickSeconds()); }
-    float TicksToSeconds(int ticks) const { return float(ticks * TickSeconds()); }
-    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }             // a deadline
-    float Until(int tick) const { return std::max(0.f, TicksToSeconds(tick - CurrentTick())); }  // 0: it has passed
-    float Since(int tick) const { return TicksToSeconds(CurrentTick() - tick); }
+    float TicksToSeconds(double ticks) const { return float(ticks * TickSeconds()); }
+    int In(double seconds) const { return CurrentTick() + SecondsToTicks(seconds); }                     // a deadline
+    float Until(int tick) const { return std::max(0.f, TicksToSeconds(double(tick) - CurrentTick())); }  // 0: it has passed
+    float Since(int tick) const { return TicksToSeconds(double(CurrentTick()) - tick); }
     float PhaseElapsedSeconds() const { return Since(PhaseStartTick()); }
     float PhaseSecondsRemaining() const { return Until(PhaseEndTick()); }
     bool IsActive() const { return Phase() == FreeroamEventPhase::Active; }

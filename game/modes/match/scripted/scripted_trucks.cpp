@@ -320,7 +320,7 @@ Truck Runner::LastHitBy(Truck truck) const {
     if (slot < 0) return nullptr;
     const Participant one = netParticipants_[slot];
     const NetworkSession& session = Network()->Session();
-    const bool isRecent = session.Tick() - one.lastHitTick <= session.Ticks(TruckNews::HitCountsFor);
+    const bool isRecent = double(session.Tick()) - one.lastHitTick <= session.Ticks(TruckNews::HitCountsFor);
     return isRecent && one.lastHitBy >= 0 && one.lastHitBy < ParticipantCap ? seen_[std::size_t(one.lastHitBy)].object.Get()
                                                                             : nullptr;
 }
