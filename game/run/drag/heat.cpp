@@ -54,7 +54,7 @@ public:
     std::function<void(const Body&)> report;
 
     void OnCollisionEnter(const Collision& hit) override {
-        if (hit.otherBody && !hit.otherBody->Kinematic() && hit.otherBody->Get<RuntimeEntityBase>(Where::Above))
+        if (report && hit.otherBody && !hit.otherBody->Kinematic() && hit.otherBody->Get<RuntimeEntityBase>(Where::Above))
             report(*hit.otherBody);
     }
     static void Describe(Type<PropHitReporter>& t) { t.Name("KRB.RuntimeEditor.PropHitReporter").Base<Behaviour>(); }
@@ -84,6 +84,8 @@ Heat::Heat(Setting given, Fixture::Pair pair)
       competitorReaction_(Random::Shared().Range(0.05f, 0.25f)) {}
 
 Heat::~Heat() {
+    for (const auto& reporter : reporters_)  // the truck stays for the next race
+        if (reporter) reporter->report = nullptr, Destroy(reporter.Get());
     CheckpointBehaviour::DestroyAll();
     for (const auto& truck : run_.Opponents())
         if (truck) truck->inputController->DeInitialise(*truck);
@@ -120,7 +122,10 @@ void Heat::WatchForProps() {
             setting_.penalty == 1 ? LanguageKey("drag_hit", "HIT! +1 SECOND")
                                   : LanguageKey("drag_hit_seconds", "HIT! +{0} SECONDS").With(setting_.penalty)));
     };
-    for (Body* body : run_.Truck().GetAll<Body>(Where::Below)) body->GetObject().Add<PropHitReporter>().report = hit;
+    for (Body* body : run_.Truck().GetAll<Body>(Where::Below)) {
+        reporters_.push_back(&body->GetObject().Add<PropHitReporter>());
+        reporters_.back()->report = hit;
+    }
 }
 
 void Heat::OnCountdown(Run& run) {

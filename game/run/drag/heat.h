@@ -19,6 +19,7 @@ class Body;
 
 namespace game {
 
+class PropHitReporter;
 class UIDrag;
 
 // One race of the player against a computer: both trucks on their lanes, the tree, the launch, the gates, the finish.
@@ -92,6 +93,7 @@ private:
     int secondsLeft_ = 0;  // as last told
     bool missedGate_ = false;
     std::optional<double> resultAt_;  // the player has finished
+    std::vector<engine::Ref<PropHitReporter>> reporters_;
     std::vector<const engine::Body*> propsHit_;
     float playerReaction_ = 0, competitorReaction_;
     std::optional<HeatResult> result_;
