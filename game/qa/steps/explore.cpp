@@ -2,6 +2,7 @@
 //     explore 60 seed=7 but EXIT       for 60 s, by the dice of seed 7; without a seed, another way each time
 //     explore 20 times pause=1         so many presses, with a second between them
 //     explore until stuck stay         until three times nothing could be pressed; "stay": Escape leads nowhere back
+//     explore 60 freely                also clicks and drags anywhere, and strikes keys, as in the level editor
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -25,7 +26,7 @@ Task<> Step(const char* name, Words words) { return TourStep::Find(name)->run(st
 struct Plan {
     double seconds = 600;
     int presses = std::numeric_limits<int>::max();
-    bool untilStuck = false, goesBack = true;
+    bool untilStuck = false, goesBack = true, freely = false;
     double pause = 0.5;
     int seed = int(Time::Real() * 1000);  // another way each time
     Words spared;
@@ -36,6 +37,7 @@ struct Plan {
         words.erase(but, words.end());
         std::erase_if(words, [this](const std::string& word) {
             if (word == "stay") return goesBack = false, true;
+            if (word == "freely") return freely = true, true;
             if (word.starts_with("seed=")) return seed = std::stoi(word.substr(5)), true;
             if (word.starts_with("pause=")) return pause = std::clamp(std::stod(word.substr(6)), 0.0, 60.0), true;
             return false;
@@ -46,6 +48,18 @@ struct Plan {
         else throw ArgumentError("Say how many seconds, or how many times, or: until stuck");
     }
 };
+
+// A step that needs no button.
+std::pair<const char*, Words> AnyMove(Random& dice) {
+    constexpr const char* kKeys[] = {"Delete", "W", "E", "R", "F", "Q", "Return", "Space", "LeftArrow", "UpArrow", "Tab"};
+    const auto place = [&dice] { return fmt::format("at={:.3f},{:.3f}", dice.Share(), dice.Share()); };
+    switch (dice.Range(0, 5)) {
+        case 0: return {"click", {place()}};
+        case 1: return {"haul", {place(), place(), "with=right"}};
+        case 2: return {"keys", {kKeys[dice.Range(0, int(std::size(kKeys)))]}};
+        default: return {"haul", {place(), place()}};
+    }
+}
 
 Task<> Explore(Words words) {
     const Plan plan(std::move(words));
@@ -62,7 +76,11 @@ Task<> Explore(Words words) {
         std::vector<ui::Pressable> all = ui::FindPressables();
         std::erase_if(
             all, [&](const ui::Pressable& one) { return std::ranges::find(plan.spared, one.name) != plan.spared.end(); });
-        if (all.empty()) {
+        if (plan.freely && dice.Share() < 0.4) {
+            const auto [name, arguments] = AnyMove(dice);
+            co_await Step(name, arguments);
+            pressed++;
+        } else if (all.empty()) {
             stuck++;
             if (plan.goesBack) co_await Step("keys", {"Escape"});
         } else {
