@@ -142,6 +142,11 @@ std::string FormatDuration(float seconds) {
     return fmt::format("{}:{:02}", whole / 60, whole % 60);
 }
 
+std::string PlayerOf(const StoredReplay& row) {
+    const bool isKnown = !row.by.empty() || Ownership::IsTheirs(row.userId) || row.userId == Ownership::kMachine;
+    return isKnown ? row.by : Ownership::NameOf(row.userId);
+}
+
 // ---- Keeping
 
 // What was being written when the game was killed.
@@ -189,8 +194,7 @@ static StoredReplay Copy(const StoredReplay& row, const std::string& player) {
 Response<StoredReplay> MakeOwn(StoredReplay row) try {
     if (row.replayId.empty() || Ownership::IsTheirs(row.userId)) return row;
     StoredReplay own = Copy(row, Ownership::Player());
-    if (!own.by.empty() || row.userId == Ownership::kMachine) return own;
-    own.by = Ownership::NameOf(row.userId);
+    own.by = PlayerOf(row);
     Database::StoreStoredReplay(own);
     return own;
 } catch (const std::exception&) {
@@ -226,8 +230,10 @@ static StoredReplay RowFor(const ReplayRecording& recording) {
     row.userId = Ownership::Player();
     row.replayId = recording.meta.id;
     row.file = FreeFile(row.replayId, row.userId);
-    if (const auto others = FindAnybodys(row.replayId))  // which was watched, and is kept now
+    if (const auto others = FindAnybodys(row.replayId)) {  // which was watched, and is kept now
+        row.by = PlayerOf(*others), row.name = others->name;
         row.keptLevel = others->keptLevel, row.keptPictures = others->keptPictures;
+    }
     return row;
 }
 

@@ -41,6 +41,7 @@ void Rename(const StoredReplay&, std::string_view name);  // a blank one brings 
 std::string DisplayName(const StoredReplay&);
 std::string DisplayName(const ReplayRecording&);
 std::string FormatDuration(float seconds);  // "1:05"
+std::string PlayerOf(const StoredReplay&);  // whose run it is. Empty: the player's own, or that of nobody with a name
 
 // ---- Keeping. An empty thumbnail leaves the old one, and no `saved` leaves the flag
 // A round of an event is folded into the event's show.

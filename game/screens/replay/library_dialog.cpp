@@ -21,7 +21,6 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
-#include "game/online/backend/ownership.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/library/sharing.h"
 #include "game/replay/library/star.h"
@@ -53,8 +52,7 @@ std::string Joined(const std::vector<std::string>& parts) { return fmt::to_strin
 std::string InfoLine(const StoredReplay& replay) {
     std::vector<std::string> parts;
     if (replay.name && !Trim(*replay.name).empty()) parts.push_back(ReplayLibrary::DefaultName(replay));
-    const bool isOthers = !Ownership::IsTheirs(replay.userId) && replay.userId != Ownership::kMachine;
-    if (const std::string by = replay.by.empty() && isOthers ? Ownership::NameOf(replay.userId) : replay.by; !by.empty())
+    if (const std::string by = ReplayLibrary::PlayerOf(replay); !by.empty())
         parts.push_back(Language::GetTranslation(LanguageKey("replay_by_owner", "BY {0}").With(by)));
     if (!replay.truckName.empty()) parts.push_back(replay.truckName);
     parts.insert(parts.end(), {FormatDate(replay.createdUtc), ReplayLibrary::FormatDuration(replay.duration)});

@@ -142,7 +142,8 @@ void SceneEditorSaveDataHelper::NoteBase(const CacheEntry& autosave) const {
     if (isRecovered_ && autosave.Exists()) return;
     const auto& revision = draftLevel_->activeRevision;
     const std::string base = LocalLevels::IsLocal(*draftLevel_) ? LocalSave(*draftLevel_) : revision ? revision->Id() : "";
-    BaseOf(autosave).WriteBytes(AsBytes(base));
+    if (base.empty()) BaseOf(autosave).Delete();
+    else BaseOf(autosave).WriteBytes(AsBytes(base));
 }
 
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
