@@ -2,14 +2,18 @@
 
 #include <algorithm>
 
+#include "engine/assets/hash.h"
 #include "game/data/livery/livery_restore.h"
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/livery_upload.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
 #include "game/data/store/database.h"
 #include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "game/framework/util/random_id.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -26,7 +30,7 @@ std::vector<KeptLivery> KeepLiveries() {
 }
 
 static bool IsSame(const LiveryUnlocked& a, const LiveryUnlocked& b) {
-    return (!a.ownId.empty() && a.ownId == b.ownId) ||
+    return (!a.ownId.empty() && a.ownId == b.ownId && a.owner == b.owner) ||
            (!a.userLiveryTruckId.empty() && a.userLiveryTruckId == b.userLiveryTruckId);
 }
 
@@ -39,30 +43,105 @@ static void TrustServer(LiveryUnlocked livery) {
     StoreObject(livery);
 }
 
-void BringLiveriesBack(const std::vector<KeptLivery>& kept) {
-    const auto all = ObjectDb()->All<LiveryUnlocked>();
-    for (const LiveryUnlocked& known : all)
-        if (std::ranges::none_of(kept, [&](const KeptLivery& one) { return IsSame(one.record, known); })) TrustServer(known);
+// All that the store has by the truck's number.
+static void Put(const KeptLivery& one) {
+    LiveryUnlocked record = one.record;
+    if (one.look.empty()) DeleteRewardInfoForTruck(record.truck);
+    else SaveTruckReward(record.truck, one.look, false);
+    PutTruckState(record.truck, one.state);
+    StoreObject(record);  // last: the others count as changes
+}
 
-    for (const KeptLivery& one : kept) {
-        LiveryUnlocked record = one.record;
-        const auto known = std::ranges::find_if(all, [&](const LiveryUnlocked& other) { return IsSame(other, record); });
-        record.oid = 0;
-        if (known == all.end()) {
-            AddLiveryTruck(record);
-        } else {
-            record.oid = known->oid;
-            record.truck = known->truck;
-        }
-        if (one.look.empty()) DeleteRewardInfoForTruck(record.truck);
-        else SaveTruckReward(record.truck, one.look, false);
-        PutTruckState(record.truck, one.state);
-        StoreObject(record);  // last: the others count as changes
-    }
+static void ShowAll() {
     LoadLiveryTrucks();
     if (EnsureSelectedTruckValid()) SaveProfile();
     ApplyFavoritesToTrucks();
     CompareLiveriesAgain();
+}
+
+void BringLiveriesBack(const std::vector<KeptLivery>& kept, bool areAll) {
+    const auto all = ObjectDb()->All<LiveryUnlocked>();
+    for (const LiveryUnlocked& known : all) {
+        if (std::ranges::any_of(kept, [&](const KeptLivery& one) { return IsSame(one.record, known); })) continue;
+        if (areAll) DeleteLiveryUnlockedRecord(known);
+        else TrustServer(known);
+    }
+
+    for (KeptLivery one : kept) {
+        const auto known = std::ranges::find_if(all, [&](const LiveryUnlocked& other) { return IsSame(other, one.record); });
+        one.record.oid = 0;
+        if (known == all.end()) {
+            AddLiveryTruck(one.record);
+        } else {
+            one.record.oid = known->oid;
+            one.record.truck = known->truck;
+        }
+        Put(one);
+    }
+    ShowAll();
+}
+
+// ---- Copies
+
+static std::string LookOf(const KeptLivery& one) {
+    const LiveryUnlocked& record = one.record;
+    return Sha256(AsBytes(record.truckName + '\n' + record.eventObjectId + '\n' + Sha256(one.look))).substr(0, 16);
+}
+
+// The server of its player hasn't heard of it.
+static void SendAll(LiveryUnlocked& record) {
+    record.lookChanges++, record.stateChanges++;
+    record.lookUnsent = kWholeLook, record.stateUnsent = kWholeTruckState;
+}
+
+static KeptLivery NewCopy(KeptLivery original, const std::string& owner, bool isOther) {
+    LiveryUnlocked& record = original.record;
+    record.oid = 0, record.owner = owner;
+    if (isOther) record.ownId = RandomId();
+    record.userLiveryTruckId = record.stateCopy = "";
+    record.iconConfirmedHash = record.iconCapturedHash;  // who had it painted gives it its icon
+    record.lookChangesSent = record.stateChangesSent = 0;
+    SendAll(record);
+    return original;
+}
+
+static void TakeLook(KeptLivery& own, const KeptLivery& other) {
+    own.look = other.look;
+    own.record.truckName = other.record.truckName;
+    own.record.eventObjectId = other.record.eventObjectId;
+    own.record.liveryKtx2Url = other.record.liveryKtx2Url;
+}
+
+void CopyLiveries(const std::string& from, const std::string& to) {
+    const auto stored = [](const std::string& owner) { return owner == Ownership::kMachine ? "" : owner; };
+    const std::string giver = stored(from), taker = stored(to);
+    if (!ObjectDb() || giver == taker) return;
+    const std::vector<KeptLivery> all = KeepLiveries();
+    for (KeptLivery original : all) {
+        if (original.record.owner != giver) continue;
+        const auto known = std::ranges::find_if(all, [&](const KeptLivery& one) {
+            return one.record.owner == taker && one.record.ownId == original.record.ownId;
+        });
+        const std::string look = LookOf(original), ownLook = known == all.end() ? "" : LookOf(*known);
+        const bool isNewer = look != original.record.copiedLook && look != ownLook;
+        const bool isOther = known != all.end() && isNewer && ownLook != known->record.copiedLook;
+
+        KeptLivery copy = known == all.end() || isOther ? NewCopy(original, taker, isOther) : *known;
+        const int number = original.record.truck;  // by which the career's results and favourites name the truck
+        if (copy.record.oid) {
+            if (isNewer) TakeLook(copy, original);
+            copy.state = original.state;
+            SendAll(copy.record);
+            original.record.truck = copy.record.truck;
+        } else {
+            AddLiveryTruck(original.record);  // under another number
+        }
+        copy.record.truck = number;
+        original.record.copiedLook = look, copy.record.copiedLook = LookOf(copy);
+        StoreObjects(original.record, copy.record);  // so that each is found by its number
+        Put(original), Put(copy);
+    }
+    ShowAll();
 }
 
 }  // namespace game::Database

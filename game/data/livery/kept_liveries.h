@@ -5,8 +5,8 @@
 #include "engine/core/bytes.h"
 #include "game/data/records/unlocks.h"
 
-// Painted trucks belong to accounts, not to a career. So they outlast the store when another career comes into its place:
-// all of them, whoever owns them, with what has not reached the server yet.
+// Painted trucks belong to players. So they outlast the store when another career comes into its place: all of them, whoever
+// owns them, with what has not reached the server yet.
 namespace game::Database {
 
 struct KeptLivery {
@@ -16,6 +16,11 @@ struct KeptLivery {
 std::vector<KeptLivery> KeepLiveries();
 
 // The career may know some of them by other numbers. It keeps those, since its results and favourites name them.
-void BringLiveriesBack(const std::vector<KeptLivery>&);
+// `areAll`: it has waited on this machine, and what else it knows has been deleted since.
+void BringLiveriesBack(const std::vector<KeptLivery>&, bool areAll);
+
+// Who takes a copy of a career gets copies of its player's painted trucks. A truck of which they have one already is brought up
+// to date; if both of its players have painted it anew since, they get another one. Owners are those that Ownership knows.
+void CopyLiveries(const std::string& from, const std::string& to);
 
 }  // namespace game::Database

@@ -34,6 +34,7 @@ constexpr double kLogoutPatience = 10;
 bool restoreLiveryTrucksInProgress = false;
 std::string restoredLiveryTrucksToken;  // the session in which RestoreLiveryTrucksAsync has done its work
 double compareAfter = 0;
+std::string comparedAccount;  // since the game was started
 
 class InProgress {
 public:
@@ -228,26 +229,21 @@ void CompareLiveriesAgain() { compareAfter = 0; }
 Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
     if (!Opened() || !ParseAccountAPI::User() || ParseAccountAPI::User()->Id().empty()) co_return false;
     const std::string user = ParseAccountAPI::User()->Id();
-    const bool isSameUser = LiveryAccount() == user;
-    LiveriesMoved moved;
-    if (!isSameUser) {
-        moved = ShowLiveriesOf(user);
+    if (LiveryAccount() != user) {
+        ShowLiveriesOf(user);
         CompareLiveriesAgain();
         TellThatTrucksChanged();
     }
+    const bool hasSignedIn = comparedAccount != user;
     co_await Until([] { return !restoreLiveryTrucksInProgress; });
     if (!ParseAccountAPI::MatchUserID(user) || Time::Real() < compareAfter) co_return false;
     const auto added = co_await Compare(user);
-    if (isSameUser || !added) co_return false;
-    moved.came += *added;
-    if (!moved.gone && !moved.came) co_return false;
-    std::string summary = Language::GetTranslation({"account_sync_complete", "Account sync complete."});
-    const auto tell = [&](const LanguageKey& what, int trucks) {
-        if (trucks) summary = Language::Joined({summary, "\n", Language::GetTranslation(what.With(trucks))});
-    };
-    tell({"account_sync_removed", "Removed {0} truck(s) belonging to the previous account."}, moved.gone);
-    tell({"account_sync_restored", "Restored {0} truck(s) for the new account."}, moved.came);
-    co_await ShowInfoOkAsync(LanguageKey::Raw(summary));
+    if (added) comparedAccount = user;
+    if (!hasSignedIn || added.value_or(0) == 0) co_return false;
+    co_await ShowInfoOkAsync(LanguageKey::Raw(Language::Joined(
+        {Language::GetTranslation({"account_sync_complete", "Account sync complete."}), "\n",
+         Language::GetTranslation(
+             LanguageKey("account_sync_restored", "Restored {0} truck(s) for the new account.").With(*added))})));
     co_return true;
 }
 
@@ -291,6 +287,7 @@ static Subscription login, logout;
 static const StartupHook registerLiveryRestoreOnLogin{
     Startup::AfterFirstScene, [] {
         restoredLiveryTrucksToken.clear();
+        comparedAccount = LiveryAccount();
         CompareLiveriesAgain();
         ParseAccountAPI::beforeLogout = &SendAllBeforeLogout;
         login = ParseAccountAPI::OnLogin.Add([] { FollowAccount().Forget(); });

@@ -28,8 +28,11 @@ static constexpr const char* kAccount = "LIVERY_LAST_USER_ID";  // preference
 
 std::string LiveryAccount() { return Preferences::Text(kAccount); }
 
+// Earlier versions noted no owner, and kept the trucks of one account.
+static bool IsOld(const LiveryUnlocked& livery) { return livery.owner.empty() && livery.ownId.empty(); }
+
 static bool BelongsTo(const LiveryUnlocked& livery, const std::string& user) {
-    return livery.owner.empty() || livery.owner == user;
+    return livery.owner == user || IsOld(livery);
 }
 
 std::vector<LiveryUnlocked> LiveriesUnlocked() {
@@ -96,32 +99,26 @@ void LoadLiveryTrucks() {
 
 // ---- Coming and going
 
-// Earlier versions noted no owner, and kept the trucks of one account. What they had not sent yet shows by its time.
+// What an earlier version had not sent yet shows by its time.
 static void GiveOwner(LiveryUnlocked& livery, const std::string& owner) {
     livery.owner = owner;
-    if (!livery.ownId.empty()) return;
     livery.ownId = RandomId();
     const auto look = GetTruckReward(livery.truck);
     livery.lookChanges = livery.userLiveryTruckId.empty() || (look && look->modified > livery.rewardSyncedAt);
     livery.stateChanges = 1;
 }
 
-LiveriesMoved ShowLiveriesOf(const std::string& user) {
+void ShowLiveriesOf(const std::string& user) {
     RecordStore* const store = ObjectDb();
-    if (!store) return {};
+    if (!store) return;
     const std::string before = LiveryAccount();
-    std::vector<LiveryUnlocked> taken;
-    LiveriesMoved moved;
-    for (LiveryUnlocked livery : store->All<LiveryUnlocked>()) {
-        if (livery.owner.empty()) GiveOwner(taken.emplace_back(livery), before.empty() ? user : before);
-        else if (before != user) moved.gone += livery.owner == before, moved.came += livery.owner == user;
-    }
-    if (!taken.empty()) StoreObjects(taken);
+    std::vector<LiveryUnlocked> old = store->Where<LiveryUnlocked>(&IsOld);
+    for (LiveryUnlocked& livery : old) GiveOwner(livery, before.empty() ? user : before);
+    if (!old.empty()) StoreObjects(old);
     Preferences::Set(kAccount, std::string_view(user));
     Preferences::Save();
     LoadLiveryTrucks();
     if (EnsureSelectedTruckValid()) Save();
-    return moved;
 }
 
 void AddLiveryTruck(LiveryUnlocked& livery) {
@@ -154,7 +151,10 @@ bool IsOnlyLookedAt(int truckOID) {
 }
 
 void DeleteLiveryUnlockedRecord(const LiveryUnlocked& livery) {
-    if (const std::string& id = livery.eventObjectId; !id.empty()) {
+    const std::string& id = livery.eventObjectId;
+    const bool isShared =
+        ObjectDb() && std::ranges::count(ObjectDb()->All<LiveryUnlocked>(), id, &LiveryUnlocked::eventObjectId) > 1;
+    if (!id.empty() && !isShared) {
         for (const std::string& key : {CacheKeys::LiveryThumb(id), CacheKeys::LiveryThumbHd(id), CacheKeys::LiverySkin(id),
                                        CacheKeys::LiverySkinKtx2(id)})
             FileCache::Release(key);

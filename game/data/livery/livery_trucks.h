@@ -12,15 +12,12 @@
 // The trucks that the player had painted. Each has a record, which says what it was made from, and while the game runs an
 // entry in the catalogue, so that the rest of the game treats it like any other truck.
 //
-// They belong to the account that was signed in. Here are only those of one account, and those that nobody owns yet; the
-// others wait in the store, with all that belongs to them, until their player comes back.
+// They belong to whoever had them painted, and go where their career goes. Here are only those of the player whose career is
+// open; the others wait in the store, with all that belongs to them, until their player comes back.
 namespace game::Database {
 
-std::string LiveryAccount();  // whose are here; empty: nobody's
-struct LiveriesMoved {
-    int gone = 0, came = 0;
-};
-LiveriesMoved ShowLiveriesOf(const std::string& user);  // who takes over those that nobody owns. Empty: signed out
+std::string LiveryAccount();                   // whose are here; empty: the machine's
+void ShowLiveriesOf(const std::string& user);  // empty: nobody is signed in
 
 std::vector<LiveryUnlocked> LiveriesUnlocked();
 std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);

@@ -85,7 +85,7 @@ bool HasOtherState(const Parse::Map& answer) { return answer["hasOtherState"] ==
 // The server has the truck, as `sent`, in this row now. Whoever is signed in meanwhile.
 void Link(const LiveryUnlocked& sent, const Parse::Map& answer) {
     auto livery = FindLivery(sent.truck);
-    if (!livery || livery->ownId != sent.ownId) return;
+    if (!livery || livery->ownId != sent.ownId || livery->owner != sent.owner) return;
     const std::string& row = answer["objectId"].Text();
     if (row.empty()) return;
     for (const LiveryUnlocked& other : LiveriesUnlocked()) {

@@ -51,7 +51,9 @@ struct LiveryUnlocked : Info {
     int truck = 0;        // 2000 and above; no two have the same, whoever owns them
     int templateOID = 0;  // 1001 to 1038
     std::string owner;    // id of the account; empty: nobody was signed in when it was made
-    std::string ownId;    // given here, once. The server knows the truck by it, however often it is sent for the first time
+    std::string ownId;    // given here, once. The server knows the truck by it, however often it is sent for the first time.
+                          // Copies for other players have the same one
+    std::string copiedLook;  // a digest of what it looked like when a copy was last made of it, or it of another one
     std::string truckName;
     std::string eventObjectId;  // what generated the livery
     std::string liveryKtx2Url;

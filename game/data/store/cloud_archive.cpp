@@ -40,11 +40,6 @@ void Unpack(Bytes archive, const Path& folder) {
     if (store.All<Profile>().empty()) throw DamagedStore("The archive holds no player");
 }
 
-CareerFacts FactsOf(RecordStore& store) {
-    const Profile& player = *store.All<Profile>().begin();
-    return {.cash = player.cash(), .trucks = int(store.All<TruckUnlocked>().size()), .played = player.modified};
-}
-
 // New players reach the store with the first cash that they earn or spend. A career without a player could not be loaded.
 void StorePlayer() {
     if (ObjectDb() && ObjectDb()->All<Profile>().empty()) SaveProfile();

@@ -3,8 +3,8 @@
 #include <optional>
 
 #include "engine/core/bytes.h"
-#include "engine/core/date_time.h"
 #include "engine/core/task.h"
+#include "game/data/store/career_facts.h"
 
 // The whole store as one zip archive, for the cloud.
 namespace game::Database {
@@ -12,11 +12,6 @@ namespace game::Database {
 engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // without dents; nothing: it failed
 engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in place of the store; false: nothing has changed
 
-// By which a player knows a career again.
-struct CareerFacts {
-    int cash = 0, trucks = 0;
-    engine::DateTime played;  // when it was saved last
-};
 std::optional<CareerFacts> CareerHere();                                       // nothing: the store is closed
 engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: it is damaged
 

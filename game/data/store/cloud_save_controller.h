@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/assets/preferences.h"
 #include "engine/core/task.h"
@@ -28,9 +29,17 @@ inline void Save() { ManualSaveToCloudAsync().Forget(); }
 inline constexpr const char* kReplaced = "AUTO_SAVE_REPLACED";
 engine::Task<bool> RestoreAsync(CloudSaveMetadata);
 
-// For an account that is new to this machine: the career that it has elsewhere, if it has one, and if the player would rather
-// go on with that than with a copy of the one here. Throws when the saved games can't be had.
-engine::Task<std::optional<engine::Bytes>> ChooseCareerOfAccount();
+// Another career comes into the place of the open one, which is saved before. Throws, and the store is as it was.
+engine::Task<bool> ReplaceKeeping(std::function<engine::Task<bool>()> put);
+
+// For whoever has just signed out, and goes on as they were. Tells the player if it fails.
+engine::Task<> GoOnWithCopyOf(std::string owner);
+
+// All that the player may choose from: saved games, and the careers of this machine's other players. They may load all of them,
+// but delete only their own.
+engine::Task<std::vector<CloudSaveMetadata>> ListAsync();
+bool IsCareer(const CloudSaveMetadata&);        // its `deviceName` describes it
+std::string OwnerOf(const CloudSaveMetadata&);  // as Ownership knows them
 
 inline bool IsAutoSaveEnabled() { return engine::Preferences::Int("AUTO_SAVE_V2", 1) != 0; }
 inline void EnableAutoSave(bool on) { engine::Preferences::Set("AUTO_SAVE_V2", int(on)); }

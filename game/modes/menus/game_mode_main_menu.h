@@ -62,7 +62,6 @@ private:
     void Enter(GameModeMainMenuState);
     void OnKeyDowns();
     static void PlayJukebox();
-    engine::Task<> FollowPlayer();
     engine::Task<> Greet();
     static engine::Task<> CatchUpWithBackend(engine::Cancel left);
     void RefreshTruckList();
@@ -102,7 +101,7 @@ private:
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
     engine::Ref<ChampionshipSelectMenu> championshipMenu_;
     engine::Ref<TruckCollection> collection_;
-    engine::Subscription liveriesChanged_, loggedIn_, loggedOut_;
+    engine::Subscription liveriesChanged_, loggedIn_;
 };
 
 }  // namespace game

@@ -10,6 +10,7 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account_steps.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 namespace Code = engine::Parse::Code;
@@ -152,6 +153,24 @@ Task<> steps::Become(std::string sessionToken, Parse::Remember remember, Cancel 
     _validatedSessionToken = user->SessionToken();
 }
 
+static Task<> SignOut(Cancel token = {}) {
+    const CancelSource limited({token}, steps::kPatience);
+    if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
+}
+
+static Task<bool> ChangeCareer(std::string player) { co_return !changeCareer || co_await changeCareer(std::move(player)); }
+
+Task<bool> steps::OpenCareerOfUser() {
+    const auto user = User();
+    if (user && co_await ChangeCareer(user->Id())) co_return true;
+    try {
+        co_await SignOut();
+    } catch (const BackendFault&) {  // the server may be off
+        ForceInvalidateCurrentUser();
+    }
+    co_return false;
+}
+
 Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string password, bool displayErrorToUser, Cancel token) {
     try {
         emailOrUsername = steps::CheckUsername(emailOrUsername);
@@ -166,6 +185,7 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
         if (displayErrorToUser) ShowLoginFailure(fault.Code(), std::current_exception());
         co_return std::current_exception();
     }
+    if (!co_await steps::OpenCareerOfUser()) co_return Response<bool>::Failure();
     Log::Info("ParseUser.LogInAsync completed successfully. User=" + Username());
     const bool staysByLogin = (*User())["cancelledDeletion"].To<DateTime>().has_value();
     OnLogin.Raise();
@@ -176,16 +196,22 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
 Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
     Log::Info("[PARSE] Attempting user logout");
     if (User() && beforeLogout) co_await beforeLogout();
+    const std::string player = Ownership::Player();
+    if (!co_await ChangeCareer(Ownership::kMachine)) co_return Response<>::Failure();
+    std::exception_ptr failure;
     try {
-        const CancelSource limited({token}, steps::kPatience);
-        if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
-    } catch (const BackendFault& fault) {
-        // Where a server is off, a proxy may answer in its place, with an internal error.
-        if (fault.Code() != Code::InternalServerError && !ParseUtil::IsTransientParseFault(std::current_exception())) {
-            if (displayErrorToUser)
-                DialogUtil::ShowReportableError(std::current_exception(), "ParseUser.LogOutAsync failed");
-            co_return std::current_exception();
-        }
+        co_await SignOut(token);
+    } catch (const BackendFault&) {
+        failure = std::current_exception();
+    }
+    // Where a server is off, a proxy may answer in its place, with an internal error.
+    const BackendFault* const fault = failure ? ParseUtil::FindParseException(failure) : nullptr;
+    if (fault && fault->Code() != Code::InternalServerError && !ParseUtil::IsTransientParseFault(failure)) {
+        if (displayErrorToUser) DialogUtil::ShowReportableError(failure, "ParseUser.LogOutAsync failed");
+        co_await ChangeCareer(player);
+        co_return failure;
+    }
+    if (fault) {
         Log::Warning("[PARSE] The server doesn't answer, so the user is signed out on this machine only");
         ForceInvalidateCurrentUser();
     }

@@ -28,6 +28,10 @@ inline constinit engine::Event<> OnLogin;  // also when it is another session no
 inline constinit engine::Event<> OnLogout;
 inline std::function<engine::Task<>()> beforeLogout;  // what must still reach the account. It waits for that
 
+// Opens the career of whoever plays from now on, before anybody hears that they have signed in or out. False: it can't, and has
+// told the player why. Then nobody signs in or out.
+inline std::function<engine::Task<bool>(std::string player)> changeCareer;
+
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
 std::string Username();             // "None" for nobody
 std::string UserEmail();            // the same

@@ -10,6 +10,7 @@
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
 
 using namespace engine;
@@ -45,7 +46,7 @@ Task<Response<T>> Call(std::string function, Parse::Map parameters = {}, CloudFu
                                        {.timeout = kSlowCallSeconds});
 }
 
-// ---- On this machine: what was saved without an account, and by players whom the server could not hear
+// ---- On this machine: what was saved without an account, and what its server hasn't got yet
 
 constexpr char kOwner = '~';  // before the owner's id. Nothing stands there for the machine's own
 
@@ -59,14 +60,10 @@ std::string FolderOf(std::string name) {
     return name;
 }
 
-Saves InSight(Saves here) {
-    const auto ownerOf = [](const std::string& name) {
-        const std::size_t mark = name.find(kOwner);
-        return mark == name.npos ? std::string(Ownership::kMachine) : name.substr(mark + 1);
-    };
-    std::erase_if(here, [&](const CloudSaveMetadata& save) { return !Ownership::IsInSight(ownerOf(save.name)); });
+// The machine's own are told apart from those of the account.
+Saves Marked(Saves here) {
     for (CloudSaveMetadata& save : here)
-        if (ParseAccountAPI::User() && !CloudSaveUtility::LiesHere(save.name)) save.name += kOwner;  // to tell them apart
+        if (Ownership::Player() != Ownership::kMachine && !CloudSaveUtility::LiesHere(save.name)) save.name += kOwner;
     return here;
 }
 
@@ -108,16 +105,21 @@ static Task<Saves> OfAccount() {
 }
 
 Task<Saves> AccountPlatform::GetCloudSaves() {
-    Saves saves = InSight(co_await NativePlatformNone::GetCloudSaves());
+    Saves saves = Marked(co_await NativePlatformNone::GetCloudSaves());
     if (!ParseAccountAPI::User()) co_return saves;
     try {
         std::ranges::move(co_await OfAccount(), std::back_inserter(saves));
     } catch (const std::exception&) {
-        if (saves.empty()) throw;
         DialogUtil::ShowInfoDialog(
             {"cloudsave_only_here", "The saved games of your account can't be reached now. You see those on this machine."});
     }
     std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
+    co_return saves;
+}
+
+Task<Saves> ListAccountSaves() {
+    Saves saves;
+    for (Listed& each : co_await List(CloudFuncOptions::NoRetry)) saves.push_back(std::move(each.save));
     co_return saves;
 }
 
@@ -128,21 +130,61 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
     co_return saves.front().save.lastModified;
 }
 
-Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {
-    if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
-    if (!ParseAccountAPI::User())
-        co_return co_await NativePlatformNone::SaveToCloud(std::move(data), std::move(thumbnail),
-                                                           NameHere(std::move(filename)));
+// ---- Saving: first here, then with the account. So nothing depends on a server that may be off for days
+
+// The game saves by itself at any time. Nobody is asked for a password then, or told anything.
+static bool IsByItself(std::string_view filename) { return filename.starts_with("AUTO_SAVE"); }
+
+static Task<Response<>> Send(std::string filename, Bytes data, Bytes thumbnail, bool asks) {
     Parse::Map parameters{{"name", Stored(filename)}, {"data", std::move(data)}};
     if (!thumbnail.empty()) parameters.Set("picture", std::move(thumbnail));
-    // The game saves by itself at any time. Nobody is asked for a password then.
-    const bool isByItself = filename.starts_with("AUTO_SAVE");
-    const CloudFuncOptions options = isByItself ? CloudFuncOptions::NoRetry : CloudFuncOptions();
-    const auto saved = co_await Call("SaveGame", std::move(parameters), options);
-    const BackendFault* const fault = saved.Success() ? nullptr : ParseUtil::FindParseException(saved.Exception());
-    if (fault && fault->Code() == Parse::Code::OperationForbidden && !isByItself)
-        DialogUtil::ShowErrorDialog(saved);  // it has no room, and says what to do
-    co_return saved.Success();
+    return Call("SaveGame", std::move(parameters), asks ? CloudFuncOptions() : CloudFuncOptions::NoRetry);
+}
+
+// In turn, so that an older game never takes the place of a newer one.
+static Gate& OneAtATime() {
+    static Gate gate(1);
+    return gate;
+}
+
+static void TellWhyNotSent(const Response<>& sent) {
+    const BackendFault* const fault = ParseUtil::FindParseException(sent.Exception());
+    if (fault && fault->Code() == Parse::Code::OperationForbidden) return DialogUtil::ShowErrorDialog(sent);  // no room
+    DialogUtil::ShowInfoDialog(
+        {"cloudsave_waits", "The game is saved on this machine. Your account gets it as soon as the server answers."});
+}
+
+Task<bool> AccountPlatform::SaveToCloud(Bytes data, Bytes thumbnail, std::string filename) {
+    if (filename.empty()) filename = CloudSaveUtility::GenerateUniqueFilename(false);
+    if (ParseAccountAPI::IsImpersonating())
+        co_return (co_await Send(filename, std::move(data), std::move(thumbnail), true)).Success();
+    const std::string here = NameHere(filename);
+    const bool isHere = co_await NativePlatformNone::SaveToCloud(data, thumbnail, here);  // not on a full disk
+    if (!ParseAccountAPI::User()) co_return isHere;
+
+    const Gate::Place turn = co_await OneAtATime().Enter();
+    if (NameHere(filename) != here) co_return isHere;  // somebody else has signed in
+    const Response<> sent = co_await Send(filename, data, std::move(thumbnail), !IsByItself(filename));
+    if (sent.Success() && co_await NativePlatformNone::LoadFromCloud(here, {}) == data)
+        co_await NativePlatformNone::DeleteCloudSave(here);
+    if (!sent.Success() && isHere && !IsByItself(filename)) TellWhyNotSent(sent);
+    co_return isHere || sent.Success();
+}
+
+Task<> SendWaitingSaves() {
+    NativePlatformNone here;
+    const std::string mark = NameHere("");
+    if (!ParseAccountAPI::User() || ParseAccountAPI::IsImpersonating()) co_return;
+    for (CloudSaveMetadata& save : co_await here.GetCloudSaves()) {
+        if (!save.name.ends_with(mark)) continue;
+        const Gate::Place turn = co_await OneAtATime().Enter();
+        const auto data = co_await here.LoadFromCloud(save.name, {});
+        if (NameHere("") != mark) co_return;
+        if (!data) continue;
+        const std::string filename = save.name.substr(0, save.name.size() - mark.size());
+        if (!(co_await Send(filename, *data, std::move(save.thumbnail), false)).Success()) co_return;  // later
+        if (co_await here.LoadFromCloud(save.name, {}) == data) co_await here.DeleteCloudSave(save.name);
+    }
 }
 
 Task<std::optional<Bytes>> AccountPlatform::LoadFromCloud(std::string filename, std::string deviceName) {

@@ -4,8 +4,9 @@
 
 namespace game {
 
-// Keeps a signed-in player's saved games with their account, so that they can be found on any machine. Without an account
-// they are kept on this one, and whoever plays here sees them. Names of those hold a "~" while somebody is signed in.
+// Keeps a signed-in player's saved games with their account, so that they can be found on any machine. Without an account, and
+// for as long as the server doesn't answer, they are kept on this one. Whoever plays here sees all that lie here; names of those
+// hold a "~" and the owner's id while somebody is signed in.
 //
 // A machine writes under its own name: what another keeps stays, and is listed as "AUTO_SAVE_Monday.<machine>".
 class AccountPlatform final : public NativePlatformNone {
@@ -16,5 +17,8 @@ public:
     engine::Task<std::optional<engine::Bytes>> LoadFromCloud(std::string filename, std::string deviceName) override;
     engine::Task<bool> DeleteCloudSave(std::string filename) override;
 };
+
+engine::Task<> SendWaitingSaves();  // what was saved here while the server was off goes to the account
+engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves();  // without pictures. Throws when the server doesn't answer
 
 }  // namespace game

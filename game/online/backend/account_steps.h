@@ -17,6 +17,9 @@ inline constexpr double kPatience = 30;
 
 [[noreturn]] void ThrowAsFault(const Response<>& failed, std::string_view otherwise);
 
+// False: nobody signs in, since their career can't be opened. The player knows.
+engine::Task<bool> OpenCareerOfUser();
+
 // Changes to this session, which then counts as validated. Raises no event; throws BackendFault.
 engine::Task<> Become(std::string sessionToken, engine::Parse::Remember, engine::Cancel);
 

@@ -12,7 +12,7 @@ using namespace engine;
 namespace game::Ownership {
 
 static constexpr const char* kPlayer = "PLAYER_ACCOUNT";  // preference: who has signed in last, and not signed out since
-static constexpr const char* kAbandoned = "ABANDONED_ACCOUNT";  // preference: who did so before them
+static bool isFromOlderGame = false;
 
 static void Remember(std::string_view player) {
     if (Preferences::Text(kPlayer) == player) return;
@@ -26,29 +26,18 @@ static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || ParseAccountAPI::IsImpersonating()) return;
     if (!user->Name().empty()) Preferences::Set(NameKeyOf(user->Id()), std::string_view(user->Name()));
-    if (const std::string before = Preferences::Text(kPlayer); before != user->Id()) Preferences::Set(kAbandoned, before);
     Remember(user->Id());
 }
-std::string Abandoned() { return Preferences::Text(kAbandoned); }
-
-static std::string SignUpOf(const std::string& player) { return "SIGNED_UP_HERE " + player; }  // preference
-
-bool SignedUpHere() { return Preferences::Has(SignUpOf(Player())); }
-void NoteSignUp() {
-    Preferences::Set(SignUpOf(Player()), 1);
-    Preferences::Save();
-}
-
-// Older games noted none of this. Whoever is signed in there plays at home.
 static void RememberSession() {
-    if (ParseAccountAPI::User() && !Preferences::Has(kPlayer)) NoteSignUp();
+    isFromOlderGame = ParseAccountAPI::User() && !Preferences::Has(kPlayer);
     RememberUser();
 }
+bool IsFromOlderGame() { return isFromOlderGame && ParseAccountAPI::User(); }
 
 static Subscription login, logout;
 static const StartupHook follow{Startup::AfterFirstScene, [] {
                                     login = ParseAccountAPI::OnLogin.Add(&RememberUser);
-                                    logout = ParseAccountAPI::OnLogout.Add([] { Remember(""); });
+                                    logout = ParseAccountAPI::OnLogout.Add([] { isFromOlderGame = false, Remember(""); });
                                     ParseUtil::RegisterInitializationCallback(&RememberSession);
                                 }};
 

@@ -16,12 +16,6 @@ bool IsTheirs(std::string_view owner);       // whoever plays now may change and
 bool IsInSight(std::string_view owner);      // listed without being asked for: theirs, and the machine's
 std::string NameOf(std::string_view owner);  // to show whose it is: "Anna", "This machine"
 
-// Whoever makes an account here takes along a copy of what they made without one. Visitors, who only sign in, don't.
-bool SignedUpHere();
-void NoteSignUp();  // the account that is signed in now is a new one
-
-// The account that was in use here before the present one, if nobody signed out of it: its session has expired, or its server is
-// gone. Its player may have signed up anew.
-std::string Abandoned();
+bool IsFromOlderGame();  // who is signed in now was so in a version that noted no owners. All here is theirs
 
 }  // namespace game::Ownership

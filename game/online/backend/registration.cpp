@@ -4,7 +4,6 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account_steps.h"
-#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -61,12 +60,12 @@ Task<Response<>> RegisterNewUserAsync(std::string email, std::string username, s
         password = CheckPassword(password);
         Log::Info("[PARSE] Attempting to register new user. Email=" + email);
         const bool isHis = co_await SignUp(username, password, email, token);
-        Ownership::NoteSignUp();
         if (isHis) co_return Response<>::Successful();
     } catch (const BackendFault&) {
         co_return Failed(displayErrorToUser);
     }
     co_await ValidateUserSessionAsync(UserValidationOptions::None);  // or what the player wanted an account for is refused
+    if (!co_await OpenCareerOfUser()) co_return Response<>::Failure();
     OnLogin.Raise();
     co_return Response<>::Successful();
 }

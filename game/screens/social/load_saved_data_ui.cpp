@@ -22,6 +22,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/budgets.h"
+#include "game/online/backend/ownership.h"
 #include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
@@ -35,13 +36,22 @@ constexpr int kFew = 5;  // are leafed through; for more there is a slider, too
 std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Language::FormattingCulture()); }
 
 // "[AUTO] Yesterday"
-std::string LabelOf(const CloudSaveMetadata& save) {
+std::string KindOf(const CloudSaveMetadata& save) {
     const bool isReplaced = save.name.contains(CloudSaveController::kReplaced);
     const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");
     return (isReplaced ? "[REPLACED] "
             : isAuto   ? "[AUTO] "
                        : "[MANUAL] ") +
            CloudSaveUtility::GetSaveDisplayName(save.lastModified);
+}
+
+bool IsTheirs(const CloudSaveMetadata& save) { return Ownership::IsTheirs(CloudSaveController::OwnerOf(save)); }
+
+std::string LabelOf(const CloudSaveMetadata& save) {
+    const std::string owner = Ownership::NameOf(CloudSaveController::OwnerOf(save));
+    if (CloudSaveController::IsCareer(save))
+        return Language::GetTranslation(LanguageKey("cloudsave_career_of", "CAREER: {0}").With(owner));
+    return IsTheirs(save) ? KindOf(save) : Language::Joined({KindOf(save), "  ·  ", owner});
 }
 
 // Names come from wherever the saves are kept.
@@ -97,7 +107,7 @@ void LoadSavedDataUI::OnWired() {
 Task<> LoadSavedDataUI::ListSaves() {
     ShowBusy(true);
     try {
-        saves_ = co_await NativePlatform::ofGame->GetCloudSaves();
+        saves_ = co_await CloudSaveController::ListAsync();
     } catch (const std::exception& e) {
         Log::Error(std::string("Failed to load saves: ") + e.what());
         DialogUtil::ShowReportableError({"Failed to load save files", "Failed to load save files"}, std::exception_ptr(),
@@ -108,8 +118,12 @@ Task<> LoadSavedDataUI::ListSaves() {
         DialogUtil::ShowInfoDialog({"There are no save files", "There are no save files"});
         co_return Close();
     }
-    std::ranges::sort(saves_, {}, [](const CloudSaveMetadata& save) { return std::pair(save.lastModified, save.name); });
-    currentIndex_ = int(saves_.size()) - 1;
+    // The player's latest comes first into sight. What others have here follows it, and careers stand at the end.
+    const auto place = [](const CloudSaveMetadata& save) {
+        return std::tuple(CloudSaveController::IsCareer(save), !IsTheirs(save), save.lastModified, save.name);
+    };
+    std::ranges::sort(saves_, {}, place);
+    currentIndex_ = std::max(0, int(std::ranges::count_if(saves_, &IsTheirs)) - 1);
     ShowBusy(false);
     Display();
     FindElement("select-btn")->Focus();
@@ -136,7 +150,10 @@ void LoadSavedDataUI::Display() {
     ShowElement(root, "save-slider", count > kFew);
     WriteText(root, "save-counter", fmt::format("{}/{}", currentIndex_ + 1, count));
     WriteText(root, "save-label", LabelOf(Current()));
-    WriteText(root, "save-date", LongDate(Current().lastModified));
+    const bool isCareer = CloudSaveController::IsCareer(Current());
+    WriteText(root, "save-date", isCareer ? Current().deviceName : LongDate(Current().lastModified));
+    root.Find("delete-btn")->Enable(IsTheirs(Current()) && !isCareer);
+    root.Find("export-btn")->Enable(!isCareer);
     Texture* const picture = Thumbnail(Current());
     root.Find("save-picture")->Inline().BackgroundImage(doc::Picture(picture));
     ShowElement(root, "no-picture", !picture);

@@ -1,7 +1,11 @@
 #include "game/screens/social/profile_tab.h"
 
 #include "engine/types/type.h"
-#include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/data/store/career_questions.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/cloud_save_controller.h"
+#include "game/framework/localization/language.h"
+#include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
@@ -64,20 +68,34 @@ void ProfileTab::SetState(std::string_view shown) const {
         ShowElement(Panel(), each, each == shown);
 }
 
+// It names what comes next: whoever has played here for months under a friend's account would stand before another career.
 void ProfileTab::AskToLogOut() {
-    DialogUtil::ShowConfirmationDialog({"sign_out_confirm",
-                                        "Sign out? Your career, painted trucks, replays and films wait here until you sign "
-                                        "in again. Meanwhile, this machine's "
-                                        "own career is played."},
-                                       [self = Ref(this)] {
-                                           if (self) self->Logout().Forget();
-                                       },
-                                       {"SIGN OUT", "SIGN OUT"}, {"Cancel", "Cancel"});
+    const auto next = Careers::WaitingOf(Ownership::kMachine);
+    const std::string career = next && next->IsPlayed() ? CareerQuestions::Describe(*next)
+                                                        : Language::GetTranslation({"sign_out_new", "A new career"});
+    const auto leave = [self = Ref(this)](bool withCopy) {
+        if (self) self->Logout(withCopy).Forget();
+    };
+    ThreeOptionDialogBuilder::Create(
+        {"SIGN OUT", "SIGN OUT"},
+        LanguageKey("sign_out_next",
+                    "Your career, painted trucks, replays and films wait here until you sign in "
+                    "again.\n\nThis machine's own career comes next:\n{0}\n\nYou can also go on with "
+                    "a copy of yours.")
+            .With(career))
+        .WithOption1Key({"SIGN OUT", "SIGN OUT"})
+        .WithOption1Callback([leave] { leave(false); })
+        .WithOption2Key({"sign_out_copy", "GO ON WITH A COPY"})
+        .WithOption2Callback([leave] { leave(true); })
+        .WithOption3Key(CommonKeys::Cancel)
+        .Build();
 }
 
-Task<> ProfileTab::Logout() {
+Task<> ProfileTab::Logout(bool withCopy) {
     SetState(kValidating);
-    co_await ParseAccountAPI::LogoutAsync(true);  // to its end, also when the dialog is closed meanwhile
+    const std::string player = Ownership::Player();
+    const bool isOut = (co_await ParseAccountAPI::LogoutAsync(true)).Success();  // also when the dialog is closed meanwhile
+    if (isOut && withCopy) co_await CloudSaveController::GoOnWithCopyOf(player);
     if (!IsDestroyed()) RefreshState();
 }
 

@@ -18,7 +18,7 @@ private:
     void PopulateSignedIn();
     void SetState(std::string_view shown) const;
     void AskToLogOut();
-    engine::Task<> Logout();
+    engine::Task<> Logout(bool withCopy);
 
     engine::Task<> checking_;
     engine::Ref<ParseUserDetailsHelper> details_;

@@ -1,8 +1,11 @@
 #include "game/data/store/careers.h"
 
+#include "game/data/livery/livery_trucks.h"
+#include "game/data/records/database_assets.h"
 #include "game/data/records/unlocks.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
 #include "game/framework/platform/native_platform.h"
 #include "game/online/backend/account_platform.h"
 #include "game/online/backend/ownership.h"
@@ -30,23 +33,31 @@ protected:
     }
     ~CareersTest() override { NativePlatform::ofGame = nullptr; }
 
-    static void SignIn(const char* who) {
+    // Whatever the player is asked, they press this.
+    static void Follow(const char* button) {
+        questions_ = 0;
+        const Task<bool> following = Careers::FollowPlayer();
+        for (int i = 0; i < 600 && !following.Done(); i++) {
+            Run(0.05);
+            for (PopupDialog* popup : Find::All<PopupDialog>())
+                if (popup->IsWired() && !popup->IsClosing()) questions_++, popup->Press(button);
+        }
+        EXPECT_TRUE(following.Done());
+    }
+    static void SignIn(const char* who, const char* button = kNo) {
         CloudStandIn::SignIn(who);
         Run(0.1);
         ParseAccountAPI::OnLogin.Raise();
-        Await(Careers::FollowPlayer());
-    }
-    static void SignUp(const char* who) {
-        CloudStandIn::SignIn(who);
-        Run(0.1);
-        Ownership::NoteSignUp();
-        SignIn(who);
+        Follow(button);
     }
     static void SignOut() {
         Parse::Client::Forget();
         ParseAccountAPI::OnLogout.Raise();
-        Await(Careers::FollowPlayer());
+        Follow(kNo);
     }
+    static constexpr const char *kYes = "confirm", *kNo = "deny";
+    static inline int questions_ = 0;  // of the last that signed in
+
     static void Win(int cash) {
         Database::profile->cash_ = cash;
         Database::SaveProfile();
@@ -57,8 +68,8 @@ protected:
 };
 
 TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
-    SignUp("ann");
-    EXPECT_EQ(Cash(), 111) << "a new account goes on with a copy of what was played without one";
+    SignIn("ann", kYes);
+    EXPECT_EQ(Cash(), 111) << "she says that the open one is hers";
     Win(222);
     SignOut();
     EXPECT_EQ(Cash(), 111);
@@ -67,6 +78,7 @@ TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
     Win(333);
     SignIn("ann");  // without a word from Ben
     EXPECT_EQ(Cash(), 222);
+    EXPECT_EQ(questions_, 0);
 
     Parse::Client::Forget();  // the server is off, or the session has expired
     Await(Careers::FollowPlayer());
@@ -75,38 +87,70 @@ TEST_F(CareersTest, EachPlayerFindsTheirOwn) {
     EXPECT_TRUE(Careers::IsPlayers());
 }
 
-TEST_F(CareersTest, OfAnotherAccountIsTakenAlongOnlyByItsPlayer) {
-    SignUp("ann");
+// Ann has an account at each of two servers, which take turns.
+TEST_F(CareersTest, TheOneThatHasGoneOnIsOfferedOnce) {
+    SignIn("ann", kYes);
     Win(222);
-    Parse::Client::Forget();  // her session has expired
-    SignUp("ben");            // he doesn't say that it was his
-    EXPECT_EQ(Cash(), 111);
-    SignIn("ann");
+    Parse::Client::Forget();  // this server is off
+    SignIn("ann_there", kYes);
     EXPECT_EQ(Cash(), 222);
+    Win(333);
+    SignIn("ann", kNo);
+    EXPECT_EQ(Cash(), 222);
+    Win(250);
+    Follow(kNo);
+    EXPECT_EQ(questions_, 0) << "she has turned it down";
 
-    Parse::Client::Forget();
-    ParseAccountAPI::OnLogout.Raise();  // outside of the main menu, where no other career opens
-    SignUp("cleo");
-    EXPECT_FALSE(Find::First<PopupDialog>()) << "Ann has signed out, so it can't be hers";
-    EXPECT_EQ(Cash(), 111);
-    SignIn("ann");
+    SignIn("ann_there", kYes);
+    EXPECT_EQ(Cash(), 250) << "hers from the other server";
+    Win(444);
+    SignIn("ann", kYes);
+    EXPECT_EQ(Cash(), 444);
+    SignIn("ann_there", kNo);
+    EXPECT_EQ(questions_, 0) << "both are as far";
+    SignIn("ben", kNo);
+    Win(999);
+    SignIn("ann", kNo);
+    EXPECT_EQ(questions_, 0) << "what others win is none of hers";
+}
 
-    Parse::Client::Forget();  // her server is gone
-    CloudStandIn::SignIn("ann_anew");
+TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) {
+    SignIn("ann", kYes);
+    Win(222);
+    Database::ShowLiveriesOf("ann");
+    Database::SaveTruckNameOverride(Database::SetUnlockedLivery(*Database::Truck(1005)), "lizard", false);
+    SignOut();
+    Database::ShowLiveriesOf("");
+    EXPECT_TRUE(Database::LiveriesUnlocked().empty());
+    const auto all = Await(CloudSaveController::ListAsync());
+    const auto anns = std::ranges::find_if(all, &CloudSaveController::IsCareer);
+    ASSERT_NE(anns, all.end());
+    EXPECT_EQ(CloudSaveController::OwnerOf(*anns), "ann");
+    for (int i = 0; i < 2; i++) {
+        ASSERT_TRUE(Await(CloudSaveController::ReplaceKeeping([] { return Careers::GoOnWithCopy("ann"); })));
+        EXPECT_EQ(Cash(), 222);
+        ASSERT_EQ(Database::LiveriesUnlocked().size(), 1u);
+        EXPECT_EQ(Database::LiveriesUnlocked()[0].truckName, "lizard");
+    }
+    Database::DeleteLiveryUnlockedRecord(Database::LiveriesUnlocked()[0]);
+    Win(0);
+    SignIn("ann", kNo);
+    EXPECT_EQ(Cash(), 222);
+    EXPECT_EQ(Database::LiveriesUnlocked().size(), 1u) << "her own stay as they are";
+}
+
+TEST_F(CareersTest, NobodySignsInWhoseCareerCannotBeOpened) {
+    CloudStandIn::Install([](std::string, Map) static -> Task<Response<Map>> { co_return Response<Map>::Failure(); });
+    CloudStandIn::SignIn("ben");
     Run(0.1);
-    Ownership::NoteSignUp();
-    ParseAccountAPI::OnLogin.Raise();
-    const Task<bool> following = Careers::FollowPlayer();
-    Run(1);
-    ASSERT_TRUE(Find::First<PopupDialog>());
-    Find::First<PopupDialog>()->Press("confirm");
-    for (int i = 0; i < 100 && !following.Done(); i++) Run(0.1);
-    EXPECT_EQ(Cash(), 222);
+    EXPECT_FALSE(Await(ParseAccountAPI::changeCareer("ben")));
+    EXPECT_EQ(Cash(), 111);
+    EXPECT_EQ(Careers::Owner(), Ownership::kMachine);
 }
 
 TEST_F(CareersTest, SavedGamesOfTheMachineAreThereForWhoeverPlays) {
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
-    SignIn("ann");
+    SignIn("ann", kYes);
     Win(222);
     const auto saves = Await(platform_.GetCloudSaves());
     ASSERT_EQ(saves.size(), 1u);
@@ -114,9 +158,9 @@ TEST_F(CareersTest, SavedGamesOfTheMachineAreThereForWhoeverPlays) {
 
     Parse::Client::Forget();  // what she saves while no server hears her is hers
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
-    EXPECT_EQ(Await(platform_.GetCloudSaves()).size(), 2u);
-    SignOut();
-    EXPECT_EQ(Await(platform_.GetCloudSaves()).size(), 1u);
+    const auto listed = Await(platform_.GetCloudSaves());
+    EXPECT_EQ(std::ranges::count(listed, "ann", &CloudSaveController::OwnerOf), 1);
+    EXPECT_EQ(listed.size(), 2u);
 }
 
 }  // namespace

@@ -32,9 +32,8 @@ protected:
         CloudStandIn::Install([this](const std::string& name, const Map& parameters) { return Answer(name, parameters); });
         CloudStandIn::SignIn("ann");
         Run(0.1);
-        Ownership::NoteSignUp();
         Database::StoreObject(GameEntities::TruckUnlocked(5));  // whoever has none gets the cash for one
-        Await(Careers::FollowPlayer());
+        Careers::Claim();
     }
     ~CloudSaveTest() override {
         NativePlatform::ofGame = nullptr;
@@ -76,6 +75,11 @@ protected:
     Saves saves_;
     int uploads_ = 0;  // for the day
     bool isFull_ = false;
+
+    static Task<bool> Sent() {
+        co_await SendWaitingSaves();
+        co_return true;
+    }
 
 private:
     static Task<> Keep(Task<bool> task, bool* result) { *result = co_await std::move(task); }
@@ -172,9 +176,22 @@ TEST_F(CloudSaveTest, NothingIsReplacedByADamagedSaveOrWithoutACopy) {
     SetCash(5);
     EXPECT_FALSE(Restore("damaged.pc"));
     EXPECT_FALSE(Restore("missing.pc"));
-    isFull_ = true;
-    EXPECT_FALSE(Restore(CloudSaveController::GetTodayManualSaveFilename()));
     EXPECT_EQ(Database::profile->cash(), 5);
+}
+
+// The server is off for a while.
+TEST_F(CloudSaveTest, WhatIsSavedWithoutItsServerGoesThereLater) {
+    SetCash(888);
+    isFull_ = true;
+    ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
+    EXPECT_TRUE(saves_.empty());
+    SetCash(5);
+    Await(Sent());
+    EXPECT_TRUE(saves_.empty());
+    isFull_ = false;
+    Await(Sent());
+    EXPECT_EQ(Saved(CloudSaveController::GetTodayManualSaveFilename()), 888);
+    EXPECT_EQ(Await(NativePlatform::ofGame->GetCloudSaves()).size(), 1u) << "it lies there only";
 }
 
 }  // namespace
