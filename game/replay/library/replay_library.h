@@ -59,6 +59,7 @@ Response<> PruneRecent(std::string_view userId);
 std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room
 bool OnlyStarKeeps(const StoredReplay&);                         // without it, this one would have to
 
+void ListStrays();                             // files whose rows went with a damaged save store. They get a star
 Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy, if it isn't theirs
 Response<StoredReplay> Duplicate(
     const StoredReplay&);                      // another replay of the player's, with the same cut and a name of its own

@@ -3,6 +3,7 @@
 #include "game/data/store/recovery.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/replay/library/replay_library.h"
 #include "game/screens/social/load_saved_data_ui.h"
 
 using namespace engine;
@@ -20,6 +21,7 @@ static Task<> LoadASavedGame(Cancel life) {
 bool AskAboutLostCareer(Cancel life) {
     const auto backup = Database::LostCareer();
     if (!backup) return false;
+    ReplayLibrary::ListStrays();
     ThreeOptionDialogBuilder::Create(
         {"career_lost_title", "YOUR CAREER COULD NOT BE READ"},
         LanguageKey(
