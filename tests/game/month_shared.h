@@ -13,6 +13,7 @@
 #include "engine/core/random.h"
 #include "engine/net/web.h"
 #include "engine/scene/find.h"
+#include "engine/ui/doc/basics.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
 #include "game/online/backend/cloud_functions.h"
 #include "game/online/levels/leagues/level_group.h"
@@ -22,13 +23,16 @@ namespace game {
 
 // ---- Time passes
 
-inline void PassFrame() {  // whatever the game asks, the player agrees
+inline std::function<bool(const std::string& button)> agrees;  // with the question that has this button. None: with all
+
+inline void PassFrame() {
     using namespace engine;
     Loop::Step(1 / 60.0);
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
     for (PopupDialog* popup : Find::All<PopupDialog>()) {
         if (!popup->IsWired() || popup->IsClosing()) continue;
-        if (popup->Root()->Find("confirm")) popup->Press("confirm");
+        const auto confirm = popup->Root()->Find<doc::Button>("confirm");
+        if (confirm) popup->Press(!agrees || agrees(confirm->Get()) ? "confirm" : "deny");
         else popup->Close();
     }
 }
