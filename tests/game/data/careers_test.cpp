@@ -35,12 +35,12 @@ protected:
 
     // Whatever the player is asked, they press this.
     static void Follow(const char* button) {
-        questions_ = 0;
         const Task<bool> following = Careers::FollowPlayer();
         for (int i = 0; i < 600 && !following.Done(); i++) {
             Run(0.05);
             for (PopupDialog* popup : Find::All<PopupDialog>())
-                if (popup->IsWired() && !popup->IsClosing()) questions_++, popup->Press(button);
+                if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find(button))
+                    questions_++, popup->Press(button);
         }
         EXPECT_TRUE(following.Done());
     }
@@ -48,7 +48,9 @@ protected:
         CloudStandIn::SignIn(who);
         Run(0.1);
         ParseAccountAPI::OnLogin.Raise();
-        Follow(button);
+        questions_ = 0;
+        Follow(button);  // theirs opens
+        Follow(button);  // it may have gone on elsewhere
     }
     static void SignOut() {
         Parse::Client::Forget();
@@ -97,8 +99,9 @@ TEST_F(CareersTest, TheOneThatHasGoneOnIsOfferedOnce) {
     Win(333);
     SignIn("ann", kNo);
     EXPECT_EQ(Cash(), 222);
+    EXPECT_EQ(questions_, 1);
     Win(250);
-    Follow(kNo);
+    SignIn("ann", kYes);
     EXPECT_EQ(questions_, 0) << "she has turned it down";
 
     SignIn("ann_there", kYes);
