@@ -61,7 +61,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app.disable('etag'));  // or each answer is hashed. From here on, functions reach records without the network
     failures.contain();
-    if (isFirst) await indexes.prepare(), await require('./cloud/courses').prepare();
+    if (isFirst) for (const {prepare} of [indexes, require('./cloud/names'), require('./cloud/courses')]) await prepare();
   });
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 
