@@ -1,22 +1,27 @@
 // Bodies take several times their size in memory while they are read and answered. So only so much is read at a time: of one account,
 // of one address, and of all. What is more waits for its turn, which ends with the response.
+const answers = require('./answers');
 const failures = require('./failures');
 const files = require('./files');
 const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ACCOUNT = 2;  // large ones
 const OF_ALL = 512 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes
-const LARGE = 1 << 20;  // smaller ones wait for nobody else's
-const MOST_WAITING = 5 * PLAYERS;  // of an address
+const LARGE = 1 << 20;  // smaller ones wait for no large ones, and for nobody else's
+const COPIES = 3;  // of an answer, while it is made
+const MOST_WAITING = 5 * PLAYERS;  // of an address, large ones and others
 
 const running = new Set();
 let waiting = [];
-const bytesOf = (all, address) => [...all].reduce((sum, one) => sum + (address === undefined || one.address === address ? one.bytes : 0), 0);
+const bytesOf = all => [...all].reduce((sum, one) => sum + one.bytes, 0);
+
+const alike = (all, address, bytes) => [...all].filter(one => one.address === address && one.bytes >= LARGE === bytes >= LARGE);
 
 function fits({account, address, bytes}) {
-  if (bytesOf(running, address) + bytes > OF_ADDRESS) return false;
+  if (bytesOf(alike(running, address, bytes)) + bytes > OF_ADDRESS) return false;
   if (bytes < LARGE) return true;
-  return [...running].filter(one => one.account === account && one.bytes >= LARGE).length < OF_ACCOUNT && bytesOf(running) + bytes <= OF_ALL;
+  const ofAccount = account ? [...running].filter(one => one.account === account && one.bytes >= LARGE).length : 0;
+  return ofAccount < OF_ACCOUNT && bytesOf(running) + bytes <= OF_ALL;
 }
 
 function begin() {
@@ -33,10 +38,11 @@ function begin() {
 }
 
 // Resolves when it may be read, or gives false when too many wait. `sender`: {account, address}.
-function turnToRead(sender, bytes, response) {
-  if (waiting.filter(one => one.address === sender.address).length >= MOST_WAITING) return false;
+function turnToRead(sender, size, response) {
+  const bytes = Math.min(size + COPIES * answers.expected(response.req), OF_ADDRESS);
+  if (response.closed || alike(waiting, sender.address, bytes).length >= MOST_WAITING) return false;
   return new Promise(resolve => {
-    const one = {...sender, bytes, resolve};
+    const one = {...sender, bytes, response, resolve};
     response.on('close', () => {
       running.delete(one);
       waiting = waiting.filter(other => other !== one);
@@ -47,10 +53,11 @@ function turnToRead(sender, bytes, response) {
   });
 }
 
-// A file as the protocol puts it into an answer, which takes as much room again as a text, and once more as a part of the answer.
+// A file as the protocol puts it into an answer.
 async function contentOf(file, {user}) {
-  const response = failures.response(), bytes = 3 * await files.sizeOf(file.name());
-  if (!await turnToRead({account: user.id, address: addressOf(response.req)}, bytes, response)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too much at once.');
+  const response = failures.response(), taken = bytesOf([...running].filter(one => one.response === response));
+  const bytes = COPIES * await files.sizeOf(file.name()) - taken;
+  if (bytes > 0 && !await turnToRead({account: user.id, address: addressOf(response.req)}, bytes, response)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was too much at once.');
   return {__type: 'Bytes', base64: (await files.adapter.getFileData(file.name())).toString('base64')};
 }
 

@@ -9,6 +9,7 @@ const express = require('express');
 const {ParseServer} = require('parse-server');
 const {PostgresStorageAdapter} = require('parse-server/lib/Adapters/Storage/Postgres/PostgresStorageAdapter');
 const address = require('./address');
+const answers = require('./answers');
 const assets = require('./assets');
 const SignedIn = require('./cloud/signed_in');
 const failures = require('./failures');
@@ -49,6 +50,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   });
   const app = express();
   app.use(failures.alone);
+  app.use(answers.watch);
   app.use(address.remember);
   app.get('/play', (request, response) => response.type('text').send(`${keys.appId} ${keys.dotNetKey}\n`));  // each copy of the game has them
   app.get('/assets/:file', assets.serve);

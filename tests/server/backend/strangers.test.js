@@ -146,6 +146,18 @@ test('large answers that nobody reads take little memory', async () => {
   for (const request of held) request.destroy();
 });
 
+test('nor do lists, which one makes long and many ask for', async () => {
+  const source = '\u4e00'.repeat(499_000), before = memory(), held = [];
+  for (let i = 0; i < 4; i++) await backend.call('SaveCommunityGameMode', {kind: 'mode', name: `Long ${i}`, source, files: {a: source}, isPublished: true, apiVersion: 1}, anna);
+  const headers = {'X-Parse-Application-Id': backend.id, 'X-Parse-Windows-Key': backend.key};
+  for (let i = 0; i < 80; i++)  // 960 MB
+    held.push(http.request(`${backend.url}/functions/GetCommunityGameModes`, {method: 'POST', headers}, response => response.pause()).on('error', () => {}).end('{"returnCount":100,"kind":"mode","apiVersion":99}'));
+  await new Promise(resolve => setTimeout(resolve, 4000));
+  assert.ok(memory() < before + 500, `${memory() - before} MB`);
+  assert.ok((await backend.call('GetOnlineCounts_v2')).result, 'others at that address go on');
+  for (const request of held) request.destroy();
+});
+
 test('large bodies that never end take little memory, whoever sends them', async () => {
   const players = await Promise.all(Array.from({length: 6}, (_, i) => backend.join(`Holder ${i}`))), part = Buffer.alloc(1 << 20, 'x');
   const before = memory();
@@ -233,8 +245,9 @@ test('names are plain, and nobody passes for another', async () => {
   const anna = await backend.join('Annabel'), {objectId} = await backend.send('GET', 'users/me', undefined, anna);
   for (const username of ['Annabel ', 'Ann\nabel', '<b>Ann</b>', 'An', 'x'.repeat(30), 'Ann\u200babel'])
     assert.equal((await backend.send('PUT', `users/${objectId}`, {username}, anna)).code, WRONG, JSON.stringify(username));
-  for (const username of ['\u0410nnabel', 'ANNABEL']) assert.ok(!await backend.join(username), username);
+  for (const username of ['\u0410nnabel', 'ANNABEL', 'AnnabeI', 'Annabe1', 'Annabel\u3164', 'Ann\u0251bel', 'Anna\u034fbel']) assert.ok(!await backend.join(username), username);
   assert.ok((await backend.call('ChangeUsername', {username: 'Annab\u00e9l 2'}, anna)).result);
+  assert.ok(await backend.join('Karl') && await backend.join('Kari'), 'a small i is no l');
 });
 
 test('a session is spoken for by its own host, and keeps its code', async () => {

@@ -1,0 +1,62 @@
+// An answer lies in memory until whoever asked has taken it, and some never do. So what waits counts for its address until it has
+// gone, and a line that takes nothing for half a minute ends.
+const {PLAYERS, addressOf} = require('./senders');
+
+const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 512 << 20;  // bytes, in each process
+const SMALL = 64 << 10;
+const PATIENCE = 30_000;  // ms
+const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'});
+
+// Making a large one takes several times its size, too. What a function gave somebody last, it will give them again.
+const LARGE = 1 << 20, MOST_KNOWN = 10_000;
+const lately = new Map();  // bytes, by address and function
+const nameOf = request => `${addressOf(request)} ${request.originalUrl}`;
+const expected = request => lately.get(nameOf(request)) ?? 0;
+function remember(request, bytes) {
+  if (lately.size >= MOST_KNOWN) lately.clear();
+  if (bytes >= LARGE) lately.set(nameOf(request), bytes);
+  else lately.delete(nameOf(request));
+}
+
+const waiting = new Map();  // by response: {address, bytes}
+const bytesOf = address => [...waiting.values()].reduce((sum, one) => sum + (address === undefined || one.address === address ? one.bytes : 0), 0);
+
+// Many addresses together could fill the memory as well. Then those go for whom most is waiting.
+function makeRoom() {
+  while (bytesOf() > OF_ALL) {
+    const [response] = [...waiting].reduce((most, one) => bytesOf(one[1].address) > bytesOf(most[1].address) ? one : most);
+    waiting.delete(response);
+    response.destroy();
+  }
+}
+
+function watch(request, response, next) {
+  const {end, writeHead} = response, address = addressOf(request);
+  const refuse = () => {
+    response.statusCode = 429;
+    response.setHeader('Content-Type', 'application/json');
+    response.setHeader('Content-Length', TOO_MUCH.length);
+    return end.call(response, TOO_MUCH);
+  };
+
+  response.on('timeout', () => request.socket.resetAndDestroy());  // or the system would go on sending
+  response.writeHead = (...head) => {
+    request.socket.setTimeout(PATIENCE);  // begins anew whenever something has gone
+    return writeHead.apply(response, head);
+  };
+  response.end = (last, ...more) => {
+    const bytes = typeof last === 'string' || last instanceof Uint8Array ? Buffer.byteLength(last) : 0;
+    // Small ones still go, so whoever reads nothing holds up nobody at their address.
+    if (!response.headersSent && bytes > SMALL && bytesOf(address) > OF_ADDRESS) return refuse();
+    if (request.method === 'POST') remember(request, bytes);
+    if (bytes && !response.closed) {  // or nobody would hear that it has gone
+      waiting.set(response, {address, bytes});
+      response.on('close', () => waiting.delete(response));
+      makeRoom();
+    }
+    return end.call(response, last, ...more);
+  };
+  next();
+}
+
+module.exports = {watch, expected};
