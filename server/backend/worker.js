@@ -17,6 +17,7 @@ const files = require('./files');
 const indexes = require('./indexes');
 const {LARGEST, ROUTES, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
+const {isProxy} = require('../proxy');
 const replayPage = require('./replay_page');
 const schema = require('./schema');
 const shared = require('./shared');
@@ -49,6 +50,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
     logLevels: {cloudFunctionSuccess: 'silent', cloudFunctionError: 'silent', triggerBeforeSuccess: 'silent', triggerAfter: 'silent'},  // or it writes what nobody reads
   });
   const app = express();
+  app.set('trust proxy', isProxy);  // or each request's address is that of the proxy
   app.use(failures.alone);
   app.use(answers.watch);
   app.use(address.remember);

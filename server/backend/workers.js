@@ -7,6 +7,7 @@ const {fork} = require('node:child_process');
 const os = require('node:os');
 const path = require('node:path');
 const {setTimeout: sleep} = require('node:timers/promises');
+const {isProxy} = require('../proxy');
 const {PLAYERS, addressOf} = require('./senders');
 const Trouble = require('./trouble');
 
@@ -70,7 +71,7 @@ class Workers {
   take(connection) {
     connection.on('error', () => {});  // gone while it waited
     const address = addressOf({ip: connection.remoteAddress}), waiting = this.waiting.get(address) ?? [];
-    if (waiting.length >= MOST_WAITING) return connection.destroy();
+    if (waiting.length >= MOST_WAITING && !isProxy(connection.remoteAddress)) return connection.destroy();
     waiting.push(connection);
     this.waiting.set(address, waiting);
     this.handOut();

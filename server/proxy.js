@@ -1,0 +1,23 @@
+// Behind a proxy, such as one that speaks TLS, all players seem to have its address. The operator names it in
+// GRAVELMAW_PROXY="127.0.0.1 10.0.0.0/24", and it says in X-Forwarded-For who sends. Nobody else is believed about that.
+const {BlockList, isIP} = require('node:net');
+
+const proxies = new BlockList();
+for (const word of (process.env.GRAVELMAW_PROXY ?? '').split(/[\s,]+/).filter(Boolean)) {
+  const [address, bits] = word.split('/'), kind = isIP(address) && `ipv${isIP(address)}`;
+  if (!kind) throw new Error(`GRAVELMAW_PROXY: ${word} is no address.`);
+  proxies.addSubnet(address, Number(bits ?? (kind === 'ipv4' ? 32 : 128)), kind);
+}
+
+const plain = (address = '') => address.replace(/^::ffff:(?=[\d.]+$)/, '');
+const isProxy = address => isIP(plain(address)) > 0 && proxies.check(plain(address), `ipv${isIP(plain(address))}`);
+
+// Each proxy adds whoever has asked it, so the last one that is no proxy of ours is the sender. What stands before that, anybody may write.
+function senderOf({socket, headers}) {
+  const passedOn = String(headers['x-forwarded-for'] ?? '').split(',').map(one => plain(one.trim()));
+  let sender = plain(socket.remoteAddress);
+  while (isProxy(sender) && isIP(passedOn.at(-1))) sender = passedOn.pop();
+  return sender;
+}
+
+module.exports = {isProxy, senderOf};
