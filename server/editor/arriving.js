@@ -6,8 +6,7 @@ export class Arriving {
     #bytes = new Map()  // by address
 
     // `line` reads messages from `socket`.
-    watch(line, socket) {
-        const address = socket.remoteAddress
+    watch(line, socket, address) {
         let read = socket.bytesRead, own = 0
         const count = bytes => {
             const all = (this.#bytes.get(address) ?? 0) + bytes - own

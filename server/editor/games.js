@@ -15,6 +15,11 @@ const LONGEST_UNASKED = 4 << 20
 const MOST_OBJECTS = 256 << 10      // of a level, as text
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
 
+// All that is kept for pages counts for the address from which it came: scripts, objects, and the assistant's answers. Games made up by
+// a stranger could fill the memory otherwise.
+const KEPT_FOR_ADDRESS = (2 << 20) * PLAYERS, KEPT_FOR_ALL = Math.max(128 << 20, 2 * KEPT_FOR_ADDRESS)  // letters, of two bytes
+const SHORT = 1000                  // bytes; what such messages bring has an end for each game
+
 const AWAY = 203  // HTTP's word for an answer by another than the one who was asked
 
 const secret = () => randomBytes(24).toString('base64url')
@@ -39,6 +44,18 @@ class Game {
 
     get isAway() {
         return this.socket?.readyState !== 1
+    }
+
+    get letters() {
+        const answers = [...this.asked.values()].reduce((sum, { steps, result }) => sum + steps.reduce((all, step) => all + step.text.length, result?.length ?? 0), 0)
+        return this.files.letters + (this.objects?.length ?? 0) + answers
+    }
+
+    // A page asks the game itself then, as long as that is there.
+    forgetTexts() {
+        this.files.forget()
+        this.objects = null
+        this.asked.clear()
     }
 
     setCode(code) {
@@ -183,6 +200,7 @@ export class Games {
             try {
                 if (data.length > LONGEST_UNASKED && !game?.waiting.size) throw refusal(413, 'That is too large.')
                 hear(JSON.parse(data))
+                if (data.length > SHORT) this.makeRoom(address)
             } catch {
                 socket.terminate()
             }
@@ -213,6 +231,20 @@ export class Games {
                 t: known ? 'resumed' : 'paired', ...this.describe(game), sessionId: game.id, resumeToken: game.resumeToken,
                 ...(known && { ideAttached: game.attached, lastLogSeq: game.lastLogSeq }),
             })
+        }
+    }
+
+    // Whoever has had the most kept, of that address or of all, loses it.
+    makeRoom(address) {
+        const sizes = [...this.all.values()].map(game => ({ game, letters: game.letters })).sort((a, b) => b.letters - a.letters)
+        const own = sizes.filter(({ game }) => game.address === address)
+        for (const [some, most] of [[own, KEPT_FOR_ADDRESS], [sizes, KEPT_FOR_ALL]]) {
+            let sum = some.reduce((all, { letters }) => all + letters, 0)
+            for (const { game, letters } of some) {
+                if (sum <= most) break
+                game.forgetTexts()
+                sum -= letters
+            }
         }
     }
 

@@ -16,6 +16,17 @@ export class KnownFiles {
     #left = new Map()   // by path: { text, before }. Without a text the file shall be removed
     #letters = 0
 
+    get letters() {
+        return this.#letters
+    }
+
+    // Pages then find them only while the game is there.
+    forget() {
+        this.#texts.clear()
+        this.#left.clear()
+        this.#letters = 0
+    }
+
     #know(path, text) {
         this.#letters -= this.#texts.get(path)?.length ?? 0
         this.#texts.delete(path)

@@ -1,12 +1,23 @@
 //     node main.js [PORT [HOST]]
-import { serve } from './service.js'
+// Keeps the service running: it is a process of its own, and starts again whenever it ends by itself.
+import { fork } from 'node:child_process'
 
-const [port = '7470', host] = process.argv.slice(2)
-const { address, games } = await serve(Number(port), host)
-console.log(`The script editor is at ${address}`)
-console.log(`Games connect to ${address.replace('http', 'ws')}/ws/game`)
-process.on('SIGTERM', () => process.exit(0))  // the next one may start at once, and the games find it
-process.on('SIGINT', () => {
-    games.end('closed', 'Whoever ran the script editor has closed it.')
-    setTimeout(() => process.exit(0), 200)
+const PAUSE = 1000  // ms
+let service, wasReady = false, isEnding = false
+
+function start() {
+    service = fork(new URL('serving.js', import.meta.url), process.argv.slice(2))
+    service.on('message', () => { wasReady = true })
+    service.on('exit', code => {
+        if (isEnding || !wasReady) process.exit(isEnding ? 0 : code ?? 1)  // one that was never ready has said why
+        console.error('The script editor has ended, and starts again')
+        setTimeout(start, PAUSE)
+    })
+}
+start()
+
+for (const signal of ['SIGTERM', 'SIGINT']) process.on(signal, () => {
+    isEnding = true
+    if (service.exitCode !== null || service.signalCode !== null) process.exit()
+    service.send(signal)
 })

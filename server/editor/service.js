@@ -5,6 +5,7 @@ import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { Arriving } from './arriving.js'
 import { Games } from './games.js'
+import proxy from '../proxy.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
 const TYPES = { '/': 'text/html', '/index.html': 'text/html', '/main.js': 'text/javascript', '/style.css': 'text/css' }
@@ -48,7 +49,7 @@ export async function serve(port, host) {
             if (request.method === 'GET' && TYPES[path])
                 return answer(response, 200, TYPES[path], await readFile(new URL(path === '/' ? 'index.html' : path.slice(1), page)))
             if (request.method === 'POST' && path === '/pair') {
-                const session = games.pair(String((await bodyOf(request, LONGEST_CODE))?.code ?? ''), request.socket.remoteAddress)
+                const session = games.pair(String((await bodyOf(request, LONGEST_CODE))?.code ?? ''), proxy.senderOf(request))
                 return answerJson(response, 200, { session })
             }
             if (!path.startsWith('/api/')) return answerJson(response, 404, { error: 'There is nothing here.' })
@@ -71,8 +72,9 @@ export async function serve(port, host) {
 
     const arriving = new Arriving()
     sockets.on('connection', (socket, request) => {
-        arriving.watch(socket, request.socket)
-        games.welcome(socket, request.socket.remoteAddress)
+        const sender = proxy.senderOf(request)
+        arriving.watch(socket, request.socket, sender)
+        games.welcome(socket, sender)
     })
     await new Promise((resolve, reject) => server.on('error', reject).listen(port, host ? '0.0.0.0' : '127.0.0.1', resolve))
     games.address = `http://${host ?? 'localhost'}:${server.address().port}`
