@@ -34,7 +34,7 @@ function takeShare(folder, address, bytes) {
   own.bytes += counted;
 }
 
-// Every list reads all talks.
+// Every list shows all talks.
 const MOST_TALKS = 300;
 function beginTalk(address) {
   const own = takenBy(address);

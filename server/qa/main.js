@@ -74,6 +74,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   fs.mkdirSync(folder, {recursive: true});
   const key = keyIn(folder);
   const talks = new Talks(path.join(folder, 'talks'));
+  talks.heads('wish');  // the first look at many takes seconds
   const reports = new Reports(path.join(folder, 'reports'), talks);
   const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
 

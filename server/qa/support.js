@@ -100,7 +100,7 @@ function support(talks, form, needRoom, tags = TAGS) {
   // ---- Reported bugs
 
   app.get('/api/v1/issues/impacting', (request, response) => {
-    const own = talks.all('bug').filter(talk => talk.by === request.device), others = talks.all('bug').filter(talk => talk.affected.has(request.device));
+    const all = talks.heads('bug'), own = all.filter(talk => talk.by === request.device), others = all.filter(talk => talk.affected.has(request.device));
     response.json({issues: [
       ...own.map(talk => ({...issue(talk), issueId: talk.id, issueType: 'bug_report', unread: isNewFor(talk, request.device)})),
       ...others.map(talk => ({...issue(talk), description: '', issueId: talk.id, issueType: 'issue', unread: talk.moved > (talk.seen[request.device] ?? '')})),  // what was said there is private
@@ -127,7 +127,7 @@ function support(talks, form, needRoom, tags = TAGS) {
   app.get('/api/feedback', (request, response) => {
     const {mine, sort} = request.query;
     const size = Math.min(Number(request.query.pageSize) || PAGE, MOST_IN_A_PAGE), from = (Math.max(Number(request.query.page) || 1, 1) - 1) * size;
-    const all = talks.all('wish').filter(talk => !mine || talk.by === request.device);
+    const all = talks.heads('wish').filter(talk => !mine || talk.by === request.device);
     all.sort((a, b) => sort === 'votes' && b.votes.size - a.votes.size || b.at.localeCompare(a.at));
     response.json({items: all.slice(from, from + size).map(talk => shown(talk, request.device)), page: from / size + 1, hasMore: all.length > from + size});
   });
@@ -144,7 +144,7 @@ function support(talks, form, needRoom, tags = TAGS) {
   app.post('/api/feedback/similarity', (request, response) => {
     const LONGEST = 200;  // letters that are compared, since that is done with each wish
     const title = String(request.body.title).slice(0, LONGEST);
-    const matches = talks.all('wish').map(talk => ({...shown(talk, request.device), score: likeness(title, talk.title.slice(0, LONGEST))}));
+    const matches = talks.heads('wish').map(talk => ({...shown(talk, request.device), score: likeness(title, talk.title.slice(0, LONGEST))}));
     response.json({matches: matches.filter(each => each.score > 0.5).sort((a, b) => b.score - a.score).slice(0, 5)});
   });
   app.post('/api/feedback/:id/vote', (request, response) => {
@@ -190,7 +190,7 @@ function issue(talk) {
 
 const wish = (talk, device, tags) => ({
   id: talk.id, title: talk.title, body: talk.body, voteCount: talk.votes.size, hasMyVote: talk.votes.has(device), status: talk.state,
-  createdAt: talk.at, createdBy: talk.by === device ? `device:${device}` : '', authorName: talk.name, commentCount: talk.said.length,
+  createdAt: talk.at, createdBy: talk.by === device ? `device:${device}` : '', authorName: talk.name, commentCount: talk.comments,
   tags: tags.filter(({id}) => talk.tags.includes(id)), attachments: media(talk.pictures),
   unreadReplyCount: talk.by === device && isNewFor(talk, device) ? 1 : 0});
 

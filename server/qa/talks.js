@@ -19,7 +19,12 @@ const STATES = {  // what the maker says, what players read, and the colour that
   declined: ['Stays as it is', 'canceled'],
 };
 
+const LOOKS_EVERY = 1000;  // ms, for what ./answer has written meanwhile
+
 class Talks {
+  #heads = new Map();     // by id: {talk, read}, the latter in bytes
+  #looked = -Infinity;
+
   constructor(folder) {
     this.folder = folder;
     this.sent = path.join(folder, 'sent');
@@ -65,26 +70,61 @@ class Talks {
   }
 
   add(id, line) {
-    const file = this.file(id), at = new Date().toISOString();
-    if (fs.existsSync(file) && fs.statSync(file).size > MOST_IN_A_TALK) throw Object.assign(new Error('This talk is full.'), {status: 413});
-    const json = JSON.stringify({at, ...line});
+    const file = this.file(id), at = new Date().toISOString(), size = fs.existsSync(file) ? fs.statSync(file).size : 0;
+    if (size > MOST_IN_A_TALK) throw Object.assign(new Error('This talk is full.'), {status: 413});
+    const json = JSON.stringify({at, ...line}), head = this.#headOf(id);
     if (json.length > LONGEST_LINE) throw Object.assign(new Error('That is too long.'), {status: 413});
     fs.appendFileSync(file, json + '\n');
+    if (head.read === size) note(head.talk, {at, ...line}), head.read += Buffer.byteLength(json) + 1;
     return at;
   }
 
   read(id) {
     const file = this.file(id);
-    return fs.existsSync(file) ? fold(id, fs.readFileSync(file, 'utf8')) : null;
+    return fs.existsSync(file) ? whole(fold(empty(id), fs.readFileSync(file, 'utf8'))) : null;
   }
 
   has(id) {
     return fs.readdirSync(this.folder).includes(`${id}.talk`);
   }
 
-  all(kind = '') {
-    const ids = fs.readdirSync(this.folder).filter(name => name.startsWith(kind) && name.endsWith('.talk')).map(name => name.slice(0, -5));
-    return ids.map(id => this.read(id)).filter(Boolean);
+  ids() {
+    return fs.readdirSync(this.folder).filter(name => name.endsWith('.talk')).map(name => name.slice(0, -5));
+  }
+
+  all() {
+    return this.ids().map(id => this.read(id)).filter(Boolean);
+  }
+
+  // For lists: without what was said, which is most of it. So of each file only the lines of others are read.
+  heads(kind) {
+    if (Date.now() - this.#looked > LOOKS_EVERY) {
+      const ids = new Set(this.ids());
+      for (const id of ids) this.#catchUp(id);
+      for (const id of this.#heads.keys()) if (!ids.has(id)) this.#heads.delete(id);  // the maker has deleted it
+      this.#looked = Date.now();
+    }
+    return [...this.#heads.values()].map(one => whole(one.talk)).filter(talk => talk?.kind === kind);
+  }
+
+  #headOf(id) {
+    if (!this.#heads.has(id)) this.#heads.set(id, {talk: {...empty(id), said: null}, read: 0});
+    return this.#heads.get(id);
+  }
+
+  #catchUp(id) {
+    const {size} = fs.statSync(this.file(id));
+    if (size === this.#headOf(id).read) return;
+    if (size < this.#headOf(id).read) this.#heads.delete(id);  // the maker has changed it
+    const head = this.#headOf(id), news = Buffer.alloc(size - head.read), file = fs.openSync(this.file(id));
+    try {
+      fs.readSync(file, news, 0, news.length, head.read);
+      const end = news.lastIndexOf('\n') + 1;  // the last line may still be on its way
+      fold(head.talk, news.toString('utf8', 0, end));
+      head.read += end;
+    } finally {
+      fs.closeSync(file);
+    }
   }
 
   // ---- Pictures, by names that nobody can guess
@@ -118,27 +158,32 @@ const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST)
 // Where a player was when they wrote. A message comes without it rather than not at all.
 const isContext = value => typeof value === 'object' && value !== null && JSON.stringify(value).length < LONGEST_LINE / 2;
 
-function fold(id, lines) {
-  const talk = {id, said: [], votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: '', moved: ''};
+// Without `said`, only their number is kept.
+const empty = id => ({id, said: [], comments: 0, votes: new Set(), affected: new Set(), emails: new Map(), state: 'open', seen: {}, changed: '', moved: ''});
+const whole = talk => talk.kind ? talk : null;
+
+function fold(talk, lines) {
   for (const each of lines.split('\n')) {
     if (each.length > LONGEST_LINE) continue;  // they were written once, and take seconds to read
-    let line;
-    try { line = JSON.parse(each); } catch { continue; }  // the last one, when the power went
-    if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at, pictures: line.pictures ?? [], tags: line.tags ?? []});
-    if (line.says !== undefined) talk.said.push({pictures: [], ...line});
-    if (line.says !== undefined && line.email) talk.emails.set(`${line.by} talks`, line.email);
-    if (line.vote) {
-      talk.votes[line.on ? 'add' : 'delete'](line.vote);
-      if (!line.on) talk.emails.delete(line.vote);
-      else if (line.email) talk.emails.set(line.vote, line.email);
-    }
-    if (line.affects) talk.affected.add(line.affects);
-    if (line.state) talk.state = line.state, talk.moved = line.at;
-    if (line.solves) Object.assign(talk.said.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
-    if (line.sees) talk.seen[line.sees] = line.at;
-    if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused
+    try { note(talk, JSON.parse(each)); } catch {}  // the last one, when the power went
   }
-  return talk.kind ? talk : null;
+  return talk;
+}
+
+function note(talk, line) {
+  if (line.begins) Object.assign(talk, {kind: line.begins, title: line.title, body: line.body, by: line.by, name: line.name, at: line.at, pictures: line.pictures ?? [], tags: line.tags ?? []});
+  if (line.says !== undefined) talk.comments++, talk.said?.push({pictures: [], ...line});
+  if (line.says !== undefined && line.email) talk.emails.set(`${line.by} talks`, line.email);
+  if (line.vote) {
+    talk.votes[line.on ? 'add' : 'delete'](line.vote);
+    if (!line.on) talk.emails.delete(line.vote);
+    else if (line.email) talk.emails.set(line.vote, line.email);
+  }
+  if (line.affects) talk.affected.add(line.affects);
+  if (line.state) talk.state = line.state, talk.moved = line.at;
+  if (line.solves) Object.assign(talk.said?.find(said => said.id === line.solves) ?? {}, {agreed: line.agreed, sent: line.sent ?? [], trouble: line.trouble});
+  if (line.sees) talk.seen[line.sees] = line.at;
+  if (line.state || line.by === 'team') talk.changed = line.at;  // what the player has not caused
 }
 
 const isNewFor = (talk, device) => talk.changed > (talk.seen[device] ?? '');
