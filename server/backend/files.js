@@ -6,8 +6,9 @@ const path = require('node:path');
 const {ours} = require('./address');
 
 const FOLDER = 'files';
-const RESERVE = 256 << 20;  // bytes of the disk that uploads leave to the database, which ends when it finds none
-const FOR_RECORDS = 96 << 20;  // of which records leave so much, in which players still log in
+// Bytes of the disk. Uploads leave a part of it to careers and to the database, which ends when it finds none.
+const LEAST_RESERVE = 256 << 20, MOST_RESERVE = 2 * 2 ** 30, PART_RESERVED = 1 / 20;
+const FOR_RECORDS = 96 << 20;  // of which careers and records leave so much, in which players still log in
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 
@@ -15,6 +16,10 @@ const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 function room() {
   const disk = statfsSync('.');
   return disk.bavail * disk.bsize;
+}
+function forUploads() {
+  const disk = statfsSync('.');
+  return Math.min(Math.max(disk.blocks * disk.bsize * PART_RESERVED, LEAST_RESERVE), MOST_RESERVE);
 }
 async function diskSize() {
   const disk = await fs.statfs('.');
@@ -32,8 +37,8 @@ async function flushFolder() {
   }
 }
 
-async function write(name, bytes) {
-  if (room() < RESERVE + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
+async function write(name, bytes, leaves = forUploads()) {
+  if (room() < leaves + bytes.length) throw new Parse.Error(Parse.Error.FILE_SAVE_ERROR, 'The server is full.');
   await fs.mkdir(FOLDER, {recursive: true});
   try {
     await fs.writeFile(placeOf(name), bytes, {flush: true});
@@ -47,11 +52,13 @@ async function write(name, bytes) {
 // Some older records hold a whole address in the place of the name.
 const addressOf = name => `${ours()}/parse/files/${Parse.applicationId}/${encodeURIComponent(name.includes('/') ? nameIn(name) : name)}`;
 
+const named = name => Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)});
+
 // For the functions: a file that can stand in a record.
-async function save(name, bytes) {
+async function save(name, bytes, leaves = forUploads()) {
   const full = `${randomBytes(16).toString('hex')}_${name}`;
-  await write(full, bytes);
-  return Parse.File.fromJSON({__type: 'File', name: full, url: addressOf(full)});
+  await write(full, bytes, leaves);
+  return named(full);
 }
 
 // A file that the game has uploaded, and now names in a parameter. Its address is ours, whatever the parameter says: else a
@@ -59,7 +66,7 @@ async function save(name, bytes) {
 async function given(value) {
   const name = value instanceof Parse.File ? value.name() : undefined;
   const isThere = typeof name === 'string' && !adapter.validateFilename(name) && await fs.access(placeOf(name)).then(() => true, () => false);
-  return isThere ? Parse.File.fromJSON({__type: 'File', name, url: addressOf(name)}) : undefined;
+  return isThere ? named(name) : undefined;
 }
 function nameIn(url) {
   try {
@@ -94,7 +101,7 @@ async function olderThan(age) {
 
 // For the server.
 const adapter = {
-  createFile: write,
+  createFile: (name, bytes) => write(name, bytes),
   deleteFile: name => fs.rm(placeOf(name)),
   getFileData: name => fs.readFile(placeOf(name)),
   getFileLocation: (config, name) => addressOf(name),
@@ -103,4 +110,4 @@ const adapter = {
     : new Parse.Error(Parse.Error.INVALID_FILE_NAME, 'That is no name for a file.'),
 };
 
-module.exports = {adapter, RESERVE, FOR_RECORDS, room, diskSize, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};
+module.exports = {adapter, FOR_RECORDS, forUploads, room, diskSize, named, save, given, nameIn, byAddress, pathOf, sizeOf, send, olderThan};

@@ -2,11 +2,12 @@
 // stands beside its name.
 const express = require('express');
 const Database = require('./database');
-const {RESERVE, FOR_RECORDS, room} = require('./files');
+const {room} = require('./files');
 const {turnToRead} = require('./reading');
 const {open, playersOwn, sendable} = require('./schema');
 const {Tries} = require('./cloud/tries');
 const {PLAYERS, addressOf, turnsByAddress} = require('./senders');
+const {takeShare} = require('./shares');
 const {MOST_OF_ADDRESS} = require('./sql');
 
 const LARGEST = 256 << 10;
@@ -32,8 +33,7 @@ const LARGE = {
   buildworld_saveState_v2: '64mb', buildplot_save_v2: '16mb', buildworld_setScreenshot: '8mb',
 };
 const LARGEST_FILE = '64mb';
-const MOST_A_DAY = 1 << 30;  // bytes of such bodies from one account, and at most a third of the room that is left
-const LEAST_COUNTED = 32 << 10;  // a small file takes its place, too
+const CAREERS = '/functions/SaveGame';  // they have room of their own: see cloud/saves.js
 
 // ---- What the protocol's server hears
 
@@ -103,26 +103,16 @@ async function accountOf(request) {
   return session && !(session.get('expiresAt') < new Date()) ? session.get('user')?.id : undefined;
 }
 
-// Bytes by account and by address, since accounts are free. What is small and no file counts by itself: whoever has no room left for
-// uploads can still save a script.
-const uploads = new Tries('uploaded', MOST_A_DAY, 24 * 3600 * 1000), records = new Tries('recorded', MOST_A_DAY, 24 * 3600 * 1000);
-
-function takeShare({account, address}, size, isUpload = true) {
-  const free = Math.max(room() - (isUpload ? RESERVE : FOR_RECORDS), 0), sent = isUpload ? uploads : records, bytes = Math.max(size, LEAST_COUNTED);
-  if (sent.count(account) + bytes > Math.min(free / 3, MOST_A_DAY) || sent.count(address) + bytes > Math.min(free / 2, PLAYERS * MOST_A_DAY)) return false;
-  for (const who of [account, address]) sent.add(who, bytes);
-  return true;
-}
-
 const refuse = (response, status, error) => response.status(status).set('Connection', 'close').json({code: status === 429 ? 155 : 130, error});
 
 const forAccounts = read => async (request, response, next) => {
   const account = await accountOf(request), address = addressOf(request), bytes = Number(request.get('Content-Length'));
   if (!account) return next();
   if (!(bytes >= 0)) return refuse(response, 411, 'Say how long it is.');
-  if (!takeShare({account, address}, bytes, bytes > LARGEST || request.path.startsWith('/files/'))) return refuse(response, 429, 'That was all for today. The server has no room for more.');
+  const kind = bytes > LARGEST || request.path.startsWith('/files/') ? 'uploads' : 'records';
+  if (request.path !== CAREERS && !takeShare(kind, {account, address}, bytes)) return refuse(response, 429, 'That was all for today. The server has no room for more.');
   if (response.destroyed) return;  // gone meanwhile: nothing would end its turn
-  request.hasTurn = true;
+  request.hasTurn = request.isCounted = true;
   if (!await turnToRead({account, address}, bytes, response)) return refuse(response, 429, 'That was too much at once.');
   read(request, response, next);
 };
@@ -209,4 +199,4 @@ function needRoom(request, response, next) {
   else response.status(503).json({code: 1, error: 'The server is full.'});
 }
 
-module.exports = {LARGEST, METHODS, ROUTES, bodies, needRoom, takeShare};
+module.exports = {LARGEST, METHODS, ROUTES, bodies, needRoom};

@@ -1,7 +1,7 @@
 const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, administrator, perMinute, perHour, needTry} = require('./rights');
 const {Text, Count, Whole, Maybe} = require('./forms');
-const {checkFields, needRoom} = require('./guards');
+const {checkFields, needRoom, needShare} = require('./guards');
 const {checkName} = require('./names');
 const {Tries, Guesses} = require('./tries');
 const {PLAYERS, addressOf} = require('../senders');
@@ -14,6 +14,7 @@ const passwords = new Guesses('passwords', 200);
 const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // of an address
 const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // they take long to store
 const MOST_PLACES = 10;  // from which a player has come in
+const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];  // and long
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
@@ -24,6 +25,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (object.isNew()) await register(request);
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
   if (changed.includes('password')) cancelDeletion(object);
+  if (changed.some(key => FROM_PLAYERS.includes(key))) needShare(object);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
   if (object.get('email')?.length > LONGEST_ADDRESS) wrong('That address is too long.');
   if (changed.includes('email') && object.get('email') && !isAddress(object.get('email'))) wrong('That is no mail address.');

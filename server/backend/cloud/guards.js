@@ -2,6 +2,8 @@
 const {isAdmin, refuse} = require('./checks');
 const {FOR_RECORDS, room} = require('../files');
 const {classes, open} = require('../schema');
+const failures = require('../failures');
+const {takeShare, senderOf} = require('../shares');
 
 const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;  // a plain text of one line, as the game asks for it; others may take for ever
 
@@ -18,9 +20,19 @@ function needRoom() {
   if (room() < FOR_RECORDS) throw new Parse.Error(Parse.Error.INTERNAL_SERVER_ERROR, 'The server is full.');
 }
 
+// Whatever a request has the server keep counts for its sender. Large bodies have been counted when they came.
+const CAREERS = 'SavedGame';  // these have room of their own: see saves.js
+function needShare(object) {
+  const request = failures.response()?.req;
+  if (!request || request.isCounted || object.className === CAREERS) return;
+  const size = object.dirtyKeys().reduce((sum, key) => sum + (JSON.stringify(object.get(key))?.length ?? 0), 0);
+  if (!takeShare('records', senderOf(request), size)) throw new Parse.Error(Parse.Error.REQUEST_LIMIT_EXCEEDED, 'That was all for today. The server has no room for more.');
+}
+
 for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.beforeSave(name, ({object}) => {
   checkFields(object);
   needRoom();
+  needShare(object);
 });
 
 // The protocol knows many more. For some, its server reads a whole class.
@@ -65,4 +77,4 @@ for (const [name] of Object.entries(classes).filter(([name, fields]) => open.inc
   Parse.Cloud.afterFind(name, hidePrivate);
 }
 
-module.exports = {checkFields, needRoom};
+module.exports = {checkFields, needRoom, needShare};

@@ -6,7 +6,7 @@ const {define, anybody, account, ownerOf, perMinute} = require('./rights');
 const {Text, Id, Words, Decimal, Count, Flag, Upload, Maybe, List, Table, Either} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
-const {takeShare} = require('../limits');
+const {takeShare} = require('../shares');
 const {addressOf} = require('../senders');
 const {soundFrom, knownSounds} = require('../assets/described');
 const {waveOf} = require('../assets/waves');
@@ -27,7 +27,7 @@ const running = new Shared('orders of pictures', 30 * 1000);  // by player and o
 const today = new Tries('pictures', MOST_A_DAY, 24 * 3600 * 1000);
 const enter = (request, size = LARGE) => inTurn(`pictures ${request.user.id}`, async () => {
   const {user} = request;
-  if (today.isOver(user.id) || !takeShare({account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
+  if (today.isOver(user.id) || !takeShare('uploads', {account: user.id, address: addressOf(request)}, size)) refuse('[COOLDOWN] Those were all pictures for today.');
   if ((await running.entries(`${user.id} `)).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last pictures are done.');
   today.add(user.id);
   return running.hold(`${user.id} ${randomBytes(8).toString('hex')}`);

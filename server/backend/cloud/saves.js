@@ -3,9 +3,11 @@
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, account, perMinute} = require('./rights');
 const {Text, Bytes, Maybe} = require('./forms');
-const {findAll, findOne, inTurn, upload} = require('./records');
+const {findAll, findOne, inTurn} = require('./records');
 const {contentOf} = require('../reading');
 const files = require('../files');
+const {addressOf} = require('../senders');
+const {takeShare} = require('../shares');
 
 const MOST_SAVES = 100;  // a machine has 24 automatic ones, and one by hand for each day on which its player wants it
 
@@ -34,13 +36,21 @@ function toReplace(all, name) {
   return automatic[0];
 }
 
+// Careers have a share of their own, so nobody who has filled the others loses one. What replaces as much as it brings costs nothing.
+async function needShare(request, old) {
+  const {data, picture} = request.params, sizes = await Promise.all(old.map(file => files.sizeOf(file.name()).catch(() => 0)));
+  const more = data.length + (picture?.length ?? 0) - sizes.reduce((sum, size) => sum + size, 0);
+  if (more > 0 && !takeShare('careers', {account: request.user.id, address: addressOf(request)}, more)) refuse('The server has no room for more saved games.');
+}
+
 // The old one is there until the new one is whole.
 define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20))}, request => {
   const user = request.user, name = nameOf(request);
   return inTurn(`saves ${user.id}`, async () => {
     const replaced = toReplace(await findAll('SavedGame', {user}), name), old = replaced ? filesOf(replaced) : [];
-    const data = await upload(request, 'data', 'game.zip') ?? wrong('There is no game.');
-    const picture = await upload(request, 'picture', 'game.png');
+    await needShare(request, old);
+    const data = await files.save('game.zip', request.params.data, files.FOR_RECORDS);
+    const picture = request.params.picture && await files.save('game.png', request.params.picture, files.FOR_RECORDS);
     const save = replaced ?? new Parse.Object('SavedGame');
     if (!picture) save.unset('picture');
     await save.save({user, name, data, savedAt: Date.now(), ...(picture && {picture})}, MASTER);

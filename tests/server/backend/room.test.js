@@ -99,6 +99,19 @@ test('on a full disk uploads end first, then records, and players still come in 
   assert.equal((await backend.call('SaveGame', {name: 'a', data: bytes(9)}, anna)).status, 200);
 });
 
+test('whatever a player has kept counts, and a career always has room', options, async () => {
+  const tom = await backend.join('Tom'), {objectId} = await backend.send('GET', 'users/me', undefined, tom);
+  const save = (name, more) => backend.call(name, more, tom), post = () => save('VGCC_ReportContent', {contentClassName: 'Replay', objectId: 'x', reportList: ['spam']});
+  assert.ok((await post()).result);
+  for (const kind of ['recorded', 'uploaded']) backend.sql(`INSERT INTO "_Counts" VALUES ('${kind} ${objectId}', ${2 ** 30}, ${backend.now() + DAY - 60_000}) ON CONFLICT (id) DO UPDATE SET count = excluded.count`);
+  for (let i = 0; i < 30 && (await post()).result; i++) await new Promise(resolve => setTimeout(resolve, 200));  // the server hears of it after a second
+  assert.match((await post()).error, /all for today/);
+  assert.equal((await save('SaveGame', {name: 'a', data: bytes(MB)})).status, 200);
+  leave(200 * MB);
+  assert.equal((await save('SaveGame', {name: 'b', data: bytes(MB)})).status, 200, 'nor do the uploads of others fill its place');
+  leave(450 * MB);
+});
+
 test('files that no record names go after an hour, and all others stay', options, async () => {
   backend.sql('DELETE FROM "_Counts"');  // the server would hear amid these uploads how much came in the first test
   const names = ['kept replay.bin', 'poster.png', 'logo.png', 'next logo.png', 'unused.bin', 'fresh.bin'], files = await Promise.all(names.map(name => upload(name, 100)));
