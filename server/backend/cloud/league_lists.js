@@ -3,7 +3,7 @@ const {MASTER, signedIn, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
-const {storeDueChanges, leaguesByIds, joinedBy, eventsIn, playable, reachedIn} = require('./league_records');
+const {leaguesByIds, joinedBy, eventsIn, playable, reachedIn} = require('./league_records');
 const {rankIn} = require('./league_standings');
 const {rotationAt, periodOf} = require('./rotations');
 const {order} = require('../schema');
@@ -73,7 +73,6 @@ async function filter(request, bind) {
 const ALL = {...LIST, published: Maybe(Flag), featured: Flag, ownedByUser: Flag, favoritesOnly: Flag, excludeInProgress: Flag, sort: Words(40)};
 
 define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
-  await storeDueChanges();
   const values = [], condition = await filter(request, value => `$${values.push(value)}`);
   const worth = request.params.sort === 'mostPlayed' ? 'plays' : order.risingLeague;
   const {records, next_page} = await readPage(request, 'LevelGroup', `WHERE ${condition} ORDER BY ${worth} DESC, "createdAt" DESC`, values, 'Owner');

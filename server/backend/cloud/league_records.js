@@ -1,6 +1,8 @@
 // What all that concerns a league begins with.
 const {MASTER, isAdmin, isOwner} = require('./checks');
 const {findByIds, findOne, byId, inTurn} = require('./records');
+const files = require('../files');
+const {classes} = require('../schema');
 const {sql} = require('../sql');
 const {boardOf} = require('./scores');
 const {rotationAt} = require('./rotations');
@@ -13,22 +15,34 @@ const manages = (request, league) => isOwner(request, league) || isAdmin(request
 // league that comes from the database. What it sets is saved with the owner's next changes.
 function upToDate(league) {
   const next = league?.get('next');
-  if (next?.from <= Date.now()) league.set({...next.settings, next: null});
+  if (next?.from <= Date.now()) league.set({...settingsIn(next), next: null});
   return league;
 }
+// A logo has the address under which this request reaches us, whichever its owner has asked.
+const settingsIn = ({settings}) => ({...settings, ...(settings.logo && {logo: files.named(settings.logo.name())})});
 // For its owner, who goes on with what they have saved. Who may see it doesn't depend on what they edit.
 function asEdited(league) {
-  const {published, ...settings} = league.get('next')?.settings ?? {};
+  const next = league.get('next'), {published, ...settings} = next ? settingsIn(next) : {};
   league.set(settings);
   return league;
 }
 
-// Lists are made in the database. So before one is, changes whose time has come are stored.
+// Lists are made in the database. So changes whose time has come are stored there within seconds, many with one statement.
+const EVERY = 5000, AT_ONCE = 500;  // ms; leagues
+const CHANGES = ['levelIds', 'gameModes', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
+const READ = {String: key => `->> '${key}'`, Array: key => `-> '${key}'`, Boolean: key => `->> '${key}'`, File: key => `-> '${key}' ->> 'name'`};
+const changed = key => {
+  const type = classes.LevelGroup[key], value = `(next -> 'settings' ${READ[type](key)})${type === 'Boolean' ? '::boolean' : ''}`;
+  return `"${key}" = CASE WHEN next -> 'settings' ? '${key}' THEN ${value} ELSE "${key}" END`;
+};
+const STORE_DUE = `
+  UPDATE "LevelGroup" SET ${CHANGES.map(changed).join(', ')}, next = NULL, "updatedAt" = $2
+  WHERE "objectId" IN (SELECT "objectId" FROM "LevelGroup" WHERE (next ->> 'from')::float8 <= $1 LIMIT ${AT_ONCE} FOR UPDATE SKIP LOCKED) RETURNING 1`;
+
 async function storeDueChanges() {
-  const due = `"LevelGroup" WHERE (next ->> 'from')::float8 <= $1`;
-  for (const {owner, id} of await sql(`SELECT "Owner" AS owner, "objectId" AS id FROM ${due}`, [Date.now()]))
-    await inTurn(`save ${owner}`, async () => upToDate(await byId('LevelGroup', id)).save(null, MASTER));
+  while ((await sql(STORE_DUE, [Date.now(), new Date()])).length === AT_ONCE);
 }
+setInterval(() => storeDueChanges().catch(error => console.error(`Leagues wait for their next season: ${error.message}`)), EVERY).unref();
 
 const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).map(upToDate);
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));
@@ -84,5 +98,5 @@ async function isOpen(league, progress, asked) {
 const reached = async (league, progress) => (await playable(reachedIn(league, progress).map(([one]) => one))).length;
 
 module.exports = {
-  manages, upToDate, asEdited, storeDueChanges, leaguesByIds, leagueByCode, askedLeague, joinedBy, join, eventOf, eventsIn, playable, progressOf, reachedIn, reached, isOpen,
+  manages, upToDate, asEdited, leaguesByIds, leagueByCode, askedLeague, joinedBy, join, eventOf, eventsIn, playable, progressOf, reachedIn, reached, isOpen,
 };

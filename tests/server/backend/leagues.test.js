@@ -135,6 +135,9 @@ test('a public season is a promise', async () => {
   await backend.setClock(sevenDays + 1000);
   const after = await look(ivan);
   assert.deepEqual([after.displayName, after.published, after.resetPeriodDays, after.rotationStart, after.revisions.length], ['Gone', false, 14, sevenDays, 2]);
+  const stored = () => backend.sql(`SELECT "displayName", published, next IS NULL FROM "LevelGroup" WHERE "objectId" = '${levelGroupId}'`);
+  for (let i = 0; i < 100 && !stored().endsWith('t'); i++) await new Promise(resolve => setTimeout(resolve, 100));
+  assert.equal(stored(), 'Gone|f|t', 'and so it is in the lists');
   assert.deepEqual(await pointsIn(ivan, levelGroupId), {});
   const [podium] = (await call(june, 'GetUnclaimedLeaguePodiums', {})).rewards;
   assert.deepEqual([podium.rank, podium.rotationStart, podium.rotationEnd, podium.rotationDays], [1, rotationStart, sevenDays, 7]);
