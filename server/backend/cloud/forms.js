@@ -17,15 +17,15 @@ const otherwise = (empty, read) => (value, name) => value === undefined ? empty(
 
 function textIn(value, name, most) {
   if (typeof value !== 'string' || value.includes('\0')) wrong(`${name} is no text.`);  // the database has no such sign
-  return value.length > most ? wrong(`${name} is too long.`) : value;
+  return value.length > most ? wrong(`${name} is too long.`) : value.toWellFormed();  // nor half a letter
 }
 
 // ---- Texts
 
 const Text = most => needed((value, name) => textIn(value, name, most));
 const Id = Text(40);
-// What somebody wrote: too long ones are cut.
-const Words = most => otherwise(() => '', (value, name) => textIn(value, name, Infinity).slice(0, most));
+// What somebody wrote: too long ones are cut, but not within a letter.
+const Words = most => otherwise(() => '', (value, name) => textIn(value, name, Infinity).slice(0, most).replace(/[\ud800-\udbff]$/, ''));
 // Of an array of texts.
 const OneOf = choices => needed((value, name) => choices.includes(value) ? value : wrong(`${name} cannot be that.`));
 
