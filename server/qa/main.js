@@ -8,6 +8,7 @@ const multer = require('multer');
 const {Devices} = require('./devices');
 const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest, formTurn} = require('./limits');
 const {plain} = require('./names');
+const {isProxy} = require('../proxy');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
 const {support} = require('./support');
@@ -79,6 +80,7 @@ async function main(where, port = 7480, host = '127.0.0.1') {
   const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
 
   const app = express();
+  app.set('trust proxy', isProxy);  // see backend/README.md
   let devices;
   const sessions = new Sessions();
   const own = () => ownIn(folder, 'config.json') ?? {};
