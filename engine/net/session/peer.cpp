@@ -220,10 +220,10 @@ void Peer::Welcome(Reader& in) {
 
 void Peer::Judge(Reader& in) {
     const uint32_t newcomer = in.Number();
-    const std::string address = in.Text(kLongestName);
+    in.Text(kLongestName);  // of older relays, the address
     const Span token = in.Data(kLongestToken);
     int asked = 0, agreed = 0;  // one that throws has not agreed
-    Tell([&](SessionEvents& target) { asked++, agreed += target.OnNewcomer(session, address, token); });
+    Tell([&](SessionEvents& target) { asked++, agreed += target.OnNewcomer(session, token); });
     Say(Topic::Verdict, Writer().Number(newcomer).Number(agreed == asked));
 }
 

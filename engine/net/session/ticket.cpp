@@ -2,6 +2,7 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <memory>
 #include <nlohmann/json.hpp>
 
@@ -40,7 +41,10 @@ std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double
         return found != json.end() && found->is_string() ? found->get<std::string>().substr(0, wire::kLongestName) : "";
     };
     const bool leads = json.contains("leads") && json["leads"] == true;
-    Ticket read{{text("id"), text("name"), text("role")}, text("session"), leads};
+    const int players = json.contains("players") && json["players"].is_number()
+                            ? int(std::clamp(json["players"].get<double>(), 0.0, double(wire::kMostPlayers)))
+                            : 0;
+    Ticket read{{text("id"), text("name"), text("role")}, text("session"), text("version"), text("owner"), players, leads};
     if (read.identity.account.empty()) return {};
     return read;
 }

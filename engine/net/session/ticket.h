@@ -12,11 +12,14 @@ namespace engine {
 struct Ticket {
     PlayerIdentity identity;
     std::string session = {};  // one that the backend has named, and into which it lets this player
+    std::string version = {};  // of the game, in which it is to be played
+    std::string owner = {};    // the account that it belongs to
+    int players = 0;           // for how many there is room
     bool leads = false;        // whether they may lead it even if somebody else does who may not
 };
 
 // It travels as `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970,
-// "session": "...", "leads": false}, and the Ed25519 signature of the payload's text as it stands there.
+// "session": "...", "version": "...", "owner": "...", "players": 8, "leads": false}, and the Ed25519 signature of the payload's text as it stands there.
 // Nothing: it is not from the key's owner, out of date, or none at all.
 std::optional<Ticket> ReadTicket(std::string_view ticket, Span publicKey, double now);
 

@@ -56,13 +56,13 @@ bool FusionLauncher::IsSessionJoinAllowed(const NetworkSession& runner, std::str
     return false;
 }
 
-bool FusionLauncher::OnNewcomer(NetworkSession& runner, std::string address, Span token) {
+bool FusionLauncher::OnNewcomer(NetworkSession& runner, Span token) {
     std::string reason;
+    const std::string account(AsText(token));
     if (!IsSessionJoinAllowed(runner, reason)) {
-        Log::Warning(fmt::format("[MP][Launcher] Refused connection requested by {0}: {1}", address, reason));
+        Log::Warning(fmt::format("[MP][Launcher] Refused connection requested by {0}: {1}", account, reason));
         return false;
     }
-    const std::string account(AsText(token));
     if (!MultiplayerModeration::instance || MultiplayerModeration::instance->MayEnter(account)) return true;
     Log::Warning("[MP][ModGate] Refused banned/cooled-down join: " + account);
     return false;

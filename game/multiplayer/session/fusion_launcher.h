@@ -32,6 +32,7 @@ public:
     struct JoinOptions {
         bool preserveSessionKind = false, reclaimMemory = true;
         bool quietGameNotFound = false;  // the caller will then host it itself, or say so
+        bool quietRefusal = false;       // the same for all other reasons
         std::string joinCode = {};       // for a private session. With it alone the relay finds the session, too
     };
 
@@ -49,11 +50,12 @@ public:
     // ---- Starting. ConnectionStatus tells how it went ----
     void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there
     Task<> CreateSession(LobbyCreateArgs, bool useExactSessionName = false, engine::Cancel cancelBeforeStart = {});
-    // True only when a quiet join found nothing, and a fresh runner is ready.
+    // True only when a quiet join failed, and a fresh runner is ready. LastJoinFailure says why.
     Task<bool> JoinSession(std::string sessionName, std::string regionKey, JoinOptions,
                            engine::Cancel cancelBeforeStart = {});
     Task<> RandomSession(std::string multiplayerGamemodeKey, std::string regionKey, int maxPlayers);
     Task<> RecreateStoredLobby();
+    engine::EndReason LastJoinFailure() const { return lastJoinFailure_; }
 
     static std::string DeriveJoinCode(std::string_view deviceId);
     static int ClampPlayerCount(int count) { return count >= 1 && count < MaxPlayers ? count : MaxPlayers; }
@@ -88,12 +90,15 @@ public:
     void OnDisconnected(NetworkSession&) override;
     void OnEnded(NetworkSession&, engine::EndReason) override;
     void OnData(NetworkSession&, PlayerRef from, engine::Span) override;
-    bool OnNewcomer(NetworkSession&, std::string address, engine::Span token) override;
+    bool OnNewcomer(NetworkSession&, engine::Span token) override;
 
     static void Describe(engine::Type<FusionLauncher>&);
 
 private:
     static void SetConnectionStatus(FusionConnectionStatus);
+    bool IsQuiet(engine::EndReason reason) const {
+        return reason == engine::EndReason::NotFound ? quietGameNotFound_ : quietRefusal_;
+    }
     void EvictStaleReassemblyBuffers();
 
     // Nothing: the player has left meanwhile, or another start has taken over.
@@ -112,7 +117,7 @@ private:
     std::string reconnectSessionName_, reconnectRegion_;
     engine::EndReason lastJoinFailure_ = engine::EndReason::Normal;
     bool intentionalLeave_ = false, isReconnecting_ = false, suppressShutdownMenu_ = false;
-    bool quietGameNotFound_ = false, isPaused_ = false;
+    bool quietGameNotFound_ = false, quietRefusal_ = false, isPaused_ = false;
     double lastResumeRealtime_ = -std::numeric_limits<double>::infinity();
     Reassembly reassembly_;
 };

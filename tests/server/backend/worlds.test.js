@@ -162,6 +162,11 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '999'}, eve);
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '1'}, owner)).result.role, 'host', 'nor by a false version');
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '999'}, eve)).result.role, 'wait', 'who does not come back that way');
+  await backend.call('buildworld_releaseSession', {objectId}, owner);
+  const enter = (who, shutOutOf) => call(who, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', shutOutOf});
+  const {sessionKey} = await enter(eve), other = await backend.join('Evan');
+  await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);
+  assert.deepEqual([(await enter(owner)).role, (await enter(other, sessionKey)).role, (await enter(owner, sessionKey)).role], ['join', 'join', 'host'], 'nor by a session that lets nobody in');
 
   // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
   const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
@@ -220,10 +225,13 @@ test('a ticket lets into one session of a world, and says who may lead there', a
     const {ticket} = await call(as, 'GetRelayTicket', parameters);
     return JSON.parse(Buffer.from(ticket.split('.')[0], 'base64url'));
   };
-  const rights = async (...asked) => (({session, leads}) => [session, leads])(await said(...asked));
-  assert.deepEqual(await rights(owner, {worldId, session}), [session, true]);
-  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false]);
-  assert.deepEqual(await rights(stranger, {}), [undefined, undefined]);
+  const rights = async (...asked) => (({session, leads, version, players, owner}) => [session, leads, version, players, owner])(await said(...asked));
+  const room = ['1', 8, await idOf(owner)];
+  assert.deepEqual(await rights(owner, {worldId, session}), [session, true, ...room]);
+  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false, ...room]);
+  await call(visitor, 'buildworld_markSessionReady_v2', {objectId, networkVersion: '2', sessionKey: session});
+  assert.deepEqual(await rights(owner, {worldId, session}), [session, true, ...room], 'a session keeps the version in which it was claimed');
+  assert.deepEqual(await rights(stranger, {}), Array(5).fill(undefined));
   assert.match(await refusal(stranger, 'GetRelayTicket', {worldId, session}), /password/);
   assert.match(await refusal(visitor, 'GetRelayTicket', {worldId, session: 'world_another_1'}), /no session/);
 });

@@ -195,7 +195,7 @@ struct Ear final : SessionEvents {
     void OnSessionList(NetworkSession&, const List<SessionInfo>& all) override {
         for (const SessionInfo& info : all) heard.push_back(info.name);
     }
-    bool OnNewcomer(NetworkSession&, std::string, Span token) override { return AsText(token) != "banned"; }
+    bool OnNewcomer(NetworkSession&, Span token) override { return AsText(token) != "banned"; }
 };
 
 class SessionTest : public EngineTest {
@@ -422,8 +422,8 @@ TEST_F(SessionTest, NobodyIsLedToASessionWhereAllAreSilent) {
 TEST_F(SessionTest, WithAKeyTheRelayTellsWhoIsWhoAndKeepsTheKickedOut) {
     const TicketMaker maker;
     const auto sign = [&](std::string_view name, const char* role, double until) {
-        return maker.Sign(
-            fmt::format(R"({{"id":"{0}1","name":"{0}","role":"{1}","until":{2},"session":"arena"}})", name, role, until));
+        return maker.Sign(fmt::format(
+            R"({{"id":"{0}1","name":"{0}","role":"{1}","until":{2},"session":"arena","players":8}})", name, role, until));
     };
     roads_.emplace(RelaySettings{.ticketKey = maker.PublicKey()});
     const std::string ann = sign("ann", "admin", 4e9), bob = sign("bob", "", 4e9);

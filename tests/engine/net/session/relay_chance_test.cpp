@@ -87,7 +87,8 @@ private:
         static std::map<std::string, std::string> known;  // signing takes long
         const std::string account = Account(), leads = Below(2) ? "true" : "false";
         const std::string text = R"({"until":1e11,"id":")" + account + R"(","role":")" + (account == "root" ? "admin" : "") +
-                                 R"(","session":")" + (Below(4) ? world : "beach") + R"(","leads":)" + leads + "}";
+                                 R"(","session":")" + (Below(4) ? world : "beach") +
+                                 R"(","version":"1","players":3,"leads":)" + leads + "}";
         std::string& ticket = known[text];
         return ticket.empty() ? ticket = Signer().Sign(text) : ticket;
     }

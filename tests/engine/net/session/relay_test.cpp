@@ -155,19 +155,25 @@ TEST(RelayTest, WhoWasThrownOutStaysOutWithOrWithoutAnAccount) {
     EXPECT_TRUE(all.IsSeated(enter("10.0.0.2")));
 }
 
+// As the backend names a world's session.
+std::string World(const std::string& name, int players = 8, const std::string& version = "1") {
+    return R"(,"session":")" + name + R"(","version":")" + version + R"(","owner":"anna","players":)" +
+           std::to_string(players);
+}
+
 TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
     const TicketMaker maker;
     const auto ticket = [&](const std::string& id, const std::string& rights) {
         return maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + rights + "}");
     };
-    const std::string visits = R"(,"session":"world_1","leads":false)", owns = R"(,"session":"world_1","leads":true)";
+    const std::string visits = World("world_1") + R"(,"leads":false)", owns = World("world_1") + R"(,"leads":true)";
     Callers all({.ticketKey = maker.PublicKey(), .guests = true});
     const auto enter = [&](const std::string& id, const std::string& rights) {
         return all.Join({.name = "world_1", .ticket = ticket(id, rights)}, "10.0.0." + id);
     };
     EXPECT_FALSE(all.IsSeated(enter("1", "")));
     const int visitor = enter("2", visits), owner = enter("3", owns), other = enter("4", visits);
-    EXPECT_FALSE(all.IsSeated(enter("5", R"(,"session":"world_2","leads":true)")));
+    EXPECT_FALSE(all.IsSeated(enter("5", World("world_2") + R"(,"leads":true)")));
     EXPECT_FALSE(all.IsSeated(all.Join({.name = "world_1"})));
     const auto player = [&](int who) { return all.callers.at(who).player; };
     all.Say(visitor, Topic::Kick, Writer().Player(player(owner)));
@@ -176,24 +182,25 @@ TEST(RelayTest, TheBackendSaysWhoEntersAWorldAndWhoLeadsIt) {
     for (const int one : {visitor, owner, other}) EXPECT_EQ(all.callers.at(one).master, player(owner));
 
     constexpr uint64_t kDay = 24 * 3600;  // of a ban, which may be lifted at any time
+    EXPECT_EQ(all.callers.at(owner).room.properties.at("OwnerObjectId").Text(), "anna");
     all.Say(owner, Topic::Kick, Writer().Player({}).Number(kDay).Text("6"));
     all.Say(owner, Topic::Kick, Writer().Player(player(other)).Number(kDay));
-    EXPECT_TRUE(all.IsSeated(enter("6", visits)));
-    EXPECT_FALSE(all.IsSeated(enter("4", visits)));
-    all.Say(owner, Topic::Kick, Writer().Player({}).Number(0).Text("4"));
-    EXPECT_TRUE(all.IsSeated(enter("4", visits)));
+    for (const char* const banned : {"4", "6"}) {
+        EXPECT_FALSE(all.IsSeated(enter(banned, visits))) << "by a ticket from before";
+        all.Say(owner, Topic::Kick, Writer().Player({}).Number(0).Text(banned));
+        EXPECT_TRUE(all.IsSeated(enter(banned, visits)));
+    }
 }
 
 TEST(RelayTest, AVisitorWhoOpensAWorldCannotKeepItsBuildersOut) {
     const TicketMaker maker;
     Callers all({.ticketKey = maker.PublicKey()});
     const auto wish = [&](const std::string& id, const std::string& leads) {
-        return Callers::Wish{
-            .name = "world_1",
-            .players = 2,
-            .key = id,
-            .ticket =
-                maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11,"session":"world_1","leads":)" + leads + "}")};
+        return Callers::Wish{.name = "world_1",
+                             .players = 2,
+                             .key = id,
+                             .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + World("world_1", 2) +
+                                                  R"(,"leads":)" + leads + "}")};
     };
     const int visitor = all.Join(wish("ben", "false"), "10.0.0.2"), gone = all.Join(wish("carl", "false"), "10.0.0.3");
     all.HangUp(gone);
@@ -219,12 +226,11 @@ TEST(RelayTest, AVisitorWhoLeadsAWorldShutsNobodyOut) {
     Callers all({.ticketKey = maker.PublicKey()});
     const auto come = [&](const std::string& id, const std::string& leads, const SessionProperties& properties = {}) {
         const int who = all.Call("10.0.0.2" + id);  // and nobody answers for a newcomer
-        all.Say(
-            who, Topic::Hello,
-            all.Hello({.name = "world_1",
-                       .properties = properties,
-                       .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11,"session":"world_1","leads":)" +
-                                            leads + "}")}));
+        all.Say(who, Topic::Hello,
+                all.Hello({.name = "world_1",
+                           .properties = properties,
+                           .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + World("world_1") +
+                                                R"(,"leads":)" + leads + "}")}));
         return who;
     };
     const int visitor = come("1", "false", {{"SessionVisibility", "PRIVATE"}});
@@ -244,6 +250,52 @@ TEST(RelayTest, AVisitorWhoLeadsAWorldShutsNobodyOut) {
     const int late = come("4", "false");
     ASSERT_TRUE(all.IsSeated(late));
     EXPECT_EQ(all.callers.at(late).room.properties.at("Mood").Text(), "good");
+}
+
+TEST(RelayTest, AVisitorOpensAWorldOnlyAsTheBackendSays) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey()});
+    const auto enter = [&](const std::string& id, const std::string& world) {
+        return all.Join({.name = "world_1",
+                         .players = 1,
+                         .ticket = maker.Sign(R"({"id":")" + id + R"(","name":"x","until":1e11)" + world + "}")},
+                        "10.0.0." + id);
+    };
+    EXPECT_FALSE(all.IsSeated(enter("1", World("world_1", 8, "another version"))));
+    EXPECT_FALSE(all.IsSeated(enter("2", R"(,"session":"world_1")")));
+    for (const char* const id : {"3", "4", "5"})
+        EXPECT_TRUE(all.IsSeated(enter(id, World("world_1")))) << "however few seats its founder wants";
+}
+
+TEST(RelayTest, NoKeyLetsInWhoWasThrownOut) {
+    const TicketMaker maker;
+    Callers all({.ticketKey = maker.PublicKey(), .guests = true});
+    const auto enter = [&](std::string address, std::string key, const std::string& account = "") {
+        const std::string ticket = R"({"id":")" + account + R"(","name":"x","until":1e11})";
+        return all.Join({.name = "", .key = std::move(key), .ticket = account.empty() ? "" : maker.Sign(ticket)},
+                        std::move(address));
+    };
+    const int host = enter("10.0.0.1", "h", "anna");
+    const auto visit = [&](const std::string& account) {
+        for (const char* const key : {"a", "b", "c"}) all.HangUp(enter("10.0.0.2", account + key, account));
+    };
+    const std::string match = all.callers.at(host).room.name;
+    const auto isBack = [&](const std::string& key, const std::string& account) {
+        const std::string ticket = R"({"id":")" + account + R"(","name":"x","until":1e11})";
+        return all.IsSeated(
+            all.Join({.name = match, .key = key, .mayCreate = false, .ticket = account.empty() ? "" : maker.Sign(ticket)},
+                     "10.0.0.2"));
+    };
+    for (const std::string account : {"", "carl"}) {
+        visit(account);
+        const int first = enter("10.0.0.2", account + "d", account), second = enter("10.0.0.2", account + "e", account);
+        all.Say(host, Topic::Kick, Writer().Player(all.callers.at(first).player));
+        EXPECT_EQ(all.IsSeated(second), account.empty()) << "an account is one person";
+        if (account.empty()) EXPECT_TRUE(isBack("e", "")) << "a neighbour who has only lost the line";
+        for (const char* const key : {"a", "b", "c", "d"}) EXPECT_FALSE(isBack(account + key, account)) << account << key;
+        all.Pass(121);
+        EXPECT_TRUE(isBack(account + "a", account));
+    }
 }
 
 TEST(RelayTest, WhoeverHasSeveralSeatsIsOnePerson) {

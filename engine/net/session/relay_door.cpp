@@ -1,0 +1,141 @@
+#include "engine/net/session/relay_door.h"
+
+#include <algorithm>
+
+namespace engine::wire {
+namespace {
+
+constexpr double kTicketSeconds = 600;  // how long the backend's tickets open a door
+constexpr int kMostOfAccount = 2;       // seats in a room: somebody may play from two machines
+constexpr int kKeysOfPlayer = 8;        // by which those from one address may come back, for each who may share it
+constexpr std::size_t kMostThrownOut = 1000;
+
+std::string TextOf(const SessionProperties& properties, std::string_view key) {
+    const auto found = properties.find(key);
+    return found == properties.end() ? "" : found->second.Text();
+}
+
+bool IsPrivate(const SessionInfo& info) { return TextOf(info.properties, kVisibility) == kPrivate; }
+
+bool Matches(const SessionInfo& info, const SessionProperties& wanted) {
+    return std::ranges::all_of(wanted, [&](const auto& property) {
+        const auto found = info.properties.find(property.first);
+        return found != info.properties.end() && found->second == property.second;
+    });
+}
+
+const std::string& AccountOf(const Newcomer& who) { return who.ticket.identity.account; }
+
+}  // namespace
+
+bool SearchesByCode(const Wish& wish) { return !wish.mayCreate && !TextOf(wish.properties, kJoinCode).empty(); }
+
+// Where the backend says who is who, it alone names sessions. It also says for which version and how many players this one is, or
+// a visitor could open somebody's world in a way that keeps its owner out.
+bool Door::MayFound(const Newcomer& who, const RelaySettings& settings) {
+    const Ticket& ticket = who.ticket;
+    return who.wish.name.empty() || settings.ticketKey.empty() ||
+           (ticket.session == who.wish.name && ticket.version == who.gameVersion && ticket.players > 0);
+}
+
+// ---- Coming in
+
+// Whoever is to find a session that was named by its founder has heard of that name.
+bool Door::IsListed(const Room& room) const { return !isNamed && !IsPrivate(room.info); }
+
+bool Door::IsMeant(const Newcomer& who, const Room& room, double now) const {
+    if (!who.wish.name.empty()) return room.info.name == who.wish.name;
+    if (SearchesByCode(who.wish)) return !isNamed && NamesCode(who, room);
+    return IsListed(room) && Matches(room.info, who.wish.properties) && !room.AllAbsent() && !Refusal(who, room, now);
+}
+
+// By its code one gets into a private session, too.
+bool Door::NamesCode(const Newcomer& who, const Room& room) const {
+    const std::string code = TextOf(room.info.properties, kJoinCode);
+    return !code.empty() && TextOf(who.wish.properties, kJoinCode) == code;
+}
+
+// The backend says who gets in where it names the sessions.
+bool Door::IsInvited(const Newcomer& who) const { return !AsksBackend() || who.ticket.session == who.wish.name; }
+
+bool Door::LeadsByRight(const Newcomer& who, const Room& room) const {
+    return isNamed && who.ticket.leads && who.ticket.session == room.info.name;
+}
+
+// Whoever merely happens to lead has no say about them.
+bool Door::MayTakeOver(const Newcomer& who, const Room& room) const {
+    return LeadsByRight(who, room) && !room.Players().empty() && !room.Leader().leadsByRight && !room.IsFull();
+}
+
+bool Door::HasOnlyKeptSeat(const Room& room) const { return int(room.Players().size()) >= room.info.mostPlayers; }
+
+bool Door::Recognises(Newcomer& who) const {
+    const auto pass = passes_.find(who.wish.key);
+    if (who.wish.key.empty() || pass == passes_.end()) return false;
+    if (AccountOf(who).empty()) who.ticket = pass->second.ticket;
+    const std::string& then = pass->second.ticket.identity.account;
+    return then.empty() || then == AccountOf(who);
+}
+
+std::optional<EndReason> Door::Refusal(const Newcomer& who, const Room& room, double now) const {
+    const auto players = room.Players();
+    const std::string& account = AccountOf(who);
+    if (IsThrownOut(who, now)) return EndReason::RemovedByService;
+    if (!IsInvited(who)) return EndReason::NotFound;
+    if (!room.isWorld && IsPrivate(room.info) && !NamesCode(who, room)) return EndReason::NotFound;
+    if (MayTakeOver(who, room)) return {};
+    if (HasOnlyKeptSeat(room)) return EndReason::Full;
+    if (!room.info.open && !room.IsLedByVisitor()) return EndReason::Closed;
+    const auto accountAt = [](const Seat& seat) -> auto& { return seat.identity.account; };
+    if (std::ranges::count(players, who.address, &Seat::address) >= settings_.playersPerAddress ||
+        (!account.empty() && std::ranges::count(players, account, accountAt) >= kMostOfAccount))
+        return EndReason::TooManyUsers;
+    return {};
+}
+
+void Door::GivePass(const Newcomer& who) {
+    if (who.wish.key.empty()) return;
+    const auto isNeighbours = [&](const auto& pass) { return pass.second.address == who.address; };
+    if (std::ranges::count_if(passes_, isNeighbours) >= kKeysOfPlayer * settings_.playersPerAddress)
+        passes_.erase(std::ranges::find_if(passes_, isNeighbours));
+    passes_.insert_or_assign(who.wish.key, Pass{who.ticket, who.address});
+}
+
+// ---- Staying out
+
+// Two accounts at one address are two people. Of anybody else from there nobody can tell.
+bool Door::ThrownOut::MayBe(const Newcomer& who) const {
+    const std::string& other = AccountOf(who);
+    return (account == other && !other.empty()) || (address == who.address && (account.empty() || other.empty()));
+}
+
+bool Door::IsThrownOut(const Newcomer& who, double now) const {
+    return std::ranges::any_of(thrownOut_, [&](const ThrownOut& one) { return now < one.until && one.MayBe(who); });
+}
+
+// The backend signs nothing more for those who are banned in a world, and knows at once when one of them no longer is. So only the
+// tickets that it has signed before must run out.
+double Door::Lasting(double seconds) const { return AsksBackend() ? std::min(seconds, kTicketSeconds) : seconds; }
+
+void Door::ThrowOut(const Newcomer& who, double seconds, double now) {
+    constexpr double kAddressSeconds = 120;  // others live there, too
+    passes_.erase(who.wish.key);
+    Note({AccountOf(who), who.address, now + kAddressSeconds}, now);
+    if (!AccountOf(who).empty()) KeepOut(AccountOf(who), seconds, now);
+}
+
+void Door::KeepOut(const std::string& account, double seconds, double now) {
+    if (seconds > 0)
+        std::erase_if(passes_, [&](const auto& pass) { return pass.second.ticket.identity.account == account; });
+    Note({account, "", now + Lasting(seconds)}, now);
+}
+
+void Door::Note(ThrownOut one, double now) {
+    const bool isPardon = one.until <= now;
+    std::erase_if(thrownOut_, [&](const ThrownOut& other) {
+        return other.until < now || (other.account == one.account && (isPardon || other.address == one.address));
+    });
+    if (!isPardon && thrownOut_.size() < kMostThrownOut) thrownOut_.push_back(std::move(one));
+}
+
+}  // namespace engine::wire
