@@ -156,7 +156,7 @@ void FusionLauncher::OnEnded(NetworkSession& runner, EndReason reason) {
     if (isOlder) return;
     networkRunner = nullptr;
     ResetNetworkedState();
-    if (suppressShutdownMenu_ || (quietGameNotFound_ && reason == EndReason::NotFound)) return;
+    if (suppressShutdownMenu_ || IsQuiet(reason)) return;
     const bool timedOut = reason == EndReason::ConnectionTimeout || reason == EndReason::CloudTimeout;
     const bool slept = isPaused_ || Time::Real() - lastResumeRealtime_ < BackgroundTimeoutDialogGraceSeconds;
     CompleteShutdownCallbackAsync(reason, timedOut && slept).Forget();
@@ -203,7 +203,6 @@ Task<bool> FusionLauncher::EnterAnew(std::string sessionName, std::string region
     co_await NextFrame(Life());
     if (intentionalLeave_) co_return false;
     SetupNetworkRunner();
-    lastJoinFailure_ = EndReason::Normal;
     co_await JoinSession(sessionName, regionKey, {.preserveSessionKind = true, .reclaimMemory = reclaimMemory});
     co_return networkRunner && networkRunner->Connected();
 }

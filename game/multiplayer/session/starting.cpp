@@ -159,11 +159,13 @@ Task<> FusionLauncher::RecreateStoredLobby() {
 Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regionKey, JoinOptions options,
                                        Cancel cancelBeforeStart) {
     Snagwire::MemoryMark("mp: session join");
-    quietGameNotFound_ = options.quietGameNotFound;
+    lastJoinFailure_ = EndReason::Normal;
+    quietGameNotFound_ = options.quietGameNotFound, quietRefusal_ = options.quietRefusal;
     StartArgs request{.name = std::move(sessionName), .region = regionKey, .mayCreate = false};
     if (!options.joinCode.empty()) request.properties = {{std::string(kJoinCode), options.joinCode}};
     const auto result = co_await StartGameTracked(std::move(request), options.reclaimMemory, cancelBeforeStart);
-    quietGameNotFound_ = false;
+    const bool isQuiet = result && !result->ok && IsQuiet(result->reason);
+    quietGameNotFound_ = quietRefusal_ = false;
     if (!result) co_return false;
     if (result->ok) {
         if (!options.preserveSessionKind) sessionKind = SessionKind::Joined, hostedLobbyArgs_.reset();
@@ -173,7 +175,7 @@ Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regi
     lastJoinFailure_ = result->reason;
     Log::Warning(fmt::format("[MP] Failed to join lobby in: {0} : {1}", regionKey, int(result->reason)));
     KrbMultiplayer::LeaveMatch();
-    if (!options.quietGameNotFound || result->reason != EndReason::NotFound) co_return false;
+    if (!isQuiet) co_return false;
     co_await NextFrame(Life());
     if (intentionalLeave_) co_return false;
     if (!networkRunner) SetupNetworkRunner();

@@ -6,6 +6,7 @@
 #include <fmt/format.h>
 
 #include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/wait.h"
 #include "engine/net/session/session.h"
 #include "game/framework/localization/language.h"
@@ -13,7 +14,9 @@
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_launcher.h"
+#include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/worlds/build_director.h"
 
 using namespace engine;
 
@@ -63,6 +66,7 @@ namespace {
 constexpr int kUsualWait = 1200, kLongestWait = 90'000, kHostMayReturn = 20'000;  // milliseconds
 
 bool entering = false;
+std::string notEntered;  // the session that the last entry led to, until its world stands
 
 // Lives as long as the entry runs, and for the spinner's button.
 struct Attempt {
@@ -117,12 +121,53 @@ Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, s
                                       true, attempt->cancel.Token());
 }
 
+bool Stands() { return BuildDirector::instance && BuildDirector::instance->CurrentStage() > BuildDirector::Stage::Loading; }
+
+// Somebody may have opened it so that others get in, but never see a world there.
+Task<> WaitUntilItStands(std::string session) {
+    while (FusionUtility::Runner() && FusionUtility::Runner()->Running()) {
+        if (notEntered == session && Stands()) notEntered.clear();
+        if (notEntered != session) co_return;
+        co_await NextFrame();
+    }
+}
+
+// Builders lead a visitor's world at once. If the visitor has put nothing into it, there is nothing to lead.
+Task<bool> LeadsNothing(engine::Cancel cancel) {
+    constexpr double kArrivesWithin = 2.5;  // seconds; after 4 the game gives up a session without scenes
+    const auto isEmpty = [] {
+        const NetworkSession* const runner = FusionUtility::Runner();
+        return runner && runner->Connected() && runner->IsMaster() && !FusionSessionInfo::Current();
+    };
+    for (const double latest = Time::Unscaled() + kArrivesWithin; isEmpty() && Time::Unscaled() < latest;)
+        co_await NextFrame(cancel);
+    co_return isEmpty();
+}
+
+// True: not this time, and the backend should be asked again. A second refusal by the same session is told to the player.
+Task<bool> JoinRunning(AttemptPtr attempt, int players, std::string session, std::string region, bool mayReturn) {
+    const bool isFirst = std::exchange(notEntered, session) != session;
+    if (co_await Launcher().JoinSession(session, region, {.quietGameNotFound = mayReturn, .quietRefusal = isFirst},
+                                        attempt->cancel.Token()))
+        co_return true;
+    if (isFirst && co_await LeadsNothing(attempt->cancel.Token())) {
+        Launcher().ShutdownForModeExit();
+        Launcher().SetupNetworkRunner();
+        co_return true;
+    }
+    if (NetworkSession* const runner = FusionUtility::Runner(); runner && runner->Connected() && runner->IsMaster())
+        runner->SetProperties(
+            {{"MaxPlayers", FusionLauncher::ClampPlayerCount(players)}});  // a visitor may have let in fewer
+    WaitUntilItStands(session).Forget();
+    co_return false;
+}
+
 Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
     const std::string about = "world " + world.objectId;
     bool roomGone = false;
     for (int waited = 0;;) {
         const auto answer =
-            co_await BuildWorldClient::AcquireSessionAsync(world.objectId, roomGone, attempt->cancel.Token());
+            co_await BuildWorldClient::AcquireSessionAsync(world.objectId, roomGone, notEntered, attempt->cancel.Token());
         if (attempt->cancel.Token().Requested()) co_return;
         if (!answer.Success())
             co_return Fail({"menu_multiplayer_freeroam_world_server_unreachable", "The worlds cannot be reached right now."},
@@ -141,10 +186,10 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
         if (claim.role == "join") {
             Show(attempt, LanguageKey("menu_multiplayer_freeroam_world_joining_in", "Joining world in {0}...")
                               .With(RegionPingService::Describe(region)));
-            const bool gone = co_await Launcher().JoinSession(
-                session, region, {.quietGameNotFound = waited < kHostMayReturn}, attempt->cancel.Token());
-            if (!gone || attempt->cancel.Token().Requested()) co_return;
-            roomGone = true;  // its host has crashed, and the backend may not know yet
+            const bool failed = co_await JoinRunning(attempt, world.maxPlayers, session, region, waited < kHostMayReturn);
+            if (!failed || attempt->cancel.Token().Requested()) co_return;
+            // Its host has crashed, and the backend may not know yet.
+            if (Launcher().LastJoinFailure() == EndReason::NotFound) roomGone = true;
         }
         Show(attempt, {"menu_multiplayer_freeroam_world_waiting", "Another player is opening this world..."});
         const int pause = claim.retryMs > 0 ? claim.retryMs : kUsualWait;

@@ -124,10 +124,11 @@ static SessionClaim Banned() {
     return claim;
 }
 
-Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, Cancel cancel) {
+Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel cancel) {
     const auto answer = co_await ParseUtil::CallCloudFunc<Map>(
-        "buildworld_acquireSession_v2", {{"objectId", objectId}, {"networkVersion", Version()}, {"roomGone", roomGone}},
-        cancel, CloudFuncOptions::RetryTransient | CloudFuncOptions::ExpectScriptErrors, {.timeout = kQuick});
+        "buildworld_acquireSession_v2",
+        {{"objectId", objectId}, {"networkVersion", Version()}, {"roomGone", roomGone}, {"shutOutOf", shutOutOf}}, cancel,
+        CloudFuncOptions::RetryTransient | CloudFuncOptions::ExpectScriptErrors, {.timeout = kQuick});
     if (!answer.Success() && IsBan(answer)) co_return Banned();
     co_return answer.Cast([](const Map& claim) {
         return SessionClaim{.role = claim["role"].Text().empty() ? "wait" : claim["role"].Text(),

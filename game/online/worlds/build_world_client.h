@@ -67,7 +67,8 @@ Task<Response<BuildWorldJoinInfo>> CreateAsync(std::string name, std::string bas
 Task<Response<BuildWorldJoinInfo>> JoinAsync(std::string objectId, std::string password = {}, Cancel = {});
 std::string PasswordFor(std::string_view worldId);  // with which it was joined last
 
-Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, Cancel = {});
+// `shutOutOf`: the session that one was led to last, and didn't get into.
+Task<Response<SessionClaim>> AcquireSessionAsync(std::string objectId, bool roomGone, std::string shutOutOf, Cancel = {});
 Task<bool> MarkSessionReadyAsync(std::string objectId, std::string sessionKey, std::string region,
                                  Cancel = {});  // false: not accepted
 Task<> ReleaseSessionAsync(std::string objectId, Cancel = {});
