@@ -30,7 +30,7 @@ private:
 
     struct LocalTypes {
         const HostType* declared = nullptr;  // what is stored is converted to it
-        const HostType* inferred = nullptr;  // only lets the policy speak at compile time
+        const HostType* inferred = nullptr;  // what is known of it besides, at compile time
     };
     struct LoopContext {
         bool isSwitch;

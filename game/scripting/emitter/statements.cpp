@@ -51,7 +51,7 @@ void BodyEmitter::EmitLocalDeclaration(const LocalVariableDeclaration& declarati
         const Expression* const value = local.initializer;
         const HostType* known = written || !value ? written : value->resolvedType;
         if (known == Builtin().object) known = nullptr;
-        const bool infers = !known && !declaration.declaredType && value && resolver_.policy;
+        const bool infers = !known && !declaration.declaredType && value;
         const HostType* const inferred = infers ? StaticTypeOf(*value) : nullptr;
         const uint16_t slot = Declare(local.name);
         locals_[slot] = {known, inferred};

@@ -119,6 +119,10 @@ const HostType* BodyEmitter::StaticTypeOf(const Expression& value) {
     if (auto* inner = value.As<ParenthesizedExpression>()) return StaticTypeOf(*inner->inner);
     if (auto* cast = value.As<CastExpression>()) return UsefulStaticType(resolver_.ResolveTypeRef(cast->targetType));
     if (auto* name = value.As<IdentifierExpression>()) return UsefulStaticType(TypeOfName(name->name));
+    if (auto* array = value.As<ArrayCreationExpression>()) {
+        const HostType* const element = resolver_.ResolveTypeRef(array->elementType);
+        return element ? &ArrayOf(*element) : nullptr;
+    }
     if (auto* access = value.As<MemberAccessExpression>()) return TypeOfMember(*access, nullptr);
     if (auto* call = value.As<InvocationExpression>();
         call && call->typeArguments.empty() && call->target->As<MemberAccessExpression>())
@@ -210,8 +214,8 @@ void BodyEmitter::WarnOfSlip(const Expression& receiver, const std::string& name
 void BodyEmitter::WarnOfCallOnObject(const Expression& receiver, const std::string& name, const SourceLocation& at) {
     const HostType* const type = StaticTypeOf(receiver);
     const HostType* const serving = TryGetRedirect(type, name).value_or(nullptr);
-    if (!serving || std::ranges::any_of(serving->Named(name), [&](auto* each) { return TakesObjectFirst(*each, *type); }))
-        return;
+    const MemberList calls = serving ? serving->Named(name) : MemberList();
+    if (calls.empty() || !std::ranges::all_of(calls, [](auto* each) { return IsCalledOnType(*each); })) return;
     unit_.diagnostics.push_back({DiagnosticSeverity::Warning, "VYR0202",
                                  fmt::format("'{1}' is not called on an object. Write {0}.{1}(...)", type->shortName, name),
                                  at});

@@ -78,7 +78,7 @@ private:
                 if (!type.Named(name).empty() || calls.empty()) continue;
                 if (std::ranges::count(api.members, name, &ScriptApiMember::name)) continue;
                 scripting::HostMember call = *calls[0];
-                const bool isStatic = !TakesObjectFirst(call, type);
+                const bool isStatic = IsCalledOnType(call);
                 if (!isStatic) call.parameters.erase(call.parameters.begin());
                 ScriptApiMember member{.kind = "method",
                                        .name = name,

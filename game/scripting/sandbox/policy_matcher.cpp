@@ -148,8 +148,9 @@ const std::string* ApiPolicyMatcher::NoteFor(std::string_view name) const {
     return nullptr;
 }
 
-bool TakesObjectFirst(const HostMember& serving, const HostType& type) {
-    return !serving.parameters.empty() && type.Is(*serving.parameters[0].type);
+bool IsCalledOnType(const HostMember& serving) {
+    static const HostType* const object = FindHostType("Engine.Object");
+    return serving.parameters.empty() || !object || !serving.parameters[0].type->Is(*object);
 }
 
 std::string OfferedMembers(const ApiPolicyMatcher* policy, const HostType& type, std::string_view name, bool isStatic) {

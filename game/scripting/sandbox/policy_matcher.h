@@ -51,8 +51,8 @@ private:
     mutable scripting::MemberCache<bool> types_, reads_, writes_;
 };
 
-// A call that serves a type belongs to its objects if it takes one first, as GetComponent does, and else to the type, as Find.
-bool TakesObjectFirst(const scripting::HostMember& serving, const scripting::HostType&);
+// Calls that serve a type are made on its objects, as GetComponent, if they take one first, and else on the type, as Find.
+bool IsCalledOnType(const scripting::HostMember& serving);
 
 constexpr int kCostOfAdvice = 5000;  // in instructions, for a script that may ask for it again and again
 // For a message about a name that a type lacks: those that it has and the policy allows, the most alike first.

@@ -291,7 +291,7 @@ std::vector<const HostMember*> SourceAnalysis::ServedCalls(TypedExpression owner
             if (!wanted.empty() && name != ToUtf8(wanted)) continue;
             for (const HostMember* call : target->Named(name))
                 if (call->kind == MemberKind::Method && type.Named(name).empty() &&
-                    (redirect.inherited || TakesObjectFirst(*call, type) != owner.isStatic))
+                    (redirect.inherited || IsCalledOnType(*call) == owner.isStatic))
                     calls.push_back(call);
         }
     }
