@@ -215,7 +215,7 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
         Eye eye("TruckSingleViewCamera", look, view.fovOverride.value_or(kFieldOfView), {0.5f, 0.5f, 0.5f, 0});
         const bool turns = !view.anchorRotation && Dot(view.rotationOffset, view.rotationOffset) > 0.0001f;
         if (turns) place.SetRotation(base * Quat::Euler(view.rotationOffset));
-        eye.Frame(BodyOf(*truck), place.Position(), 0.8f, 1.05f, view.distanceMul);
+        eye.Frame(BodyOf(*truck), place.Position(), 0.8f, 1.3f, view.distanceMul);  // what is nearer looks larger
         eye.Draw(*picture, *truck);
         if (turns) place.SetRotation(own);
     }
