@@ -35,7 +35,7 @@ TEST_F(PainterTest, SaysWhichWordsItDoesNotKnow) {
         for (const std::string& word : UnknownWords(prompt, type)) words += word + " ";
         return words;
     };
-    EXPECT_EQ(unknown("an orange saw blade on black, please"), "saw ");
+    EXPECT_EQ(unknown("an orange saw blade on black, please"), "saw blade ");
     EXPECT_EQ(unknown("a dark green cogwheel with \"SAWTOOTH\" on the doors"), "");
     EXPECT_EQ(unknown("a kazoo, a Kazoo and a black teapot"), "kazoo teapot ");
     EXPECT_EQ(unknown("kazoo", "text"), "");
