@@ -74,10 +74,10 @@ void ReplayCompositor::Prepare() {
 void ReplayCompositor::ChooseTransition() {
     const bool handsOff = player_->AfterTeaser() && playback_ < kTeaserHandOff.duration;
     progress_ = playback_ / kTeaserHandOff.duration;
-    const ReplayTransition* transition = handsOff ? &kTeaserHandOff : player_->Seam(progress_);
-    fromTail_ = transition;
-    if (!transition) transition = player_->Edit().TransitionAt(player_->CurrentTime(), progress_);
-    transition_ = transition ? std::optional(*transition) : std::nullopt;
+    transition_ = handsOff ? std::optional(kTeaserHandOff) : player_->Seam(progress_);
+    fromTail_ = transition_.has_value();
+    if (fromTail_) return;
+    if (const ReplayTransition* cut = player_->Edit().TransitionAt(player_->CurrentTime(), progress_)) transition_ = *cut;
 }
 
 // ---- The picture

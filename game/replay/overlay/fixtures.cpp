@@ -51,7 +51,7 @@ void Fixtures::Brand(const ReplayBranding& branding, Texture* logo) {
 bool Fixtures::EvaluateReplayBug(const ReplayPlayer& player) {
     const ReplayRepeat* repeat = player.Repeat();
     float progress = 0;
-    if (!Show(bug_, repeat ? repeat->Plays() : player.Seam(progress) != nullptr)) return false;
+    if (!Show(bug_, repeat ? repeat->Plays() : player.Seam(progress).has_value())) return false;
     float reveal = directing::Cube(1 - Clamp01(progress / kReplayBugOut));
     if (repeat) {
         const float cue = repeat->in == ReplayTransitionType::Cut ? 0 : repeat->transitionDuration * kReplayBugCue;
@@ -64,8 +64,8 @@ bool Fixtures::EvaluateReplayBug(const ReplayPlayer& player) {
 bool Fixtures::EvaluateStinger(const ReplayPlayer& player, float frameWidth) {
     static const doc::Word kReverse = "is-reverse";
     float progress = 0;
-    const ReplayTransition* transition = player.Seam(progress);
-    if (!transition) transition = player.Edit().TransitionAt(player.CurrentTime(), progress);
+    const std::optional<ReplayTransition> seam = player.Seam(progress);
+    const ReplayTransition* transition = seam ? &*seam : player.Edit().TransitionAt(player.CurrentTime(), progress);
     if (!Show(stinger_, transition && transition->type == ReplayTransitionType::StingerChevrons)) return false;
     stinger_.Class(kReverse, transition->reverse);
     const float even = 2 * progress - 1, lingering = 0.25f * even + 0.75f * directing::Cube(even);

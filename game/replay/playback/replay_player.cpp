@@ -179,17 +179,17 @@ void ReplayPlayer::PlayRepeat(const ReplayRepeat& wanted, float elapsed) {
     BeginRepeat(repeat, index, std::max(repeat.from, std::min(repeat.TimeAt(elapsed), repeat.to)));
 }
 
-const ReplayTransition* ReplayPlayer::Seam(float& progress) const {
+std::optional<ReplayTransition> ReplayPlayer::Seam(float& progress) const {
     progress = 0;
     const std::optional<ReplayRepeat>& repeat = repeat_ ? repeat_ : lastRepeat_;
-    if (!repeat) return nullptr;
-    seam_.type = repeat_ ? repeat->in : repeat->out;
-    seam_.time = repeat_ ? repeat->from : repeat->InsertAt();
-    seam_.duration = std::max(repeat->transitionDuration, 0.01f);
-    const float elapsed = repeat_ ? RepeatElapsed() : Edit().SpeedTime(seam_.time, time_);
-    if (seam_.type == ReplayTransitionType::Cut || elapsed >= seam_.duration) return nullptr;
-    progress = elapsed / seam_.duration;
-    return &seam_;
+    if (!repeat) return {};
+    const ReplayTransition seam{.time = repeat_ ? repeat->from : repeat->InsertAt(),
+                                .type = repeat_ ? repeat->in : repeat->out,
+                                .duration = std::max(repeat->transitionDuration, 0.01f)};
+    const float elapsed = repeat_ ? RepeatElapsed() : Edit().SpeedTime(seam.time, time_);
+    if (seam.type == ReplayTransitionType::Cut || elapsed >= seam.duration) return {};
+    progress = elapsed / seam.duration;
+    return seam;
 }
 
 // ---- The level

@@ -53,7 +53,7 @@ public:
     const ReplayRepeat* Repeat() const { return repeat_ ? &*repeat_ : nullptr; }  // a copy of the one that plays
     float RepeatElapsed() const { return repeat_ ? repeat_->Elapsed(time_) : 0; }
     bool NearRepeat() const { return repeat_ || DueRepeat(time_ + RepeatLookAhead) >= 0; }
-    const ReplayTransition* Seam(float& progress) const;  // into or out of one. Good until the next call
+    std::optional<ReplayTransition> Seam(float& progress) const;  // into or out of one
     void PlayRepeat(const ReplayRepeat&, float elapsed);
 
     // ---- A level that has changed since. What was added is hidden at first
@@ -102,7 +102,6 @@ private:
     std::optional<ReplayRepeat> repeat_, lastRepeat_;
     int repeatIndex_ = -1;
     std::optional<Passed> passed_;
-    mutable ReplayTransition seam_;
 
     Timescale::TimescaleSource timescale_;
     float timescaleValue_ = -1;

@@ -73,9 +73,9 @@ Task<Parse::Answer> ParseCommandRunner::Run(Parse::Command command, Parse::RunOp
 
     WebReply reply;
     const bool caches = options.cacheSeconds > 0;
-    const Bytes* const cached = caches ? cachedRequests.TryGet(request, DateTime::Now()) : nullptr;
+    std::optional<Bytes> cached = caches ? cachedRequests.TryGet(request, DateTime::Now()) : std::nullopt;
     const bool isFresh = !cached;
-    if (cached) reply.body = *cached;
+    if (cached) reply.body = std::move(*cached);
     else reply = co_await ExecuteAsync(request, options, Creates(command), cancel);
     Report(options.sent, 1);
     Report(options.received, 1);

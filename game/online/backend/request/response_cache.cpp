@@ -6,10 +6,10 @@ using namespace engine;
 
 namespace game {
 
-const Bytes* CachedHttpRequests::TryGet(const WebRequest& request, DateTime now) {
+std::optional<Bytes> CachedHttpRequests::TryGet(const WebRequest& request, DateTime now) {
     std::erase_if(entries_, [&](const CachedHttpRequest& entry) { return entry.expires <= now; });
     const auto found = std::ranges::find(entries_, request, &CachedHttpRequest::request);
-    return found == entries_.end() ? nullptr : &found->data;
+    return found == entries_.end() ? std::nullopt : std::optional(found->data);
 }
 
 void CachedHttpRequests::Add(WebRequest request, const Parse::Command& command, Bytes answer, DateTime expires) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,7 +20,7 @@ struct CachedParseCommand {
 // Answers, by the whole request that got them: so that of one session never serves another. In memory only.
 class CachedHttpRequests {
 public:
-    const engine::Bytes* TryGet(const engine::WebRequest&, engine::DateTime now);  // good until the next call
+    std::optional<engine::Bytes> TryGet(const engine::WebRequest&, engine::DateTime now);
     void Add(engine::WebRequest, const engine::Parse::Command&, engine::Bytes answer, engine::DateTime expires);
     void Remove(const std::function<bool(const CachedParseCommand&)>&);
     std::size_t Count() const { return entries_.size(); }
