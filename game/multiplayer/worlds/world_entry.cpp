@@ -137,11 +137,11 @@ Task<bool> LeadsNothing(engine::Cancel cancel) {
     constexpr double kArrivesWithin = 2.5;  // seconds; after 4 the game gives up a session without scenes
     const auto isEmpty = [] {
         const NetworkSession* const runner = FusionUtility::Runner();
-        return runner && runner->Connected() && runner->IsMaster() && !FusionSessionInfo::Current();
+        return runner && runner->Connected() && !FusionSessionInfo::Current();
     };
     for (const double latest = Time::Unscaled() + kArrivesWithin; isEmpty() && Time::Unscaled() < latest;)
         co_await NextFrame(cancel);
-    co_return isEmpty();
+    co_return isEmpty() && FusionUtility::Runner()->IsMaster();
 }
 
 // True: not this time, and the backend should be asked again. A second refusal by the same session is told to the player.
