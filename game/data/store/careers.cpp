@@ -13,7 +13,9 @@
 #include "game/data/store/cloud_archive.h"
 #include "game/data/store/database.h"
 #include "game/data/store/kept_records.h"
+#include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
+#include "game/data/store/trucks.h"
 #include "game/data/store/work_folder.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
@@ -72,9 +74,14 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     return after;
 }
 
-// Throws, and nothing has changed. Gives whose the career was that came; empty: it doesn't say.
+struct Came {
+    std::string owner;  // whose the career was; empty: it doesn't say
+    int truck;          // that is selected in it
+};
+
+// Throws, and nothing has changed.
 // `isFromHere`: it has waited on this machine.
-Task<std::string> OpenInstead(std::function<void(const Path&)> fill, std::string owner, bool isFromHere) {
+Task<Came> OpenInstead(std::function<void(const Path&)> fill, std::string owner, bool isFromHere) {
     const auto fresh = std::make_shared<WorkFolder>(DbPath().string() + "_restore_tmp");
     co_await Workers::Run([fill = std::move(fill), fresh] { fill(fresh->path); });
     const std::vector<KeptLivery> liveries = KeepLiveries();
@@ -94,9 +101,10 @@ Task<std::string> OpenInstead(std::function<void(const Path&)> fill, std::string
     }
     if (!Opened()) co_await OpenAsync();  // if it fails, the player is asked for another try
     if (failure) std::rethrow_exception(failure);
+    const int truck = profile->truck;
     ShowLiveriesOf(owner == kMachine ? "" : owner);
     BringLiveriesBack(liveries, isFromHere);
-    co_return from.owner;
+    co_return Came{from.owner, truck};
 }
 
 Task<> OpenParked(std::string owner) {
@@ -108,9 +116,10 @@ Task<> OpenParked(std::string owner) {
         owner, true);
 }
 
-// The painted trucks and replays of a career go where it goes.
-void TakeAlong(const std::string& from, const std::string& to) {
+// The painted trucks and replays of a career go where it goes. The selected one may be among them.
+void TakeAlong(const std::string& from, const std::string& to, int selected) {
     CopyLiveries(from, to);
+    if (Truck(selected) && IsTruckUnlocked(selected)) profile->truck = selected, SaveProfile();
     copied.Raise(from);
     OnLiveryCollectionChanged.Raise();
 }
@@ -118,8 +127,8 @@ void TakeAlong(const std::string& from, const std::string& to) {
 Task<bool> PutInPlace(std::function<void(const Path&)> fill, bool isFromHere) {
     try {
         const std::string player = Ownership::Player();
-        const std::string from = co_await OpenInstead(std::move(fill), player, isFromHere);
-        if (!from.empty() && from != player) TakeAlong(from, player);
+        const Came came = co_await OpenInstead(std::move(fill), player, isFromHere);
+        if (!came.owner.empty() && came.owner != player) TakeAlong(came.owner, player, came.truck);
         co_return true;
     } catch (const std::exception& e) {
         Log::Error(std::string("Error processing database stream: ") + e.what());
@@ -130,12 +139,13 @@ Task<bool> PutInPlace(std::function<void(const Path&)> fill, bool isFromHere) {
 // The open career goes on as theirs. Whose it was has kept it.
 void GoOnWithOpen(const std::string& player) {
     const std::string before = Owner();
+    const int truck = profile->truck;
     CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
     if (!std::ranges::count(record.accounts, before)) record.accounts.push_back(before);
     record.owner = player;
     Put(*ObjectDb(), record);
     ShowLiveriesOf(player);
-    TakeAlong(before, player);
+    TakeAlong(before, player, truck);
 }
 
 // An account that has no career here yet. False: it goes on with the open one.
