@@ -132,7 +132,6 @@ private:
             pad.axes[int(PadAxis::LeftTrigger)] = wanted.brake;
             if (wanted.respawn) pad.buttons.push_back(Key::PadX);
             pad_->Queue(pad);
-            if (dice_.Share() < 0.0005) co_await Step("give up", {});
             for (const double next = Time::Now() + kLook; IsDriving() && Time::Now() < next;) co_await NextFrame();
         }
         pad_->Queue({});
