@@ -50,6 +50,14 @@ private:
     std::vector<std::pair<Ref<SceneObject>, int>> former_;
 };
 
+// A part of a texture, drawn anew in this size.
+Image CopyOf(const Texture& source, Size size, Vec2 scale = {1, 1}, Vec2 offset = {}) {
+    const Temporary copy({size.width, size.height});
+    Graphics::Copy(source, &*copy, nullptr, 0, scale, offset);
+    const DrawInto into(&*copy);
+    return Graphics::Read({0, 0, size.width, size.height});
+}
+
 // A camera for one picture.
 class Eye {
 public:
@@ -109,6 +117,27 @@ public:
         Lighting::Haze() = fog;
     }
 
+    // After a first drawing: what it shows fills the next one. Smoke and lamps, which may not even be lit, kept the camera away.
+    void CloseIn(const Texture& drawn, float aspect, float room) {
+        constexpr Size kSmall{256, 320};
+        const Image seen = CopyOf(drawn, kSmall);
+        Vec2 least{1, 1}, most{-1, -1};  // -1 to 1 from edge to edge
+        for (int i = 0; i < kSmall.width * kSmall.height; i++) {
+            if (int(seen.bytes[std::size_t(i) * 4 + 3]) <= 16) continue;
+            const Vec2 at{2 * (float(i % kSmall.width) + 0.5f) / float(kSmall.width) - 1,
+                          2 * (float(i / kSmall.width) + 0.5f) / float(kSmall.height) - 1};
+            least = {std::min(least.x, at.x), std::min(least.y, at.y)};
+            most = {std::max(most.x, at.x), std::max(most.y, at.y)};
+        }
+        if (least.x > most.x) return;
+        Transform& place = camera.GetTransform();
+        const float slope = std::tan(camera.FieldOfView() / 2 * kRadians), distance = camera.Far() / 5;
+        const float aside = (least.x + most.x) / 2 * slope * aspect * distance;
+        place.SetPosition(place.Position() + place.Right() * aside);
+        const float share = std::max({(most.x - least.x) / 2, -least.y, most.y}) * room;
+        camera.SetFieldOfView(2 * std::atan(slope * std::min(share, 1.f)) / kRadians);
+    }
+
     Camera& camera;
 };
 
@@ -145,14 +174,6 @@ Bytes EncodeAdminJpg(Image picture) {
         pixels[i + 3] = 255;
     }
     return WriteJpeg(picture, 85);
-}
-
-// A part of a texture, drawn anew in this size.
-Image CopyOf(const Texture& source, Size size, Vec2 scale = {1, 1}, Vec2 offset = {}) {
-    const Temporary copy({size.width, size.height});
-    Graphics::Copy(source, &*copy, nullptr, 0, scale, offset);
-    const DrawInto into(&*copy);
-    return Graphics::Read({0, 0, size.width, size.height});
 }
 
 bool IsClearSomewhere(const Image& picture) {
@@ -215,7 +236,9 @@ Task<Bytes> CaptureSingleViewReferenceAsync(Ref<Renderer> target, Ref<SceneObjec
         Eye eye("TruckSingleViewCamera", look, view.fovOverride.value_or(kFieldOfView), {0.5f, 0.5f, 0.5f, 0});
         const bool turns = !view.anchorRotation && Dot(view.rotationOffset, view.rotationOffset) > 0.0001f;
         if (turns) place.SetRotation(base * Quat::Euler(view.rotationOffset));
-        eye.Frame(BodyOf(*truck), place.Position(), 0.8f, 1.3f, view.distanceMul);  // what is nearer looks larger
+        eye.Frame(truck->GetAll<Renderer>(Where::Below), place.Position(), 0.8f, 1.05f, view.distanceMul);
+        eye.Draw(*picture, *truck);
+        eye.CloseIn(*picture, 0.8f, 1.1f);
         eye.Draw(*picture, *truck);
         if (turns) place.SetRotation(own);
     }
