@@ -124,10 +124,20 @@ Task<Saves> ListAccountSaves() {
 }
 
 Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
-    if (!ParseAccountAPI::User()) co_return co_await NativePlatformNone::GetMostRecentSaveTimestamp();
-    const std::vector<Listed> saves = co_await List(CloudFuncOptions::NoRetry);  // only looking at the options
-    if (saves.empty()) co_return std::nullopt;
-    co_return saves.front().save.lastModified;
+    const std::string mark = NameHere("");
+    std::optional<DateTime> latest;
+    for (const CloudSaveMetadata& save : co_await NativePlatformNone::GetCloudSaves()) {
+        const bool isTheirs = mark.empty() ? !CloudSaveUtility::LiesHere(save.name) : save.name.ends_with(mark);
+        if (isTheirs) latest = std::max(latest, std::optional(save.lastModified));
+    }
+    if (!ParseAccountAPI::User()) co_return latest;
+    try {
+        for (const Listed& each : co_await List(CloudFuncOptions::NoRetry))  // only looking at the options
+            latest = std::max(latest, std::optional(each.save.lastModified));
+    } catch (const std::exception&) {
+        if (!latest) throw;
+    }
+    co_return latest;
 }
 
 // ---- Saving: first here, then with the account. So nothing depends on a server that may be off for days
