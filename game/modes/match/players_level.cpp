@@ -70,6 +70,7 @@ Level* FurnishForFreestyle() {
 static DragLine& AddLane(Level& level, RacingLineData& built) {
     auto& lane = SceneObject::Create("lane", &level.GetTransform()).Add<DragLine>();
     lane.dragStart = &built.GetTransform();
+    built.ApplyPropertyChanges();  // it makes the line from what was saved: lanes wait for that until a frame after the load
     lane.racingLine = built.RacingLine();
     return lane;
 }
@@ -98,6 +99,7 @@ Level* FurnishForDrag() {
         std::swap(left, right);
     level.player = &AddLane(level, *left);
     level.competitor = &AddLane(level, *right);
+    if (!level.player->racingLine || !level.competitor->racingLine) return nullptr;
     AddFlights(level, runner->Mode());
     return &level;
 }
