@@ -8,7 +8,7 @@
 
 namespace game {
 
-// A check that keeps a level from being saved while it fails. It runs again whenever a handle was let go, and after undo and
+// A check that keeps a level's game mode from being played while it fails; the level itself is saved all the same. It runs again whenever a handle was let go, and after undo and
 // redo. A class overrides Validate, and ends that with SetValid.
 class SaveBlocker : public engine::Behaviour {
 public:

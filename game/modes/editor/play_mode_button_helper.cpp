@@ -8,6 +8,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/modes/editor/game_mode_level_editor.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/modes/editor/unready_modes.h"
 
 using namespace engine;
 
@@ -30,11 +31,16 @@ void PlayModeButtonHelper::OpenGameModePopup() {
                                                                                  self->Play(*runner, mode);
                                                                              }});
         }
-    if (items.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
-    else if (items.size() == 1) items.front().onSelected();
+    const std::string unready = UnreadyModes();
+    if (items.empty() && unready.empty()) DialogUtil::ShowInfoDialog({"No game modes enabled", "No game modes enabled"});
+    else if (items.size() == 1 && unready.empty()) items.front().onSelected();
     else
-        DialogUtil::ShowListSelectionDialog({"lvl_test_drive", "Test Drive"}, {"lvl_choose_mode", "In which game mode?"},
-                                            std::move(items));
+        DialogUtil::ShowListSelectionDialog(
+            {"lvl_test_drive", "Test Drive"},
+            unready.empty()
+                ? LanguageKey("lvl_choose_mode", "In which game mode?")
+                : LanguageKey("lvl_choose_ready_mode", "Not ready yet:\n{0}\nIn which other mode?").With(unready),
+            std::move(items));
 }
 
 void PlayModeButtonHelper::Play(GameModeRunnerBase& runner, const GameModeRunnerBase::PlayMode& mode) {

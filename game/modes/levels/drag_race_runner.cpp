@@ -55,6 +55,11 @@ std::vector<GameModeRunnerBase::PlayMode> DragRaceGameModeRunner::GetPlayModes()
     return modes;
 }
 
+LanguageKey DragRaceGameModeRunner::Lacks() const {
+    if (Get<DragraceData>()->ConditionAmountCallback() == 2) return {};
+    return {"drag_lacks_lines", "It needs a racing line for both lanes."};
+}
+
 static int ChosenLane(const std::string& tag) {
     const ModeOptionsData* const chosen = ModeOptionsCache::GetPersistentData(tag);
     const bool left = !chosen || chosen->GetProperty("DragModeOptionOne", true);

@@ -36,6 +36,7 @@ public:
     std::string GamemodeTag() const { return Mode().GamemodeTag(); }
     LanguageKey ModeName() const { return Mode().DisplayName(); }
     virtual std::vector<PlayMode> GetPlayModes() const;
+    virtual LanguageKey Lacks() const { return {}; }  // what the level's maker must still make for it; empty: nothing
     std::string RecordedMode() const { return Rules().replay; }  // as replays and boards name it
     void HideOtherModes() const;
 

@@ -29,6 +29,7 @@ protected:
 class Veto final : public SaveBlocker {
 public:
     std::string ErrorMessage() const override { return "no finish"; }
+    void Validate() override { SetValid(false); }
     static void Describe(Type<Veto>& t) { t.Name("Tests.Veto").Base<SaveBlocker>(); }
 };
 
@@ -168,17 +169,26 @@ TEST_F(EditorFilesTest, ADamagedLevelLeadsHomeAndIsNotOverwritten) {
     EXPECT_EQ(Files::Read(FileOf(level)), half);
 }
 
+TEST_F(EditorFilesTest, AModeThatCannotBePlayedYetIsNamedOnceAndKeepsNobodyFromSaving) {
+    Open(Template("Empty Field"));
+    const LevelPtr level = SaveAs("Mine");
+    Place("mine").Add<Veto>();
+    Editor().OnSaveButtonPressed();
+    Settle();
+    EXPECT_TRUE(Shows("no finish") && !Editor().IsDirty());
+    Answer("OK");
+    Place("more");
+    Editor().OnSaveButtonPressed();
+    Settle();
+    EXPECT_FALSE(Shows("no finish"));
+    Open(level);
+    EXPECT_TRUE(Named("mine") && Named("more"));
+}
+
 TEST_F(EditorFilesTest, LeavingAsksAndStaysWhenSavingFails) {
     Open(Template("Empty Field"));
     const LevelPtr level = SaveAs("Mine");
-    auto& veto = Place("mine").Add<Veto>();
-    veto.Activate();
-    Editor().OnExitButtonPressed();
-    Answer("Save and Exit");
-    EXPECT_TRUE(Shows("Unable to save: no finish"));
-    Answer("OK");
-
-    veto.SetEnabled(false);
+    Place("mine");
     std::filesystem::rename(LocalLevels::Folder(), folder_ / "away");
     Files::Replace(LocalLevels::Folder(), {});  // a file where the folder should be
     Editor().OnExitButtonPressed();

@@ -11,6 +11,7 @@
 #include "game/levels/objects/course/lava.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/editor/play_mode_button_helper.h"
+#include "game/modes/editor/unready_modes.h"
 #include "game/modes/levels/challenge_runner.h"
 #include "game/modes/levels/drag_race_runner.h"
 #include "game/modes/levels/dragrace_data.h"
@@ -171,7 +172,7 @@ TEST_F(GameModesTest, ARunIsLostOnceTheLavaCoversWhereATruckWouldGoBackTo) {
     EXPECT_TRUE(Shows("THE LAVA GOT YOU"));
 }
 
-TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {
+TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNotOfferedAndTheMakerReadsWhy) {
     Open(Template("Lava Run"));
     SceneObject& start = *Named("Start");
     const auto before = TransformState::Create(start.GetTransform());
@@ -179,18 +180,14 @@ TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNeitherSavedNorOffered) {
     UndoManager::PushAction(TransformModificationCommand::Create(start, before));
     UndoManager::Undo(), UndoManager::Redo();
     EXPECT_FALSE(The<FloorIsLavaGameModeRunner>().GetPlayModes().front().enabled);
-    Editor().OnSaveButtonPressed();
-    Run(0.2);
-    EXPECT_TRUE(Shows("Unable to save: Finish trigger is overlapping"));
+    EXPECT_TRUE(UnreadyModes().starts_with("Finish trigger is overlapping"));
     UndoManager::Undo();
-    EXPECT_TRUE(SaveBlocker::All().empty());
+    EXPECT_EQ(UnreadyModes(), "");
 
     start.GetTransform().SetPosition({5000, 3, 0});
     UndoManager::PushAction(TransformModificationCommand::Create(start, before));
     UndoManager::Undo(), UndoManager::Redo();
-    Editor().OnSaveButtonPressed();
-    Run(0.2);
-    EXPECT_TRUE(Shows("Unable to save: Spawn is outside the play area."));
+    EXPECT_EQ(UnreadyModes(), "Spawn is outside the play area.");
 }
 
 TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
@@ -209,6 +206,8 @@ TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
     Run(0.2);
     EXPECT_TRUE(has("FREEROAM"));
     EXPECT_FALSE(has("DRAGRACE"));
+    EXPECT_TRUE(Shows("Drag Race: It needs a racing line for both lanes."));
+    Answer("OK");
 
     ASSERT_EQ(LocalLevels::All().size(), 1u);
     LevelLists::ChooseLevelToEdit();

@@ -7,7 +7,7 @@ class BoxCollider;
 struct Volume;
 }  // namespace engine
 
-// What keeps a course from being saved while it cannot be driven. They look when they start, when a drag ends, and when
+// What keeps a course from being offered while it cannot be driven. They look when they start, when a drag ends, and when
 // they are asked to Validate.
 namespace game {
 

@@ -43,6 +43,7 @@ public:
     void SetDirty() { dirty_ = true; }  // for edits that go past the undo manager
     void LocalAutosave();
     void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time
+    static void DescribeModesIn(PublishedLevel&);     // and scripts: those that the scene lets one play
 
     // ---- Buttons
 
@@ -78,17 +79,18 @@ private:
     bool MayAutosave() const;
     engine::Task<> AutosaveRegularly();
     engine::Task<> WriteAutosave(SceneEditData, CacheEntry);
-    bool RefuseToSave() const;
+    bool RefuseToSave() const;  // and says why. A mode that can't be played yet is no reason
+    void TellWhatIsNotReady();
     engine::Task<> Save(std::string name, SavedCallback onClose);
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
 
-    static void DescribeGameModesIn(PublishedLevel&);  // those that the scene lets one play
     engine::Task<> OpenSaveMenu();
     void OnSavedToStore(const PublishedLevel& record);
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
 
     LevelPtr draftLevel_;
     std::string templateName_;
+    std::string toldFaults_;  // see UnreadyModes
     std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
     bool isRecovered_ = false;  // this session began with an autosave

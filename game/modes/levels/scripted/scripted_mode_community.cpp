@@ -68,7 +68,7 @@ void ScriptedModeData::DescribeIn(PublishedLevel& level) const {
         level.scriptFiles.push_back(Parse::Map{{"path", path}, {"source", source}});
     };
     for (const ScriptEntryPtr& entry : All()) {
-        if (!entry->enabled) continue;
+        if (!entry->enabled || !entry->IsValid(ScriptEnvironment::EntryContext())) continue;
         (IsMod(entry) ? modNames : modeNames).push_back(entry->name);
         (IsMod(entry) ? modIds : modeIds).push_back(entry->ModeRefId().value_or(""));
         file(entry->path, entry->source);

@@ -59,7 +59,7 @@ public:
     Refusal ApplyUpdate(const Id&, const CommunityGameMode&);
 
     static std::string StatusText(const ScriptEntry&);
-    void Validate();                                  // the level can't be saved while an enabled entry has a problem
+    void Validate();                                  // an enabled entry with a problem is told to whoever saves the level
     std::optional<std::string> StartTest(const Id&);  // why not
 
     std::string DataGuid() const override { return "scene_scripted_data"; }
@@ -110,6 +110,8 @@ private:
     void CreateEntryEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
     void CreateModEditor(const ScriptEntryPtr&, engine::SceneObject& parent);
     void CreateAdvanced(engine::SceneObject& parent);
+    void CreateMendRows(const ScriptEntry&, engine::SceneObject& parent);  // how to fill what it lacks
+    void ForgetDeleted();
     void CreateUpdateButton(const ScriptEntry&, engine::SceneObject& parent);
     void CreatePropertyEditors(const ScriptEntry&, engine::SceneObject& parent);
     std::optional<std::string> NotUsedIn(const ScriptEntry& mod) const;  // the modes that play, if it runs in none of them

@@ -71,7 +71,7 @@ std::string ScriptedModeData::OtherSettings() const {
         const std::string value = each.ValueOrDefault(Selected()->values);
         all = Joined({all, all.empty() ? "" : "\n", GetTranslation(LanguageKey::FromData(each.label)), ": ",
                       value.empty()       ? "—"
-                      : isObject          ? "✓"
+                      : isObject          ? Selected()->IsFilled(each, EntryContext()) ? "✓" : "✗"
                       : each.kind == Bool ? value == "1" ? "✓" : "✗"
                                           : value});
     }
@@ -188,6 +188,7 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
                    {.onInputFieldSelectionChange = [this](bool editing) { naming_ = editing; }});
     const auto problem = entry->Problem(EntryContext());
     StringLabelProperty(*this, problem.value_or(StatusText(*entry)), "ModeHint", parent, problem ? kTrouble : kFaint);
+    if (problem) CreateMendRows(*entry, parent);
     RangeProperty(*this, "AI Trucks", "SelectedAiTrucks", 0, MaxAiTrucks, parent);
     CreatePropertyEditors(*entry, parent);
     CreateUpdateButton(*entry, parent);
@@ -195,6 +196,37 @@ void ScriptedModeData::CreateEntryEditor(const ScriptEntryPtr& entry, SceneObjec
     Button(*this, "TestMode", {"Test Mode", "Test Mode"}, parent);
     Button(*this, "UploadMode", {"Upload Mode", "Upload Mode"}, parent);
     Button(*this, "RemoveSelected", {"Remove", "Remove"}, parent);
+}
+
+// Of a list's objects, those that still stand in the level.
+static std::vector<std::string> Standing(const std::string& list) {
+    std::vector<std::string> items = ScriptPropertyInfo::ListItems(list);
+    std::erase_if(items, [](const std::string& each) { return !ScriptEntityId::Resolve(each); });
+    return items;
+}
+
+void ScriptedModeData::CreateMendRows(const ScriptEntry& entry, SceneObject& parent) {
+    if (entry.CompileError(EntryContext())) return;  // says itself what is wrong
+    const bool listsDeleted = std::ranges::any_of(entry.Properties(EntryContext()), [&](const Setting& each) {
+        return each.kind == ScriptPropertyKind::ObjectList && !entry.IsFilled(each, EntryContext());
+    });
+    StringLabelProperty(
+        *this,
+        listsDeleted
+            ? LanguageKey("gamemode_mend_list", "Objects that it needs were deleted. Undo brings them back.")
+            : LanguageKey("gamemode_mend_setting", "Choose that setting under Property, and pick an object in the level."),
+        "MendHint", parent, kFaint);
+    if (listsDeleted) Button(*this, "ForgetDeleted", {"gamemode_forget_deleted", "Go on without them"}, parent);
+}
+
+void ScriptedModeData::ForgetDeleted() {
+    const ScriptEntryPtr entry = Selected();
+    if (!entry) return;
+    Record([&](Lists&) {
+        for (const Setting& each : entry->Properties(EntryContext()))
+            if (each.kind == ScriptPropertyKind::ObjectList)
+                entry->values[each.field] = ScriptPropertyInfo::FormatList(Standing(each.ValueOrDefault(entry->values)));
+    });
 }
 
 void ScriptedModeData::CreateAdvanced(SceneObject& parent) {
@@ -249,7 +281,7 @@ void ScriptedModeData::CreateModEditor(const ScriptEntryPtr& mod, SceneObject& p
 
     ToggleProperty(*this, "Enabled", "SelectedEnabled", parent);
     if (const auto problem = mod->Problem(EntryContext()))
-        StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble);
+        StringLabelProperty(*this, *problem, "ModeHint", parent, kTrouble), CreateMendRows(*mod, parent);
     CreateUpdateButton(*mod, parent);
     Button(*this, "ChangeWithAi", {"gamemode_change_with_ai", "Change with AI"}, parent);
     DropdownIndexProperty(*this, "Runs in", "SelectedScope", scopes, parent);
@@ -333,8 +365,12 @@ std::string ScriptedModeData::ShownObjects() const {
     const std::string stored = SelectedValue();
     const bool isList = setting->kind == ScriptPropertyKind::ObjectList;
     std::string names;
-    for (const std::string& each : isList ? ScriptPropertyInfo::ListItems(stored) : std::vector{stored})
-        if (const SceneObject* object = ScriptEntityId::Resolve(each)) names += (names.empty() ? "" : ", ") + object->Name();
+    for (const std::string& each : isList ? ScriptPropertyInfo::ListItems(stored) : std::vector{stored}) {
+        if (each.empty()) continue;
+        const SceneObject* const object = ScriptEntityId::Resolve(each);
+        names = Joined({names, names.empty() ? "" : ", ",
+                        object ? object->Name() : GetTranslation({"gamemode_object_deleted", "(deleted)"})});
+    }
     return names.empty() ? "-" : names;
 }
 
@@ -456,9 +492,9 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
     t.Method("ClearProperty", [](T& data) {
         if (const auto setting = data.SelectedProperty()) data.SetProperty(data.Selected()->id, setting->field, "");
     });
-    for (const Literal label :
-         {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"), Literal("PropertyList"),
-          Literal("ModsHint"), Literal("RunOrderHint"), Literal("ModStatus")})  // a row of text needs a member of its own
+    for (const Literal label : {Literal("PropertyObjectName"), Literal("ModeHint"), Literal("PropertyHelp"),
+                                Literal("PropertyList"), Literal("MendHint"), Literal("ModsHint"), Literal("RunOrderHint"),
+                                Literal("ModStatus")})  // a row of text needs a member of its own
         t.Property(label, [](const T&) { return true; });
 
     t.Method("SelectMod", [](T& data, std::string id) { data.SelectMod(id); });
@@ -488,6 +524,7 @@ void ScriptedModeData::DescribePanel(Type<ScriptedModeData>& t) {
         if (const ScriptEntryPtr entry = data.Selected())
             KrbAiDescribe::Open(data, data.IsMod(entry) ? ModKind : ModeKind, entry->id);
     });
+    t.Method("ForgetDeleted", &T::ForgetDeleted);
     t.Method("TestMode", &T::TestMode);
     t.Method("PullUpdate", [](T& data) { data.PullUpdate(); });
     t.Method("UploadMode", &T::UploadSelected);
