@@ -1,0 +1,144 @@
+#include "game/levels/environment/level_edge.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "engine/types/type.h"
+#include "game/editor/entities/markers.h"
+#include "game/editor/entities/runtime_entity.h"
+#include "game/levels/environment/environment_data.h"
+#include "game/levels/gamemodes/game_mode_data.h"
+#include "game/levels/racingline/racing_line_data.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kEvery = 1;                                        // seconds from look to look at what is built
+constexpr float kField = 172, kRoom = 14, kRunOut = 70, kStep = 4;  // metres; kRunOut: behind a racing line, to brake
+
+// Only what is solid: a zone or a shower may be as large as it likes.
+void IncludeSolid(const SceneObject& object, Bounds& all) {
+    for (const Collider* part : object.GetAll<Collider>(Where::Below))
+        if (!part->Trigger()) all.Include(part->WorldBounds());
+}
+
+Bounds Around(Vec3 point, float reach) { return {point, {reach, 0, reach}}; }
+
+}  // namespace
+
+// Each player works it out alone, and all find the same: so also what other modes have counts.
+Bounds LevelEdge::Measure() const {
+    constexpr float kLargest = 60;  // metres from a prop's origin to its end, unless it was stretched
+    Bounds built;
+    const bool moves = !BaseInspectableData::IsEditing() && inside_ != Bounds();
+    for (const auto* entity : Find::All<RuntimeEditableEntity>(Inactive::Include)) {
+        if (entity->notViewable || entity->Get<LevelScreenshotMarker>() || entity->Get<GameModeData>()) continue;
+        if (const Body* loose = entity->Get<Body>(); moves && loose && !loose->Kinematic()) continue;
+        const Transform& place = entity->GetTransform();
+        const Vec3 at = place.Position(), size = place.WorldScale();
+        built.Include(at);
+        const float reach = kLargest * std::max({1.f, std::abs(size.x), std::abs(size.y), std::abs(size.z)});
+        if (std::max(std::abs(at.x), std::abs(at.z)) + reach > kField - kRoom) IncludeSolid(entity->GetObject(), built);
+    }
+    built.half += {kRoom, 0, kRoom};
+    for (const RacingLineData* lane : Find::All<RacingLineData>(Inactive::Include))
+        for (const Vec3 point : lane->splineRecorder->spline.controlPoints) built.Include(Around(point, kRunOut));
+    for (const GameModeData* mode : Find::All<GameModeData>(Inactive::Include))
+        for (const CameraProperties& camera : mode->TVCameraPositions()) built.Include(Around(camera.position, 1));
+
+    const auto least = [](float at) { return std::floor(std::min(at, -kField) / kStep) * kStep; };
+    const auto most = [](float at) { return std::ceil(std::max(at, kField) / kStep) * kStep; };
+    return Bounds::Between({least(built.Min().x), 0, least(built.Min().z)}, {most(built.Max().x), 0, most(built.Max().z)});
+}
+
+// While trucks drive, it only ever moves outwards.
+void LevelEdge::OnUpdate() {
+    if (Time::Unscaled() < nextLook_ || BaseInspectableData::IsLoadInProgress()) return;
+    nextLook_ = Time::Unscaled() + kEvery;
+    Bounds now = Measure();
+    if (inside_ != Bounds() && !BaseInspectableData::IsEditing()) now.Include(inside_);
+    const auto* const ground = Get<GroundData>(Where::Below);
+    const int number = ground ? ground->InstanceId() : 0;
+    if (now == inside_ && number == ground_) return;
+    inside_ = now, ground_ = number;
+    Build();
+}
+
+void LevelEdge::Build() {
+    const Vec3 min = inside_.Min(), max = inside_.Max();
+    const Vec3 corners[] = {{min.x, 0, max.z}, {max.x, 0, max.z}, {max.x, 0, min.z}, {min.x, 0, min.z}};
+    for (std::size_t i = 0; i < sides_.size(); i++) BuildSide(sides_[i], corners[i], corners[(i + 1) % 4]);
+}
+
+void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
+    constexpr float kHigh = 1000, kThick = 6;
+    const Renderer& look = *piece->Get<Renderer>(Where::Here, Inactive::Include);
+    if (!smooth_) {  // or a truck would climb it with its wheels, and end on its roof
+        smooth_ = &PhysicsMaterial::Create("Edge");
+        smooth_->dynamicFriction = smooth_->staticFriction = 0;
+        smooth_->frictionRule = Combine::Multiply;
+    }
+    if (!side.barrier) {
+        side.mesh = &Mesh::Create("Barrier");
+        side.barrier = &SceneObject::Create("Barrier", &GetTransform());
+        side.barrier->SetLayer(Layers::Index("Scenery"));
+        side.barrier->Add<MeshFilter>().SetSharedMesh(side.mesh.Get());
+        side.barrier->Add<MeshRenderer>().SetSharedMaterials(look.SharedMaterials());
+        side.wall = &SceneObject::Create("Edge", &GetTransform());
+        side.wall->SetLayer(Layers::Index("LevelBounds"));
+        side.wall->Add<BoxCollider>().SetMaterial(smooth_.Get());
+    }
+    const float length = Distance(from, to);
+    const Vec3 along = Normalise(to - from), out = Cross(along, Vec3::Up());
+    side.wall->GetTransform().SetPose(Lerp(from, to, 0.5f) + out * (kThick / 2), Quat::Look(out));
+    side.wall->Get<BoxCollider>()->SetSize({length + 2 * kThick, kHigh, kThick});
+
+    // The barrier follows the ground. Beyond its end there is none.
+    const auto* const ground = Get<GroundData>(Where::Below);
+    const Collider* const field = ground && ground->groundRenderer ? ground->groundRenderer->Get<Collider>() : nullptr;
+    const auto foot = [&](float share) -> std::optional<Vec3> {
+        const Vec3 at = Lerp(from, to, share);
+        const auto hit = field ? field->Raycast({at + Vec3::Up() * 200, -Vec3::Up()}, 400) : std::nullopt;
+        return hit ? std::optional(hit->point) : std::nullopt;
+    };
+    const MeshData& one = piece->SharedMesh()->Data();
+    const float left = one.box.Min().x, long_ = one.box.half.x * 2;
+    const int pieces = std::max(int(std::round(length / long_)), 1);
+    MeshData& all = side.mesh->Edit(Channels::All) = {};
+    for (int i = 0; i < pieces; i++) {
+        const auto start = foot(float(i) / float(pieces)), end = foot(float(i + 1) / float(pieces));
+        if (!start || !end) continue;
+        const auto first = uint32_t(all.points.size());
+        for (const Vec3 p : one.points)
+            all.points.push_back(Lerp(*start, *end, (p.x - left) / long_) + Vec3::Up() * p.y + out * p.z);
+        for (const Vec3 n : one.normals) all.normals.push_back(along * n.x + Vec3::Up() * n.y + out * n.z);
+        all.colours.insert(all.colours.end(), one.colours.begin(), one.colours.end());
+        all.uv.insert(all.uv.end(), one.uv.begin(), one.uv.end());
+        for (const uint32_t index : one.indices) all.indices.push_back(first + index);
+    }
+    side.mesh->RecalculateBox();
+}
+
+void LevelEdge::OnDestroy() {
+    for (const Side& side : sides_) Destroy(side.mesh.Get());
+    Destroy(smooth_.Get());
+}
+
+void LevelEdge::Describe(Type<LevelEdge>& t) {
+    t.Name("LevelEdge").Base<Behaviour>();
+    t.Field("piece", &LevelEdge::piece);
+}
+
+}  // namespace game

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <array>
+
+#include "engine/core/shapes.h"
+#include "engine/scene/behaviour.h"
+
+namespace engine {
+class Mesh;
+class MeshFilter;
+class PhysicsMaterial;
+}  // namespace engine
+
+namespace game {
+
+// The barrier round a player's level. It stands at the foot of the field's bank, and farther out where something was built
+// there. Only trucks are held back, at any height; loose things, cameras and paths go through.
+class LevelEdge final : public engine::Behaviour {
+public:
+    engine::Ref<engine::MeshFilter> piece;  // of the barrier, along x; the arena lies towards -z
+
+    const engine::Bounds& Inside() const { return inside_; }
+
+    void OnUpdate() override;
+    void OnDestroy() override;
+    static void Describe(engine::Type<LevelEdge>&);
+
+private:
+    struct Side {
+        engine::Ref<engine::SceneObject> barrier, wall;
+        engine::Ref<engine::Mesh> mesh;
+    };
+
+    engine::Bounds Measure() const;
+    void Build();
+    void BuildSide(Side&, engine::Vec3 from, engine::Vec3 to);
+
+    engine::Bounds inside_;
+    int ground_ = 0;  // that the barrier follows
+    std::array<Side, 4> sides_;
+    engine::Ref<engine::PhysicsMaterial> smooth_;
+    double nextLook_ = 0;
+};
+
+}  // namespace game
