@@ -62,12 +62,14 @@ void TruckPlacement::Capture() {
         for (const Renderer* drawn : truck_.truckRigidbodyFront->GetAll<Renderer>(Where::Below))
             lowest = std::min(lowest, drawn->WorldBounds().Min().y);
     orgRendererHeight_ = truck_.GetTransform().Position().y - lowest;
+    lastGrounded_ = {truck_.GetTransform().Position(), truck_.GetTransform().Rotation()};
 }
 
 void TruckPlacement::MoveTo(Vec3 position, Quat rotation) {
     truck_.GetTransform().SetPose(position, rotation);
     RestoreAxles();
     Physics::Sync();
+    lastGrounded_ = {position, rotation};
 }
 
 void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {
@@ -76,6 +78,7 @@ void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {
     if (const auto contact = TryGetGroundContactLift(Layers::Instance().ground))
         truck_.GetTransform().SetPosition(truck_.GetTransform().Position() + Vec3::Up() * contact->lift);
     Physics::Sync();
+    MakeRoom(position);
 }
 
 static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneObject& truck) {
@@ -84,7 +87,9 @@ static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneOb
 
 void TruckPlacement::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
     const Pose before{truck_.GetTransform().Position(), truck_.GetTransform().Rotation()};
+    const Vec3 within = WithinArena(before.position);
     MoveTo(position, rotation);
+    lastGrounded_.position = within;  // a place beyond the arena's end doesn't count
     RespawnTargets::FollowTruck(truck_.GetTransform(), before.position, before.rotation);
     Respawn(moveBackward);
 }
@@ -120,11 +125,13 @@ void TruckPlacement::Respawn(bool moveBackward) {
         if (corner) probe(corner->GetTransform().Position());
     }
 
+    const Vec3 from = WithinArena(origin);
     const float height = orgRendererHeight_ * place.WorldScale().y + (truck_.isTankTruck ? 0.5f : 0) + StandsHigher();
     MoveTo(ground + Vec3::Up() * (height - TyreSink()), Quat::Look(Normalise(Vec3{forward.x, 0, forward.z})));
     ApplyStaticShockSag();
     Physics::Sync();
     LiftOutOfGround(mask);
+    MakeRoom(from);
     for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
     RespawnTargets::FollowTruck(place, origin, turned);
     SettleOnSprings();
@@ -162,7 +169,7 @@ TruckPlacement::Pose TruckPlacement::AwayFromEdge(const Pose& last) const {
 
 void TruckPlacement::RecoverFromVoid() {
     const Transform& place = truck_.GetTransform();
-    if (truck_.trickController->onGroundWheels >= 2) lastGrounded_ = {place.Position(), place.Rotation()};
+    if (truck_.trickController->onGroundWheels >= 2) NoteWhereItStands();
     if (place.Position().y >= -100 && place.Position().y <= 500) return;
     const Pose back = AwayFromEdge(lastGrounded_);
     MoveTo(back.position, back.rotation);

@@ -3,13 +3,16 @@
 #include <optional>
 
 #include "engine/core/maths.h"
+#include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 
 namespace game {
 
 class TruckRoot;
 
-// Puts a truck somewhere, so that it sits there as it would after driving up.
+// Puts a truck somewhere, so that it sits there as it would after driving up. Where others stand, or barriers and buildings,
+// it goes beside them: MoveTo alone takes the place as it is.
+// Source files: truck_placement.cpp, truck_room.cpp.
 class TruckPlacement {
 public:
     using Vec3 = engine::Vec3;
@@ -48,13 +51,23 @@ private:
         Quat rotation;
     };
 
+    // truck_room.cpp
+    void MakeRoom(Vec3 from);
+    void MeasureTruck();
+    void StandAt(Vec3 place);
+    bool HasRoom(Vec3 place) const;
+    std::optional<Vec3> PlaceOnGround(Vec3 near) const;
+    void NoteWhereItStands();
+    Vec3 WithinArena(Vec3 place) const;
+
     Pose AwayFromEdge(const Pose&) const;
     float StandsHigher() const;  // metres, for its suspension and its tyres, than it was built
 
     TruckRoot& truck_;
     Pose orgFront_, orgBack_;      // at rest, under the chassis
     float orgRendererHeight_ = 0;  // of the chassis above the tyres' lowest point
-    Pose lastGrounded_;
+    Pose lastGrounded_;            // within the arena
+    engine::Bounds size_;          // of the truck at rest, as seen from its chassis; zero: not measured yet
     engine::Routine groundSeat_;
 };
 

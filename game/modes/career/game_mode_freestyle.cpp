@@ -109,13 +109,15 @@ std::optional<RunPlace::Pose> GameModeFreestyle::RespawnPlace(Run& run) {
     if (Length(away) < 0.01f) return {};
     away = Normalise(away);
     constexpr float kSize = 3, kFarthest = 14;  // metres; between two trucks it goes on until it is past both
+    const uint32_t barriers = Layers::Mask({"Wall", "LevelBounds"});
     const auto isFree = [&](float aside) {
         Collider* room[1];
-        return Physics::Overlap(Volume::Ball(place.Position() + away * aside, kSize), room, others).empty();
+        return !Physics::Raycast({place.Position(), away}, aside, {.layers = barriers}) &&
+               Physics::Overlap(Volume::Ball(place.Position() + away * aside, kSize), room, others).empty();
     };
     float aside = kAside;
     while (aside < kFarthest && !isFree(aside)) aside++;
-    if (aside >= kFarthest) aside = kAside;
+    if (aside >= kFarthest) return {};
     return RunPlace::Pose{place.Position() + away * aside, Quat::Look(isBlocked ? away : ahead)};
 }
 

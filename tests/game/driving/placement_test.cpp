@@ -42,6 +42,47 @@ TEST_F(Placement, ARespawnEndsAnyTumble) {
     EXPECT_GT(truck.GetTransform().Forward().x, 0.999f);
 }
 
+SceneObject& PutWall(const char* layer, Vec3 at, Vec3 size) {
+    SceneObject& wall = SceneObject::Create(layer);
+    wall.SetLayer(Layers::Index(layer));
+    wall.GetTransform().SetPosition(at);
+    wall.Add<BoxCollider>().SetSize(size);
+    return wall;
+}
+
+TEST_F(Placement, ARespawnKeepsATruckOnItsSideOfABarrier) {
+    PutWall("Wall", {0, 3, 6}, {80, 6, 0.7f});
+    TruckRoot& truck = NewTruck();
+    for (const float heading : {0.f, 30.f, 90.f, 180.f})
+        for (const float rise : {0.f, -35.f, -60.f}) {  // its nose on the barrier
+            SCOPED_TRACE(std::to_string(heading) + ", " + std::to_string(rise));
+            truck.MoveTo({0, 1.5f, 4}, Quat::Euler({rise, heading, 0}));
+            truck.Respawn(false);
+            Run(1);
+            const Vec3 at = truck.GetTransform().Position();
+            EXPECT_LT(at.z, 5);
+            EXPECT_LT(Length(at), 12);
+            EXPECT_NEAR(at.y, 0.8f, 0.3f);
+        }
+}
+
+TEST_F(Placement, ATruckComesBackIntoTheArenaThatItWasThrownOutOf) {
+    PutWall("LevelBounds", {0, 18, 10}, {80, 40, 2});
+    TruckRoot& truck = NewTruck();
+    truck.GetTransform().SetPosition({0, 1, 30});
+    truck.Respawn(true);
+    EXPECT_LT(truck.GetTransform().Position().z, 9);
+}
+
+TEST_F(Placement, WhereAnotherTruckStandsOneStartsBesideIt) {
+    TruckRoot &first = NewTruck(), &second = NewTruck();
+    first.MoveToGround({20, 0, 0}, {});
+    second.MoveToGround({20, 0, 0}, {});
+    const float apart = Distance(first.GetTransform().Position(), second.GetTransform().Position());
+    EXPECT_GT(apart, 2.5f);
+    EXPECT_LT(apart, 9);
+}
+
 TEST_F(Placement, ASecondHoldDoesNotForgetHowItWas) {
     TruckRoot& truck = NewTruck();
     truck.hold->HoldForPlacement();

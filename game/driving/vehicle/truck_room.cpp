@@ -1,0 +1,112 @@
+// Where a truck has room, and what belongs to the arena.
+#include <algorithm>
+#include <cmath>
+
+#include "engine/physics/collider.h"
+#include "engine/physics/physics.h"
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_placement.h"
+#include "game/driving/vehicle/truck_root.h"
+
+using namespace engine;
+
+namespace game {
+
+static const LayerSet kEnd{"LevelBounds"}, kBarriers{"LevelBounds", "Wall"};
+static const LayerSet kTrucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
+static const LayerSet kInTheWay{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Crushable", "Truck"};
+static const LayerSet kGround{"Ground", "Backflip"};
+
+static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
+    constexpr float kAbove = 0.5f;  // metres: over kerbs
+    const Vec3 way = to - from;
+    return Length(way) > 0.01f &&
+           Physics::Raycast({from + Vec3::Up() * kAbove, Normalise(way)}, Length(way), {.layers = layers.Mask()});
+}
+
+// Each metre is enough, and cheap. Other players' trucks are moved by their own games, which see to it themselves.
+void TruckPlacement::NoteWhereItStands() {
+    const Transform& place = truck_.GetTransform();
+    const bool isFar = Distance(place.Position(), lastGrounded_.position) > 1;
+    if (truck_.isRemoteProxy || (isFar && !IsBetween(kEnd, lastGrounded_.position, place.Position())))
+        lastGrounded_ = {place.Position(), place.Rotation()};
+}
+
+Vec3 TruckPlacement::WithinArena(Vec3 place) const {
+    return IsBetween(kEnd, lastGrounded_.position, place) ? lastGrounded_.position : place;
+}
+
+void TruckPlacement::MeasureTruck() {
+    Transform& place = truck_.GetTransform();
+    const Quat turned = place.Rotation();
+    place.SetRotation({});  // colliders tell their bounds along the world's axes
+    std::vector<Vec3> corners;
+    for (const Collider* part : truck_.GetAll<Collider>(Where::Below))
+        if (!part->Trigger() && kTrucks.Has(part->GetObject().Layer()))
+            corners.insert(corners.end(),
+                           {part->WorldBounds().Min() - place.Position(), part->WorldBounds().Max() - place.Position()});
+    size_ = Bounds::Around(corners);
+    place.SetRotation(turned);
+    Physics::Sync();
+}
+
+// Other players' trucks don't count: all are placed at once, and they may be on their way.
+bool TruckPlacement::HasRoom(Vec3 place) const {
+    constexpr float kKerb = 0.7f, kTight = 0.95f;  // what it drives over; it may touch a wall
+    const float bottom = size_.Min().y + kKerb, top = std::max(size_.Max().y, bottom + 0.1f);
+    const Quat turned = truck_.GetTransform().Rotation();
+    const Vec3 half{size_.half.x * kTight, (top - bottom) / 2, size_.half.z * kTight};
+    const Vec3 centre = place + turned * Vec3{size_.centre.x, (top + bottom) / 2, size_.centre.z};
+    Collider* room[32];
+    const auto found = Physics::Overlap(Volume::Box(centre, half, turned), room,
+                                        {.layers = kInTheWay.Mask(), .except = &truck_.GetObject()});
+    return std::ranges::all_of(found, [](const Collider* one) {
+        const TruckRoot* const other = one->Get<TruckRoot>(Where::Above);
+        return other && other->isRemoteProxy;
+    });
+}
+
+// Level enough to stand on, and about as high as here.
+std::optional<Vec3> TruckPlacement::PlaceOnGround(Vec3 near) const {
+    constexpr float kStep = 3, kLevel = 0.85f;
+    const float stands = -size_.Min().y;
+    const auto ground = Physics::Raycast({near + Vec3::Up() * (kStep - stands), -Vec3::Up()}, 2 * kStep,
+                                         {.layers = kGround.Mask(), .except = &truck_.GetObject()});
+    if (!ground || ground->normal.y < kLevel) return std::nullopt;
+    return ground->point + Vec3::Up() * stands;
+}
+
+void TruckPlacement::StandAt(Vec3 place) {
+
+    truck_.GetTransform().SetPosition(place);
+    lastGrounded_ = {place, truck_.GetTransform().Rotation()};
+    Physics::Sync();
+}
+
+// Looks round about, first behind the truck, for the nearest free place that no barrier parts from where it came from. If there
+// is none, it stays where it is.
+void TruckPlacement::MakeRoom(Vec3 from) {
+    constexpr int kTurns = 12;
+    constexpr float kReach = 20, kStep = 1;  // metres
+    Transform& truck = truck_.GetTransform();
+    if (size_ == Bounds()) MeasureTruck();
+    const Vec3 wanted = truck.Position();
+    const bool isCutOff = IsBetween(kBarriers, from, wanted);
+
+    if (!isCutOff && HasRoom(wanted)) return;
+    const Vec3 centre = isCutOff ? from : wanted;
+    const Vec3 back = Normalise(truck.Forward() * Vec3{-1, 0, -1});
+    for (float away = isCutOff ? 0 : kStep; away <= kReach; away += kStep)
+        for (int i = 0; i < (away > 0 ? kTurns : 1); i++) {
+            const float turn = float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns;
+            const auto place = PlaceOnGround(centre + Quat::AngleAxis(turn, Vec3::Up()) * back * away);
+            if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place)) continue;
+            return StandAt(*place);
+        }
+    if (isCutOff) StandAt(from);
+}
+
+}  // namespace game
