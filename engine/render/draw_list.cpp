@@ -118,15 +118,14 @@ bool DrawList::Prepare(Item& item, const View& view) const {
     item.coarseness.corners = CornersOf(item.material->GetShader());
     if (!mode_.onlyDepth && !mode_.replacement && IsHiddenFrom(view.from, item.place, item.material->GetShader()))
         return false;
+    const std::string_view wanted = mode_.replacement ? mode_.replacement->Tag(mode_.tag) : "";
+    if (!mode_.tag.empty() && item.material->Tag(mode_.tag) != wanted) return false;
     if (mode_.thrown) item.material = mode_.thrown;
     item.shader = item.material->GetShader();
     if (!item.shader || item.material->IsDestroyed()) return false;
     item.queue = item.material->Queue();
     if (mode_.onlyDepth && item.queue > kLastOpaque) return false;
-    if (mode_.replacement) {
-        if (!mode_.tag.empty() && item.material->Tag(mode_.tag) != mode_.replacement->Tag(mode_.tag)) return false;
-        item.shader = mode_.replacement;
-    }
+    if (mode_.replacement) item.shader = mode_.replacement;
 
     item.first = {};
     if (item.values >= 0) item.first[0] = &values_[std::size_t(item.values)];
@@ -190,7 +189,8 @@ void DrawList::Sort(const View& view, const Mode& mode) {
     mode_ = mode;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
     const float pixels = float(std::max(view.pixels.height, 1));
-    if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
+    if (view.pixels.height <= 1) grain_ = 0;  // it asks what is there: coarse shapes have gaps
+    else if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
     else grain_ = throws ? kOutline * Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
     sorted_.clear();
     for (std::size_t i = 0; i < items_.size(); i++)

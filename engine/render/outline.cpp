@@ -97,7 +97,7 @@ void PaintOutlines(const View& view, const RectInt& part, std::span<Renderer* co
                     Inside::Collect(*renderer, view, list);
                 }
             flat.Set(Property("_Channel"), 1 << channel);
-            list.Sort(view, {.thrown = &flat});
+            list.Sort(view, {.tag = "Glow", .thrown = &flat});  // what only glows has no shape
             list.Paint(0, 1 << 20);
         }
     }

@@ -59,7 +59,7 @@ Colour32 CapturePixel(const Camera& view, Shader& shader, int x, int y) {
     camera.SetClearing(ClearWith::Colour);
     camera.SetBackground({});
     camera.SetDepth(false);
-    camera.SetReplacement(&shader);
+    camera.SetReplacement(&shader, "Glow");  // a glow is nothing to click at
     camera.SetTarget(&*target);
     camera.Draw();
     camera.SetTarget(nullptr);
