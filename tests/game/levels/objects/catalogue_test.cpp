@@ -14,6 +14,9 @@ namespace game {
 
 static const auto& Entries() { return Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list; }
 
+// It does nothing, but stands in levels.
+static constexpr std::string_view kNoLongerOffered = "Props/Zones/score.prop";
+
 TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
     std::set<std::string> listed, recipes;
     for (const auto& entry : Entries()) {
@@ -21,7 +24,7 @@ TEST_F(PropsTest, TheCatalogueListsEveryRecipeWithAPictureAndAGroup) {
         EXPECT_TRUE(entry->IsValid() && entry->group && entry->LoadPreviewImage().Resource()) << entry->DisplayName();
     }
     for (const std::string& name : Assets::Names("Props/"))
-        if (name.ends_with(".prop")) recipes.insert(name);
+        if (name.ends_with(".prop") && name != kNoLongerOffered) recipes.insert(name);
     EXPECT_EQ(listed, recipes);
 }
 
