@@ -26,6 +26,7 @@
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
@@ -49,16 +50,16 @@ template <class Test> Task<> WaitFor(Test test, const char* otherwise) {
         if (Time::Unscaled() > latest) throw Error(otherwise);
 }
 
-// roam choose 1 yard; roam choose "Stunt Park" yard
+// roam choose 1 yard; roam choose "Stunt Park" yard; also the name of a level that the player has built
 Task<> Choose(Words words) {
     if (words.size() != 2) throw ArgumentError("Say an arena of the career, and a session");
+    std::string id = std::atoi(words[0].c_str()) ? "LEGACY" : words[0];
+    for (const RoamPlace& place : RoamPlace::All())  // one that the player has built is known by another id
+        if (place.title == words[0]) id = place.levelId;
     FusionLauncher& launcher = *FusionUtility::Open().fusionLauncher;
     if (!launcher.networkRunner) launcher.SetupNetworkRunner();
-    const FusionLauncher::LobbyCreateArgs lobby{.sessionName = words[1],
-                                                .visibility = "PUBLIC",
-                                                .gamemodeKey = "freeroam",
-                                                .levelName = words[0],
-                                                .levelID = std::atoi(words[0].c_str()) ? "LEGACY" : words[0]};
+    const FusionLauncher::LobbyCreateArgs lobby{
+        .sessionName = words[1], .visibility = "PUBLIC", .gamemodeKey = "freeroam", .levelName = words[0], .levelID = id};
     const bool isNew = co_await launcher.JoinSession(words[1], "", {.quietGameNotFound = true});
     if (isNew) co_await launcher.CreateSession(lobby, true);
     co_await WaitFor([] { return FreeroamMap::opened; }, "The map does not open");

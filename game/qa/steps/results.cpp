@@ -1,15 +1,27 @@
 // Gives tours with a backend a published level, and rivals on its boards.
-//     seed level 5 "Quarter Mile"       whoever is signed in publishes that template of the editor
+//     seed level 5 "Quarter Mile"       whoever is signed in opens that template in the editor, and publishes what it saves
+//     seed level 5 "Quarter Mile" 7     with what chance builds there: see BuildByChance
 //     seed scores Drag Ben 9500 Cy 700  each signs up, posts their score on that board, and signs out
 //     seeded play DRAGRACE              the level, in that mode
+//     seeded play each                  in each mode that it offers: drives off, and ends the run, which must leave a recording
 //     seeded board                      its leaderboards
 //     seeded rating 4                   expects so many stars of it
 #include "engine/assets/files.h"
+#include "engine/core/log.h"
+#include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/render/image.h"
+#include "engine/scene/transform.h"
 #include "game/data/store/trucks.h"
+#include "game/driving/vehicle/truck_root.h"
+#include "game/modes/editor/game_mode_level_editor.h"
+#include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
+#include "game/modes/menus/game_mode_main_menu.h"
 #include "game/online/backend/account.h"
+#include "game/qa/driving/player_truck.h"
+#include "game/qa/levels/chance_builder.h"
+#include "game/replay/session/replay_session.h"
 #include "game/screens/levels/leaderboards/level_leaderboard_manager.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -29,15 +41,20 @@ Task<LevelPtr> Seeded() {
 }
 
 Task<> SeedLevel(Words words) {
-    if (words.size() != 2) throw ArgumentError("Say the number of a template, and a name");
-    const auto bytes = co_await FetchLevelBytes(LocalLevels::Templates().at(std::stoi(words[0]) - 1), true);
+    if (words.size() < 2 || words.size() > 3) throw ArgumentError("Say the number of a template, and a name");
+    GameModeMachine& modes = *GameModeMachine::Instance();
+    co_await modes.ChangeModeAsync(
+        std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(std::stoi(words[0]) - 1)));
+    if (words.size() == 3) co_await BuildByChance(unsigned(std::stoul(words[2])));
     const auto level = std::make_shared<PublishedLevel>();
     level->SetName(words[1]);
-    level->Set("GameModeData", Parse::Map{{"DRAGRACE", 2}, {"FREESTYLE", 1}});
+    SceneEditorSaveDataHelper::DescribeModesIn(*level);
+    const SceneEditData built{SavedEntityCollection::CreateDataFromSceneObjects()};
     level->thumbnailLocal = level->screenshotLocal = ReadImage(Files::Read("docs/truck.jpg").value());
-    Parse::Map parameters = co_await level->GenerateLevelSaveParameters(SceneEditData::FromBytes(bytes.Value()), true);
+    Parse::Map parameters = co_await level->GenerateLevelSaveParameters(SceneEditData::FromBytes(built.ToBytes()), true);
     (co_await level->Save(std::move(parameters))).Throw();
     seededId = level->Id();
+    co_await modes.ChangeModeAsync(std::make_shared<GameModeMainMenu>());
 }
 
 Task<> SeedScores(Words words) {
@@ -52,16 +69,53 @@ Task<> SeedScores(Words words) {
     }
 }
 
+GameModeRunnerBase* Runner() {
+    for (GameModeRunnerBase* runner : GameModeRunnerBase::All())
+        if (runner->CurrentPhase() != Run::Phase::Idle) return runner;
+    return nullptr;
+}
+
+Task<> PlayIn(LevelPtr level, std::string mode) {
+    constexpr double kLimit = 60, kDrive = 6;  // seconds of the game
+    constexpr float kLeast = 4;                // metres
+    Log::Info("[seeded] " + level->Name() + " as " + mode);
+    co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeCommunityPlay>(level, mode));
+    const auto step = [](const char* name, std::vector<std::string> words) { return TourStep::Find(name)->run(words); };
+    for (const double from = Time::Now(); !Runner() || Runner()->CurrentPhase() != Run::Phase::Running;) {
+        if (Time::Now() - from > kLimit) throw Error(mode + " doesn't begin");
+        co_await step("tap", {"600", "400"});  // no look round
+        co_await step("wait", {"1"});
+    }
+    const Vec3 start = PlayerTruck().GetTransform().Position();
+    co_await step("press", {"throttle"});
+    float gone = 0;
+    for (const double from = Time::Now(); Time::Now() - from < kDrive; co_await NextFrame())
+        gone = std::max(gone, Distance(PlayerTruck().GetTransform().Position(), start));
+    co_await step("picture", {mode.substr(0, mode.find(':')) + ".png"});
+    co_await step("release", {"throttle"});
+    if (gone < kLeast) throw Error(mode + ": the truck doesn't get away from its start");
+    co_await step("press", {"pause"});
+    co_await step("release", {"pause"});
+    co_await step("wait", {"0.5"});
+    co_await step("click", {"END RUN"});
+    co_await step("wait", {"1"});
+    co_await step("picture", {mode.substr(0, mode.find(':')) + "_over.png"});
+    if (Runner() && !ReplaySession::LastRecording()) throw Error(mode + " leaves no recording");
+}
+
 Task<> UseSeeded(Words words) {
     const LevelPtr level = co_await Seeded();
-    if (words.size() == 2 && words[0] == "play") {
+    if (words == Words{"play", "each"}) {
+        for (const std::string& mode : LocalLevels::ModesOf(*level)) co_await PlayIn(level, mode);
+        co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeMainMenu>());
+    } else if (words.size() == 2 && words[0] == "play") {
         co_await GameModeMachine::Instance()->ChangeModeAsync(std::make_shared<GameModeCommunityPlay>(level, words[1]));
     } else if (words.size() == 2 && words[0] == "rating") {
         if (level->Rating() != std::stof(words[1])) throw Error("It has " + std::to_string(level->Rating()));
     } else if (words == Words{"board"}) {
         LevelLeaderboardManager::Open(level);
     } else {
-        throw ArgumentError("Say play and a mode, rating and stars, or board");
+        throw ArgumentError("Say play and a mode or each, rating and stars, or board");
     }
 }
 
