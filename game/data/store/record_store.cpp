@@ -17,11 +17,25 @@ static constexpr const char* kPrepare = R"(
     PRAGMA journal_mode = WAL;
     PRAGMA synchronous = NORMAL;
     PRAGMA secure_delete = ON;
-    CREATE TABLE IF NOT EXISTS Records(type TEXT NOT NULL, OID INTEGER NOT NULL, key TEXT NOT NULL, data BLOB NOT NULL,
-                                       PRIMARY KEY(type, OID));
 )";
+static constexpr const char* kTable =
+    "CREATE TABLE Records(type TEXT NOT NULL, OID INTEGER NOT NULL, key TEXT NOT NULL, data BLOB NOT NULL, "
+    "PRIMARY KEY(type, OID))";
 
 static constexpr const char* kPut = "INSERT OR REPLACE INTO Records(type, OID, key, data) VALUES(?, ?, ?, ?)";
+
+// Whatever else a file holds, such as triggers or views, was put in by somebody else, and would run whenever we read or write.
+// Older versions of the game took over the files of saved games as they came.
+static bool HoldsOnlyRecords(Sqlite& db) {
+    const auto packed = [](std::string sql) {
+        std::erase_if(sql, [](char sign) { return sign == ' ' || sign == '\n'; });
+        return sql;
+    };
+    int tables = 0;
+    for (Sqlite::Query row(db, "SELECT sql FROM sqlite_master WHERE sql IS NOT NULL"); row.Next(); tables++)
+        if (packed(std::string(row.Text(0))) != packed(kTable)) return false;
+    return tables == 1;
+}
 
 // A new store appears as a whole, also when the program is killed meanwhile. So a file that is empty has been damaged, though
 // the database would take it for a new one.
@@ -50,6 +64,7 @@ RecordStore::RecordStore(Path folder) : file_(MakeIfMissing(std::move(folder) / 
 Sqlite& RecordStore::Db() {
     if (!db_) {
         Sqlite db(file_, Sqlite::Mode::Write);
+        if (!HoldsOnlyRecords(db)) throw DamagedStore("It holds more than records");
         db.Run(kPrepare);
         db_ = std::move(db);
     }
@@ -59,6 +74,7 @@ Sqlite& RecordStore::Db() {
 void RecordStore::Create(const Path& folder, std::span<const StoredRecord> records) {
     Sqlite db(folder / kFile, Sqlite::Mode::Create);
     db.Run(kPrepare);
+    db.Run(kTable);
     db.Run("BEGIN");
     {
         Sqlite::Query put(db, kPut);
@@ -70,6 +86,11 @@ void RecordStore::Create(const Path& folder, std::span<const StoredRecord> recor
 std::vector<StoredRecord> RecordStore::Export(const Path& folder, std::string_view withoutType) {
     std::vector<StoredRecord> records;
     Sqlite db(folder / kFile, Sqlite::Mode::Read);
+    if (!HoldsOnlyRecords(db)) {  // none that is open here
+        records = Salvage(folder / kFile);
+        std::erase_if(records, [&](const StoredRecord& record) { return record.type == withoutType; });
+        return records;
+    }
     Sqlite::Query row(db, "SELECT type, OID, key, data FROM Records WHERE type <> ?", withoutType);
     while (row.Next()) records.push_back({std::string(row.Text(0)), int(row.Int(1)), std::string(row.Text(2)), row.Blob(3)});
     return records;

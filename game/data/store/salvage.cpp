@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/assets/files.h"
+#include "game/framework/util/budgets.h"
 
 // The format of the file: https://www.sqlite.org/fileformat2.html. Numbers are big-endian.
 using namespace engine;
@@ -28,12 +29,16 @@ uint32_t Number(Span bytes, std::size_t at, int size) {
 // Newer versions of pages lie in the write-ahead log, a frame each. Those after the last commit don't count.
 class Pages {
 public:
-    explicit Pages(const Path& file) : file_(Files::Read(file).value_or(Bytes())) {
-        log_ = Files::Read(file.string() + "-wal").value_or(Bytes());
-        ReadLog();
-    }
+    Pages(Bytes file, Bytes log) : file_(std::move(file)), log_(std::move(log)) { ReadLog(); }
 
-    std::size_t Count() const { return std::max(file_.size() / kPage, newer_.empty() ? 0 : newer_.rbegin()->first); }
+    std::size_t Size() const { return file_.size() + log_.size(); }
+    std::vector<std::size_t> Numbers() const {  // a log may name any, so they are not counted up to the last
+        std::vector<std::size_t> numbers;
+        for (std::size_t number = 1; number * kPage <= file_.size(); number++) numbers.push_back(number);
+        for (const auto& [number, place] : newer_)
+            if (number * kPage > file_.size()) numbers.push_back(number);
+        return numbers;
+    }
     Span Get(std::size_t number) const {  // from 1; nothing: there is none
         if (const auto found = newer_.find(number); found != newer_.end()) return Span(log_).subspan(found->second, kPage);
         return number && number * kPage <= file_.size() ? Span(file_).subspan((number - 1) * kPage, kPage) : Span();
@@ -112,7 +117,6 @@ private:
 // What does not fit on the row's page goes on elsewhere, from page to page.
 Bytes Payload(const Pages& pages, Cursor& cell, std::size_t size) {
     constexpr std::size_t kMostHere = kPage - 35, kLeastHere = (kPage - 12) * 32 / 255 - 23, kElsewhere = kPage - 4;
-    if (size > pages.Count() * kPage) throw Torn();
     std::size_t here = size;
     if (size > kMostHere) {
         here = kLeastHere + (size - kLeastHere) % kElsewhere;
@@ -136,20 +140,22 @@ struct Row {
 
 // A row begins with the types of its values: 1 to 6 are integers, 8 and 9 the numbers 0 and 1, from 12 on the even ones
 // are bytes and the odd ones texts, with their length in the number.
-std::optional<Row> ReadRow(const Pages& pages, Span page, std::size_t at) try {
+// `room` is what all rows together may hold. A file made with ill will could name the same pages in each row.
+std::optional<Row> ReadRow(const Pages& pages, Span page, std::size_t at, std::size_t& room) try {
     Cursor cell(page, at);
     const std::size_t size = cell.Varint();
     const int64_t id = int64_t(cell.Varint());
-    const Bytes payload = Payload(pages, cell, size);
 
-    Cursor types(payload);
+    Cursor types = cell;
     const std::size_t header = types.Varint();
     const uint64_t type = types.Varint(), oid = types.Varint(), key = types.Varint(), data = types.Varint();
-    const bool isRecord = types.At() == header && type > 13 && type % 2 && oid > 0 && oid != 8 && oid < 10 && oid != 7 &&
-                          key > 12 && key % 2 && data > 12 && data % 2 == 0;
-    if (!isRecord) return {};
+    const bool isRecord = types.At() == cell.At() + header && type > 13 && type % 2 && oid > 0 && oid != 8 && oid < 10 &&
+                          oid != 7 && key > 12 && key % 2 && data > 12 && data % 2 == 0;
+    if (!isRecord || size > room) return {};
+    room -= size;
 
     static constexpr int kSizes[] = {0, 1, 2, 3, 4, 6, 8, 8, 0, 0};
+    const Bytes payload = Payload(pages, cell, size);
     Cursor values(payload, header);
     Row row{.id = id, .record = {}};
     row.record.type = AsText(values.Take((type - 13) / 2));
@@ -164,24 +170,30 @@ std::optional<Row> ReadRow(const Pages& pages, Span page, std::size_t at) try {
 
 }  // namespace
 
-std::vector<StoredRecord> Salvage(const Path& file) {
-    const Pages pages(file);
+std::vector<StoredRecord> Salvage(Bytes file, Bytes log) {
+    const Pages pages(std::move(file), std::move(log));
+    std::size_t room = pages.Size();
     std::map<std::pair<std::string, int>, Row> found;
-    for (std::size_t number = 1; number <= pages.Count(); number++) {
+    for (const std::size_t number : pages.Numbers()) {
         const Span page = pages.Get(number);
         constexpr auto kRows = std::byte(13);  // a page of a table, not of an index
         if (page.empty() || page[0] != kRows) continue;
         const std::size_t count = std::min(Number(page, 3, 2), uint32_t(kPage / 4));
         for (std::size_t i = 0; i < count; i++) {
-            std::optional<Row> row = ReadRow(pages, page, Number(page, 8 + i * 2, 2));
+            std::optional<Row> row = ReadRow(pages, page, Number(page, 8 + i * 2, 2), room);
             if (!row) continue;
             const auto [known, isNew] = found.try_emplace({row->record.type, row->record.oid}, *row);
             if (!isNew && known->second.id < row->id) known->second = std::move(*row);
         }
+        Budgets::kRecords.Check(found.size());
     }
     std::vector<StoredRecord> records;
     for (auto& [id, row] : found) records.push_back(std::move(row.record));
     return records;
+}
+
+std::vector<StoredRecord> Salvage(const Path& file) {
+    return Salvage(Files::Read(file).value_or(Bytes()), Files::Read(file.string() + "-wal").value_or(Bytes()));
 }
 
 }  // namespace game

@@ -17,7 +17,9 @@ struct StoredRecord {
 };
 
 // Reads a store's file page by page, without the database: all records that lie on sound pages are found, whatever else is
-// broken. Any thread. The store must be closed.
+// broken. So a file from elsewhere is read like this, too: nothing else that its maker put in, such as triggers, is even looked
+// at. Any thread. The store must be closed.
 std::vector<StoredRecord> Salvage(const engine::Path& file);
+std::vector<StoredRecord> Salvage(engine::Bytes file, engine::Bytes log = {});
 
 }  // namespace game

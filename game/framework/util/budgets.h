@@ -22,12 +22,23 @@ struct Budget {
     void Check(std::size_t count) const;  // throws TooMuch: "It has 60000 objects, of 50000 at most."
 };
 
+// A component that costs more than itself.
+class IBringsMore {
+public:
+    virtual ~IBringsMore() = default;
+    virtual std::size_t PartsToCome() const { return 0; }       // so many components would take as much memory
+    virtual const Budget* OneOfFew() const { return nullptr; }  // only so many of its kind work
+};
+
 namespace Budgets {
 
 // Levels, those of matches and worlds as well
 inline constexpr engine::Limits kLevelFile{.memory = 128 << 20, .depth = 64};
 inline constexpr Budget kObjects{50'000, "objects"};
-inline constexpr Budget kParts{145'000, "parts of props"};  // 5,000 props of all kinds have 141,000, and take 0.4 GB
+inline constexpr Budget kParts{145'000, "parts of props"};       // 5,000 props of all kinds have 141,000, and take 0.4 GB
+inline constexpr Budget kWorldParts{290'000, "parts of props"};  // of a world with all its plots
+inline constexpr Budget kSkies{4, "storms"};                     // 280 clouds each
+inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // that take a second to compile
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
 inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
 inline constexpr Budget kSolidLetters{2000, "solid letters"};           // up to 250 KB and 6 ms each
@@ -47,6 +58,9 @@ inline constexpr Budget kEvents{500'000, "events"};
 inline constexpr Budget kFailures{10'000, "failures"};  // of all trucks, with wheels and tarps that come off
 inline constexpr Budget kHits{20'000,
                               "hits to repeat"};  // since the last keyframe of their meshes: a seek does them all again
+
+// Saved games. A long career has some thousand.
+inline constexpr Budget kRecords{200'000, "records"};
 
 // Pictures: pixels a side. Our painter makes none larger than 2048, which takes 16 MB, and 5 more with its smaller levels. Browsers show dozens of thumbnails;
 // ours are 1066 wide.

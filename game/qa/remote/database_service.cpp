@@ -39,11 +39,17 @@ std::string RecordText(const StoredRecord& record) {
     return detail::WriteJson(type, value.Data(), false);
 }
 
+// Only the game's own store is open, and only that one is sure to be what we wrote.
+std::vector<StoredRecord> RecordsIn(const Path& file) {
+    const Path own = Application::Info().persistent / "Database" / "External" / RecordStore::kFile;
+    return file == own ? RecordStore::Export(file.parent_path(), "") : Salvage(file);
+}
+
 std::string ParseRecords(const Path& file, const std::string& wanted) {
     if (!wanted.empty()) TypeNamed(wanted);
     Json::Map counts;
     std::vector<std::string> records;
-    for (const StoredRecord& record : RecordStore::Export(file.parent_path(), "")) {
+    for (const StoredRecord& record : RecordsIn(file)) {
         counts.Set(record.type, counts.GetInt(record.type) + 1);
         if (record.type == wanted) records.push_back(RecordText(record));
     }
@@ -54,8 +60,8 @@ std::string ParseRecords(const Path& file, const std::string& wanted) {
 // All but dents, which say nothing to people and are many.
 std::string AllRecords(const Path& file) {
     std::map<std::string, std::vector<std::string>> all;
-    for (const StoredRecord& record : RecordStore::Export(file.parent_path(), RecordStore::NameOf<DamageInfo>()))
-        all[record.type].push_back(RecordText(record));
+    for (const StoredRecord& record : RecordsIn(file))
+        if (record.type != RecordStore::NameOf<DamageInfo>()) all[record.type].push_back(RecordText(record));
     std::vector<std::string> types;
     for (const auto& [type, records] : all) types.push_back(fmt::format("\"{}\":[{}]", type, fmt::join(records, ",")));
     return fmt::format("{{{}}}", fmt::join(types, ","));

@@ -1,5 +1,6 @@
 #include "game/data/store/cloud_archive.h"
 
+#include "engine/assets/files.h"
 #include "engine/assets/zip.h"
 #include "game/data/records/results.h"
 #include "game/data/records/truck_state.h"
@@ -92,6 +93,46 @@ TEST_F(CloudArchiveTest, OptionsAndWhatWaitsForTheServerStayAsTheyAre) {
     const auto runs = ObjectDb()->All<KeptLeagueRun>();
     ASSERT_EQ(runs.size(), 1u);
     EXPECT_EQ(runs.begin()->id, "waits");
+}
+
+// A trigger would run whenever the game saves, for as long as the store is there.
+class ForeignStoreTest : public CloudArchiveTest {
+protected:
+    static constexpr const char* kTrap = R"(
+        CREATE VIEW Forever(x) AS WITH RECURSIVE r(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM r) SELECT x FROM r;
+        CREATE TRIGGER Bomb AFTER INSERT ON Records BEGIN DELETE FROM Records WHERE type = 'TruckUnlocked'; END;
+    )";
+    static void SetTrap(const Path& folder) { Sqlite(folder / RecordStore::kFile, Sqlite::Mode::Write).Run(kTrap); }
+
+    void ExpectAllAndNothingElse() {
+        StoreObject(*profile);
+        EXPECT_EQ(profile->cash(), 4711);
+        OpenAgain();
+        EXPECT_EQ(ObjectDb()->All<TruckUnlocked>().size(), 1u);
+        Sqlite db(DbPath() / RecordStore::kFile, Sqlite::Mode::Read);
+        Sqlite::Query others(db, "SELECT count(*) FROM sqlite_master WHERE tbl_name <> 'Records' OR type = 'trigger'");
+        ASSERT_TRUE(others.Next());
+        EXPECT_EQ(others.Int(0), 0);
+    }
+};
+
+TEST_F(ForeignStoreTest, OfAFriendsSavedGameOnlyRecordsComeAlong) {
+    const Path made = folder_ / "made";
+    std::filesystem::create_directories(made);
+    RecordStore::Create(made, RecordStore::Export(DbPath(), ""));
+    SetTrap(made);
+    ZipWriter archive;
+    archive.Add(RecordStore::kFile, *Files::Read(made / RecordStore::kFile));
+    profile->cash_ = 1;
+    ASSERT_TRUE(Await(CreateDatabaseFromZip(archive.Finish())));
+    ExpectAllAndNothingElse();
+}
+
+TEST_F(ForeignStoreTest, AStoreThatAnOlderGameTookOverIsMadeAnew) {
+    Close();
+    SetTrap(DbPath());
+    OpenAgain();
+    ExpectAllAndNothingElse();
 }
 
 TEST_F(CloudArchiveTest, LeavesTheStoreAloneWhenTheArchiveIsBad) {
