@@ -46,6 +46,7 @@ void UIOptionParental::OnOnlineChatToggle(bool allowed) {
     Preferences::Set(ONLINE_CHAT_KEY, int(allowed));
     for (const Ref<Component>& chat : std::vector(chatObjects))
         if (chat) chat->GetObject().SetActive(allowed);
+    onlineChatSwitched.Raise(allowed);
 }
 
 void UIOptionParental::BindChat(Component& chat, bool bind) {

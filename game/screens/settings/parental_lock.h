@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "engine/core/date_time.h"
+#include "engine/core/event.h"
 #include "engine/scene/behaviour.h"
 #include "game/screens/settings/option_list.h"
 
@@ -23,7 +24,8 @@ public:
 
     static bool OnlineChatEnabled();
     static void OnOnlineChatToggle(bool allowed);
-    static void BindChat(engine::Component& chat, bool bind);  // its object is on exactly while chat is allowed
+    static inline constinit engine::Event<bool> onlineChatSwitched;  // whether it is allowed now
+    static void BindChat(engine::Component& chat, bool bind);        // its object is on exactly while chat is allowed
 
     void Fill(OptionList&) override;
 

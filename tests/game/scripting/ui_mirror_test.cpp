@@ -73,6 +73,28 @@ TEST_F(UiMirrorTest, TheClientSeesWhatTheHostShows) {
     EXPECT_EQ(client.ClientElementCount(), 0);
 }
 
+// With the chat off, on either side: a stranger's mode could ask a child where it lives, and read the answer.
+TEST_F(UiMirrorTest, WhoeverMayNotChatTypesNothingThatOthersRead) {
+    Get<doc::TextField>("word").Set("from others");
+    isTypingForbidden = true;
+    Exchange();
+    Wait();
+    auto& field = Copy<doc::TextField>("word");
+    EXPECT_EQ(field.Value(), "");
+    EXPECT_FALSE(field.Enabled());
+    EXPECT_TRUE(Copy("go").Enabled());
+    field.Set("Mill Lane 4");
+    Wait();
+    EXPECT_TRUE(sent.empty());
+
+    const auto note = screen->OnPanel()->Top().Find<doc::Label>("", "text-field-note");
+    ASSERT_TRUE(note);
+    EXPECT_TRUE(TextOf(*note).contains("chat is off")) << TextOf(*note);
+    isTypingForbidden = false;
+    Wait();
+    EXPECT_TRUE(Get("word").Enabled());
+}
+
 // The player in slot 1 sees their own documents, and the host nothing of them.
 TEST_F(UiMirrorTest, ADocumentForOnePlayerIsSeenByHimAlone) {
     engine::SceneObject& truck = engine::SceneObject::Create("truck");

@@ -10,6 +10,7 @@
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/run/scripts/game_ui.h"
 #include "game/run/scripts/mod_system.h"
+#include "game/screens/settings/parental_lock.h"
 
 using namespace engine;
 
@@ -25,11 +26,14 @@ Link::ScriptUiLink(const NetworkBehaviour& runner, Ends ends)
       ends_(std::move(ends)),
       mirror_({}, ModSystem::Instance().Ui().limits),
       layer_(ModSystem::Instance().UiSurface().AddLayer("script-ui-mirror", true)),
-      received_(FusionLauncher::onDataSetReceivedAction.Add([this](const ReliableDataSet& set) { Receive(set); })) {
+      received_(FusionLauncher::onDataSetReceivedAction.Add([this](const ReliableDataSet& set) { Receive(set); })),
+      chatSwitched_(UIOptionParental::onlineChatSwitched.Add([](bool allowed) { isTypingForbidden = !allowed; })) {
+    isTypingForbidden = !UIOptionParental::OnlineChatEnabled();
     mirror_.AttachClient(layer_, ModSystem::Instance().UiSurface().area, ends_.send, ends_.images);
 }
 
 Link::~ScriptUiLink() {
+    isTypingForbidden = false;
     mirror_.ClearClient();
     layer_->Remove();
     GameUI::ResetAll();

@@ -57,7 +57,7 @@ private:
     const Ends ends_;
     ScriptUiMirror mirror_;
     doc::Ptr<doc::Element> layer_;
-    engine::Subscription received_;
+    engine::Subscription received_, chatSwitched_;
     std::map<engine::PlayerRef, Peer> peers_;
     AnswerLimit answers_;
     double nextSend_ = 0;

@@ -3,6 +3,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
+#include "engine/ui/doc/text_field.h"
 
 namespace game {
 namespace {
@@ -33,6 +34,11 @@ bool MayLieAt(const Rect& place, const Rect& screen, const ControlRights& rights
 
 }  // namespace
 
+bool IsTypedInto(const doc::Element& element) {
+    return dynamic_cast<const doc::TextField*>(&element) || dynamic_cast<const doc::IntegerField*>(&element) ||
+           dynamic_cast<const doc::FloatField*>(&element);
+}
+
 void IgnorePointer(doc::Element& root) {
     ForAllParts(root, [](doc::Element& element) { element.picks = false; });
 }
@@ -44,7 +50,9 @@ bool GuardControl(doc::Element& control, const ControlRights& rights) {
     ForWhatPicks(control, [&](doc::Element& part) {
         fits &= std::isnan(part.Layout().width) || MayLieAt(part.World(), screen, rights);
     });
-    if (const bool enabled = fits && rights.enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
+    const bool mayBeUsed = !isTypingForbidden || !IsTypedInto(control);
+    if (!mayBeUsed) control.Blur();
+    if (const bool enabled = fits && mayBeUsed && rights.enabled; control.EnabledSelf() != enabled) control.Enable(enabled);
     ForWhatPicks(control, [&](doc::Element& part) { part.picks = fits && rights.takesPointer; });
     return fits;
 }

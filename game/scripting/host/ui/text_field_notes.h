@@ -8,7 +8,7 @@ namespace doc = engine::ui::doc;
 
 // Says beside each text field of a script that the game itself isn't asking. A stranger's mode can look like one of the game's
 // own windows, and in a match its host reads what is typed. The notes lie above all that scripts show, on a layer that their
-// styles and their code don't reach.
+// styles and their code don't reach. Where nobody may type, they say why.
 class TextFieldNotes {
 public:
     TextFieldNotes();
@@ -24,6 +24,7 @@ private:
     const doc::Ptr<doc::Element> layer_;
     std::vector<doc::Ptr<doc::Label>> notes_;
     std::size_t used_ = 0;
+    bool forbids_ = false;
 };
 
 }  // namespace game

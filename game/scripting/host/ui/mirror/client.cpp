@@ -115,6 +115,7 @@ void ScriptUiMirrorClient::ApplySetting(Op op, ClientElem& target, MirrorReader&
         const engine::Span bytes = from.Take(from.Get<uint16_t>());
         if (bytes.empty()) return;
         if (op == Op::Extra) return ReadExtra(element, {bytes}, svg_, limits_.textLength);
+        if (isTypingForbidden && IsTypedInto(element)) return;  // others may have written it
         target.held.clear();
         if (engine::Time::Unscaled() < target.echoUntil) target.held.assign(bytes.begin(), bytes.end());
         else ReadValue(element, {bytes}, limits_.textLength);
@@ -244,6 +245,7 @@ void ScriptUiMirrorClient::Listen(int32_t id, ClientElem& known) {
 void ScriptUiMirrorClient::Changed(MirrorInput input) {
     const auto known = elements_.find(input.id);
     if (applying_ || known == elements_.end()) return;
+    if (isTypingForbidden && IsTypedInto(*known->second.element)) return;
     known->second.echoUntil = engine::Time::Unscaled() + LocalEchoSeconds;
     pending_[known->first] = std::move(input);
 }
