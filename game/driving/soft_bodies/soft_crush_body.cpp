@@ -54,6 +54,16 @@ void SoftCrushBody::OnStart() {
     }
 }
 
+// Each has meshes of its own, and remembers for each point how it hangs in the lattice.
+std::size_t SoftCrushBody::PartsToCome() const {
+    constexpr std::size_t kPointsOfAPart = 20;  // a bus has 1,900 points and takes 0.4 MB
+    const auto* const filter = Get<MeshFilter>();
+    std::size_t points = filter && filter->SharedMesh() ? filter->SharedMesh()->Data().points.size() : 0;
+    for (const Part& part : parts)
+        if (part.mesh && part.mesh->SharedMesh()) points += part.mesh->SharedMesh()->Data().points.size();
+    return points / kPointsOfAPart;
+}
+
 void SoftCrushBody::Bind(MeshFilter& filter, float softness) {
     const Mat4 toBody = GetTransform().WorldToLocal() * filter.GetTransform().LocalToWorld();
     Mesh& own = filter.OwnMesh();

@@ -8,6 +8,7 @@
 #include "game/driving/damage/dent_shading.h"
 #include "game/driving/soft_bodies/soft_body_lattice.h"
 #include "game/driving/surfaces/surface.h"
+#include "game/framework/util/budgets.h"
 
 namespace engine {
 class Body;
@@ -18,7 +19,7 @@ namespace game {
 
 // A thing that folds as a whole when it is rammed, with its colliders and what is fixed to it. To wheels it is soft while it
 // is fresh, and firm once it is flat. At rest it costs nothing. Places and impulses are in the world.
-class SoftCrushBody final : public engine::Behaviour, public ISurface {
+class SoftCrushBody final : public engine::Behaviour, public ISurface, public IBringsMore {
 public:
     using Vec3 = engine::Vec3;
 
@@ -56,6 +57,8 @@ public:
     float SupportForce(Vec3 point) const;
     Vec3 SurfaceOffsetWorld(Vec3 point) const;  // how far what is shown is ahead of the colliders
     SurfaceData GetSurfaceData(Vec3 point) const override;
+
+    std::size_t PartsToCome() const override;
 
     void OnStart() override;
     void OnPhysics() override;

@@ -30,6 +30,7 @@ SpawnableAssetMetadata* PropScatterBrush::Asset() const {
 }
 
 void PropScatterBrush::OnStrokeBegin() {
+    all_ = LevelCost::OfScene(), isFull_ = false;
     const ScatterBrushPreset* preset = Preset();
     if (!preset) return;
     SetSamplesPerDab(preset->perDab);
@@ -47,7 +48,7 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
     Random& random = Random::Shared();
     const ScatterBrushPreset::Entry* picked = Preset() ? Preset()->Pick(random.Range(0.f, 1.f)) : nullptr;
     const ScatterBrushPreset::Entry entry = picked ? *picked : ScatterBrushPreset::Entry{Asset()};
-    if (!entry.asset || !entry.asset->IsValid()) return;
+    if (!entry.asset || !entry.asset->IsValid() || !HasRoomFor(*entry.asset)) return;
 
     SceneObject& prop = SceneObjectUtils::InstantiateProp(entry.asset->asset, parent.Get());
     SceneObjectUtils::RenameObject(&prop, entry.asset->DisplayName(), false);
@@ -59,6 +60,15 @@ void PropScatterBrush::Paint(const BrushSample& sample) {
     SceneObjectUtils::ResetObjectPosition(prop);
     if (const auto* entity = prop.Get<RuntimeEditableEntity>())
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*entity));
+}
+
+// The player reads it once in a stroke.
+bool PropScatterBrush::HasRoomFor(const SpawnableAssetMetadata& prop) {
+    LevelCost one;
+    one.Add(prop.asset);
+    if (all_.TryAdd(one)) return true;
+    if (!std::exchange(isFull_, true)) LevelCost::TellThatAllIsFull();
+    return false;
 }
 
 void PropEraseBrush::Paint(const BrushSample& sample) {

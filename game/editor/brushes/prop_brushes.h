@@ -5,6 +5,7 @@
 #include "game/editor/catalog/spawnable_asset.h"
 #include "game/editor/inspector/presets/preset_options.h"
 #include "game/editor/placement/placement.h"
+#include "game/editor/saving/level_cost.h"
 
 namespace game {
 
@@ -55,6 +56,10 @@ private:
     void OnStrokeBegin() override;
     bool Accept(const BrushSample&) const override;
     void Paint(const BrushSample&) override;
+    bool HasRoomFor(const SpawnableAssetMetadata&);
+
+    LevelCost all_;  // with what this stroke has painted
+    bool isFull_ = false;
 };
 
 // Deletes the entities around each sample.

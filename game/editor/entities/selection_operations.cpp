@@ -7,6 +7,7 @@
 #include "game/editor/entities/deleted_object_link.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/saving/level_cost.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/undo/modification_commands.h"
 #include "game/editor/viewport/group_selection_helper.h"
@@ -103,7 +104,15 @@ void RestoreSelectedDeletedObjects() {
             Selection::AddToSelection(link->RestoreDeletedObject());
 }
 
+static bool HasRoomForCopies() {
+    LevelCost copies;
+    for (const auto& original : Selection::Selected())
+        if (original) copies.Add(*original);
+    return LevelCost::OfScene().TryAdd(copies);
+}
+
 void DuplicateSelectedObjects() {
+    if (!HasRoomForCopies()) return LevelCost::TellThatAllIsFull();
     const Objects originals = TakeFromSelection(Selection::Selected());
     const Camera* const view = ViewCamera::Active();
     const Vec3 offset = view ? view->GetTransform().Right() : Vec3::Right();

@@ -8,6 +8,7 @@
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/runtime_scene_editor.h"
+#include "game/editor/saving/level_cost.h"
 #include "game/editor/undo/entity_commands.h"
 #include "game/editor/viewport/selection.h"
 #include "game/editor/viewport/view_camera.h"
@@ -118,6 +119,9 @@ SceneObject* PropDragActivator::ActivateProp(SpawnableAssetMetadata& data, int s
     BeforeActivationEventsArgs before{hit};
     onBeforeActivateProp.Raise(before);
     if (before.cancelled) return nullptr;
+    LevelCost cost;
+    cost.Add(data.asset);
+    if (!LevelCost::OfScene().TryAdd(cost)) return LevelCost::TellThatAllIsFull(), nullptr;
 
     SceneObject& prop = InstantiateProp(data.asset, before.parent);
     NameAfter(prop, data);

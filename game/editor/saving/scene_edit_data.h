@@ -13,6 +13,7 @@
 #include "game/editor/entities/entity_poses.h"
 #include "game/editor/entities/object_identification.h"
 #include "game/framework/saving/serialization_helper.h"
+#include "game/framework/util/budgets.h"
 
 // A saved level is what tells it from the scene that it was built on. The names of these types and of their m_ fields stand
 // in players' files. The records are plain data for any thread; what touches the scene is for the main thread.
@@ -75,9 +76,9 @@ struct SavedEntityCollection {
 
     // ---- Loading. A record that cannot be loaded is logged, and the rest goes on.
     // Adds the level to the scene, and gives up the frame whenever it has worked for so many seconds. Move a
-    // collection that nobody needs any more: to copy a large one takes a frame.
-    engine::Task<> LoadEntitiesToScene(this SavedEntityCollection, bool preserveRuntimeIds = false,
-                                       double timeBudget = 0.01);
+    // collection that nobody needs any more: to copy a large one takes a frame. Throws TooMuch, with all that stands already.
+    engine::Task<> LoadEntitiesToScene(this SavedEntityCollection, bool preserveRuntimeIds = false, double timeBudget = 0.01,
+                                       Budget parts = Budgets::kParts);
     void RestoreDeletedEntitiesAsChildren(engine::Transform& root, bool preserveRuntimeIds) const;
     // Copies of the props and groups, for a pack. They get no restorable components, which would bring ids twice.
     void ImportAsChildren(engine::Transform& root) const;

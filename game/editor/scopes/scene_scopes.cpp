@@ -113,10 +113,10 @@ void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
     DestroyNow(&object);
 }
 
-// In portions, since a level may not cost more than so much, and a world grows for years.
+// In portions: where a world has grown too large, the first ones still stand.
 Task<> Load(SavedEntityCollection some) {
     try {
-        co_await std::move(some).LoadEntitiesToScene(true, kFrameShare);
+        co_await std::move(some).LoadEntitiesToScene(true, kFrameShare, Budgets::kWorldParts);
     } catch (const FormatError& error) {
         Log::Warning(std::string("[BuildSceneScopes] A part of this world cannot be shown: ") + error.what());
     }

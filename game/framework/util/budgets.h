@@ -35,7 +35,7 @@ namespace Budgets {
 // Levels, those of matches and worlds as well
 inline constexpr engine::Limits kLevelFile{.memory = 128 << 20, .depth = 64};
 inline constexpr Budget kObjects{50'000, "objects"};
-inline constexpr Budget kParts{145'000, "parts of props"};       // 5,000 props of all kinds have 141,000, and take 0.4 GB
+inline constexpr Budget kParts{150'000, "parts of props"};       // 5,000 props of all kinds have 145,000, and take 0.4 GB
 inline constexpr Budget kWorldParts{290'000, "parts of props"};  // of a world with all its plots
 inline constexpr Budget kSkies{4, "storms"};                     // 280 clouds each
 inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // that take a second to compile

@@ -19,7 +19,8 @@ using namespace engine;
 namespace game {
 
 void CloudsGenerator::OnStart() {
-    if (density <= 0 || prefabs.empty() || !heightMap) return;
+    if (density <= 0 || prefabs.empty() || !heightMap || !Budgets::kSkies.Allows(skies_ + 1)) return;
+    skies_++, hasClouds_ = true;
     Random& random = Random::Shared();
     const Vec3 field = endPos - startPos;
     const Vec2 pixels{float(heightMap->Width()), float(heightMap->Height())};
@@ -42,6 +43,7 @@ void CloudsGenerator::OnStart() {
 }
 
 void CloudsGenerator::OnUpdate() {
+    if (!hasClouds_) return;
     GetTransform().SetPosition(GetTransform().Position() + Vec3{0, 0, -100 * Time::Delta()});
 }
 

@@ -5,6 +5,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
+#include "game/framework/util/budgets.h"
 #include "game/levels/objects/after_run.h"
 
 namespace engine {
@@ -19,17 +20,25 @@ class Texture;
 // Scenery that acts by itself. Nothing of it is saved with a level.
 namespace game {
 
-// Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south.
-class CloudsGenerator final : public engine::Behaviour {
+// Scatters clouds where a map is green, the larger the bluer it is, and lets them drift south. If there are many of these, only
+// the first ones have clouds.
+class CloudsGenerator final : public engine::Behaviour, public IBringsMore {
 public:
     float density = 2;  // metres between rows, about
     std::vector<engine::Ref<engine::SceneObject>> prefabs;
     engine::Vec3 startPos, endPos{100, 0, 100};
     engine::Ref<engine::Texture> heightMap;  // readable
 
+    const Budget* OneOfFew() const override { return &Budgets::kSkies; }
+
     void OnStart() override;
     void OnUpdate() override;
+    void OnDestroy() override { skies_ -= std::exchange(hasClouds_, false); }
     static void Describe(engine::Type<CloudsGenerator>&);
+
+private:
+    static inline std::size_t skies_ = 0;
+    bool hasClouds_ = false;
 };
 
 // Falls when something comes into its zone, and rises again after five seconds.

@@ -1,12 +1,14 @@
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/play_mode.h"
+#include "game/editor/saving/level_cost.h"
 #include "game/framework/localization/language.h"
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
@@ -33,7 +35,9 @@ static void AssignPaths(const ScriptEntries& modes, const ScriptEntries& mods) {
 
 ScriptedModeData::Lists& ScriptedModeData::Parsed() const {
     if (lists_.modesText == modes_ && lists_.modsText == mods_) return lists_;
-    const auto modes = EntryList::Parse(modes_), mods = EntryList::Parse(mods_);
+    const bool isSound = Budgets::kScriptText.Allows(modes_.size() + mods_.size());
+    const auto modes = isSound ? EntryList::Parse(modes_) : std::nullopt;
+    const auto mods = isSound ? EntryList::Parse(mods_) : std::nullopt;
     lists_ = {modes.value_or(ScriptEntries()), mods.value_or(ScriptEntries()), modes_, mods_, !modes || !mods};
     for (const ScriptEntryPtr& mode : lists_.modes) mode->aiTrucks = std::clamp(mode->aiTrucks, 0, MaxAiTrucks);
     AssignPaths(lists_.modes, lists_.mods);
@@ -79,8 +83,12 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
     if (IsDamaged()) return;
     change(lists_);
     AssignPaths(lists_.modes, lists_.mods);
-    lists_.modesText = modes_ = EntryList::Format(lists_.modes);
-    lists_.modsText = mods_ = EntryList::Format(lists_.mods);
+    std::string modes = EntryList::Format(lists_.modes), mods = EntryList::Format(lists_.mods);
+    if (!Budgets::kScriptText.Allows(modes.size() + mods.size())) {
+        lists_ = {};  // they are read anew, as they were
+        return LevelCost::TellThatAllIsFull();
+    }
+    lists_.modesText = modes_ = std::move(modes), lists_.modsText = mods_ = std::move(mods);
     SetGameModeEnabled(std::ranges::any_of(lists_.modes, [](const ScriptEntryPtr& mode) { return mode->enabled; }));
     nextValidate_ = 0;
 }
@@ -187,11 +195,20 @@ void ScriptedModeData::OnAwake() {
     GetObject().Add<InvalidModeBlocker>();
 }
 
+// A level may bring many along. A frame compiles a few of them, and the next one goes on.
+static bool AreCompiled(const ScriptEntries& entries) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10);
+    return std::ranges::all_of(entries, [&](const ScriptEntryPtr& entry) {
+        entry->CompileError(EntryContext());
+        return std::chrono::steady_clock::now() < end;
+    });
+}
+
 void ScriptedModeData::OnUpdate() {
     if (!IsEditing()) return;
     const bool editsMods = modsRoot_ && modsRoot_->ActiveInHierarchy();
     if (std::exchange(editingMod_, editsMods) != editsMods) selectedProperty_ = 0, nextValidate_ = 0;
-    if (Time::Unscaled() < nextValidate_) return;
+    if (Time::Unscaled() < nextValidate_ || !AreCompiled(All())) return;
     nextValidate_ = Time::Unscaled() + ValidateIntervalSeconds;
     Validate();
     if (!naming_ && builtSignature_ && *builtSignature_ != PanelSignature()) RebuildPanel();
