@@ -1,6 +1,7 @@
 // What the maker writes by hand, with a mistake in it.
 const assert = require('node:assert/strict');
 const {spawn} = require('node:child_process');
+const {once} = require('node:events');
 const fs = require('node:fs');
 const os = require('node:os');
 const path = require('node:path');
@@ -22,4 +23,17 @@ test('the maker hears of each mistake in config.json once, and games keep what t
 
   fs.writeFileSync(config, '{"feature.chat": false}');
   assert.deepEqual(await (await ask()).json(), {'feature.chat': false});
+});
+
+test('the service starts again by itself, where games look for it', async t => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'qa-'));
+  const service = spawn('setpriv', ['--pdeathsig=KILL', path.join(QA, 'start'), folder, '0'], {stdio: ['ignore', 'pipe', 'ignore']});
+  t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
+  const ready = () => new Promise(resolve => service.stdout.once('data', text => resolve(String(text)))), first = await ready();
+  process.kill(Number(fs.readFileSync(`/proc/${service.pid}/task/${service.pid}/children`, 'utf8')), 'SIGKILL');
+  assert.equal(await ready(), first);
+  const [, url, key] = first.trim().split(' ');
+  assert.equal((await fetch(`${url}/api/v1/config`, {headers: {'X-Api-Key': key}})).status, 200);
+  service.kill('SIGTERM');
+  assert.deepEqual(await once(service, 'exit'), [0, null]);
 });

@@ -63,8 +63,9 @@ test('a small report cannot unfold until the disk is full, and others are heard 
   const line = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`);
   await new Promise(open => line.on('open', open));
   line.on('error', () => {});
-  fs.writeFileSync(`/proc/${service.pid}/clear_refs`, '5');  // its most memory is counted from now on
-  const ended = new Promise(end => line.on('close', end)), memory = () => Number(fs.readFileSync(`/proc/${service.pid}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)[1]) / 1024, least = memory();
+  const inner = fs.readFileSync(`/proc/${service.pid}/task/${service.pid}/children`, 'utf8').trim();  // main.js keeps it running
+  fs.writeFileSync(`/proc/${inner}/clear_refs`, '5');  // its most memory is counted from now on
+  const ended = new Promise(end => line.on('close', end)), memory = () => Number(fs.readFileSync(`/proc/${inner}/status`, 'utf8').match(/VmHWM:\s+(\d+)/)[1]) / 1024, least = memory();
   line.send(Buffer.alloc(60 * MB));
   await ended;
   assert.ok(memory() < least + 30, `it took ${memory() - least} MB`);

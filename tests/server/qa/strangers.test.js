@@ -15,7 +15,8 @@ test('forms that never end take little memory, packed ones are refused, and play
   t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
   const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
   const [, url, key] = said.trim().split(' '), headers = {'X-Api-Key': key, 'X-Device-Id': 'anna'};
-  const memory = () => Number(fs.readFileSync(`/proc/${service.pid}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory(), part = Buffer.alloc(1 << 20, 'x');
+  const inner = fs.readFileSync(`/proc/${service.pid}/task/${service.pid}/children`, 'utf8').trim();  // main.js keeps it running
+  const memory = () => Number(fs.readFileSync(`/proc/${inner}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory(), part = Buffer.alloc(1 << 20, 'x');
   const held = Array.from({length: 6}, () => {
     const more = {'Content-Type': 'multipart/form-data; boundary=b', 'Content-Length': 200 << 20};
     const request = http.request(`${url}/api/issues/ingest`, {method: 'POST', headers: {...headers, ...more}}).on('error', () => {});

@@ -1,0 +1,137 @@
+// The process that main.js keeps running. When the service is ready, it prints "ready", its address and the key that games need.
+const {randomBytes, timingSafeEqual} = require('node:crypto');
+const {once} = require('node:events');
+const fs = require('node:fs');
+const path = require('node:path');
+const express = require('express');
+const multer = require('multer');
+const {Devices} = require('./devices');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest, formTurn} = require('./limits');
+const {plain} = require('./names');
+const {isReady} = require('../keep');
+const {isProxy} = require('../proxy');
+const {Reports} = require('./reports');
+const {Sessions} = require('./sessions');
+const {support} = require('./support');
+const {Talks} = require('./talks');
+
+// Random, from the first start.
+function keyIn(folder) {
+  const file = path.join(folder, 'key');
+  if (!fs.existsSync(file)) fs.writeFileSync(file, randomBytes(20).toString('hex'), {mode: 0o600});
+  return fs.readFileSync(file, 'utf8').trim();
+}
+
+function isSame(given, key) {
+  const [left, right] = [Buffer.from(String(given ?? '')), Buffer.from(key)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+const needKey = key => (request, response, next) =>
+  isSame(request.get('X-Api-Key'), key) ? next() : response.status(401).json({error: 'The key is wrong.'});
+
+// Whoever may look into games needs a key that no game has. It is new at each start; ./ask reads it.
+function openQuestions(app, folder, devices, sessions) {
+  const key = randomBytes(20).toString('hex');
+  const routes = express.Router();
+  routes.use(needKey(key), express.text({type: () => true, limit: LARGEST_TEXT}));
+  routes.get('/', (request, response) => response.json(devices().list()));
+  routes.post('/seats', (request, response) => {
+    const lines = sessions.begin(String(request.body).split(/\s+/).filter(Boolean)).map(({seat, word}) => `${seat} ${word}\n`);
+    response.type('text/plain').send(lines.join(''));
+  });
+  const deviceOf = ({params: {id}}) => sessions.deviceAt(id) ?? id;
+  routes.get('/:id', (request, response) => response.status(devices().has(deviceOf(request)) ? 200 : 404).json({}));
+  const text = header => Buffer.from(header ?? '', 'latin1').toString();  // names have other letters, too
+  routes.all('/:id/ask/{*path}', async (request, response) => {
+    const path = request.originalUrl.replace(/^\/api\/devices\/[^/]*\/ask/, ''), game = deviceOf(request);
+    if (!devices().has(game)) return response.status(404).json({error: 'No such game is here.'});
+    const visitor = {who: text(request.get('X-Who')), why: text(request.get('X-Why')), urgency: text(request.get('X-Urgency'))};
+    const answer = await devices().ask(game, request.method, path, typeof request.body === 'string' ? request.body : '', visitor);
+    if (!answer) return response.status(504).json({error: 'This game gives no answer.'});
+    response.status(answer.status).type(answer.contentType).send(answer.isBase64 ? Buffer.from(answer.body, 'base64') : String(answer.body));
+  });
+  app.use('/api/devices', routes);
+  return url => fs.writeFileSync(path.join(folder, 'ask.curl'), `# ${url}\nheader = "X-Api-Key: ${key}"\nsilent\n`, {mode: 0o600});
+}
+
+// What the maker has written by hand, if anything; see README.md. They hear of each mistake once. Until it is mended, games
+// keep what they have.
+const mistakes = new Map();
+function ownIn(folder, name) {
+  const file = path.join(folder, name);
+  if (!fs.existsSync(file)) return undefined;
+  const text = fs.readFileSync(file, 'utf8');
+  try {
+    return JSON.parse(text);
+  } catch ({message}) {
+    if (mistakes.get(file) !== text) console.error(`${file} can't be read: ${message}`);
+    mistakes.set(file, text);
+    throw Object.assign(new Error(`The service can't read its ${name}: ${message}`), {status: 503});
+  }
+}
+
+async function main(where, port, host = '127.0.0.1') {
+  const folder = path.resolve(where);
+  fs.mkdirSync(folder, {recursive: true});
+  const key = keyIn(folder);
+  const talks = new Talks(path.join(folder, 'talks'));
+  talks.heads('wish');  // the first look at many takes seconds
+  const reports = new Reports(path.join(folder, 'reports'), talks);
+  const form = [wholeRequest, formTurn, multer({storage: multer.memoryStorage(), defParamCharset: 'utf8', limits: {fileSize: LARGEST_FILE, files: MOST_FILES, fieldSize: LARGEST_TEXT}}).any()];
+
+  const app = express();
+  app.set('trust proxy', isProxy);  // see backend/README.md
+  let devices;
+  const sessions = new Sessions();
+  const own = () => ownIn(folder, 'config.json') ?? {};
+  app.get('/api/devices/ice-servers', needKey(key), (request, response) => response.json({iceServers: own().iceServers ?? []}));
+  const tell = openQuestions(app, folder, () => devices, sessions);
+  app.use(needKey(key));
+  app.get('/api/v1/config', (request, response) => {
+    const {iceServers, ...config} = own();  // their passwords are for those who show live pictures
+    response.json(config);
+  });
+  // For all that is kept as it comes. Reports are counted once they are unpacked.
+  const countBody = (request, response, next) => request.method !== 'POST' ? next() : wholeRequest(request, response, error => {
+    if (!error) takeShare(folder, request.ip, Number(request.get('Content-Length')));
+    next(error);
+  });
+  app.post('/api/v1/scripts/result', countBody, express.json({limit: '1mb'}), (request, response) => {
+    const scripts = path.join(folder, 'scripts'), at = new Date().toISOString(), device = String(request.get('X-Device-Id'));
+    fs.mkdirSync(scripts, {recursive: true});
+    fs.appendFileSync(path.join(scripts, `${plain(request.body.name || request.body.id, 60) || 'script'}.jsonl`), JSON.stringify({at, device, ...request.body}) + '\n');
+    response.json({});
+  });
+  // Who played with whom, so that the reports of one match can be found.
+  app.post('/api/v1/analytics/events', express.json({limit: '100kb'}), (request, response) => {
+    const at = new Date().toISOString(), joined = [].concat(request.body?.events ?? []).filter(event => event?.name === 'linked_session.join');
+    const lines = joined.map(({deviceId, sessionId, properties}) => JSON.stringify({at, deviceId, sessionId, ...properties}) + '\n').join('');
+    takeShare(folder, request.ip, lines.length);
+    fs.appendFileSync(path.join(folder, 'matches.jsonl'), lines);
+    response.json({});
+  });
+  app.get('/api/v1/chat/hours', (request, response) => response.json(ownIn(folder, 'hours.json') ?? {enabled: true}));
+  app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
+  app.post('/api/issues/ingest', form, async (request, response) => response.json(await reports.take(JSON.parse(request.body.metadata), request.files, request.ip)));
+  app.post('/api/issues/events/:id/enrich', form, async (request, response) => response.json(await reports.add(request.params.id, request.files, request.ip)));
+  app.use(countBody, support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
+  app.use((error, request, response, next) => {
+    const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
+    if (status === 500) console.error(error);
+    response.status(status).json({error: error.message});
+  });
+  const listener = app.listen(Number(port), host);
+  devices = new Devices(listener, given => isSame(given, key));
+  await once(listener, 'listening');
+  isReady(listener.address().port);
+  tell(`http://${host}:${listener.address().port}`);
+  console.log(`ready http://${host}:${listener.address().port} ${key}`);
+  for (const name of ['config.json', 'hours.json']) try { ownIn(folder, name); } catch { /* it has told them */ }
+  console.error(`Play with: GRAVELMAW_QA="http://${host}:${listener.address().port} ${key}" ./play`);
+}
+
+main(...process.argv.slice(2)).catch(error => {
+  if (!error.status) console.error(error);
+  process.exit(1);
+});
