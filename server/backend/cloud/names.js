@@ -14,12 +14,15 @@ const lookOf = text => look(visible(text)).normalize('NFKD');
 // and two names look alike if they share one.
 const looksOf = name => ({lookName: lookOf(lookOf(name).toLowerCase()), smallLook: lookOf(name.toLowerCase())});
 
+// Between capitals, a small l looks like a large I.
+const inCapitals = name => lookOf(lookOf(name).replace(/\p{L}+/gu, word => /^[\p{Lu}l]+$/u.test(word) && /[^l]/.test(word) ? word.replaceAll('l', 'I') : word).toLowerCase());
+
 // Gives what is kept beside a new name.
 async function checkName(user) {
   const name = user.get('username'), length = [...name].length, looks = looksOf(name);
   if (length > MOST || [...visible(name)].length < LEAST) wrong(`A username has ${LEAST} to ${MOST} characters.`);
   if (ODD.test(name)) wrong('A username has letters, digits and signs, and single blanks between them.');
-  const others = await sql('SELECT "objectId" AS id, "loginName" AS name FROM "_User" WHERE "lookName" = ANY($1) OR "smallLook" = ANY($1) LIMIT 3', [Object.values(looks)]);
+  const others = await sql('SELECT "objectId" AS id, "loginName" AS name FROM "_User" WHERE "lookName" = ANY($1) OR "smallLook" = ANY($1) LIMIT 3', [[...Object.values(looks), inCapitals(name)]]);
   const other = others.find(({id}) => id !== user.id), isSame = other?.name === name.toLowerCase();
   if (other) throw new Parse.Error(Parse.Error.USERNAME_TAKEN, isSame ? 'Account already exists for this username.' : 'This name looks like that of another player.');
   return {loginName: name.toLowerCase(), ...looks};
