@@ -53,6 +53,8 @@ int main(int count, char** values) {
     const std::map<std::string_view, void (*)()> all{{"race", Race},       {"watch", Watch}, {"replay", Replay},
                                                      {"picture", Picture}, {"props", Props}, {"arenas", Arenas},
                                                      {"scripts", Scripts}};
+    if (count == 5 && std::string_view(values[1]) == "cameras")
+        return ShowHowCamerasFare(values[2], std::atof(values[3]), std::atoi(values[4])), 0;
     const auto work = all.find(count > 1 ? values[1] : "");
     if (work == all.end()) return fmt::print("speed race | watch | replay | picture | props | arenas | scripts\n"), 2;
     work->second();

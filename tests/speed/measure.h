@@ -40,4 +40,7 @@ void Arenas();
 void Scripts();
 void Watch();
 
+// Lines for tools/cameras, from a place of its list.
+void ShowHowCamerasFare(const std::string& place, double seconds, int runs);
+
 }  // namespace game::speed

@@ -1,0 +1,140 @@
+#include "tests/speed/drawn_level.h"
+
+#include <algorithm>
+#include <ranges>
+#include <set>
+
+#include "engine/physics/body.h"
+#include "engine/physics/collider.h"
+#include "engine/physics/query.h"
+#include "engine/render/material.h"
+#include "engine/render/renderer.h"
+#include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
+#include "game/driving/vehicle/truck_root.h"
+
+using namespace engine;
+
+namespace game::speed {
+namespace {
+
+constexpr int kLayer = 2;           // which nobody's rays see unless they ask for it
+constexpr int kTransparent = 2500;  // from this queue on
+
+uint32_t TruckLayers() {
+    return Layers::Mask({"Truck", "TruckAction", "Wheel", "Axle", "TyreOff", "BareRim", "Debris", "EventParticipant"});
+}
+
+std::string_view ShaderOf(const Renderer& renderer) {
+    const Material* const material = renderer.SharedMaterial();
+    return material && material->GetShader() ? std::string_view(material->GetShader()->Name()) : "";
+}
+
+}  // namespace
+
+DrawnLevel::DrawnLevel() {
+    std::set<const Renderer*> coarse;  // what is seen only from afar
+    for (const LodGroup* group : Find::All<LodGroup>())
+        for (std::size_t level = 1; level < group->Levels().size(); level++)
+            for (const Ref<Renderer>& renderer : group->Levels()[level].renderers) coarse.insert(renderer.Get());
+    for (MeshRenderer* renderer : Find::All<MeshRenderer>())
+        if (!coarse.contains(renderer)) Add(*renderer);
+}
+
+DrawnLevel::~DrawnLevel() {
+    for (const Ref<Object>& object : objects_) DestroyNow(object.Get());
+}
+
+void DrawnLevel::Add(Renderer& renderer) {
+    static const LayerSet kSoft{"Crushable"};  // dents as it is driven over
+    const auto* const filter = renderer.Get<MeshFilter>();
+    const Material* const material = renderer.SharedMaterial();
+    if (!renderer.Enabled() || !filter || !filter->SharedMesh() || !material || material->Queue() > kTransparent) return;
+    if (ShaderOf(renderer).ends_with("Leaves") || material->Keyword("_OPENS")) return;  // these open up before a truck
+    if (renderer.Get<Body>(Where::Above) || renderer.Get<TruckRoot>(Where::Above) || kSoft.Has(renderer.GetObject().Layer()))
+        return;
+    SceneObject& object = SceneObject::Create("Drawn", &renderer.GetTransform());
+    object.GetTransform().SetLocalPose({}, {});
+    object.SetLayer(kLayer);
+    auto& copy = object.Add<MeshCollider>();
+    copy.OverruleLayers(0, ~0u, 100);
+    copy.SetSharedMesh(filter->SharedMesh());
+    const std::string_view shader = ShaderOf(renderer);
+    copies_[&copy] = {&renderer, shader.ends_with("Ground") || shader.ends_with("Field"),
+                      material->Get<float>(Property("_Outside")) > 0.5f && shader.ends_with("Scenery")};
+    objects_.push_back(&object);
+}
+
+DrawnLevel::Face DrawnLevel::Described(const Hit& hit, Vec3 way) const {
+    const auto copy = copies_.find(hit.collider);
+    Face face{hit.point, hit.normal, hit.distance, copy == copies_.end() ? nullptr : &copy->second, true};
+    if (hit.triangle < 0 || !face.copy) return face;
+    const MeshData& mesh = static_cast<const MeshCollider*>(hit.collider)->SharedMesh()->Data();
+    const auto corner = [&](int i) {
+        return hit.collider->GetTransform().PointToWorld(mesh.points[mesh.indices[std::size_t(hit.triangle * 3 + i)]]);
+    };
+    face.normal = Normalise(Cross(corner(1) - corner(0), corner(2) - corner(0)));
+    face.towards = Dot(face.normal, way) < 0;
+    return face;
+}
+
+template <class F> void DrawnLevel::Pass(Vec3 eye, Vec3 way, float length, F each) const {
+    constexpr float kOn = 0.01f;  // metres behind what was met
+    constexpr int kMost = 24;
+    way = Normalise(way);
+    for (float gone = 0; int met : std::views::iota(0, kMost)) {
+        const auto hit = Physics::Raycast({eye + way * gone, way}, length - gone, {.layers = 1u << kLayer});
+        if (!hit) return;
+        Face face = Described(*hit, way);
+        face.distance += gone;
+        if (each(face)) return;
+        gone = face.distance + kOn;
+        if (gone >= length) return;
+        (void)met;
+    }
+}
+
+bool DrawnLevel::Hides(Vec3 eye, Vec3 point) const {
+    constexpr float kClose = 0.35f, kOpen = 9;  // metres
+    const Vec3 way = point - eye;
+    const float length = Length(way) - kClose;
+    if (length <= 0) return false;
+    bool hidden = false;
+    Pass(eye, way, length, [&](const Face& face) {
+        return hidden = face.towards && face.copy && face.copy->of && face.copy->of->Enabled() &&
+                        !(face.copy->opensNearby && face.distance < kOpen);
+    });
+    if (hidden) return true;
+    const auto loose = Physics::Raycast({eye, way}, length, {.layers = ~(TruckLayers() | 1u << kLayer)});
+    return loose && (loose->HitBody() || Layers::Name(loose->collider->GetObject().Layer()) == "Crushable");
+}
+
+bool DrawnLevel::Holds(Vec3 eye) const {
+    constexpr float kNear = 0.05f;
+    Collider* one[1];
+    const uint32_t unseen = Layers::Mask({"LevelBounds"}) | 1u << kLayer;
+    if (!Physics::Overlap(Volume::Ball(eye, kNear), one, {.layers = ~unseen}).empty()) return true;
+    // A thing without a collider shows its back, whichever way one looks.
+    for (const Vec3 way : {Vec3{1, 0.1f, 0}, {-1, 0.1f, 0}, {0, 0.1f, 1}, {0, 0.1f, -1}, {0, 1, 0.1f}, {0.1f, -1, 0}}) {
+        bool back = false;
+        Pass(eye, way, 12, [&](const Face& face) {
+            back = !face.towards && face.copy && !face.copy->isGround && !face.copy->opensNearby;
+            return true;
+        });
+        if (!back) return false;
+    }
+    return true;
+}
+
+bool DrawnLevel::Buries(Vec3 eye) const {
+    bool buried = false;
+    Pass(eye, Vec3::Up(), 150, [&](const Face& face) {
+        return buried = face.copy && face.copy->isGround && face.normal.y > 0 && face.distance > 0.02f;
+    });
+    return buried;
+}
+
+}  // namespace game::speed

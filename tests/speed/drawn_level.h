@@ -1,0 +1,52 @@
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "engine/core/maths.h"
+#include "engine/core/object.h"
+
+namespace engine {
+class Collider;
+class Renderer;
+struct Hit;
+}  // namespace engine
+
+namespace game::speed {
+
+// All that is drawn of a level, for rays: much of what hides a truck has no collider, such as treetops and stands. Things that
+// move by physics count by their own colliders.
+class DrawnLevel {
+public:
+    using Vec3 = engine::Vec3;
+
+    DrawnLevel();
+    ~DrawnLevel();
+    DrawnLevel(const DrawnLevel&) = delete;
+
+    bool Hides(Vec3 eye, Vec3 point) const;  // what stands close before the point, such as the ground below a tyre, doesn't
+    bool Holds(Vec3 eye) const;              // inside something solid, or a truck
+    bool Buries(Vec3 eye) const;             // below the ground
+
+private:
+    struct Copy {
+        engine::Ref<engine::Renderer> of;
+        bool isGround;
+        bool opensNearby;  // its shader cuts it away round the camera
+    };
+    struct Face {
+        Vec3 point, normal;
+        float distance;
+        const Copy* copy;
+        bool towards;  // who looks sees its front
+    };
+
+    void Add(engine::Renderer&);
+    Face Described(const engine::Hit&, Vec3 way) const;
+    template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;  // until `each` says true
+
+    std::map<const engine::Collider*, Copy> copies_;
+    std::vector<engine::Ref<engine::Object>> objects_;
+};
+
+}  // namespace game::speed
