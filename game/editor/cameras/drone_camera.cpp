@@ -4,10 +4,10 @@
 #include "engine/core/task.h"
 #include "engine/physics/query.h"
 #include "engine/scene/find.h"
+#include "engine/scene/layers.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
-#include "game/driving/cameras/camera_base.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/framework/localization/language.h"
@@ -53,17 +53,33 @@ void DroneCamera::UpdatePosition(float seconds) {
     const Vec3 right = Cross(Vec3::Up(), forward) * (IsUpright() ? 1.f : -1.f);
     const Vec3 level = forward * stick.y * (stick.y < 0 ? backwardSpeed : forwardSpeed) + right * stick.x * strafeSpeed;
     const Vec3 velocity = level * maxSpeedMultiplier_ + Vec3::Up() * float((lift > 0) - (lift < 0)) * liftSpeed;
-    const Vec3 place = cameraBounds.Nearest(GetTransform().Position() + velocity * speedScale * seconds);
-    GetTransform().SetPosition(staysAboveGround ? AboveGround(place) : place);
+    const Vec3 from = GetTransform().Position();
+    const Vec3 way = cameraBounds.Nearest(from + velocity * speedScale * seconds) - from;
+    GetTransform().SetPosition(staysOutside ? SlideAlong(way) : from + way);
 }
 
-// It looks down from where the drone was, so that no step is too long, and a bridge above it is no ground.
-Vec3 DroneCamera::AboveGround(Vec3 place) const {
-    constexpr float kRoom = 0.4f;  // metres
+Vec3 DroneCamera::SlideAlong(Vec3 way) {
+    constexpr float kRoom = 0.5f, kGap = 0.01f;  // metres; no corner of the picture comes nearer
+    static const LayerSet unseen{"LevelBounds", "NoClip"};
+    Vec3 place = GetTransform().Position();
+    if (Length(way) < 1e-5f) return place;
+    if (!scenery_) scenery_.emplace();
+    const Filter solid{.layers = ~unseen.Mask() | SolidScenery::Layers()};
+    for (int turns = 0; turns < 4; turns++) {  // in a corner it meets one wall after the other
+        const auto met = Physics::Sweep(Volume::Ball(place, kRoom), way, Length(way) + kGap, solid);
+        if (!met) {
+            place += way;
+            break;
+        }
+        const Vec3 gone = Normalise(way) * std::max(met->distance - kGap, 0.f);
+        place += gone, way -= gone;
+        way -= met->normal * std::min(Dot(way, met->normal), 0.f);
+        if (Length(way) < 1e-5f) break;
+    }
+    // A ball that touches something from the start passes through it, so it looks down from where the drone was.
     const Vec3 from{place.x, std::max(place.y, GetTransform().Position().y) + kRoom, place.z};
-    const auto ground =
-        Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, {.layers = CameraBase::BlockerMask()});
-    if (ground && ground->normal.y > 0) place.y = std::max(place.y, ground->point.y + kRoom);
+    const auto ground = Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, solid);
+    if (ground && ground->normal.y > 0.3f) place.y = std::max(place.y, ground->point.y + kRoom);
     return place;
 }
 
@@ -162,7 +178,7 @@ void DroneLookControls::Describe(Type<DroneLookControls>& t) {
 
 RuntimeDroneCamera& RuntimeDroneCamera::Create(Vec3 position, Quat rotation, float fieldOfView) {
     auto& rig = Assets::Instantiate<RuntimeDroneCamera>("RuntimeDroneCamera");
-    rig.droneCamera->staysAboveGround = true;
+    rig.droneCamera->staysOutside = true;
     rig.droneCamera->SetRotationPosition(position, rotation);
     rig.droneCamera->AdjustFOV(fieldOfView);
     return rig;

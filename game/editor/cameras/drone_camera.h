@@ -6,6 +6,7 @@
 #include "engine/input/action.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"
+#include "game/editor/cameras/solid_scenery.h"
 
 namespace game {
 
@@ -20,7 +21,7 @@ public:
     float boundsFocusViewportRegion = 0.5f;
     engine::Vec2 focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
     engine::Bounds cameraBounds{{}, {1000, 1000, 1000}};
-    bool staysAboveGround = false;
+    bool staysOutside = false;  // of the ground and of all that stands there
 
     float driveInput = 0, strafeInput = 0, liftInput = 0, pitchInput = 0, yawInput = 0, rollInput = 0;  // -1 to 1
     float lookSensitivity = 1, speedScale = 1;
@@ -56,7 +57,7 @@ private:
     };
 
     void UpdatePosition(float seconds);
-    engine::Vec3 AboveGround(engine::Vec3 place) const;
+    engine::Vec3 SlideAlong(engine::Vec3 way);  // gives where that leads
     void UpdateRotation(float seconds);
     engine::Task<void> Fly(engine::Vec3 target, float seconds);
 
@@ -65,6 +66,7 @@ private:
     std::optional<Home> home_;
     engine::Routine focus_;
     float maxSpeedMultiplier_ = 1;
+    std::optional<SolidScenery> scenery_;  // from its first move on
 };
 
 // Turns the drone beside it while the right mouse button, or one finger, is dragged over the level.
