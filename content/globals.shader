@@ -5,6 +5,7 @@
 //! float _WheelDustTime 0
 //! vector _WindDirection 0 0 0 0
 //! vector _WheelDustLightDir 0 1 0 0
+//! vector _Watched 0 0 0 0
 //! float _BlurSize 2.5
 //! float _HeightMap_MinHeight 0
 //! float _HeightMap_MaxHeight 1
@@ -29,6 +30,21 @@ vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
 #endif
     }
     return Lit(surface);
+}
+#endif
+
+#ifndef VERTEX
+// What trucks drive through must not hide them: true for pixels to leave out, before the truck that the camera watches and
+// close to the camera itself. In _Watched, w is 1 while it watches one.
+bool Opens() {
+#ifdef ONLY_DEPTH
+    return false;
+#else
+    vec3 way = _Watched.xyz - cameraPoint, here = worldPoint - cameraPoint;
+    float along = dot(here, way) / max(dot(way, way), 0.01), aside = length(here - way * along);
+    float open = max(along < 1.0 ? mix(1.2, 4.0, along) - aside : 0.0, 3.5 - length(here)) * _Watched.w;  // metres from the rim
+    return open > fract(52.98 * fract(dot(floor(gl_FragCoord.xy), vec2(0.0671, 0.00584))));
+#endif
 }
 #endif
 

@@ -16,5 +16,9 @@ void main() {
 #else
 in vec3 colour;
 in vec2 dapple;
-void main() { outColour = Lit(vec4(colour * (0.35 + 0.9 * smoothstep(0.3, 0.7, texture(_Noise, dapple).r)), 1.0), worldNormal, 0.0); }
+void main() {
+    float light = 0.35 + 0.9 * smoothstep(0.3, 0.7, texture(_Noise, dapple).r);
+    if (Opens()) discard;
+    outColour = Lit(vec4(colour * light, 1.0), worldNormal, 0.0);
+}
 #endif

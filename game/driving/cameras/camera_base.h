@@ -41,7 +41,11 @@ public:
     Vec3 LookAtVector() const { return lookAtOffset + Vec3{0, lookAtHeight, 0}; }
     static uint32_t BlockerMask();  // layers that stop a camera
 
+    // Treetops, and what else trucks drive through, open up before this place. For each frame, until a camera is switched off.
+    static void OpenViewOf(Vec3 truck);
+
     void OnAwake() override;
+    void OnDisable() override;
 
     static void Describe(engine::Type<CameraBase>&);
 
@@ -57,7 +61,8 @@ protected:
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
     float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground at the focus
     Vec3 LiftOutOfGround(Vec3 place) const;                // where a slope rises between the focus and the camera
-    const float* TryGroundHeight(Vec3 focus);              // nullptr: there is none
+    float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
+    const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 
 private:
     float BlockerStandoff() const;

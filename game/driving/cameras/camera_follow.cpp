@@ -78,17 +78,24 @@ void CameraFollow::OnLateUpdate() {
     Turn(seconds);
     OverlookTruck(seconds);
 
-    // In the air it is as far from the truck as on the ground, but looks over it, and keeps up with it.
-    constexpr float kRise = 1.7f, kAhead = 1.8f, kKeepsUp = 4;  // metres, metres, a second
-    const float above = height + kRise * rise_,
-                behind = std::sqrt(std::max(usedDistance_ * usedDistance_ + height * height - above * above, 1.f));
+    // In the air it looks over the truck, from a little further off, and keeps up with it.
+    constexpr float kRise = 1.7f, kAhead = 0.7f, kBack = 0.25f, kKeepsUp = 4;  // metres, metres, a share, a second
+    const float above = height + kRise * rise_, away = 1 + kBack * rise_,
+                behind = std::sqrt(
+                    std::max((usedDistance_ * usedDistance_ + height * height) * away * away - above * above, 1.f));
     const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
     const float now = GetTransform().Position().y;
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * behind;
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
-    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place));
+
+    // On the ground, the picture shows what lies ahead. In the air, and where a wall leaves little room, it shows all of the truck.
+    constexpr float kLittle = 0.8f;  // of the usual distance
+    const float near = Clamp01((1 - Distance(focus, place) / usedDistance_) / (1 - kLittle));
+    const float drop = DropToShow(Distance(focus, place)) * std::max(Clamp01(rise_), near);
+    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place) * Quat::Euler({drop, 0, 0}));
+    OpenViewOf(focus);
 }
 
 // By the height above the ground, since a truck that hops over a bump is not in the air yet. One that stands on its tail or its

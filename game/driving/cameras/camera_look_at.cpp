@@ -17,6 +17,9 @@ using namespace engine;
 
 namespace game {
 
+static constexpr float kEnough = 0.8f;  // of a truck: a camera that sees so much sees it
+static constexpr float kLook = 0.1f;    // seconds, in which a group looks whether its camera still sees the truck
+
 static float DistanceTo(const Transform& target, const CameraBase& camera) {
     return Distance(camera.GetTransform().Position(), target.Position());
 }
@@ -32,10 +35,16 @@ Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), 
 
 uint32_t CameraLookAt::SightMask() { return BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
 
-bool CameraLookAt::SeesTarget() const {
+// Between trees it sees part of a truck.
+float CameraLookAt::SightOfTarget() const {
     constexpr float kRoof = 1, kTruck = 3;  // metres above and around its middle, where the truck itself would be met
-    const Vec3 eye = GetTransform().Position(), way = target->Position() + Vec3::Up() * kRoof - eye;
-    return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), {.layers = SightMask()});
+    constexpr Vec3 kPoints[] = {{0, 0, 0}, {1.4f, 0, 0}, {-1.4f, 0, 0}, {0, 0, 2.4f}, {0, 0, -2.4f}};
+    const Vec3 eye = GetTransform().Position();
+    const auto isSeen = [&](Vec3 point) {
+        const Vec3 way = target->Position() + target->Rotation() * point + Vec3::Up() * kRoof - eye;
+        return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), {.layers = SightMask()});
+    };
+    return float(std::ranges::count_if(kPoints, isSeen)) / float(std::size(kPoints));
 }
 
 void CameraLookAt::Show(bool shown) {
@@ -61,10 +70,26 @@ void CameraLookAt::PlaceEars() const {
 void CameraLookAt::OnLateUpdate() {
     if (!target) return;
     PlaceEars();
+    OpenViewOf(target->Position());
     const float seconds = Time::Delta();
     GetTransform().SetRotation(Slerp(GetTransform().Rotation(), GetRotation(), seconds * damping));
-    if (fieldOfView && maxDistance != 0 && selectedCamera)
-        selectedCamera->SetFieldOfView(Lerp(selectedCamera->FieldOfView(), GetFov(), seconds * fieldOfViewDamping));
+    if (!fieldOfView || maxDistance == 0 || !selectedCamera) return;
+    selectedCamera->SetFieldOfView(Lerp(selectedCamera->FieldOfView(), GetFov(), seconds * fieldOfViewDamping));
+    KeepInPicture();
+}
+
+// What passes close by is too fast for the hand, and too large for a long lens: the lens gives way first.
+void CameraLookAt::KeepInPicture() {
+    constexpr float kTruck = 3.4f, kWidest = 70;  // metres around its middle; degrees
+    const Vec3 way = target->Position() - GetTransform().Position(), seen = Inverse(GetTransform().Rotation()) * way;
+    const float size = kTruck / std::max(Length(way), kTruck), widest = std::tan(kWidest / 2 * kRadians);
+    const float aside =
+        seen.z > 0.5f ? std::max(std::abs(seen.y), std::abs(seen.x) / selectedCamera->Aspect()) / seen.z : 10;
+    const float half = std::min(aside + size, widest);
+    selectedCamera->SetFieldOfView(std::max(selectedCamera->FieldOfView(), 2 * std::atan(half) / kRadians));
+    if (aside + size > widest)
+        GetTransform().SetRotation(
+            Slerp(GetTransform().Rotation(), Quat::Look(way), Clamp01(1 - std::max(widest - size, 0.f) / aside)));
 }
 
 void CameraLookAt::Describe(Type<CameraLookAt>& t) {
@@ -89,23 +114,31 @@ void CameraLookAtGroup::Show(bool shown) {
         FindCamera();
         if (!currentCamera) return;
         currentCamera->Show(true);
-        Call(&CameraLookAtGroup::ManualUpdate, 1, minimumCameraTime);
+        Call(&CameraLookAtGroup::ManualUpdate, kLook, kLook);
     } else {
         for (const Ref<CameraLookAt>& camera : cameras)
             if (camera) camera->Show(false);
     }
 }
 
+// At the end of a shot's least time, or as soon as its camera has lost the truck for more than a moment.
 void CameraLookAtGroup::ManualUpdate() {
-    if (Enabled()) FindCamera();
+    constexpr float kMoment = 0.3f;
+    if (!Enabled()) return;
+    sinceChoice_ += kLook;
+    hidden_ = currentCamera && target && !currentCamera->SeesTarget() ? hidden_ + kLook : 0;
+    if (sinceChoice_ + kLook / 2 < minimumCameraTime && hidden_ < kMoment) return;
+    sinceChoice_ = hidden_ = 0;
+    FindCamera();
 }
 
 CameraLookAt* CameraLookAtGroup::Best() const {
     CameraLookAt* best = nullptr;
-    std::pair least{true, kInfinity};  // where nobody sees the target, the nearest is as good as any
+    std::pair least{2.f, kInfinity};  // how much of the target is hidden; then the nearest
     for (const Ref<CameraLookAt>& camera : cameras)
         if (camera)
-            if (const std::pair now{!camera->SeesTarget(), DistanceTo(*target, *camera)}; now < least)
+            if (const std::pair now{1 - std::min(camera->SightOfTarget(), kEnough), DistanceTo(*target, *camera)};
+                now < least)
                 least = now, best = camera.Get();
     return best;
 }

@@ -23,8 +23,9 @@ public:
 
     float GetFov() const;
     engine::Quat GetRotation() const;  // towards the target
-    bool SeesTarget() const;           // no stand, hill or ramp is in the way
-    static uint32_t SightMask();       // layers that hide what is behind, also those that a camera passes through
+    float SightOfTarget() const;       // the share of it that no stand, hill or ramp hides
+    bool SeesTarget() const { return SightOfTarget() >= 0.6f; }
+    static uint32_t SightMask();  // layers that hide what is behind, also those that a camera passes through
 
     void Show(bool) override;
     void OnLateUpdate() override;
@@ -33,6 +34,7 @@ public:
 
 private:
     void PlaceEars() const;
+    void KeepInPicture();
 
     Ref<engine::AudioListener> ears_;
 };
@@ -58,6 +60,9 @@ public:
 private:
     void ManualUpdate();
     CameraLookAt* Best() const;
+
+    float sinceChoice_ = 0,
+          hidden_ = 0;  // seconds: since it looked for the best camera, and in which this one sees no truck
     void Aim(engine::Transform&, engine::Body*);
 };
 

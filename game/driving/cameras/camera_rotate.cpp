@@ -115,10 +115,13 @@ void CameraRotate::Place(View view, float seconds) {
     const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance};
     Vec3 place = LiftOutOfGround(wanted);
     if (staysBeforeWalls) {
-        const Vec3 middle = MiddleOf(view.focus);
-        place = ClampOutOfTruck(middle, ClampToGeometry(middle, place, seconds));
+        constexpr float kMoved = 0.1f;
+        const Vec3 middle = MiddleOf(view.focus), before = ClampToGeometry(middle, place, seconds);
+        if (Distance(before, place) > kMoved)
+            place = ClampOutOfTruck(middle, before);  // else it is as near as the player wants
     }
     GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
+    OpenViewOf(view.focus);
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 

@@ -35,6 +35,7 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 focus = target->Position();
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds)));
     shown_ = place;
+    OpenViewOf(focus);
     const Quat wanted = Quat::Look(lookAtTarget->Position() - place);
     GetTransform().SetPose(place, Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds));
 }

@@ -99,6 +99,7 @@ static CameraRotate& AddOrbit(TruckRoot& truck, const char* name, bool playerCan
     camera.allowZoom = true;
     camera.distanceMin = 3.5f;
     camera.distanceMax = 16;
+    camera.staysBeforeWalls = true;
     return camera;
 }
 

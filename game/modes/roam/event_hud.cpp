@@ -167,6 +167,7 @@ void Runner::WatchWinner() {
         camera.autoRotate = true;
         camera.rotateXSpeed = 0.35f;
         camera.distance = kDistance;
+        camera.staysBeforeWalls = true;
         camera.y = camera.idealYAngle = kLevel, camera.useIdealYAngle = true;
         Generator::Cameras::EnableCamera(kCamera);
         winnerCamera_ = &camera;

@@ -20,6 +20,7 @@ Material& EventModels::Paint(Colour colour, float glow) {
     if (paint) return *paint;
     paint = &Assets::Load<Material>("Primitives/worn")->Copy();
     paint->SetKeyword("_EMISSION", glow > 0);
+    paint->SetKeyword("_OPENS", opens_);
     paint->Set(_Color, colour.WithAlpha(1));
     paint->Set(_EmissionColor, (colour * glow).WithAlpha(1));
     return *paint;

@@ -33,7 +33,8 @@ public:
         float glow = 0.3f;  // share of its colour that is seen without light
     };
 
-    EventModels() = default;
+    // Large things that trucks drive through open up where they would hide one from its camera.
+    explicit EventModels(bool opens = false) : opens_(opens) {}
     ~EventModels();
     EventModels(const EventModels&) = delete;
 
@@ -42,6 +43,7 @@ public:
     engine::Material& Paint(engine::Colour, float glow = 0.3f);  // one for each colour: don't change it
 
 private:
+    const bool opens_;
     std::map<std::pair<uint32_t, int>, engine::Ref<engine::Material>> paints_;
 };
 

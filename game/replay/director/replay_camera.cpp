@@ -4,6 +4,7 @@
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/driving/cameras/camera_base.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/replay/director/automatic_edit.h"
 #include "game/replay/director/filming/borrowed_camera.h"
@@ -83,6 +84,7 @@ void ReplayCamera::OnLateUpdate() {
     const View view = pose_ ? ShootPosed() : ShootAt(main_, t, region);
     ShootOutgoing(t, view);
     borrowed_->Show(view);
+    CameraBase::OpenViewOf(set_->footage.Focus(onCameraTruck_, t));
 
     if (compositor_) compositor_->focusDistance = Distance(view.position, set_->footage.Focus(onCameraTruck_, t));
     if (player_->Recording().HasTruck(onCameraTruck_))

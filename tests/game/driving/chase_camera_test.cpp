@@ -38,12 +38,24 @@ protected:
 
     // Nothing solid reaches into its near plane, or stands between it and the truck. The truck's middle is further away than that.
     void ExpectClearView(float nearest = 0) const {
-        const Filter solid{.layers = CameraBase::BlockerMask()};
+        const Filter solid{.layers = CameraBase::BlockerMask() | Layers::Mask({"WheelRaycastable"})};
         const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
         Collider* found[1];
         EXPECT_TRUE(Physics::Overlap(Volume::Ball(eye, 0.3f), found, solid).empty()) << "at " << Time::Now();
         EXPECT_FALSE(Physics::Raycast({eye, way}, Length(way), solid)) << "at " << Time::Now();
         EXPECT_GT(Length(way), nearest) << "at " << Time::Now();
+    }
+
+    // The share of the truck's box that the picture has.
+    float InPicture() const {
+        int seen = 0;
+        for (int corner = 0; corner < 8; corner++) {
+            const Vec3 side{corner & 1 ? 1.f : -1.f, corner & 2 ? 1.f : -1.f, corner & 4 ? 1.f : -1.f};
+            const Vec3 at = Generator::Cameras::CurrentRenderCamera()->ToView(
+                truck_.GetTransform().PointToWorld(Vec3{0, 0.75f, -0.1f} + Vec3{1.6f, 1.4f, 2.7f} * side));
+            seen += at.z > 0 && Rect{0, 0, 1, 1}.Contains({at.x, at.y});
+        }
+        return float(seen) / 8;
     }
 
     TruckRoot& truck_ = NewTruck();
@@ -101,6 +113,27 @@ TEST_P(ChaseCamera, StaysOutOfAWallBehindATruckThatLiesLow) {
     Watch(2, [&] {
         truck_.MoveTo(MoveTowards(truck_.GetTransform().Position(), {0, 0.4f, 0}, 6 * Time::Delta()), {});
         ExpectClearView();
+    });
+}
+
+TEST_P(ChaseCamera, SeesTheTruckThatHasBackedIntoContainers) {
+    for (const float y : {1.2f, 3.8f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f}, {0, 4, 0});
+    truck_.inputController->braking = 1;
+    Watch(5, [&] { ExpectClearView(4); });
+}
+
+// Over a ramp, and turning over on the way.
+TEST_P(ChaseCamera, ShowsAllOfATruckInTheAir) {
+    truck_.replayDriven = true;
+    truck_.hold->HoldForPlacement();
+    truck_.MoveTo({0, 0.95f, 0}, {});
+    Watch(1, [] {});
+    constexpr float kUp = 15, kOn = 20;  // m/s
+    const double start = Time::Now();
+    Watch(3, [&] {
+        const float t = float(Time::Now() - start);
+        truck_.MoveTo({0, 0.95f + kUp * t - 4.9f * t * t, kOn * t}, Quat::Euler({std::max(t - 0.5f, 0.f) * -130, 0, 0}));
+        EXPECT_GE(InPicture(), 0.75f) << "after " << t;
     });
 }
 

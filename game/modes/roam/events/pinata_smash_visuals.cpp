@@ -280,7 +280,7 @@ private:
         Destroy(&piece, kPiecesLast);
     }
 
-    EventModels models_;
+    EventModels models_{true};
     EventRing *ring_ = nullptr, *nextRing_ = nullptr;
     EventBeam *beam_ = nullptr, *nextBeam_ = nullptr;
     EventLabel *health_ = nullptr, *nextLabel_ = nullptr, *target_ = nullptr;
