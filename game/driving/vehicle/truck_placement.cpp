@@ -81,6 +81,11 @@ void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {
     MakeRoom(position);
 }
 
+void TruckPlacement::MoveToAir(Vec3 position, Quat rotation) {
+    MoveTo(position, rotation);
+    MakeRoom(position);
+}
+
 static std::optional<Hit> GroundBelow(Vec3 point, uint32_t layers, const SceneObject& truck) {
     return VYRPhysics::RaycastStepped(point, {0, -1, 0}, 25, layers, 5, 25, -1, &truck);
 }

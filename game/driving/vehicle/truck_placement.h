@@ -11,7 +11,8 @@ namespace game {
 class TruckRoot;
 
 // Puts a truck somewhere, so that it sits there as it would after driving up. Where others stand, or barriers and buildings,
-// it goes beside them: MoveTo alone takes the place as it is.
+// it goes beside them: MoveTo alone takes the place as it is. Other players' trucks don't count, since where all are placed at
+// once, they may be on their way.
 // Source files: truck_placement.cpp, truck_room.cpp.
 class TruckPlacement {
 public:
@@ -23,6 +24,8 @@ public:
     void Capture();  // how the axles rest below the chassis; once, before anything moves
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
+    void MoveToAir(Vec3 position, Quat rotation);  // as high as that
+    void KeepOffPlayers();  // once it is placed, and nobody else is: beside other players' trucks, too
     void Respawn(bool moveBackward);
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
@@ -52,10 +55,11 @@ private:
     };
 
     // truck_room.cpp
-    void MakeRoom(Vec3 from);
+    enum class Players { Pass, Count };
+    void MakeRoom(Vec3 from, Players = Players::Pass);
     void MeasureTruck();
     void StandAt(Vec3 place);
-    bool HasRoom(Vec3 place) const;
+    bool HasRoom(Vec3 place, Players) const;
     std::optional<Vec3> PlaceOnGround(Vec3 near) const;
     void NoteWhereItStands();
     Vec3 WithinArena(Vec3 place) const;

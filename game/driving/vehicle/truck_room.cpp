@@ -53,8 +53,7 @@ void TruckPlacement::MeasureTruck() {
     Physics::Sync();
 }
 
-// Other players' trucks don't count: all are placed at once, and they may be on their way.
-bool TruckPlacement::HasRoom(Vec3 place) const {
+bool TruckPlacement::HasRoom(Vec3 place, Players players) const {
     constexpr float kKerb = 0.7f, kTight = 0.95f;  // what it drives over; it may touch a wall
     const float bottom = size_.Min().y + kKerb, top = std::max(size_.Max().y, bottom + 0.1f);
     const Quat turned = truck_.GetTransform().Rotation();
@@ -63,9 +62,9 @@ bool TruckPlacement::HasRoom(Vec3 place) const {
     Collider* room[32];
     const auto found = Physics::Overlap(Volume::Box(centre, half, turned), room,
                                         {.layers = kInTheWay.Mask(), .except = &truck_.GetObject()});
-    return std::ranges::all_of(found, [](const Collider* one) {
+    return std::ranges::all_of(found, [&](const Collider* one) {
         const TruckRoot* const other = one->Get<TruckRoot>(Where::Above);
-        return other && other->isRemoteProxy;
+        return other && other->isRemoteProxy && players == Players::Pass;
     });
 }
 
@@ -80,7 +79,6 @@ std::optional<Vec3> TruckPlacement::PlaceOnGround(Vec3 near) const {
 }
 
 void TruckPlacement::StandAt(Vec3 place) {
-
     truck_.GetTransform().SetPosition(place);
     lastGrounded_ = {place, truck_.GetTransform().Rotation()};
     Physics::Sync();
@@ -88,7 +86,7 @@ void TruckPlacement::StandAt(Vec3 place) {
 
 // Looks round about, first behind the truck, for the nearest free place that no barrier parts from where it came from. If there
 // is none, it stays where it is.
-void TruckPlacement::MakeRoom(Vec3 from) {
+void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     constexpr int kTurns = 12;
     constexpr float kReach = 20, kStep = 1;  // metres
     Transform& truck = truck_.GetTransform();
@@ -96,17 +94,19 @@ void TruckPlacement::MakeRoom(Vec3 from) {
     const Vec3 wanted = truck.Position();
     const bool isCutOff = IsBetween(kBarriers, from, wanted);
 
-    if (!isCutOff && HasRoom(wanted)) return;
+    if (!isCutOff && HasRoom(wanted, players)) return;
     const Vec3 centre = isCutOff ? from : wanted;
     const Vec3 back = Normalise(truck.Forward() * Vec3{-1, 0, -1});
     for (float away = isCutOff ? 0 : kStep; away <= kReach; away += kStep)
         for (int i = 0; i < (away > 0 ? kTurns : 1); i++) {
             const float turn = float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns;
             const auto place = PlaceOnGround(centre + Quat::AngleAxis(turn, Vec3::Up()) * back * away);
-            if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place)) continue;
+            if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place, players)) continue;
             return StandAt(*place);
         }
     if (isCutOff) StandAt(from);
 }
+
+void TruckPlacement::KeepOffPlayers() { MakeRoom(truck_.GetTransform().Position(), Players::Count); }
 
 }  // namespace game

@@ -17,6 +17,7 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_cameras.h"
 #include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -186,6 +187,7 @@ void Runner::Drive(const RunPlace::Pose& place) {
                  RunPlace{.start = place, .arenaCameras = arena_ ? arena_->levelCameras.front()->Parent() : nullptr},
                  NetworkTruck::LocalCarController());
     run_->Begin();
+    run_->Truck().placement->KeepOffPlayers();
     UIPause::HideRestart();  // there is nothing to begin anew, nor to end but by leaving
     UIPause::ShowEndRun(false);
     HoldTruck();
@@ -243,6 +245,7 @@ void Runner::GoTo(Vec3 where, std::optional<Quat> heading) {
     NetworkTruck* const truck = NetworkTruck::local.Get();
     if (!truck || events_->EventTeleportLocked()) return;
     truck->MoveViaController(where + Vec3::Up() * kLift, heading.value_or(Heading(truck->GetTransform())), false, false);
+    truck->carController->placement->KeepOffPlayers();
     map_->Close();
 }
 

@@ -5,6 +5,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/truck/network_truck.h"
 
@@ -35,7 +36,7 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
         return Log::Warning("[MP][NetworkTruck][PerformTransformOperation] Skipping - invalid network state for " + Name());
     carController->hold->HoldForPlacement();
     if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
-    else carController->MoveTo(position, Normalise(rotation));
+    else carController->placement->MoveToAir(position, Normalise(rotation));
     carController->hold->ReleaseFromPlacement();
     SetKinematic(kinematicAfterMove);
     ClearForces();

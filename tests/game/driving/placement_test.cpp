@@ -2,6 +2,7 @@
 #include "engine/physics/joint.h"
 #include "game/driving/vehicle/car_dynamics.h"
 #include "game/driving/vehicle/truck_hold.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "tests/game/driving/truck_fixture.h"
 
 using namespace engine;
@@ -81,6 +82,29 @@ TEST_F(Placement, WhereAnotherTruckStandsOneStartsBesideIt) {
     const float apart = Distance(first.GetTransform().Position(), second.GetTransform().Position());
     EXPECT_GT(apart, 2.5f);
     EXPECT_LT(apart, 9);
+}
+
+// Where all are placed at once, a player's truck may still be on its way from there.
+TEST_F(Placement, OnlyWhoeverIsPlacedAloneKeepsOffOtherPlayers) {
+    TruckRoot &other = NewTruck(), &truck = NewTruck();
+    other.isRemoteProxy = true;
+    other.MoveToGround({20, 0, 0}, {});
+    const auto apart = [&] { return Distance(other.GetTransform().Position(), truck.GetTransform().Position()); };
+    truck.MoveToGround({20, 0, 0}, {});
+    EXPECT_LT(apart(), 0.5f);
+    truck.placement->KeepOffPlayers();
+    EXPECT_GT(apart(), 2.5f);
+    EXPECT_LT(apart(), 9);
+}
+
+TEST_F(Placement, ATruckFallsFromWhereItIsPutUnlessSomethingStandsThere) {
+    PutWall("Scenery", {20, 3, 0}, {6, 6, 6});
+    TruckRoot& truck = NewTruck();
+    truck.placement->MoveToAir({0, 30, 0}, {});
+    EXPECT_NEAR(truck.GetTransform().Position().y, 30, 0.01f);
+    truck.placement->MoveToAir({20, 1.5f, 0}, {});
+    EXPECT_GT(std::abs(truck.GetTransform().Position().x - 20) + std::abs(truck.GetTransform().Position().z), 4);
+    EXPECT_LT(truck.GetTransform().Position().y, 1.5f);
 }
 
 TEST_F(Placement, ASecondHoldDoesNotForgetHowItWas) {
