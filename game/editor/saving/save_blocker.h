@@ -8,8 +8,8 @@
 
 namespace game {
 
-// A check that keeps a level's game mode from being played while it fails; the level itself is saved all the same. It runs again whenever a handle was let go, and after undo and
-// redo. A class overrides Validate, and ends that with SetValid.
+// A check that keeps a level's game mode from being played while it fails; the level itself is saved all the same. It runs
+// again whenever a handle was let go, and after undo and redo. A class overrides Validate, and ends that with SetValid.
 class SaveBlocker : public engine::Behaviour {
 public:
     engine::WiredEvent<bool> onValidate;  // with IsValid

@@ -14,6 +14,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/vehicle/truck_rig.h"
+#include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/markers.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/levels/environment/environment_data.h"
@@ -67,6 +69,7 @@ Bounds LevelEdge::Measure() const {
 void LevelEdge::OnUpdate() {
     if (Time::Unscaled() < nextLook_ || BaseInspectableData::IsLoadInProgress()) return;
     nextLook_ = Time::Unscaled() + kEvery;
+    NoteTrucks();
     Bounds now = Measure();
     if (inside_ != Bounds() && !BaseInspectableData::IsEditing()) now.Include(inside_);
     const auto* const ground = Get<GroundData>(Where::Below);
@@ -74,6 +77,35 @@ void LevelEdge::OnUpdate() {
     if (now == inside_ && number == ground_) return;
     inside_ = now, ground_ = number;
     Build();
+}
+
+void LevelEdge::NoteTrucks() {
+    trucks_.clear();
+    for (const TruckRoot* truck : Find::All<TruckRoot>()) {
+        if (!truck->chassis) continue;
+        const auto bodies = truck->rig->Bodies();
+        trucks_.push_back({truck->chassis, {bodies.begin(), bodies.end()}});
+    }
+}
+
+// Stops trucks just before the barrier. Against the wall alone, they would climb it with their wheels, and end on their roofs.
+void LevelEdge::OnPhysics() {
+    constexpr float kTruck = 4, kBrakes = 60, kBack = 2;  // metres from its middle to its bumper; m/s2; 1/s
+    const Vec3 min = inside_.Min(), max = inside_.Max();
+    const auto most = [](float room) { return room > 0 ? std::sqrt(2 * kBrakes * room) : room * kBack; };
+    for (const Driven& truck : trucks_) {
+        if (!truck.chassis) continue;
+        const Vec3 at = truck.chassis->GetTransform().Position();
+        const float east = most(max.x - kTruck - at.x), west = most(at.x - min.x - kTruck);
+        const float north = most(max.z - kTruck - at.z), south = most(at.z - min.z - kTruck);
+        const Vec3 now = truck.chassis->Velocity();
+        if (now.x <= east && -now.x <= west && now.z <= north && -now.z <= south) continue;
+        for (const Ref<Body>& body : truck.bodies) {
+            if (!body || body->Kinematic()) continue;
+            const Vec3 v = body->Velocity();
+            body->SetVelocity({std::max(std::min(v.x, east), -west), v.y, std::max(std::min(v.z, north), -south)});
+        }
+    }
 }
 
 void LevelEdge::Build() {
@@ -85,7 +117,7 @@ void LevelEdge::Build() {
 void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
     constexpr float kHigh = 1000, kThick = 6;
     const Renderer& look = *piece->Get<Renderer>(Where::Here, Inactive::Include);
-    if (!smooth_) {  // or a truck would climb it with its wheels, and end on its roof
+    if (!smooth_) {  // whoever is thrown against it slides off
         smooth_ = &PhysicsMaterial::Create("Edge");
         smooth_->dynamicFriction = smooth_->staticFriction = 0;
         smooth_->frictionRule = Combine::Multiply;

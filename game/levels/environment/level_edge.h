@@ -1,11 +1,13 @@
 #pragma once
 
 #include <array>
+#include <vector>
 
 #include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 
 namespace engine {
+class Body;
 class Mesh;
 class MeshFilter;
 class PhysicsMaterial;
@@ -14,7 +16,7 @@ class PhysicsMaterial;
 namespace game {
 
 // The barrier round a player's level. It stands at the foot of the field's bank, and farther out where something was built
-// there. Only trucks are held back, at any height; loose things, cameras and paths go through.
+// there. Only trucks are held back, at any height: they are braked just before it. Loose things, cameras and paths go through.
 class LevelEdge final : public engine::Behaviour {
 public:
     engine::Ref<engine::MeshFilter> piece;  // of the barrier, along x; the arena lies towards -z
@@ -22,6 +24,7 @@ public:
     const engine::Bounds& Inside() const { return inside_; }
 
     void OnUpdate() override;
+    void OnPhysics() override;
     void OnDestroy() override;
     static void Describe(engine::Type<LevelEdge>&);
 
@@ -34,12 +37,19 @@ private:
     engine::Bounds Measure() const;
     void Build();
     void BuildSide(Side&, engine::Vec3 from, engine::Vec3 to);
+    void NoteTrucks();
 
     engine::Bounds inside_;
     int ground_ = 0;  // that the barrier follows
     std::array<Side, 4> sides_;
     engine::Ref<engine::PhysicsMaterial> smooth_;
     double nextLook_ = 0;
+
+    struct Driven {
+        engine::Ref<engine::Body> chassis;
+        std::vector<engine::Ref<engine::Body>> bodies;
+    };
+    std::vector<Driven> trucks_;  // as they were at the last look
 };
 
 }  // namespace game
