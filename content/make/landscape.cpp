@@ -13,11 +13,13 @@ namespace {
 
 constexpr float kField = 180;  // metres from the middle to the bank
 
-// Where the lines of the mesh lie, from the middle: close together on the bank, far apart on the field and the hills.
+// Where the lines of the mesh lie, from the middle: close together on the bank, far apart on the field and the hills. It goes on
+// under the horizon, since players build there, too.
 std::vector<float> GridLines() {
     std::vector<float> lines;
     for (float at = 0; at < kField - 10; at += 17) lines.push_back(at);
-    for (const float beyond : {-7, -4, -2, 0, 3, 8, 16, 26, 38, 52, 68, 86, 105, 200}) lines.push_back(kField + beyond);
+    for (const float beyond : {-7, -4, -2, 0, 3, 8, 16, 26, 38, 52, 68, 86, 105, 200, 600, 1800})
+        lines.push_back(kField + beyond);
     for (const float at : std::vector(lines.begin() + 1, lines.end())) lines.insert(lines.begin(), -at);
     return lines;
 }
@@ -68,7 +70,7 @@ MadeFiles MakeLandscape(const Node& recipe, std::string_view name) {
     return std::move(site.files);
 }
 
-const engine::Maker landscape{".landscape", 4, &MakeLandscape};
+const engine::Maker landscape{".landscape", 5, &MakeLandscape};
 
 }  // namespace
 }  // namespace game::make
