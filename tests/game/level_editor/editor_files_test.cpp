@@ -174,12 +174,12 @@ TEST_F(EditorFilesTest, AModeThatCannotBePlayedYetIsNamedOnceAndKeepsNobodyFromS
     const LevelPtr level = SaveAs("Mine");
     Place("mine").Add<Veto>();
     Editor().OnSaveButtonPressed();
-    Settle();
+    Run(0.3);
     EXPECT_TRUE(Shows("no finish") && !Editor().IsDirty());
     Answer("OK");
     Place("more");
     Editor().OnSaveButtonPressed();
-    Settle();
+    Run(0.3);
     EXPECT_FALSE(Shows("no finish"));
     Open(level);
     EXPECT_TRUE(Named("mine") && Named("more"));
