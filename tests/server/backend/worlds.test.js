@@ -164,9 +164,9 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   assert.equal((await backend.call('buildworld_acquireSession_v2', {objectId, networkVersion: '999'}, eve)).result.role, 'wait', 'who does not come back that way');
   await backend.call('buildworld_releaseSession', {objectId}, owner);
   const enter = (who, shutOutOf) => call(who, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', shutOutOf});
-  const {sessionKey} = await enter(eve), other = await backend.join('Evan');
+  const {sessionKey} = await enter(eve);
   await backend.call('buildworld_markSessionReady_v2', {objectId, networkVersion: '1'}, eve);
-  assert.deepEqual([(await enter(owner)).role, (await enter(other, sessionKey)).role, (await enter(owner, sessionKey)).role], ['join', 'join', 'host'], 'nor by a session that lets nobody in');
+  assert.deepEqual([(await enter(owner)).role, (await enter(owner, sessionKey)).role], ['join', 'host'], 'nor by a session that lets nobody in');
 
   // Two hours later the plot is spoiled by one who may build there, and put back with the rest of the world.
   const spoiled = Buffer.from('spoiled').toString('base64'), standing = async () => {
@@ -181,6 +181,29 @@ test('whoever finds a world empty may host it, and changes nothing in it', async
   const [{checkpointId}] = (await backend.call('buildworld_history', {worldId}, owner)).result;
   assert.equal((await backend.call('buildworld_restore_v2', {worldId, checkpointId, frameOnly: false}, owner)).code, undefined);
   assert.equal(await standing(), 'kept');
+});
+
+test('a visitor who is alone in a world keeps nobody out', async () => {
+  const [owner, eve, guest] = await Promise.all(['Ophelia', 'Evita', 'Gustav'].map(name => backend.join(name)));
+  const {objectId} = await call(owner, 'buildworld_create_v3', {name: 'Pit', maxPlayers: 8});
+  const acquire = async (as, networkVersion = '1', shutOutOf = '') => (await call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, shutOutOf})).role;
+  const release = as => call(as, 'buildworld_releaseSession', {objectId});
+  for (const who of [owner, guest]) {  // neither by claiming it again and again, and never opening it
+    const roles = [];
+    for (let i = 0; i < 4; i++) {
+      await release(eve), await acquire(eve);
+      roles.push(await acquire(who));
+      await backend.setClock(backend.now() + 4000);
+    }
+    assert.deepEqual(roles, ['wait', 'wait', 'wait', 'host']);
+    await release(who);
+  }
+  for (const version of ['999', '1']) {  // nor by a false version, nor by a session in which there is nothing
+    const {sessionKey} = await call(eve, 'buildworld_acquireSession_v2', {objectId, networkVersion: version});
+    await call(eve, 'buildworld_markSessionReady_v2', {objectId, networkVersion: version});
+    assert.equal(await acquire(guest, '1', sessionKey), 'host');
+    await release(guest);
+  }
 });
 
 test('a late sign of life costs no host his world', async () => {
@@ -226,11 +249,11 @@ test('a ticket lets into one session of a world, and says who may lead there', a
     return JSON.parse(Buffer.from(ticket.split('.')[0], 'base64url'));
   };
   const rights = async (...asked) => (({session, leads, version, players, owner}) => [session, leads, version, players, owner])(await said(...asked));
-  const room = ['1', 8, await idOf(owner)];
-  assert.deepEqual(await rights(owner, {worldId, session}), [session, true, ...room]);
-  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false, ...room]);
+  const room = [8, await idOf(owner)];
+  assert.deepEqual(await rights(owner, {worldId, session}), [session, true, undefined, ...room], 'only who was told to open it may');
+  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false, '1', ...room]);
   await call(visitor, 'buildworld_markSessionReady_v2', {objectId, networkVersion: '2', sessionKey: session});
-  assert.deepEqual(await rights(owner, {worldId, session}), [session, true, ...room], 'a session keeps the version in which it was claimed');
+  assert.deepEqual(await rights(visitor, {worldId, session}), [session, false, '1', ...room], 'a session keeps the version in which it was claimed');
   assert.deepEqual(await rights(stranger, {}), Array(5).fill(undefined));
   assert.match(await refusal(stranger, 'GetRelayTicket', {worldId, session}), /password/);
   assert.match(await refusal(visitor, 'GetRelayTicket', {worldId, session: 'world_another_1'}), /no session/);
