@@ -10,7 +10,7 @@ const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'}
 // Making a large one takes several times its size, too. What a function gave somebody last, it will give them again.
 const LARGE = 1 << 20, MOST_KNOWN = 10_000;
 const lately = new Map();  // bytes, by address and function
-const nameOf = request => `${addressOf(request)} ${request.originalUrl}`;
+const nameOf = request => `${addressOf(request)} ${/\/functions\/(\w+)/i.exec(request.originalUrl)?.[1]}`;  // which has many spellings
 const expected = request => lately.get(nameOf(request)) ?? 0;
 function remember(request, bytes) {
   if (lately.size >= MOST_KNOWN) lately.clear();
