@@ -362,6 +362,15 @@ test('of those who want one name at the same moment, one gets it', async () => {
   assert.deepEqual(addresses.map(one => one.code).sort(), [203, 203, undefined]);
 });
 
+test('no new name looks like that of another player', async () => {
+  await backend.setClock(backend.now() + 2 * 3600_000);
+  await backend.join('Annalise');
+  const codeOf = async (username, i) => (await backend.send('POST', 'users', {username, password: 'hunter2', email: `twin${i}@example.org`})).code;
+  const twins = ['Annalise\u034f', 'Annalise\u3164', 'Annalise\u2800', '\u0410nnalise', 'AnnaIise', 'Ann\u0251lise', 'ANNALlSE', 'ANNAL\u0399SE'];
+  for (const [i, name] of twins.entries()) assert.equal(await codeOf(name, i), 202, escape(name));
+  assert.equal(await codeOf('Annalisa', 'less'), undefined);
+});
+
 test('one address fills neither the list of sessions nor the server with questions', async () => {
   const tell = (who, sessionKey) => backend.call('PostSessionHeartbeat_v2', {appVersion: 'many', kind: 'lobby', playerCount: 1, open: true, listed: true, sessionKey}, who);
   for (let i = 0; i < 6; i++) {
