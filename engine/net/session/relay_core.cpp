@@ -199,7 +199,9 @@ struct RelayCore::Impl {
         const bool isWelcome = in.Flag(), isAsked = &judge == &sessions.at(room).room.Leader();
         if (!isAsked || seats.StateOf(newcomer) != State::Knocking || seats.RoomOf(newcomer) != room) return;
         if (!isWelcome) return Dismiss(newcomer, EndReason::ConnectionRefused);
-        if (!sessions.at(room).room.info.open) return Dismiss(newcomer, EndReason::Closed);
+        const Hosted& session = sessions.at(room);  // much may have changed since they knocked
+        if (const auto refusal = session.door.Refusal(guests.at(newcomer), session.room, clock))
+            return Dismiss(newcomer, *refusal);
         Admit(newcomer, guests.at(newcomer), room);
     }
 

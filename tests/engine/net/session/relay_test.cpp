@@ -94,6 +94,25 @@ TEST(RelayTest, OneAddressHasItsShareOfSeats) {
     EXPECT_TRUE(all.IsSeated(host));
 }
 
+TEST(RelayTest, ManyWhoKnockAtOnceGetInByTheSameRulesAsOneAfterTheOther) {
+    Callers all({.playersPerAddress = 2});
+    const int host = all.Join();
+    const auto knock = [&](std::string address) {
+        const int who = all.Call(std::move(address));
+        all.Say(who, Topic::Hello, all.Hello({.mayCreate = false}));
+        return who;
+    };
+    std::vector<int> crowd;
+    for (int i = 0; i < 5; i++) crowd.push_back(knock("10.0.0.2"));
+    all.AgreeToAll();
+    EXPECT_EQ(std::ranges::count_if(crowd, [&](int who) { return all.IsSeated(who); }), 2);
+
+    const int bully = all.Join({.mayCreate = false}, "10.0.0.3"), again = knock("10.0.0.3");
+    all.Say(host, Topic::Kick, Writer().Player(all.callers.at(bully).player));
+    all.AgreeToAll();
+    EXPECT_FALSE(all.IsSeated(again)) << "thrown out meanwhile";
+}
+
 TEST(RelayTest, APrivateMatchIsNamedToNobodyAndOpenToItsCodeOnly) {
     const SessionProperties hidden{{"SessionVisibility", "PRIVATE"}, {"JoinCode", "MUDDY"}};
     Callers all;
