@@ -108,15 +108,19 @@ const LanguageKey& Banned() {
     return key;
 }
 
+std::string LevelOf(const BuildWorldJoinInfo& world) { return world.baseLevelId.empty() ? "EMPTY" : world.baseLevelId; }
+
+constexpr std::string_view kMode = "freeroam";
+
 Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, std::string region) {
     attempt->isHost = true;
     co_await Launcher().CreateSession({.sessionName = std::move(session),
                                        .roomCapacity = world.maxPlayers,
                                        .maxPlayers = world.maxPlayers,
                                        .visibility = "PUBLIC",
-                                       .gamemodeKey = "freeroam",
+                                       .gamemodeKey = std::string(kMode),
                                        .levelName = world.baseLevelName.empty() ? world.name : world.baseLevelName,
-                                       .levelID = world.baseLevelId.empty() ? "EMPTY" : world.baseLevelId,
+                                       .levelID = LevelOf(world),
                                        .regionKey = std::move(region)},
                                       true, attempt->cancel.Token());
 }
@@ -144,20 +148,29 @@ Task<bool> LeadsNothing(engine::Cancel cancel) {
     co_return isEmpty() && FusionUtility::Runner()->IsMaster();
 }
 
+// A visitor may have opened it on other ground. What is built there would stand wrongly in the world.
+bool IsElsewhere(const BuildWorldJoinInfo& world) {
+    const NetworkSession* const runner = FusionUtility::Runner();
+    return runner && runner->Connected() &&
+           (FusionSessionInfo::TryGetSessionString(runner, "LevelID") != LevelOf(world) ||
+            FusionSessionInfo::TryGetSessionString(runner, "GameModeKey") != kMode);
+}
+
 // True: not this time, and the backend should be asked again. A second refusal by the same session is told to the player.
-Task<bool> JoinRunning(AttemptPtr attempt, int players, std::string session, std::string region, bool mayReturn) {
+Task<bool> JoinRunning(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, std::string region,
+                       bool mayReturn) {
     const bool isFirst = std::exchange(notEntered, session) != session;
     if (co_await Launcher().JoinSession(session, region, {.quietGameNotFound = mayReturn, .quietRefusal = isFirst},
                                         attempt->cancel.Token()))
         co_return true;
-    if (isFirst && co_await LeadsNothing(attempt->cancel.Token())) {
+    if (isFirst && (IsElsewhere(world) || co_await LeadsNothing(attempt->cancel.Token()))) {
         Launcher().ShutdownForModeExit();
         Launcher().SetupNetworkRunner();
         co_return true;
     }
     if (NetworkSession* const runner = FusionUtility::Runner(); runner && runner->Connected() && runner->IsMaster())
         runner->SetProperties(
-            {{"MaxPlayers", FusionLauncher::ClampPlayerCount(players)}});  // a visitor may have let in fewer
+            {{"MaxPlayers", FusionLauncher::ClampPlayerCount(world.maxPlayers)}});  // a visitor may have let in fewer
     WaitUntilItStands(session).Forget();
     co_return false;
 }
@@ -186,7 +199,7 @@ Task<> Claim(AttemptPtr attempt, BuildWorldJoinInfo world) {
         if (claim.role == "join") {
             Show(attempt, LanguageKey("menu_multiplayer_freeroam_world_joining_in", "Joining world in {0}...")
                               .With(RegionPingService::Describe(region)));
-            const bool failed = co_await JoinRunning(attempt, world.maxPlayers, session, region, waited < kHostMayReturn);
+            const bool failed = co_await JoinRunning(attempt, world, session, region, waited < kHostMayReturn);
             if (!failed || attempt->cancel.Token().Requested()) co_return;
             // Its host has crashed, and the backend may not know yet.
             if (Launcher().LastJoinFailure() == EndReason::NotFound) roomGone = true;
