@@ -121,9 +121,9 @@ void DeleteUserAsync(std::string name, std::string password, bool displayErrorTo
     DialogUtil::ShowLossDialog(
         {"confirm_delete",
          "You are about to be logged out and schedule your account for deletion in 7 days!<br><br>If you login before that "
-         "time, your account deletion will be canceled and you may continue to use it.<br><br>Your career, painted trucks "
-         "and "
-         "replays belong to your account and go with it, also those on this machine."},
+         "time, your account deletion will be canceled and you may continue to use it.<br><br>Saved games, painted trucks "
+         "and replays that the server keeps for you are deleted with it. What is on this machine stays here, and whoever "
+         "plays on it can go on with a copy."},
         [=] { MarkForDeletion(name, password, displayErrorToUser, onDelete).Forget(); });
 }
 
