@@ -17,6 +17,7 @@
 #include "game/data/store/recovery.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/work_folder.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/impersonation.h"
@@ -184,10 +185,12 @@ Task<bool> ChangeWith(std::string player) {
         co_return true;
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays that of another player: ") + e.what());
+        const std::string why =
+            IsDiskFullException(e) ? Language::GetTranslation({"career_disk_full", "The disk is full."}) : e.what();
         DialogUtil::ShowInfoDialog(
             LanguageKey("career_stays",
                         "You can't sign in or out now, since the career on this machine can't be changed:\n\n{0}")
-                .With(std::string(e.what())));
+                .With(why));
     }
     co_return false;
 }

@@ -31,9 +31,11 @@ using namespace engine;
 namespace game {
 namespace {
 
+// Something else may have opened in front of it.
 PopupDialog* Question() {
-    PopupDialog* const popup = Find::First<PopupDialog>();
-    return popup && popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("confirm") ? popup : nullptr;
+    for (PopupDialog* popup : Find::All<PopupDialog>())
+        if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("confirm")) return popup;
+    return nullptr;
 }
 
 Task<> Join(std::vector<std::string> words) {
