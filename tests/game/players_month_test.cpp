@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <map>
 #include <set>
 #include <sstream>
 #include <thread>
@@ -96,6 +97,8 @@ struct Career {
     int cash, event;  // the next one of their championship
     auto operator<=>(const Career&) const = default;
 };
+
+std::map<std::string, int> asked;  // how often, by the button that agrees: what nobody was asked wasn't tried
 
 class Month {
     static constexpr int kCup = 1;  // the championship that is driven
@@ -373,10 +376,14 @@ private:
     // ---- Careers
 
     std::string OwnerOf(int account) const { return account == kNobody ? Ownership::kMachine : ids_.at(account); }
-    bool HasLine() const { return online_ && user_ != kNobody && ParseAccountAPI::User(); }  // and a session
+    // To the server of their account, and a session there. Another server hasn't heard of them.
+    bool HasLine() const {
+        return online_ && user_ != kNobody && user_ / kPlayers == server_ && ParseAccountAPI::User();
+    }
 
     // Which career shall it be? Chance says; the one that isn't chosen stays.
     bool Agrees(const std::string& button) {
+        asked[button]++;
         const bool isOpenOnes = button == "It's mine", isOthers = button == "My account's" || button == "The other one";
         if (!isOpenOnes && !isOthers) return true;
         const bool agrees = chance_.Range(0, 2) == 0;

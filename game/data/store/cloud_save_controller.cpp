@@ -19,6 +19,7 @@
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/account_platform.h"
 #include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
 
@@ -234,6 +235,10 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
     std::exception_ptr failure;
     try {
         all = co_await NativePlatform::ofGame->GetCloudSaves();
+        if (!AreAccountSavesListed())
+            DialogUtil::ShowInfoDialog({"cloudsave_only_here",
+                                        "The saved games of your account can't be reached now. You see those on this "
+                                        "machine."});
     } catch (const std::exception&) {
         failure = std::current_exception();
     }

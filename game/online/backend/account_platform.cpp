@@ -104,14 +104,17 @@ static Task<Saves> OfAccount() {
     co_return saves;
 }
 
+static bool hasReachedAccount = true;
+bool AreAccountSavesListed() { return hasReachedAccount; }
+
 Task<Saves> AccountPlatform::GetCloudSaves() {
+    hasReachedAccount = true;
     Saves saves = Marked(co_await NativePlatformNone::GetCloudSaves());
     if (!ParseAccountAPI::User()) co_return saves;
     try {
         std::ranges::move(co_await OfAccount(), std::back_inserter(saves));
     } catch (const std::exception&) {
-        DialogUtil::ShowInfoDialog(
-            {"cloudsave_only_here", "The saved games of your account can't be reached now. You see those on this machine."});
+        hasReachedAccount = false;
     }
     std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
     co_return saves;

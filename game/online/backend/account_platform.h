@@ -19,6 +19,7 @@ public:
 };
 
 engine::Task<> SendWaitingSaves();  // what was saved here while the server was off goes to the account
+bool AreAccountSavesListed();       // false: the server didn't answer when GetCloudSaves was called last
 engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves();  // without pictures. Throws when the server doesn't answer
 
 }  // namespace game
