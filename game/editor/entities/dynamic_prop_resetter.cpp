@@ -1,14 +1,23 @@
 #include "game/editor/entities/dynamic_prop_resetter.h"
 
+#include <array>
+#include <utility>
+
+#include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/physics/query.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/play_mode.h"
+#include "game/framework/util/budgets.h"
 
 using namespace engine;
 
 namespace game {
+
+static constexpr std::size_t kMostTouches = 100;  // of one prop; in a real heap it touches a few dozen
+static std::size_t allTouches = 0;                // of all that are loose
 
 void DynamicPropResetter::OnAwake() {
     rigidbody_ = Get<Body>();
@@ -43,7 +52,7 @@ void DynamicPropResetter::RestoreTransformState() {
 
 void DynamicPropResetter::Stop() {
     if (!rigidbody_->Kinematic()) rigidbody_->SetVelocity({}), rigidbody_->SetSpin({});
-    rigidbody_->SetKinematic(true);
+    SetLoose(false);
 }
 
 void DynamicPropResetter::ForceResetProps(bool restore) {
@@ -56,9 +65,28 @@ void DynamicPropResetter::ForceResetProps(bool restore) {
 Task<> DynamicPropResetter::LoosenSoon() {
     co_await NextPhysicsStep();
     if (!rigidbody_) co_return;
-    rigidbody_->SetKinematic(false);
-    rigidbody_->Sleep();
+    SetLoose(true);
+    if (!rigidbody_->Kinematic()) rigidbody_->Sleep();
 }
+
+// What moves is tried against all that it touches, so the cost of a heap would grow with the square of its size.
+void DynamicPropResetter::SetLoose(bool loose) {
+    allTouches -= std::exchange(touches_, 0);
+    const std::size_t touches = loose ? Touches() : 0;
+    const bool canMove = touches < kMostTouches && Budgets::kTouches.Allows(allTouches + touches);
+    if (canMove) allTouches += touches_ = touches;
+    Get<Body>()->SetKinematic(!loose || !canMove);
+}
+
+std::size_t DynamicPropResetter::Touches() const {
+    std::optional<Bounds> box;
+    for (const Collider* solid : GetAll<Collider>(Where::Below))
+        box ? box->Include(solid->WorldBounds()) : void(box = solid->WorldBounds());
+    std::array<Collider*, kMostTouches> room;
+    return box ? Physics::Overlap(Volume::Box(box->centre, box->half), room, {.except = &GetObject()}).size() : 0;
+}
+
+void DynamicPropResetter::OnDestroy() { allTouches -= std::exchange(touches_, 0); }
 
 void DynamicPropResetter::InvokeResetAll(bool restore, bool delayIfNoRecord) {
     for (DynamicPropResetter* prop : Find::All<DynamicPropResetter>(Inactive::Include)) {

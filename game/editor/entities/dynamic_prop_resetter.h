@@ -20,7 +20,8 @@ public:
 };
 
 // Beside the body of a prop that trucks can knock about. It knows where the prop was placed, and puts it back there when a run
-// begins and when the editor returns to editing. The body is frozen until the first run.
+// begins and when the editor returns to editing. The body is frozen until the first run. Hundreds of props in one place stay
+// so: physics could not bear them.
 class DynamicPropResetter final : public engine::Behaviour, public IRestoreCallback {
 public:
     bool isPropRoot = true;               // false: it is a part of a prop, and its place there never changes
@@ -32,9 +33,11 @@ public:
     static void InvokeResetAll(bool restore, bool delayIfNoRecord = false);
     void ForceResetProps(bool restore);
     static void HoldAll(bool held);  // at their places, while somebody edits and game time runs; then they are loose again
+    void SetLoose(bool);             // at once
 
     void OnRestore() override { RecordTransformState(); }
     void OnAwake() override;
+    void OnDestroy() override;
 
     static void Describe(engine::Type<DynamicPropResetter>&);
 
@@ -47,11 +50,13 @@ private:
     void OnResetRequested() { ForceResetProps(true); }
     engine::Task<> RecordSoon();
     engine::Task<> LoosenSoon();
+    std::size_t Touches() const;
 
     engine::Ref<engine::Body> rigidbody_;
     engine::Vec3 originalPosition_;  // local
     engine::Quat originalRotation_;
     bool hasRecord_ = false, resetOnRecord_ = false;
+    std::size_t touches_ = 0;  // while it is loose
     engine::Task<> loosening_;
 };
 

@@ -1,7 +1,8 @@
 #include "engine/core/random.h"
+#include "engine/physics/body.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/framework/saving/missing_prop.h"
-#include "game/framework/util/budgets.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {
@@ -30,13 +31,6 @@ protected:
         record->assetProxy.assetResourcePath = std::move(path);
         record->objectName = std::move(name);
         return {parent, "", {}, record, std::move(maps)};
-    }
-    static Task<> Refused(SceneEditData level, std::shared_ptr<std::string> why) {
-        try {
-            co_await std::move(level.sceneEntityData).LoadEntitiesToScene();
-        } catch (const TooMuch& refusal) {
-            *why = refusal.what();
-        }
     }
     static void LoadRecords(std::vector<SavedEntity> records) { Load(SceneEditData{{std::move(records)}}.ToBytes()); }
 };
@@ -111,14 +105,20 @@ TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
     EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
 }
 
-// They are 12 KB in a file, and physics would keep a record for each of ten million pairs.
-TEST_F(SavedLevelTest, AHeapOfThingsInOnePlaceIsRefusedInWordsAndSoon) {
-    const std::vector<SavedEntity> cones(4500, Prop("Props/Obstacles/cone", "cone"));
-    const auto begin = std::chrono::steady_clock::now();
-    const auto said = std::make_shared<std::string>();
-    Finish(Refused({{cones}}, said));
-    EXPECT_TRUE(said->contains("touch")) << *said;
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60));
+// Thousands are 12 KB in a file, and physics would keep a record for each of ten million pairs.
+TEST_F(SavedLevelTest, OfAHeapInOnePlaceSomeThingsAreLooseAndTheOthersStandFirm) {
+    const auto looseOf = [](std::size_t count) {
+        BeginAnew();
+        LoadRecords(std::vector<SavedEntity>(count, Prop("Props/Obstacles/cone", "cone")));
+        DynamicPropResetter::InvokeResetAll(true);
+        Run(0.1);
+        const auto props = Find::All<DynamicPropResetter>();
+        EXPECT_EQ(props.size(), count);
+        return std::ranges::count_if(props, [](const auto* prop) { return !prop->template Get<Body>()->Kinematic(); });
+    };
+    EXPECT_EQ(looseOf(50), 50);
+    EXPECT_LT(looseOf(1000), 100);
+    EXPECT_EQ(looseOf(50), 50);  // those that have gone count no more
 }
 
 TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {

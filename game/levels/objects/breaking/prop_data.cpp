@@ -26,7 +26,9 @@ void PhysicsData::ApplyPropertyChanges() {
             skip(fmt::format("a missing body @ index {}", i));
             continue;
         }
-        body->SetKinematic(!enabled || IsLoadInProgress());  // or it would fall before its ground is there
+        const bool isLoose = enabled && !IsLoadInProgress();  // or it would fall before its ground is there
+        if (auto* const prop = body->Get<DynamicPropResetter>()) prop->SetLoose(isLoose);
+        else body->SetKinematic(!isLoose);
         if (!enabled) return;
         body->SetMass(mass);
         body->SetDrag(drag);
