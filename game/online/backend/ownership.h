@@ -2,6 +2,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Whose is this? Careers, saved games, replays, films, pictures and painted trucks note an owner, and all of them ask here.
 //
@@ -15,7 +16,8 @@ std::string Player();                        // owns what is made now: the id of
 bool IsTheirs(std::string_view owner);       // whoever plays now may change and delete it. Others take a copy first
 bool IsInSight(std::string_view owner);      // listed without being asked for: theirs, and the machine's
 std::string NameOf(std::string_view owner);  // to show whose it is: "Anna", "This machine"
+std::vector<std::string> OthersHere();       // all other accounts that have been signed in on this machine
 
-bool IsFromOlderGame();  // who is signed in now was so in a version that noted no owners. All here is theirs
+bool IsFromOlderGame();  // whoever plays now was signed in to a version that noted no owners. All here is theirs
 
 }  // namespace game::Ownership
