@@ -35,16 +35,36 @@ Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), 
 
 uint32_t CameraLookAt::SightMask() { return BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
 
+float CameraLookAt::SightOfTarget() const { return SightFrom(GetTransform().Position(), {}); }
+
 // Between trees it sees part of a truck.
-float CameraLookAt::SightOfTarget() const {
+float CameraLookAt::SightFrom(Vec3 eye, Vec3 moved) const {
     constexpr float kRoof = 1, kTruck = 3;  // metres above and around its middle, where the truck itself would be met
     constexpr Vec3 kPoints[] = {{0, 0, 0}, {1.4f, 0, 0}, {-1.4f, 0, 0}, {0, 0, 2.4f}, {0, 0, -2.4f}};
-    const Vec3 eye = GetTransform().Position();
+    const Filter hiding{.layers = SightMask() | Layers::Mask({"Crushable"})};
     const auto isSeen = [&](Vec3 point) {
-        const Vec3 way = target->Position() + target->Rotation() * point + Vec3::Up() * kRoof - eye;
-        return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), {.layers = SightMask()});
+        const Vec3 way = target->Position() + moved + target->Rotation() * point + Vec3::Up() * kRoof - eye;
+        return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), hiding);
     };
     return float(std::ranges::count_if(kPoints, isSeen)) / float(std::size(kPoints));
+}
+
+// Over what stands around the target, where it sees that now and a little later.
+bool CameraLookAt::Rove() {
+    constexpr float kHeights[] = {6, 10, 15}, kAway = 13, kRoom = 0.5f;  // metres
+    constexpr float kLater = 1.2f;                                       // seconds
+    constexpr int kSides = 8;
+    const Vec3 moved = trackRigidbody ? trackRigidbody->Velocity() * Vec3{kLater, 0, kLater} : Vec3{};
+    const Vec3 from = target->Position() + Vec3::Up() * 2;
+    float most = 0;
+    for (const float height : kHeights)
+        for (int side = 0; side < kSides; side++) {
+            const Vec3 way = moved / 2 + Quat::Euler({0, float(side) * 360 / kSides, 0}) * Vec3{0, height, kAway};
+            if (Physics::Sweep(Volume::Ball(from, kRoom), way, Length(way), {.layers = SightMask()})) continue;
+            const float sight = SightFrom(from + way, {}) + SightFrom(from + way, moved);
+            if (sight > most) most = sight, GetTransform().SetPosition(from + way);
+        }
+    return most > 0;
 }
 
 void CameraLookAt::Show(bool shown) {
@@ -80,7 +100,7 @@ void CameraLookAt::OnLateUpdate() {
 
 // What passes close by is too fast for the hand, and too large for a long lens: the lens gives way first.
 void CameraLookAt::KeepInPicture() {
-    constexpr float kTruck = 3.4f, kWidest = 70;  // metres around its middle; degrees
+    constexpr float kTruck = 3.4f, kWidest = 80;  // metres around its middle; degrees
     const Vec3 way = target->Position() - GetTransform().Position(), seen = Inverse(GetTransform().Rotation()) * way;
     const float size = kTruck / std::max(Length(way), kTruck), widest = std::tan(kWidest / 2 * kRadians);
     const float aside =
@@ -136,16 +156,27 @@ CameraLookAt* CameraLookAtGroup::Best() const {
     CameraLookAt* best = nullptr;
     std::pair least{2.f, kInfinity};  // how much of the target is hidden; then the nearest
     for (const Ref<CameraLookAt>& camera : cameras)
-        if (camera)
+        if (camera && !camera->roves)
             if (const std::pair now{1 - std::min(camera->SightOfTarget(), kEnough), DistanceTo(*target, *camera)};
                 now < least)
                 least = now, best = camera.Get();
     return best;
 }
 
+bool CameraLookAtGroup::Rove() {
+    for (const Ref<CameraLookAt>& camera : cameras) {
+        if (!camera || !camera->roves) continue;
+        if (camera->Shown() && camera->SeesTarget()) return true;
+        if (!camera->Rove()) continue;
+        SetCamera(*camera);
+        return true;
+    }
+    return false;
+}
+
 void CameraLookAtGroup::FindCamera() {
     CameraLookAt* const best = target ? Best() : nullptr;
-    if (!best || best->Shown()) return;
+    if (!best || (!best->SeesTarget() && Rove()) || best->Shown()) return;
     const float gain = currentCamera && currentCamera->SeesTarget()
                            ? std::abs(DistanceTo(*target, *currentCamera) - DistanceTo(*target, *best))
                            : kInfinity;

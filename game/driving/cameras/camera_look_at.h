@@ -20,11 +20,13 @@ public:
     float maxDistance = 1;             // metres: from here on it sees the narrowest; 0: it does not zoom
     Ref<engine::Body> trackRigidbody;  // with one, it aims ahead of the target
     float trackingLead = 0;            // seconds
+    bool roves = false;                // goes where it sees the target, while the others of its group don't
 
     float GetFov() const;
     engine::Quat GetRotation() const;  // towards the target
     float SightOfTarget() const;       // the share of it that no stand, hill or ramp hides
     bool SeesTarget() const { return SightOfTarget() >= 0.6f; }
+    bool Rove();                  // false: from nowhere around the target one sees it
     static uint32_t SightMask();  // layers that hide what is behind, also those that a camera passes through
 
     void Show(bool) override;
@@ -33,6 +35,7 @@ public:
     static void Describe(engine::Type<CameraLookAt>&);
 
 private:
+    float SightFrom(Vec3 eye, Vec3 moved) const;  // once the target has moved by so much
     void PlaceEars() const;
     void KeepInPicture();
 
@@ -60,6 +63,7 @@ public:
 private:
     void ManualUpdate();
     CameraLookAt* Best() const;
+    bool Rove();
 
     float sinceChoice_ = 0,
           hidden_ = 0;  // seconds: since it looked for the best camera, and in which this one sees no truck

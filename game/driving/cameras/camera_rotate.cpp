@@ -115,8 +115,8 @@ void CameraRotate::Place(View view, float seconds) {
     const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance};
     Vec3 place = LiftOutOfGround(wanted);
     if (staysBeforeWalls) {
-        constexpr float kMoved = 0.1f;
-        const Vec3 middle = MiddleOf(view.focus), before = ClampToGeometry(middle, place, seconds);
+        constexpr float kMoved = 0.1f, kGentle = 0.2f;  // it backs off slowly, or the picture would swing down from above
+        const Vec3 middle = MiddleOf(view.focus), before = ClampToGeometry(middle, place, seconds * kGentle);
         if (Distance(before, place) > kMoved)
             place = ClampOutOfTruck(middle, before);  // else it is as near as the player wants
     }

@@ -113,6 +113,11 @@ static std::vector<CameraBase*> Create(TruckRoot& truck, std::span<const Vec3> t
     cameras.push_back(&AddMounted(truck, "FollowBonnet", 76));
     for (int number = 1; const Vec3 position : trackside)
         cameras.push_back(&AddTrackside(truck, fmt::format("{} {}", tracksideName, number++), position, canUseLookAt));
+    if (!trackside.empty()) {
+        CameraLookAt& rover = AddTrackside(truck, fmt::format("{} Rover", tracksideName), trackside[0], false);
+        rover.roves = true;
+        cameras.push_back(&rover);
+    }
     cameras.push_back(&AddDirector(truck, directorName));
 
     CameraRotate& orbit = AddOrbit(truck, "Auto Rotate", true);

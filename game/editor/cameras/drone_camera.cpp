@@ -80,7 +80,8 @@ Vec3 DroneCamera::SlideAlong(Vec3 way) {
     const Vec3 from{place.x, std::max(place.y, GetTransform().Position().y) + kRoom, place.z};
     const auto ground = Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, solid);
     if (ground && ground->normal.y > 0.3f) place.y = std::max(place.y, ground->point.y + kRoom);
-    return place;
+    const Vec3 before = GetTransform().Position();
+    return SolidScenery::Covers(place) && !SolidScenery::Covers(before) ? before : place;
 }
 
 void DroneCamera::UpdateRotation(float seconds) {

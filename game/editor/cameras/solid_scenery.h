@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "engine/core/maths.h"
 #include "engine/core/object.h"
 
 namespace engine {
@@ -21,6 +22,7 @@ public:
     SolidScenery(const SolidScenery&) = delete;
 
     static uint32_t Layers();
+    static bool Covers(engine::Vec3 place);  // it is in the ground, or in a stand that is hollow and open behind
 
 private:
     void Add(engine::MeshRenderer&);

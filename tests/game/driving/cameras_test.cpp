@@ -138,6 +138,8 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     Transform& target = Thing({0, 1, 0});
     Cameras::CreateLookAt("Near", target, target, 1, {-10, 3, 0}, false);
     Cameras::CreateLookAt("Far", target, target, 1, {40, 3, 0}, false);
+    CameraLookAt& rover = Cameras::CreateLookAt("Rover", target, target, 1, {-1, 3, 0}, false);
+    rover.roves = true;
     Cameras::CreateLookAtGroup("TV", target, target, 1, true);
     Cameras::EnableCamera("TV");
     EXPECT_EQ(On(), Names{"Near"});
@@ -148,9 +150,10 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     Run(2.1);
     EXPECT_EQ(On(), Names{"Far"});
 
-    Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // a container: now nobody sees it
+    Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // a container: now neither sees it
     Run(2.1);
-    EXPECT_EQ(On(), Names{"Near"});
+    EXPECT_EQ(On(), Names{"Rover"});
+    EXPECT_TRUE(rover.SeesTarget());
 }
 
 TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {

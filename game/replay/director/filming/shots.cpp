@@ -75,27 +75,54 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
             .op = kTripod};
 }
 
+// The share of this segment in which something stands between the truck and this place.
+float TvHidden(const FilmSet& set, float segmentStart, int truck, Vec3 place) {
+    constexpr float kLooks[] = {0.05f, 0.3f, 0.6f, 0.9f};
+    const auto hidden = std::ranges::count_if(kLooks, [&](float share) {
+        const Vec3 focus = set.footage.Focus(truck, segmentStart + share * set.TvSegment());
+        return RoomFor(focus, place - focus).has_value();
+    });
+    return float(hidden) / float(std::size(kLooks));
+}
+
 // One that sees the truck comes before any that does not.
 int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
     constexpr float kTvPass = 0.6f, kTvVariety = 0.6f, kHidden = -3;
     const float look = segmentStart + kTvPass * set.TvSegment();
     const Vec3 place = set.footage.Position(truck, look), heading = set.footage.Heading(truck, look);
-    const Vec3 focus = set.footage.Focus(truck, look);
     int chosen = 0;
     float best = -kInfinity;
     for (int i = 0; i < std::ssize(set.arena.stations); i++) {
         const Station& station = set.arena.stations[i];
         float score = station.StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
         if (i == excluded || score <= best) continue;
-        if (RoomFor(focus, station.position - focus)) score += kHidden;
+        score += kHidden * TvHidden(set, segmentStart, truck, station.position);
         if (score > best) best = score, chosen = i;
     }
     return chosen;
 }
 
+// Where the stations see nothing for long, as in woods, television sends a drone.
+Vec3 OverTruck(const FilmSet& set, float segmentStart, int truck, Vec3 station) {
+    constexpr float kHidden = 0.3f, kHeights[] = {7, 12}, kAway = 13;  // the latter in metres
+    constexpr int kSides = 8;
+    Vec3 best = station;
+    float least = TvHidden(set, segmentStart, truck, station);
+    if (least < kHidden) return station;
+    const Vec3 middle = set.footage.Focus(truck, segmentStart + set.TvSegment() / 2);
+    for (const float height : kHeights)
+        for (int side = 0; side < kSides; side++) {
+            const Vec3 place = middle + Quat::Euler({0, float(side) * 360 / kSides, 0}) * Vec3{0, height, kAway};
+            const float hidden = TvHidden(set, segmentStart, truck, place);
+            if (hidden < least) least = hidden, best = place;
+        }
+    return best;
+}
+
 Vec3 TvPost(const FilmSet& set, float t, int truck) {
     const float start = set.TvSegment() * std::floor(t / set.TvSegment());
-    return set.arena.stations[TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1))].position;
+    const int station = TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1));
+    return OverTruck(set, start, truck, set.arena.stations[station].position);
 }
 
 // ---- Cameras that move
