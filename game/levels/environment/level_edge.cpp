@@ -92,7 +92,10 @@ void LevelEdge::NoteTrucks() {
 void LevelEdge::OnPhysics() {
     constexpr float kTruck = 4, kBrakes = 60, kBack = 2;  // metres from its middle to its bumper; m/s2; 1/s
     const Vec3 min = inside_.Min(), max = inside_.Max();
-    const auto most = [](float room) { return room > 0 ? std::sqrt(2 * kBrakes * room) : room * kBack; };
+    const auto most = [](float room) {
+        if (room < -kTruck) return kInfinity;  // it is outside already
+        return room > 0 ? std::sqrt(2 * kBrakes * room) : room * kBack;
+    };
     for (const Driven& truck : trucks_) {
         if (!truck.chassis) continue;
         const Vec3 at = truck.chassis->GetTransform().Position();
@@ -106,6 +109,14 @@ void LevelEdge::OnPhysics() {
             body->SetVelocity({std::max(std::min(v.x, east), -west), v.y, std::max(std::min(v.z, north), -south)});
         }
     }
+}
+
+Vec3 LevelEdge::Within(Vec3 place) const {
+    constexpr float kTruck = 8;  // metres
+    if (inside_ == Bounds()) return place;
+    const Vec3 min = inside_.Min(), max = inside_.Max();
+    return {std::clamp(place.x, min.x + kTruck, max.x - kTruck), place.y,
+            std::clamp(place.z, min.z + kTruck, max.z - kTruck)};
 }
 
 void LevelEdge::Build() {

@@ -21,7 +21,7 @@ class LevelEdge final : public engine::Behaviour {
 public:
     engine::Ref<engine::MeshFilter> piece;  // of the barrier, along x; the arena lies towards -z
 
-    const engine::Bounds& Inside() const { return inside_; }
+    engine::Vec3 Within(engine::Vec3 place) const;  // or the nearest where a truck has room before the barrier
 
     void OnUpdate() override;
     void OnPhysics() override;

@@ -13,6 +13,7 @@
 #include "game/editor/entities/runtime_entity.h"
 #include "game/framework/scene/bounds.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/levels/environment/level_edge.h"
 #include "game/levels/files/local_levels.h"
 #include "game/levels/files/roam_places.h"
 #include "game/levels/objects/level.h"
@@ -111,6 +112,7 @@ void Runner::MakeMap() {
     map_->onTurnBack = &MultiplayerSpinner::AskToLeaveMatch;
     map_->onTruck = [this](uint32_t id) { GoBeside(id); };
     map_->onPlace = [this](Vec3 above) {
+        if (const auto* const edge = Find::First<LevelEdge>()) above = edge->Within(above);
         const auto ground = Ground::Below(above, 0, 1000);
         if (!ground) return;
         // Whoever starts near another player starts beside them.
