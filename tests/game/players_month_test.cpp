@@ -377,9 +377,7 @@ private:
 
     std::string OwnerOf(int account) const { return account == kNobody ? Ownership::kMachine : ids_.at(account); }
     // To the server of their account, and a session there. Another server hasn't heard of them.
-    bool HasLine() const {
-        return online_ && user_ != kNobody && user_ / kPlayers == server_ && ParseAccountAPI::User();
-    }
+    bool HasLine() const { return online_ && user_ != kNobody && user_ / kPlayers == server_ && ParseAccountAPI::User(); }
 
     // Which career shall it be? Chance says; the one that isn't chosen stays.
     bool Agrees(const std::string& button) {
