@@ -169,7 +169,7 @@ public:
         Check();
     }
 
-    std::string Story() const { return story_.size() < 4000 ? story_ : "…" + story_.substr(story_.size() - 4000); }
+    const std::string& Story() const { return story_; }
     int steps = 0;
 
 private:
@@ -523,7 +523,7 @@ private:
     }
     void PublishLevel() {  // as the editor does it
         Built* const level = AnyLevel();
-        if (!level || user_ == kNobody || server_ != 0) return;
+        if (!level || !ParseAccountAPI::User() || server_ != 0) return;  // it asks players to sign in first
         if (chance_.Range(0, 3) == 0) LoseAnswer();
         const LevelPtr draft = Draft(*level);
         const auto record = Await(StoreRecordOf(draft));
@@ -680,7 +680,8 @@ private:
             const auto mine = posters_.find({user_, slot});
             const Changed poster = mine == posters_.end() ? Changed{machine_} : mine->second;  // none
             if (poster.at == machine_ || (!poster.waits && HasLine()))
-                Need(std::atoi(PosterStore::Of(slot).EventId.c_str()) == poster.value, "the " + slot + " has its poster");
+                Need(PosterStore::Of(slot).EventId == (poster.value ? std::to_string(poster.value) : ""),
+                     fmt::format("the {} has poster {}, and not {}", slot, poster.value, PosterStore::Of(slot).EventId));
         }
         if (MeetsOthers()) shared_.Check(user_);
         for (const Run& run : runs_) {

@@ -97,9 +97,10 @@ void PosterAssignment::OnUpdate() {
 
 // ---- Its life
 
+static Subscription login;
 static const StartupHook followLogins{
     Startup::AfterFirstScene,
-    [] { ParseAccountAPI::OnLogin.Add([] { PosterAssignment::ReconcileAndRehydrate(true).Forget(); }).Forget(); }};
+    [] { login = ParseAccountAPI::OnLogin.Add([] { PosterAssignment::ReconcileAndRehydrate(true).Forget(); }); }};
 
 void PosterAssignment::OnAwake() {
     Show(nullptr);

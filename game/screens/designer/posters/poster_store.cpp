@@ -68,9 +68,9 @@ static void Take(Records account, const std::vector<PosterSlotAssignment>& sent)
         Database::StorePosterAssignment(player, slot, one.EventId, one.Url, one.UpdatedAt, true);
 }
 
-// False: the account keeps what it had. `isFresh`: its record has just come.
-static Task<bool> Exchange(std::shared_ptr<ParseUser> user, bool isFresh) {
-    if (!isFresh && !co_await ParseAccountAPI::RefreshUser()) co_return false;  // another machine may have changed some
+// False: the account keeps what it had.
+static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
+    if (!co_await ParseAccountAPI::RefreshUser()) co_return false;  // this or another machine may have changed some since
     if (ParseAccountAPI::User() != user) co_return false;
     const auto here = Here();
     const Records account = ReadProfileAssignments((*user)[kField]), all = Merge(account, here);
@@ -89,24 +89,24 @@ static Task<bool> Exchange(std::shared_ptr<ParseUser> user, bool isFresh) {
 static std::string reconciledUserId;  // since the game was started
 static const StartupHook begin{Startup::AfterFirstScene, [] { reconciledUserId.clear(); }};
 
-static Task<bool> ExchangeInTurn(bool isFresh) {
+static Task<bool> ExchangeInTurn() {
     static Gate oneAtATime(1);
     const Gate::Place turn = co_await oneAtATime.Enter();
     const auto user = ParseAccountAPI::User();
     if (!user) co_return false;
-    if (co_await Exchange(user, isFresh)) reconciledUserId = user->Id();
+    if (co_await Exchange(user)) reconciledUserId = user->Id();
     co_return true;
 }
 
 Task<bool> Reconcile(bool hasSignedIn) {
     const bool isDone = Player() == reconciledUserId && std::ranges::all_of(Here(), &PosterSlotAssignment::isInAccount);
     if (isDone && !hasSignedIn) co_return false;
-    co_return co_await ExchangeInTurn(hasSignedIn);
+    co_return co_await ExchangeInTurn();
 }
 
 void Set(const std::string& slot, const std::string& eventId, const std::string& url) {
     Database::StorePosterAssignment(Player(), slot, eventId, url, DateTime::Now().Text());
-    ExchangeInTurn(false).Forget();
+    ExchangeInTurn().Forget();
 }
 void Remove(const std::string& slot) { Set(slot, {}, {}); }
 
