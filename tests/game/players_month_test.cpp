@@ -287,7 +287,7 @@ private:
         if (fitting.empty()) return nullptr;
         Made* const truck = fitting[std::size_t(chance_.Range(0, int(fitting.size())))];
         (truck->*thing).at = machine_, (truck->*thing).waits = true;
-        truck->isTouched = true;
+        truck->isTouched |= thing == &Made::naming || thing == &Made::paint || thing == &Made::flags;
         return truck;
     }
     static Bytes LookOf(const std::string& name) {

@@ -69,6 +69,7 @@ test('what was published stays, even if its maker publishes again at once or del
   assert.deepEqual(await kept(false), ['three', 'on the desktop', 'on the laptop', 'two', 'one']);
 
   await backend.call('DeleteLevel_v3', {level}, ben);
+  assert.equal((await backend.call('DeleteLevel_v3', {level}, ben)).result, true, 'a slow call is sent again');
   assert.deepEqual(await kept(true), ['three', 'two', 'one'], 'replays were driven there');
   assert.equal((await backend.call('GetLevel_v3', {level}, ben)).result.Owner, undefined);
   const listed = more => backend.call('GetLevels_v7', {returnCount: 50, gameModes: ['DRAG'], search: 'Quarry', ...more}, ben);
