@@ -1,5 +1,6 @@
 // Gives tours with a backend a published level, and rivals on its boards.
 //     seed level 5 "Quarter Mile"       whoever is signed in opens that template in the editor, and publishes what it saves
+//     seed level 5 "Quarter Mile" FREESTYLE     and switches on that mode, too. Templates offer free roam and one other
 //     seed level 5 "Quarter Mile" 7     with what chance builds there: see BuildByChance
 //     seed scores Drag Ben 9500 Cy 700  each signs up, posts their score on that board, and signs out
 //     seeded play DRAGRACE              the level, in that mode
@@ -11,9 +12,11 @@
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
 #include "engine/render/image.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/game_mode_level_editor.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
@@ -40,12 +43,23 @@ Task<LevelPtr> Seeded() {
     co_return level.Value();
 }
 
+void SwitchOn(const std::string& tag) {
+    auto& modes = *Find::First<GameModesData>(Inactive::Include);
+    const auto available = modes.AvailableModes();
+    const auto mode = std::ranges::find(available, tag, &GameModeData::GamemodeTag);
+    if (mode == available.end()) throw ArgumentError("The editor has no mode " + tag);
+    modes.Show(**mode);
+}
+
 Task<> SeedLevel(Words words) {
     if (words.size() < 2 || words.size() > 3) throw ArgumentError("Say the number of a template, and a name");
     GameModeMachine& modes = *GameModeMachine::Instance();
     co_await modes.ChangeModeAsync(
         std::make_shared<GameModeLevelEditor>(LocalLevels::Templates().at(std::stoi(words[0]) - 1)));
-    if (words.size() == 3) co_await BuildByChance(unsigned(std::stoul(words[2])));
+    if (words.size() == 3) {
+        if (const int seed = std::atoi(words[2].c_str())) co_await BuildByChance(unsigned(seed));
+        else SwitchOn(words[2]);
+    }
     const auto level = std::make_shared<PublishedLevel>();
     level->SetName(words[1]);
     SceneEditorSaveDataHelper::DescribeModesIn(*level);
