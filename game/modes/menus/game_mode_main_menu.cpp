@@ -133,15 +133,19 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
 // Another career is open: whatever shows it is opened anew, but not while the player reads something in front of it. They may have
 // signed in to share a replay. Players' levels, the editor and matches show nothing of it.
 static bool isWaiting = false;
+static std::weak_ptr<GameModeBase> openBefore;  // any later mode shows the other career already
 static Task<> ShowOtherCareer() {
     static constexpr std::string_view kShowing[] = {"GameModeMainMenu",     "GameModeGarage",  "GameModeLiveryDesigner",
                                                     "GameModeChampionship", "GameModeDrag",    "GameModeSideBySide",
                                                     "GameModeFreestyle",    "GameModePractice"};
-    if (!GameModeMachine::Instance() || std::exchange(isWaiting, true)) co_return;
+    if (!GameModeMachine::Instance()) co_return;
+    openBefore = GameModeMachine::Instance()->mode;
+    if (std::exchange(isWaiting, true)) co_return;
     co_await Until([] { return ScreenIsFree() || !GameModeMachine::Instance(); });
     isWaiting = false;
     const GameModeMachine* const machine = GameModeMachine::Instance();
-    const std::string mode = machine && machine->mode ? machine->mode->typeName : "";
+    if (!machine || !machine->mode || machine->mode != openBefore.lock()) co_return;
+    const std::string mode = machine->mode->typeName;
     if (std::ranges::count(kShowing, mode)) GoTo::MainMenu();
     const NetworkSession* const session = mode == "GameModeMultiplayerMainMenu" ? FusionUtility::Runner() : nullptr;
     if (mode == "GameModeMultiplayerMainMenu" && !(session && session->Connected())) GoTo::Multiplayer();
