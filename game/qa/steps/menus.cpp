@@ -7,13 +7,14 @@
 //     own events 15                    so many more events of the player's first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
-//     enter mode GameModeLevelEditor   with the first template, or that of a number
+//     enter mode GameModeLevelEditor   with the first template, or that of a number, and without what was left unsaved
 //     expect cash 15000 20000          the player soon has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/ui/survey.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
@@ -95,9 +96,16 @@ Task<> Own(Words words) {
     Database::SaveProfile();
 }
 
+// The level editor asks about unsaved changes while it opens, once for each draft. Unanswered, it would never open.
+Task<> TurnDownDrafts() {
+    for (;; co_await RealSeconds(0.5))
+        if (ui::IsShown("Recover Unsaved Changes")) co_await TourStep::Find("click")->run({"deny"});
+}
+
 Task<> EnterMode(Words words) {
     const auto entrance = std::ranges::find(kEntrances, words.empty() ? "" : words[0], &Entrance::name);
     if (entrance == std::end(kEntrances)) throw ArgumentError("Say the name of a mode");
+    const Task<> answers = TurnDownDrafts();  // until the mode is entered
     co_await Started();
     co_await GameModeMachine::Instance()->ChangeModeAsync(entrance->make(words.size() > 1 ? std::stoi(words[1]) : 1));
     for (int frame = 0; frame < 3; frame++) co_await NextFrame();  // the loading screen keeps the keys for a moment
