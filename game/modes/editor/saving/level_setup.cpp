@@ -158,6 +158,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
 
     std::vector<CacheEntry> turnedDown;
     isRecovered_ = false;
+    recoveredFrom_.clear();
     for (const auto& [autosave, isOutdated] : co_await FindAutosavesToOffer(level, canEdit)) {
         const auto answer = co_await AskToRecover(isTemplate, autosave.LastWriteTimeUtc(), isOutdated, token);
         const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
@@ -165,6 +166,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
         if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(autosave);
         else if (isRecovered_ = co_await TryRecover(autosave.ReadBytes().value_or(Bytes()), token); isRecovered_) {
             if (!isTemplate) level->activeRevision = nullptr;
+            if (!level->Id().empty()) recoveredFrom_ = AsText(BaseOf(autosave).ReadBytes().value_or(Bytes()));
             autosaveSlot_ = autosave.key == AutosaveFiles()[1].key ? 1 : 0;
             break;
         }

@@ -93,8 +93,9 @@ private:
     std::string toldFaults_;  // see UnreadyModes
     std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
-    bool isRecovered_ = false;  // this session began with an autosave
-    bool loadFailed_ = false;   // the scene holds a part of a level, which must not take the place of the whole
+    bool isRecovered_ = false;   // this session began with an autosave
+    std::string recoveredFrom_;  // the revision in the store that it was begun from. Empty: not known, or published since
+    bool loadFailed_ = false;    // the scene holds a part of a level, which must not take the place of the whole
     engine::Task<> autosaving_, publishing_;
 };
 
