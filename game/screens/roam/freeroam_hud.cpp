@@ -128,7 +128,11 @@ void Hud::ShowCards(const FreeroamHudView& view) {
     page.SetHidden("ev-objective", !active);
     if (!active) return;
     page.SetText("ev-objective-title", view.title);
-    page.SetText("ev-objective-status", view.status.empty() ? view.objective : view.status);
+    const std::string& status = view.status.empty() ? view.objective : view.status;
+    page.SetText("ev-objective-status", status);
+    constexpr int kLong = 85;  // letters: what has more would lie on the clock
+    page.SetClass("ev-objective", "ev-objective--long",
+                  std::ranges::count_if(status, [](char byte) { return (byte & 0xC0) != 0x80; }) > kLong);
     page.SetHidden("ev-objective-round", view.rounds < 2);
     page.SetText("ev-objective-round",
                  Say(LanguageKey("custom_mode_round_x_of_y", "ROUND {0} / {1}").With(view.round, view.rounds)));
