@@ -24,6 +24,7 @@
 #include "game/framework/util/engine_id.h"
 #include "game/multiplayer/finding/region_ping_service.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/screens/collection/livery_browser.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/option_menu.h"
@@ -274,8 +275,9 @@ void UIOptionSavedGames::Fill(OptionList& list) {
     list.AddToggle("AUTOMATIC SAVING", &CloudSaveController::IsAutoSaveEnabled, &CloudSaveController::EnableAutoSave);
     list.AddButton("SAVE NOW", [this, shown] { work_ = shown->Save(); }, [shown] { return shown->lastSaved; });
     list.AddButton("LOAD A SAVED GAME", &LoadSavedDataUI::LoadData);
-    list.AddLine({"SAVED GAMES ARE KEPT",
-                  ParseAccountAPI::User() ? "with your account" : "on this machine only: sign in to take them along"});
+    list.AddLine({"SAVED GAMES ARE KEPT", Ownership::Player() == Ownership::kMachine
+                                              ? "on this machine only: sign in to take them along"
+                                              : "with your account"});
     work_ = shown->Read();
 }
 
