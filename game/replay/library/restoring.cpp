@@ -82,6 +82,23 @@ Response<> Follow(StoredReplay row, const CloudResult& listed, const Fetched& fi
     return std::current_exception();
 }
 
+// Without its star, it or another one would have to make room at once.
+bool StarKeepsFilm(const StoredReplay& row) {
+    std::vector<StoredReplay> rows = Database::LoadStoredReplays(row.userId);
+    const std::size_t before = RolledOff(rows).size();
+    for (StoredReplay& one : rows)
+        if (one.replayId == row.replayId) one.saved = one.cloudPinned = false;
+    return RolledOff(std::move(rows)).size() > before;
+}
+
+// It was set or taken away on another machine. One that was changed here is still to be sent.
+bool TakeStar(StoredReplay& row, bool isSet) {
+    const bool isAsSent = row.saved == row.cloudPinned;
+    if (!isAsSent || row.saved == isSet || (!isSet && StarKeepsFilm(row))) return false;
+    Apply(row, [isSet](StoredReplay& taken) { taken.saved = taken.cloudPinned = isSet; });
+    return true;
+}
+
 Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResult listed) {
     Fetched files;
     const bool isCutElsewhere = row && listed["file"] && listed["file"].Text() != row->cloudFile;
@@ -110,10 +127,12 @@ Task<Restored> RestoreAsync(std::string user) {
     for (const Parse::Data& each : mine.Value()["replays"].List()) {
         const Parse::Map& listed = each.Map();
         const std::string id = listed["objectId"].Text();
-        if (id.empty() || !Flag(listed, "pinned")) continue;
+        const bool isPinned = Flag(listed, "pinned");
         std::optional<StoredReplay> row;
         for (const StoredReplay& one : Database::LoadStoredReplays(user))
-            if (one.cloudId == id && IsAvailable(one)) row = one;
+            if (!id.empty() && one.cloudId == id && IsAvailable(one)) row = one;
+        if (row && TakeStar(*row, isPinned)) restored.count++;
+        if (id.empty() || !isPinned) continue;
         const auto files = co_await FetchMissing(row, listed);
         if (Ownership::Player() != user) co_return restored;
         if (!files.Success()) {

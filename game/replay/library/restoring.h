@@ -2,8 +2,8 @@
 
 #include "game/replay/library/cloud.h"
 
-// What the player has saved, named or cut on another machine comes here. Call these only within a sync, once it has sent what was
-// changed here.
+// What the player has saved, named or cut on another machine comes here, and stars that they took away there go. Call these only
+// within a sync, once it has sent what was changed here.
 namespace game::ReplayLibrary {
 
 struct Restored {

@@ -51,8 +51,9 @@ protected:
         if (isOff_) return Says("", 0);
         if (function == "RecordTosAcceptance_v1") return accepted_ = true, Says(R"({"result":null})");
         if (function == "GetMyReplays_v1")
-            return Says(theirs_ ? R"({"result":{"replays":[{"objectId":")" + listedAs_ +
-                                      R"(","pinned":true,"file":"theirs","name":"Best jump",
+            return Says(theirs_ ? R"({"result":{"replays":[{"objectId":")" + listedAs_ + R"(","pinned":)" +
+                                      (hasStar_ ? "true" : "false") +
+                                      R"(,"file":"theirs","name":"Best jump",
                                          "replayUrl":"https://backend.test/theirs","thumbnailUrl":"https://backend.test/theirs"}]}})"
                                 : R"({"result":{"replays":[]}})");
         if (function == "GetReplayByCode_v1" && expired_) return Refuses(101);
@@ -73,6 +74,7 @@ protected:
     int copies_ = 0, fetched_ = 0;
     bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false;
     std::string listedAs_ = "old";
+    bool hasStar_ = true;             // the listed one
     ReplayRecording::Shared theirs_;  // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
@@ -185,6 +187,26 @@ TEST_F(ReplaySharingTest, NamesAndCutsFollowFromAnotherMachineAndOfTwoCutsBothSt
     std::map<std::string, float> cuts;
     for (const StoredReplay& row : ReplayLibrary::List()) cuts[ReplayLibrary::DisplayName(row)] = trimOf(row);
     EXPECT_EQ(cuts, (std::map<std::string, float>{{"Best jump", 0.6f}, {"Best jump (2)", 0.7f}}));
+}
+
+TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) {
+    listedAs_ = Keep("run", true).cloudId;
+    theirs_ = SampleRecording(20, "run");
+    const auto startAnew = [this] {
+        for (const char* next : {"bob", "ann"}) LogIn(next), Settle();
+    };
+    for (const bool hasStar : {false, true}) {
+        hasStar_ = hasStar;
+        startAnew();
+        EXPECT_EQ(ReplayLibrary::IsSaved("run"), hasStar);
+    }
+    EXPECT_EQ(Calls("UpdateReplay_v1"), 0) << "the other machine has told the server";
+
+    for (std::size_t i = 0; i < ReplayLibrary::RecentLimit; i++) Keep("later" + std::to_string(i), false);
+    hasStar_ = false;
+    startAnew();
+    EXPECT_TRUE(ReplayLibrary::IsSaved("run")) << "21 without a star are one too many";
+    EXPECT_EQ(ReplayLibrary::List().size(), ReplayLibrary::RecentLimit + 1);
 }
 
 TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
