@@ -25,6 +25,7 @@
 #include "game/replay/library/imported_media.h"
 #include "game/replay/library/replay_library.h"
 #include "game/replay/library/surroundings.h"
+#include "game/replay/library/sync.h"
 #include "game/replay/session/built_truck.h"
 #include "game/replay/session/replay_session.h"
 #include "game/run/player_truck.h"
@@ -201,6 +202,7 @@ void GameModeReplay::ManualUpdate(GameModeMachine&) {
 
 Task<> GameModeReplay::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     ReplaySession::Discard();
+    ReplayLibrary::SyncInBackground();  // of an edit, only the first step has gone to the server by itself
     Generator::Timers::ClearAll();
     CloseArena(typeName);
     if (community_) co_await LevelEditorScene::Close();
