@@ -82,8 +82,10 @@ protected:
     void LogIn(const std::string& id, const std::string& fields = "") {
         replies_ = {Says(R"({"result":"token-)" + id + "\"}"),
                     Says(R"({"objectId":")" + id + R"(","username":")" + id + "\"" + fields + "}")};
+        user_ = replies_.back();
         ASSERT_TRUE(Await(ParseAccountAPI::LogInAsync(id, "hunter2", false)).Value());
-        Run(0.2);  // others ask the server after a login
+        Run(0.2);  // others ask the server after a login, also for the account's record once more
+        user_.reset();
         requests_.clear();
     }
 
@@ -92,9 +94,10 @@ protected:
     std::vector<engine::WebRequest> requests_;
 
 private:
+    std::optional<engine::WebReply> user_;  // while one logs in
     engine::Subscription answering_ = engine::Web::Answer([this](const engine::WebRequest& request) {
         requests_.push_back(request);
-        if (replies_.empty()) return otherwise_;
+        if (replies_.empty()) return user_ && request.url.contains("/users/") ? *user_ : otherwise_;
         const engine::WebReply next = replies_.front();
         replies_.erase(replies_.begin());
         return next;
