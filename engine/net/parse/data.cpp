@@ -67,7 +67,32 @@ bool Map::operator==(const Map&) const = default;
 
 // ---- Data
 
+Data::Data() noexcept = default;
+Data::Data(const Data&) = default;
+Data::Data(Data&&) noexcept = default;
+Data& Data::operator=(const Data&) = default;
+Data& Data::operator=(Data&&) noexcept = default;
+Data::~Data() = default;
+
+Data::Data(int64_t whole, bool isTruth) {
+    if (isTruth) value_ = whole != 0;
+    else value_ = whole;
+}
+Data::Data(double value) : value_(value) {}
 Data::Data(float value) : value_(WithItsDigits(value)) {}
+Data::Data(std::string value) : value_(std::move(value)) {}
+Data::Data(std::string_view value) : value_(std::string(value)) {}
+Data::Data(const char* value) : value_(std::string(value)) {}
+Data::Data(DateTime value) : value_(value) {}
+Data::Data(Bytes value) : value_(std::move(value)) {}
+Data::Data(std::vector<Data> value) : value_(std::move(value)) {}
+Data::Data(Parse::Map value) : value_(std::move(value)) {}
+Data::Data(std::shared_ptr<Record> record) {
+    if (record) value_ = std::move(record);
+}
+Data::Data(File value) : value_(std::move(value)) {}
+
+bool Data::operator==(const Data&) const = default;
 
 Data::Kind Data::GetKind() const { return Kind(value_.index()); }
 
