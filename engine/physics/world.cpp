@@ -72,6 +72,7 @@ void World::Remove(BodyState& body) {
         }
     Drop(body.rigid);
     body.live = false;
+    body.ball = {};  // the collider that it lies in may be gone when the body returns
     std::erase(bodies_, &body);
     if (std::exchange(body.unweighed, false)) std::erase(unweighed_, &body);
     std::erase(asleep_, &body);

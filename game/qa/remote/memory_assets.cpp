@@ -177,7 +177,7 @@ Task<RemoteReply> GetPreview(RemoteRequest request) {
     const Texture& texture = ObjectAs<Texture>(request.Int("id"));
     const int width = texture.Width(), height = texture.Height(), most = request.Int("max", kUsual);
     const Image image = co_await PixelsOf(texture, most < 1 ? kUsual : std::clamp(most, kSmallest, kLargest));
-    const std::string png = co_await Workers::Run([&image] { return ToBase64(WritePng(image)); });
+    const std::string png = co_await Workers::Run([image] { return ToBase64(WritePng(image)); });
     co_return Json(Json::Map{{"ok", true},
                              {"width", image.width},
                              {"height", image.height},

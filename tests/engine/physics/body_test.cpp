@@ -243,6 +243,20 @@ TEST_F(BodyTest, ContinuousOnesStopAtThinWalls) {
     }
 }
 
+TEST_F(BodyTest, NothingStopsABodyThatReturnsWithoutItsCollider) {
+    MakeBox({0, 0, 10}, {10, 10, 0.1f});
+    Body& ball = MakeBallBody({}, 0.2f);
+    ball.SetContinuous(true);
+    Run(0.02);
+    ball.GetObject().SetActive(false);
+    Destroy(ball.Get<Collider>(Where::Here, Inactive::Include));
+    Run(0.02);
+    ball.GetObject().SetActive(true);
+    ball.SetVelocity({0, 0, 97});
+    Run(0.5);
+    EXPECT_GT(ball.GetTransform().Position().z, 20);
+}
+
 TEST_F(BodyTest, FramesShowABlendAndStepsTheTruth) {
     Body& body = MakeBoxBody({}, {1, 1, 1});
     body.SetUsesGravity(false);
