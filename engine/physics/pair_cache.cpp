@@ -4,14 +4,34 @@
 
 namespace engine {
 
+static const btCollisionObject& ObjectOf(const btBroadphaseProxy* proxy) {
+    return *static_cast<const btCollisionObject*>(proxy->m_clientObject);
+}
+
+// Props wait for a truck as kinematic bodies. A body that is new has no parts yet, and meets others as soon as it has.
+static bool Waits(const btCollisionObject& object) {
+    const btCollisionShape& shape = *object.getCollisionShape();
+    const bool isNew = shape.isCompound() && static_cast<const btCompoundShape&>(shape).getNumChildShapes() == 0;
+    return isNew || (object.isKinematicObject() && object.hasContactResponse());
+}
+
 int& PairCache::FirstOf(const btBroadphaseProxy* proxy) {
     const auto number = std::size_t(proxy->m_uniqueId);
-    if (number >= firsts_.size()) firsts_.resize(2 * number + 1, kNone);
+    if (number >= firsts_.size()) firsts_.resize(2 * number + 1, kNone), counts_.resize(firsts_.size());
     return firsts_[number];
+}
+
+bool PairCache::IsInCrowd(const btBroadphaseProxy* a, const btBroadphaseProxy* b) {
+    constexpr int kCrowd = 200;  // pairs of each; in a real heap a thing has a few dozen
+    const auto pairsOf = [&](const btBroadphaseProxy* proxy) {
+        return FirstOf(proxy) == kNone ? 0 : counts_[std::size_t(proxy->m_uniqueId)];
+    };
+    return std::min(pairsOf(a), pairsOf(b)) >= kCrowd && Waits(ObjectOf(a)) && Waits(ObjectOf(b));
 }
 
 void PairCache::Join(int end, btBroadphaseProxy* proxy) {
     int& first = FirstOf(proxy);
+    counts_[std::size_t(proxy->m_uniqueId)]++;
     ends_[std::size_t(end)] = {proxy, kNone, first};
     if (first != kNone) ends_[std::size_t(first)].before = end;
     first = end;
@@ -19,11 +39,13 @@ void PairCache::Join(int end, btBroadphaseProxy* proxy) {
 
 void PairCache::Leave(int end) {
     const auto [proxy, before, next] = ends_[std::size_t(end)];
+    counts_[std::size_t(proxy->m_uniqueId)]--;
     (before == kNone ? FirstOf(proxy) : ends_[std::size_t(before)].next) = next;
     if (next != kNone) ends_[std::size_t(next)].before = before;
 }
 
 btBroadphasePair* PairCache::addOverlappingPair(btBroadphaseProxy* a, btBroadphaseProxy* b) {
+    if (IsInCrowd(a, b)) return nullptr;
     const int count = getNumOverlappingPairs();
     btBroadphasePair* const pair = btHashedOverlappingPairCache::addOverlappingPair(a, b);
     if (!pair || getNumOverlappingPairs() == count) return pair;  // it was there

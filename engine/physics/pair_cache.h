@@ -9,6 +9,9 @@ namespace engine {
 // Bullet's list of pairs that may touch, which also knows those of each object. Without that, all pairs of the world are
 // walked through whenever one object goes or changes, which makes a level of thousands of props take seconds to open.
 // Pairs are cleaned and removed in the order in which Bullet would, so results stay the same.
+//
+// Of thousands of props in one place, few have pairs with each other, or there would be millions. One that is set loose there
+// meets the others only once it has moved.
 class PairCache final : public btHashedOverlappingPairCache {
 public:
     btBroadphasePair* addOverlappingPair(btBroadphaseProxy*, btBroadphaseProxy*) override;
@@ -26,13 +29,14 @@ private:
     };
 
     int& FirstOf(const btBroadphaseProxy*);
+    bool IsInCrowd(const btBroadphaseProxy*, const btBroadphaseProxy*);
     void Join(int end, btBroadphaseProxy*);
     void Leave(int end);
     const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // its pairs in Bullet's list, in order
 
     std::vector<End> ends_;
-    std::vector<int> free_;    // ends without a pair: the even ones
-    std::vector<int> firsts_;  // by the number of the object
+    std::vector<int> free_;             // ends without a pair: the even ones
+    std::vector<int> firsts_, counts_;  // of its pairs, by the number of the object
     std::vector<int> places_;
 };
 

@@ -3,6 +3,7 @@
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/physics/world.h"
 #include "fixture.h"
 
 namespace engine {
@@ -119,6 +120,17 @@ TEST_F(BodyTest, HollowMeshesTurnWithTheirKinematicBody) {
     }
     EXPECT_LT(Distance(box.GetTransform().Position(), {0, 1.5f, -2}), 0.25f);  // it slips as the table starts
     EXPECT_LT(Angle(box.GetTransform().Rotation(), Quat::Euler({0, 90, 0})), 8);
+}
+
+// Props that wait for a truck. With a pair for each two of them, a small level would take gigabytes.
+TEST_F(BodyTest, ThousandsThatStandInOnePlaceHaveFewPairs) {
+    MakeGround();
+    for (int i = 0; i < 1000; i++) MakeBoxBody({0, 0.5f, 0}, {1, 1, 1}).SetKinematic(true);
+    Run(0.1);
+    EXPECT_LT(world->dynamics.getPairCache()->getNumOverlappingPairs(), 250'000);
+    const Body& box = MakeBoxBody({0, 2, 0}, {1, 1, 1});
+    Run(2);
+    EXPECT_NEAR(box.GetTransform().Position().y, 1.5f, 0.1f);
 }
 
 TEST_F(BodyTest, PartsBecomeBodiesOfTheirOwn) {
