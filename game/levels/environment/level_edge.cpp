@@ -29,6 +29,7 @@ namespace {
 
 constexpr double kEvery = 1;                                        // seconds from look to look at what is built
 constexpr float kField = 172, kRoom = 14, kRunOut = 70, kStep = 4;  // metres; kRunOut: behind a racing line, to brake
+constexpr float kFarthest = 10'000;  // metres. A stranger's level may hold something a million kilometres away
 
 // Only what is solid: a zone or a shower may be as large as it likes.
 void IncludeSolid(const SceneObject& object, Bounds& all) {
@@ -60,8 +61,8 @@ Bounds LevelEdge::Measure() const {
     for (const GameModeData* mode : Find::All<GameModeData>(Inactive::Include))
         for (const CameraProperties& camera : mode->TVCameraPositions()) built.Include(Around(camera.position, 1));
 
-    const auto least = [](float at) { return std::floor(std::min(at, -kField) / kStep) * kStep; };
-    const auto most = [](float at) { return std::ceil(std::max(at, kField) / kStep) * kStep; };
+    const auto least = [](float at) { return std::floor(std::clamp(at, -kFarthest, -kField) / kStep) * kStep; };
+    const auto most = [](float at) { return std::ceil(std::clamp(at, kField, kFarthest) / kStep) * kStep; };
     return Bounds::Between({least(built.Min().x), 0, least(built.Min().z)}, {most(built.Max().x), 0, most(built.Max().z)});
 }
 

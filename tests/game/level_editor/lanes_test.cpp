@@ -1,5 +1,6 @@
 #include "game/editor/play_mode.h"
 #include "game/levels/environment/environment_data.h"
+#include "game/levels/environment/level_edge.h"
 #include "game/modes/levels/edit_track_runner.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
@@ -167,6 +168,17 @@ TEST_F(LaneEditingTest, ALineAndItsLandscapeAreSavedWithTheLevel) {
     const std::vector<Vec3> endless{{}, {0, 0, 10}, {0, 0, 20}, {0, 0, 1e9f}, {}};
     SerializationHelper::LoadDataFromPropertyMaps(one_->GetObject(), {{one_->DataGuid(), {{"EditorSplineData", endless}}}});
     EXPECT_FALSE(one_->RacingLine());
+}
+
+// A barrier round it would have a billion pieces.
+TEST_F(LaneEditingTest, SomethingMillionsOfKilometresAwayLiesBeyondTheBarrier) {
+    const auto end = [] { return Find::First<LevelEdge>()->Within({1e10f, 0, 0}).x; };
+    one_->GetTransform().SetPosition({900, 0, 0});
+    Run(1.5);
+    EXPECT_GT(end(), 900);
+    one_->GetTransform().SetPosition({4e9f, 0, 0});
+    Run(1.5);
+    EXPECT_LT(end(), 20'000);
 }
 
 }  // namespace
