@@ -22,10 +22,13 @@ function textIn(value, name, most) {
 
 // ---- Texts
 
+// Not within a letter: the database takes no half ones.
+const cut = (text, most) => text.slice(0, most).replace(/[\ud800-\udbff]$/, '');
+
 const Text = most => needed((value, name) => textIn(value, name, most));
 const Id = Text(40);
-// What somebody wrote: too long ones are cut, but not within a letter.
-const Words = most => otherwise(() => '', (value, name) => textIn(value, name, Infinity).slice(0, most).replace(/[\ud800-\udbff]$/, ''));
+// What somebody wrote: too long ones are cut.
+const Words = most => otherwise(() => '', (value, name) => cut(textIn(value, name, Infinity), most));
 // Of an array of texts.
 const OneOf = choices => needed((value, name) => choices.includes(value) ? value : wrong(`${name} cannot be that.`));
 
@@ -87,4 +90,4 @@ const LARGEST_PAGE = 100;
 const SLICE = {skip: Whole, limit: Count(1, LARGEST_PAGE)};
 const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(100)};
 
-module.exports = {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, LARGEST_PAGE, SLICE, PAGE};
+module.exports = {fill, cut, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, LARGEST_PAGE, SLICE, PAGE};

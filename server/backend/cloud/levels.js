@@ -1,7 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
-const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
+const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
@@ -61,7 +61,7 @@ async function describe(level, request) {
   const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
   if (isPublished || !level.get('IsPublished')) await describeModes(level, request);
   const words = {
-    Name: name.slice(0, 100),
+    Name: cut(name, 100),
     Description: description,
     INTERNAL_USE: isAdmin(request) ? internalUse : ['TEST'],  // "TEMPLATE" would make it one of ours
     IsTemplate: isTemplate,

@@ -1,13 +1,13 @@
 // Packs of props. Each is for its owner alone.
 const {MASTER} = require('./checks');
 const {define, account, ownerOf, perMinute} = require('./rights');
-const {Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
+const {cut, Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
 const {readPage, holding, needPlace, wire, upload} = require('./records');
 
 const PACK = 'CommunityLevelProp', MOST_PACKS = 300;  // of one player
 
 const vector = value => ({x: Number(value?.x) || 0, y: Number(value?.y) || 0, z: Number(value?.z) || 0});
-const nameIn = request => request.params.name.slice(0, 100);
+const nameIn = request => cut(request.params.name, 100);
 
 const VECTOR = {x: Decimal, y: Decimal, z: Decimal};
 const PROPS = {

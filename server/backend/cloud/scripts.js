@@ -3,7 +3,7 @@ const fs = require('node:fs/promises');
 const path = require('node:path');
 const {MASTER, wrong, isOwner} = require('./checks');
 const {define, anybody, account, ownerOf, ownerOrMaker, perMinute} = require('./rights');
-const {Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
+const {cut, Text, Id, Words, OneOf, Whole, Flag, Maybe, List, Table, PAGE} = require('./forms');
 const {read, byId, needPlace, wire, firstOf, holding} = require('./records');
 const {sql} = require('../sql');
 
@@ -37,7 +37,7 @@ define('SaveCommunityGameMode', ownerOrMaker(SCRIPT, 'objectId'), perMinute(60),
   if (!known) await needPlace(SCRIPT, {Owner: request.user}, MOST_SCRIPTS, 'Update one instead.');
   const script = known ?? new Parse.Object(SCRIPT, {Owner: request.user, Kind: kind === 'mod' ? 'mod' : 'mode', Version: 0, UseCount: 0});
   await script.save({
-    Name: name.slice(0, 100),
+    Name: cut(name, 100),
     Description: description,
     Source: source,
     Scope: scope,

@@ -4,7 +4,7 @@ const {randomBytes, scrypt, timingSafeEqual} = require('node:crypto');
 const {promisify} = require('node:util');
 const {MASTER, signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, account, administrator, perMinute, perHour} = require('./rights');
-const {Text, Id, Words, Count, Flag, Bytes, Maybe} = require('./forms');
+const {cut, Text, Id, Words, Count, Flag, Bytes, Maybe} = require('./forms');
 const {find, findAll, findOne, byId, inTurn, sortedBy} = require('./records');
 const {copyOf} = require('./levels');
 const {BAN, ban, isBanned} = require('./bans');
@@ -114,7 +114,7 @@ const shownOf = async user => (await sql(`SELECT "objectId" AS id FROM "BuildWor
 
 // ---- Founding, joining, closing
 
-const nameIn = ({params: {name}}) => name.trim().slice(0, LONGEST_NAME) || wrong('A world needs a name.');
+const nameIn = ({params: {name}}) => cut(name.trim(), LONGEST_NAME) || wrong('A world needs a name.');
 
 // Worlds of before stood on their maker's level. Where that is gone, what was built stands on empty ground.
 async function giveLevel(world) {

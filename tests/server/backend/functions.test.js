@@ -18,6 +18,7 @@ test('every function that saves finds its fields', async () => {
     {kind: 'mode', name: 'Tag', source: 'class Tag {}', files: {hud: '<UXML/>'}, propertySchema: [{key: 'speed'}], isPublished: true});
   await call('IncrementGameModeUsed', {objectId});
   const scripts = {scriptedModeIds: [objectId, ''], scriptedModeNames: ['Tag', 'written in this level'], modIds: ['']};
+  await call('SaveLevel_v6', {...content, level, name: 'x'.repeat(99) + '\u{1F600}'});  // which is cut there
   const saved = await call('SaveLevel_v6', {...content, level, baseLevel: level, ...scripts, isPublished: true});
   assert.equal(saved.level.ScriptCredits[0].name, 'Tag');
 
