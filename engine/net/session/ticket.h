@@ -12,7 +12,7 @@ namespace engine {
 struct Ticket {
     PlayerIdentity identity;
     std::string session = {};  // one that the backend has named, and into which it lets this player
-    std::string version = {};  // of the game, in which it is to be played
+    std::string version = {};  // of the game; only if this player is to open it
     std::string owner = {};    // the account that it belongs to
     int players = 0;           // for how many there is room
     bool leads = false;        // whether they may lead it even if somebody else does who may not
