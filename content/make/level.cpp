@@ -322,7 +322,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 70,
+const engine::Maker level{".level", 71,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

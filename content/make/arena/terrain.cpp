@@ -183,13 +183,14 @@ Terrain::Spot Terrain::Sample(int x, int z) const {
     spot.height +=
         land * (0.4f + 1.2f * Bumps(p * 0.016f, seed + 3, 3)) + Step(2, 9, out) * (0.9f * Bumps(p * 0.05f, seed, 2) - 2);
 
-    // Dirt where it is driven on, gravel on its edges and slopes, ruts that shine.
+    // Dirt where it is driven on, gravel on its edges and slopes, ruts that shine. At its ends the lane frays out.
+    const float run = Step(0, 5, std::min(track.along, lane_.Length() - track.along) - 5 * Bumps(p * 0.4f, seed + 4, 2));
     const float patches = Bumps(p * 0.06f, seed + 9, 3), grain = Bumps(p * 0.7f, seed, 2);
-    spot.dirt = std::max({onLane, Step(0.25f, 0.8f, relief), Step(0.42f, 0.62f, patches)}) * Step(8, -3, out);
-    const float edge = Step(2.2f, 0, std::fabs(beside - Lane::kWidth / 2));
+    spot.dirt = std::max({run * onLane, Step(0.25f, 0.8f, relief), Step(0.42f, 0.62f, patches)}) * Step(8, -3, out);
+    const float edge = run * Step(2.2f, 0, std::fabs(beside - Lane::kWidth / 2));
     spot.gravel = Clamp01(std::max(0.8f * edge, 0.7f * Step(0.6f, 0.8f, Bumps(p * 0.11f, seed + 5, 3))) * (0.5f + grain));
     const float wheel = std::min(std::fabs(beside - Lane::kTruck - kWheel), std::fabs(beside - Lane::kTruck + kWheel));
-    spot.trodden = onLane * 0.45f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) +
+    spot.trodden = run * onLane * 0.45f * Step(0.8f, 0.25f, wheel) * (0.5f + 0.9f * grain) +
                    0.45f * Step(0.35f, 0.75f, Bumps(p * 0.045f, seed + 2, 2));
     const float marks = TyreMarks(p);
     spot.trodden += marks * (0.5f + 0.6f * grain);
