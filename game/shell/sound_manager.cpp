@@ -14,7 +14,7 @@
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
 #include "game/shell/jukebox.h"
-#include "game/shell/shared_loudness.h"
+#include "game/framework/core/shared_loudness.h"
 
 using namespace engine;
 

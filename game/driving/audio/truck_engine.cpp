@@ -16,7 +16,7 @@
 #include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
-#include "game/shell/shared_loudness.h"
+#include "game/framework/core/shared_loudness.h"
 
 using namespace engine;
 
@@ -74,14 +74,12 @@ void TruckEngine::Initialise() {
     chance_.Seed(int(sounding_.size()));
     tune_ = sounding_.empty() ? 1 : chance_.Range(0.97f, 1.03f);  // equal ones in unison would sound like one big one
     sounding_.push_back(this);
-    SharedLoudness::Among(sounding_.size());
     OnUnpause();
 }
 
 void TruckEngine::Deinitialise() {
     if (!std::exchange(isInit_, false)) return;
     std::erase(sounding_, this);
-    SharedLoudness::Among(sounding_.size());
     CancelCalls();
     updating_ = false;
     for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) Destroy(voice.source.Get());
@@ -89,7 +87,6 @@ void TruckEngine::Deinitialise() {
 
 void TruckEngine::OnDestroy() {
     std::erase(sounding_, this);
-    SharedLoudness::Among(sounding_.size());
 }
 
 void TruckEngine::SetVolume(float volume) {

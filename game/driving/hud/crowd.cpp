@@ -12,7 +12,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/shell/pause_menu.h"
-#include "game/shell/shared_loudness.h"
+#include "game/framework/core/shared_loudness.h"
 
 using namespace engine;
 

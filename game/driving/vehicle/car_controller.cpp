@@ -39,6 +39,7 @@
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/driving/wheels/wheels.h"
+#include "game/framework/core/shared_loudness.h"
 #include "game/shell/game_mode_machine.h"
 
 using namespace engine;
@@ -108,6 +109,7 @@ void CarController::Initialise(bool isPlayer, const LevelAsset* level, float pow
     CarryExhaustOver();
     isInit = true;
     s_running.push_back(this);
+    SharedLoudness::Among(s_running.size());
     for (Body* body : rig->Bodies()) body->SetKinematic(false);
     RegisterParts();
 }
@@ -143,12 +145,14 @@ void CarController::DeInitialise(bool saveDamage) {
         if (wheel) wheel->DeInitialise();
     isInit = false;
     std::erase(s_running, this);
+    SharedLoudness::Among(s_running.size());
     if (saveDamage) SaveDamage();
     if (damageController) damageController->OnDestroyWheels();  // also those that lie about in the level
 }
 
 void CarController::OnDestroy() {
     std::erase(s_running, this);
+    SharedLoudness::Among(s_running.size());
     marks->End();
 }
 

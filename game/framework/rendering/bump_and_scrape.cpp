@@ -10,6 +10,7 @@
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
+#include "game/framework/core/shared_loudness.h"
 
 using namespace engine;
 
@@ -41,7 +42,7 @@ bool BSBase::CheckMat(const PhysicsMaterial* material) const {
 bool BSBase::Meets(const Collision& collision) const { return CheckMat(collision.other.Material()); }
 
 float BSBase::Mastered(float volume) const {
-    const float mastered = master ? volume * master->volume : volume;
+    const float mastered = SharedLoudness::share * (master ? volume * master->volume : volume);
     return mastered < kInaudible ? 0 : mastered;
 }
 

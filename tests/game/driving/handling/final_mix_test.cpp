@@ -14,7 +14,7 @@
 #include "game/driving/audio/truck_engine.h"
 #include "game/driving/cameras/camera_look_at.h"
 #include "game/driving/factory/cameras.h"
-#include "game/shell/shared_loudness.h"
+#include "game/framework/core/shared_loudness.h"
 #include "game/shell/sound_manager.h"
 #include "tests/game/driving/handling/recording.h"
 #include "tests/game/driving/handling/test_truck.h"
