@@ -21,6 +21,7 @@ namespace game {
 static constexpr float kFastestSpin = 0.3f, kSpinUp = 0.5f;  // the latter a second
 
 static bool OverControls(const Touch& finger) { return ui::EventSystem::IsOverAny(finger.position); }
+static uint32_t BitOf(const Touch& finger) { return 1u << (finger.id & 31); }
 
 static float EaseInOutCubic(float t) { return t < 0.5f ? 4 * t * t * t : 1 - std::pow(2 - 2 * t, 3.f) / 2; }
 
@@ -30,6 +31,7 @@ void CameraRotate::OnStart() {
 }
 
 void CameraRotate::OnLateUpdate() {
+    NoteFingers();
     if (!Shown() || !target || stopped_ || (checkPause && UIPause::IsPaused())) return;
     const float seconds = Time::Scale() == 0 ? float(Time::FixedStep()) : Time::Delta();
     const bool free = allowRotation && !blockRotation && transitionT_ >= 1;
@@ -44,10 +46,21 @@ void CameraRotate::OnLateUpdate() {
 
 // ---- Fingers
 
+// A slider that was pulled beyond its end, or a button that has gone with its panel, still has its finger.
+void CameraRotate::NoteFingers() {
+    for (const Touch& finger : Input::Touches())
+        if (const uint32_t bit = BitOf(finger); finger.phase == TouchPhase::Began)
+            onControls_ = OverControls(finger) ? onControls_ | bit : onControls_ & ~bit;
+}
+
+bool CameraRotate::MayTurn(const Touch& finger) const {
+    return overrideUIPointer || !(onControls_ & BitOf(finger) || OverControls(finger));
+}
+
 bool CameraRotate::Dragged() const {
     const auto fingers = Input::Touches();
     if (fingers.empty()) return Input::Held(Key::MouseLeft);  // holds the spin
-    return fingers.size() == 1 && (overrideUIPointer || !OverControls(fingers[0]));
+    return fingers.size() == 1 && MayTurn(fingers[0]);
 }
 
 void CameraRotate::Drag(float seconds) {
@@ -82,7 +95,7 @@ void CameraRotate::Coast(float seconds) {
 
 void CameraRotate::UpdatePinchZoom() {
     const auto fingers = Input::Touches();
-    if (fingers.size() != 2 || (!overrideUIPointer && std::ranges::any_of(fingers, OverControls))) return;
+    if (fingers.size() != 2 || !MayTurn(fingers[0]) || !MayTurn(fingers[1])) return;
     const float now = Distance(fingers[0].position, fingers[1].position);
     const float before = Distance(fingers[0].position - fingers[0].delta, fingers[1].position - fingers[1].delta);
     if (now >= 1 && before >= 1) distance = std::clamp(before / now * distance, distanceMin, distanceMax);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/task.h"
+#include "engine/input/touch.h"
 #include "game/driving/cameras/camera_base.h"
 
 namespace game {
@@ -54,6 +55,8 @@ private:
         Vec3 focus;
     };
 
+    void NoteFingers();
+    bool MayTurn(const engine::Touch& finger) const;
     bool Dragged() const;
     void Drag(float seconds);
     void Coast(float seconds);
@@ -66,6 +69,7 @@ private:
     CameraRotateState cameraState_ = CameraRotateState::Orbit;
     engine::Ref<engine::Component> currentUpgrade_;
     bool stopped_ = false;
+    uint32_t onControls_ = 0;  // a bit for each finger that went down there
     float oldXSpeed_ = 80, oldYSpeed_ = 80;
     float transitionT_ = 1;  // 0 to 1; 1: there is none
     View transitionFrom_, rendered_;

@@ -1,4 +1,6 @@
 #include "engine/assets/preferences.h"
+#include "engine/input/device.h"
+#include "engine/input/screen.h"
 #include "engine/physics/body.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scenes.h"
@@ -76,6 +78,23 @@ TEST_F(GarageTest, TheBodyComesBackWholeAndTheCameraDriftsBackToThePart) {
     Press("back-button");
     Run(1);
     EXPECT_EQ(BodyRenderersShown(), shown);
+}
+
+TEST_F(GarageTest, ADragThatBeganOnAControlLeavesTheTruckAlone) {
+    const auto mouse = Mouse::Add("Test");
+    const auto& camera = dynamic_cast<CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    const Vec2 screen{float(Screen::Width()), float(Screen::Height())};
+    const auto turned = [&](Vec2 from) {
+        Run(2);
+        const float before = camera.x;
+        for (const float share : {0.f, 0.3f, 0.6f, 1.f})
+            mouse->Queue({.position = screen * Lerp(from, Vec2{0.6f, 0.6f}, share), .buttons = {Key::MouseLeft}}), Frame(), Frame();
+        mouse->Queue({.position = screen * 0.6f});
+        Frame();
+        return std::abs(camera.x - before);
+    };
+    EXPECT_LT(turned({0.3f, 0.07f}), 0.01f);  // the bar below
+    EXPECT_GT(turned({0.3f, 0.6f}), 1);
 }
 
 TEST_F(GarageTest, BackLeavesOneThingAtATime) {
