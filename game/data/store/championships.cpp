@@ -51,6 +51,14 @@ std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship) 
         [=](const auto& run) { return run.championship == championship && !run.IsFinished(); });
 }
 
+bool HasDriven(int championship) {
+    RecordStore* const store = ObjectDb();
+    const int events = int(Events(championship).size());
+    return store && store->First<ChampionshipResults>([=](const auto& run) {
+        return run.championship == championship && run.IsFinished() && run.nextEvent >= events;
+    });
+}
+
 std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results) {
     RecordStore* const store = ObjectDb();
     if (!store) return {};

@@ -117,6 +117,8 @@ void UXMLDialog::TakeKeys() {
         const bool isGone = !before || !before->OnPanel();
         if (focused) focusPlace_ = focused->World().Centre();
         else if (isGone && focusPlace_ && UsesPad()) FocusBeside(*DialogRoot(), *focusPlace_);
+        // A click beside everything has taken the focus. Enter means what had it.
+        if (!focused && !isGone && Input::Pressed(Key::Enter)) before->Focus();
         if (navigationPause_) return;
         navigationPause_.emplace();
         if (!isGone && !focused) before->Focus();

@@ -88,16 +88,20 @@ std::optional<int> UnlockPrizeLevel(const LevelAsset& level, bool inChampionship
     return Database::Level(prize) && Database::SetUnlockedLevel(prize) ? std::optional(prize) : std::nullopt;
 }
 
-static bool HasWonLastArena(const UIEndScreen& endScreen) {
+static constexpr const char* kToldOfLastArena = "TOLD_OF_LAST_ARENA";
+
+static bool IsFirstWinOfLastArena(const UIEndScreen& endScreen) {
     const LevelAsset* const level = LevelAsset::current;
-    return endScreen.pos == 1 && !ChampionshipInfo::current && level && level->oid == DatabaseAssets::AllLevels.back().oid;
+    return endScreen.pos == 1 && !ChampionshipInfo::current && level && level->oid == DatabaseAssets::AllLevels.back().oid &&
+           !Preferences::Int(kToldOfLastArena);
 }
 
 void LeaveResults(GameModeBase& mode, UIEndScreen& endScreen, std::optional<int> levelUnlocked) {
     const auto leave = [life = mode.CancellationToken()] {
         if (!life.Requested()) BackToMenu();
     };
-    if (HasWonLastArena(endScreen)) {
+    if (IsFirstWinOfLastArena(endScreen)) {
+        CountUp(kToldOfLastArena);
         endScreen.Finish();
         const LanguageKey done(
             "career_last_arena",

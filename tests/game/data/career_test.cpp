@@ -99,6 +99,11 @@ TEST_F(CareerTest, RunsAChampionship) {
     run.finished = DateTime::Now();
     StoreObject(run);
     EXPECT_FALSE(FindUnfinishedChampionship(1));
+    EXPECT_FALSE(HasDriven(1)) << "it was given up after two events";
+    run.nextEvent = 16;
+    StoreObject(run);
+    EXPECT_TRUE(HasDriven(1));
+    EXPECT_FALSE(HasDriven(2));
 }
 
 TEST_F(CareerTest, OpponentsGetHarder) {

@@ -7,6 +7,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
+#include "engine/ui/canvas/pointer_event.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
@@ -104,7 +105,9 @@ Task<> GameModeChampionship::Open(GameModeMachine&) {
 }
 
 // Not sooner, or the press that has led here would count again.
-void GameModeChampionship::Loaded(GameModeMachine&) {
+void GameModeChampionship::Loaded(GameModeMachine&) { SelectWayOn(); }
+
+void GameModeChampionship::SelectWayOn() {
     (results_.IsFinished() ? progress_->endScreen : progress_->race)->Select();
 }
 
@@ -156,7 +159,9 @@ void GameModeChampionship::BackDelegate() {
 }
 
 void GameModeChampionship::ManualUpdate(GameModeMachine&) {
-    if (!buttons_.empty() && PlayerActions::cancel.IsDown()) BackDelegate();
+    if (buttons_.empty()) return;
+    if (!canvas::EventData().Selected()) SelectWayOn();  // after a click beside it, Enter would do nothing
+    if (PlayerActions::cancel.IsDown()) BackDelegate();
 }
 
 // ---- After the last
@@ -177,7 +182,9 @@ void GameModeChampionship::ShowSummary() {
     Database::EarnCash(prize * Database::MultiplierCash, "championship");
     progress_->winnings->SetCash(prize, Database::MultiplierCash);
 
-    const bool isLast = championship_.oid == DatabaseAssets::AllChampionships.back().oid;
+    const bool isLast = std::ranges::all_of(DatabaseAssets::AllChampionships, [this](const ChampionshipInfo& each) {
+        return Database::HasDriven(each.oid) != (each.oid == championship_.oid);  // this run isn't stored as finished yet
+    });
     buttons_.push_back(progress_->endScreen->clicked.Add([this, isLast] { isLast ? CloseLast() : BackDelegate(); }));
 }
 

@@ -32,6 +32,7 @@ public:
 
 private:
     engine::Task<> ShowProgress();
+    void SelectWayOn();  // what Enter presses
     void ShowSummary();
     void CloseLast();
     void ShowTrophies();
