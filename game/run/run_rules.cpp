@@ -88,7 +88,7 @@ static void Change(int level, float by) {
 }
 
 float DragDifficulty::Get(int level) { return Preferences::Float(Key(level), 1); }
-void DragDifficulty::Win(int level) { Change(level, 0.03f); }
-void DragDifficulty::Loss(int level) { Change(level, -0.03f); }
+void DragDifficulty::Win(int level) { Change(level, kStep); }
+void DragDifficulty::Loss(int level) { Change(level, -kStep); }
 
 }  // namespace game

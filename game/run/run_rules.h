@@ -45,6 +45,7 @@ RunRules FreeRoam();            // online: its events keep their own scores
 
 // What each arena of the career remembers of the player: by how much the opponent's engine power is multiplied, 0.7 to 1.5.
 namespace DragDifficulty {
+inline constexpr float kStep = 0.03f;
 
 float Get(int level);
 void Win(int level);

@@ -35,9 +35,17 @@ namespace game {
 
 // Beginners are still learning to steer: at their usual pace, the others would leave them behind in qualifying, even after a heat
 // that was won. From 1 to 0 over the first podiums, so that one lucky run doesn't end it.
-static float Mercy() {
+static float MercyForBeginners() {
     constexpr float kPodiums = 12;
     return 1 - std::min(float(Preferences::Int("TOP_3_WINS")) / kPodiums, 1.f);
+}
+
+// Later, each race that was lost in an arena brings some of it back there, until as many are won: else average drivers would
+// never qualify from the tenth arena on.
+static float Mercy(int arena) {
+    constexpr float kForEachLost = 0.09f, kMost = 0.5f;
+    const float lost = (1 - DragDifficulty::Get(arena)) / DragDifficulty::kStep;
+    return std::max(MercyForBeginners(), std::clamp(kForEachLost * lost, 0.f, kMost));
 }
 
 // The third arena's lane is longer than its times: the best truck needs 12.2 s, and the eighth of the others would take 11.4.
@@ -45,19 +53,19 @@ static float Mercy() {
 static LevelAsset PaceOfOthers(LevelAsset level, bool sideBySide) {
     constexpr float kSlower = 0.3f, kThirdLane = 0.16f;
     const float least = !sideBySide && level.oid == 3 ? kThirdLane : 0;
-    for (float& split : level.minSplit) split *= 1 + std::max(kSlower * Mercy(), least);
+    for (float& split : level.minSplit) split *= 1 + std::max(kSlower * Mercy(level.oid), least);
     return level;
 }
 
 // In a drag race the others are so close together that a beginner who hits the wall once is last. They move together by degrees.
-static void SetDifficulties(const Database::TruckAssets& others) {
+static void SetDifficulties(const Database::TruckAssets& others, float mercy) {
     Database::SetDifficulties(others);
     std::vector<std::pair<float, float>> apart;
     for (const TruckAsset* truck : others) apart.emplace_back(truck->prevDifficulty, truck->difficulty);
     Database::SetDifficultiesDrag(others);
     for (std::size_t i = 0; i < others.size(); i++) {
-        others[i]->prevDifficulty = Lerp(others[i]->prevDifficulty, apart[i].first, Mercy());
-        others[i]->difficulty = Lerp(others[i]->difficulty, apart[i].second, Mercy());
+        others[i]->prevDifficulty = Lerp(others[i]->prevDifficulty, apart[i].first, mercy);
+        others[i]->difficulty = Lerp(others[i]->difficulty, apart[i].second, mercy);
     }
 }
 
@@ -111,7 +119,7 @@ Fixture GameModeKnockout::DrawEntrants() {
         competitors_ = Database::FindChampionshipTrucks(entry_.championshipResults->oid, &profileTruck_);
     } else {
         competitors_ = Database::Trucks(kEntrants - 1, false, &profileTruck_);
-        SetDifficulties(competitors_);
+        SetDifficulties(competitors_, Mercy(levelAsset_.oid));
     }
     Fixture fixture(Fixture::CreateEntrants(competitors_, profileTruck_), levelAsset_.oid, ChampionshipInfo::CurrentOID(),
                     true);
@@ -182,7 +190,7 @@ static Heat::Lane LaneOf(const DragLine& line) {
 
 Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
     constexpr float kWeaker = 0.12f;
-    const float power = loadedLevel_->powerMultiplier * (1 - kWeaker * Mercy());
+    const float power = loadedLevel_->powerMultiplier * (1 - kWeaker * Mercy(levelAsset_.oid));
     Jukebox::SetVolume(80);
     if (!sideBySide_) loadedLevel_->HideFromLineup(pair.two.truck);
 
@@ -196,7 +204,7 @@ Heat::Setting GameModeKnockout::NextHeat(const Fixture::Pair& pair, bool look) {
             .bestTime = sideBySide_
                             ? Database::FindBestSideBySideResult(levelAsset_.oid).value_or(SideBySideResult()).Total()
                             : Database::FindBestDragResult(levelAsset_.oid).value_or(DragResult()).Total(),
-            .isBeginner = Mercy() == 1,
+            .isBeginner = MercyForBeginners() == 1,
             .truck = Generator::Trucks::playerTruck.Get(),
             .onGo = [this] { Go(); },
             .onMenu = [this](PauseMenuAction action) { InputPauseDelegate(action); },
