@@ -47,6 +47,16 @@ void Walk(const Path& folder, std::string_view pattern, const std::string& below
     }
 }
 
+// Nothing: it can't be read. The report goes without it.
+std::optional<Bytes> ReadOrSkip(const Path& file) {
+    try {
+        return Files::Read(file);
+    } catch (const fs::filesystem_error& failure) {
+        Log::Warning(std::string("[Snagwire.SnagwireReportAttachments] Left out: ") + failure.what());
+        return {};
+    }
+}
+
 std::optional<Path> Resolve(const std::string& path) {
     if (path.empty()) return {};
     if (path.front() == '[') return ResolvePathToken(path);
@@ -126,11 +136,7 @@ private:
     }
 
     bool Copy(const Found& file, std::string field) {
-        std::optional<Bytes> bytes;
-        try {
-            bytes = Files::Read(file.path);
-        } catch (const fs::filesystem_error&) {
-        }
+        std::optional<Bytes> bytes = ReadOrSkip(file.path);
         if (!bytes || bytes->empty()) return Tell((bytes ? "empty file: " : "unreadable: ") + file.path.string()), false;
         Add(std::move(field), file.name, *std::move(bytes));
         return true;
@@ -143,7 +149,7 @@ private:
         for (const Found& file : files) {
             if (taken == kMostZipped) tooMany++;
             else if (used + file.size > most_) tooLarge++;
-            else if (const auto bytes = Files::Read(file.path)) zip.Add(file.name, *bytes), taken++, used += file.size;
+            else if (const auto bytes = ReadOrSkip(file.path)) zip.Add(file.name, *bytes), taken++, used += file.size;
             else unreadable++;
         }
         if (!taken)
@@ -181,7 +187,7 @@ std::vector<ManagedPendingFile> CollectGameAttachments(std::span<const SnagwireA
         for (const Found& file : files) {
             if (taken == kMostOfARule) break;
             if (file.size == 0 || file.size > (rule.maxBytes > 0 ? rule.maxBytes : 1 << 20)) continue;
-            std::optional<Bytes> bytes = Files::Read(file.path);
+            std::optional<Bytes> bytes = ReadOrSkip(file.path);
             if (!bytes) continue;
             all.push_back({taken ? fmt::format("{}_{}", rule.name, taken) : rule.name, file.name, MimeOf(file.name),
                            asked ? "attach_" + rule.name : "", *std::move(bytes)});

@@ -71,6 +71,14 @@ TEST(ReportAttachmentsTest, NamesOfPartsMeanNothingElse) {
     EXPECT_EQ(PartName("../..", ""), "attachment");
 }
 
+TEST(ReportAttachmentsTest, WhatCannotBeReadStaysBehindAlone) {
+    const StagedAttachments staged = StageAttachments({{.sourcePath = "/proc/self/m*", .zip = true}});  // with "mem" and "maps"
+    ASSERT_EQ(staged.files.size(), 1u);
+    EXPECT_TRUE(AsText(staged.files[0].bytes).contains("maps"));
+    ASSERT_EQ(staged.statuses.size(), 1u);
+    EXPECT_EQ(staged.statuses[0].reason, "1 file(s) left out of the zip: unreadable");
+}
+
 TEST(LogFailuresTest, OnlyLinesAboutCardsAndMemoryCount) {
     EXPECT_EQ(ClassOfFailure("Shader error in 'Crowd': line 3"), "compile_error");
     EXPECT_EQ(ClassOfFailure("vkQueueSubmit gave VK_ERROR_DEVICE_LOST"), "device_lost");
