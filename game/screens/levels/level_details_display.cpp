@@ -52,7 +52,7 @@ Promise<std::string> AskWhatIsWrong() {
     const auto write = [reason, saying] {
         DialogUtil::ShowTextInputDialog({"lvl_report_why", "What is wrong with this level?"},
                                         [reason](const std::string& text) { reason.TrySet(text); },
-                                        {.cancelAction = saying("")});
+                                        {.confirmKey = {"Send", "Send"}, .cancelAction = saying("")});
     };
     choices.push_back({Language::GetTranslation({"lvl_report_other", "Something else..."}), write});
     DialogUtil::ShowListSelectionDialog({"lvl_report_title", "REPORT"}, {"lvl_report_why", "What is wrong with this level?"},
@@ -246,7 +246,20 @@ bool LevelDetailsDisplay::IsFavorite() const {
 Task<Response<>> LevelDetailsDisplay::ToggleFavorite() {
     return ContentLikesUtil::SetLiked(kFavorites, level_->Id(), !IsFavorite(), true);
 }
-Task<Response<>> LevelDetailsDisplay::ToggleHidden() { return level_->SetHidden(!level_->IsHidden(), {}); }
+Task<Response<>> LevelDetailsDisplay::ToggleHidden() {
+    const bool hide = !level_->IsHidden();
+    const auto question = hide ? LanguageKey("lvl_hide_confirm",
+                                             "Hide \"{0}\" from everybody else? Its leaderboards and reviews stay, and you can "
+                                             "show it again at any time.")
+                               : LanguageKey("lvl_unhide_confirm", "Show \"{0}\" to everybody again?");
+    if (const bool sure = co_await Confirm(question.With(EscapeRichText(level_->Name())), Life()); !sure)
+        co_return Response<>::Failure();
+    const Response<> result = co_await level_->SetHidden(hide, Life());
+    if (result.Success())
+        DialogUtil::ShowInfoDialog(hide ? LanguageKey("content_hidden", "Content hidden")
+                                        : LanguageKey("content_unhidden", "Content removed from hidden"));
+    co_return result;
+}
 Task<Response<>> LevelDetailsDisplay::ToggleFeatured() {
     return ToResponse(level_->ToggleFeaturedLevel(!level_->IsFeatured(), CloudFuncOptions::ErrorPopup));
 }

@@ -28,7 +28,7 @@ void AskReason(PlayerRef target, const std::string& account, const std::string& 
             moderation->RequestBanAsync(target, account, std::move(reason), minutes).Forget();
     };
     DialogUtil::ShowTextInputDialog(LanguageKey("ban_reason", "Ban {0} — reason?").With(EscapeRichText(name)), ban,
-                                    {.canvasSortingOrder = kAboveOverlay});
+                                    {.confirmKey = {"menu_multiplayer_freeroam_hud_ban", "BAN"}, .canvasSortingOrder = kAboveOverlay});
 }
 
 }  // namespace

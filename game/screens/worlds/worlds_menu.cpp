@@ -123,7 +123,8 @@ void FreeroamWorldsMenu::EnterWithAccount(const BuildWorldInfo& world) {
     DialogUtil::ShowTextInputDialog({"menu_multiplayer_freeroam_enter_password", "Enter world password"},
                                     [id = world.objectId](std::string password) {
                                         BuildSessionCoordinator::JoinWorldAsync(id, std::move(password)).Forget();
-                                    });
+                                    },
+                                    {.confirmKey = {"JOIN", "JOIN"}});
 }
 
 // ---- Worlds of one's own
