@@ -180,11 +180,11 @@ void PopupDialog::WireInput(doc::Element& root) {
     if (!field) return;
     field->password = shown_.input->password;
     if (shown_.input->sanitizer) field->edit.multiline = false;
-    field->edit.validate = [this](std::string_view, int, char32_t letter) {
-        std::string alone;
-        ui::Append(alone, letter);
+    field->edit.validate = [this](std::string_view text, int, char32_t letter) {
+        std::string longer(text);
+        ui::Append(longer, letter);
         const auto& sanitizer = shown_.input->sanitizer;
-        return sanitizer && sanitizer(alone).empty() ? 0 : letter;
+        return sanitizer && sanitizer(longer).size() <= sanitizer(std::string(text)).size() ? 0 : letter;
     };
     TrackUnwire([field] { field->edit.validate = nullptr; });
     WireValueChanged<std::string>(field, [this](doc::Changed<std::string>& e) { SetInputText(e.now); });

@@ -418,10 +418,10 @@ TEST_F(DialogsTest, AnAnswerMayAskAgainAndTheFocusComesBack) {
 
 TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     std::string entered;
-    const auto withoutSpaces = [](std::string text) { return std::erase(text, ' '), text; };
+    const auto fourLetters = [](std::string text) { return std::erase(text, ' '), text.substr(0, 4); };
     DialogUtil::ShowTextInputDialog(LanguageKey::Raw("Code?"), [&](std::string text) { entered = text; },
                                     {.validator = [](const std::string& text) { return text.size() == 4; },
-                                     .sanitizer = withoutSpaces,
+                                     .sanitizer = fourLetters,
                                      .showPasteButton = true});
     Run(0.1);
     const auto& popup = *Find::First<PopupDialog>();
@@ -430,7 +430,7 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     Press(Key::Enter);
     EXPECT_FALSE(ButtonOf(popup, "enter").Enabled());
     const auto keyboard = Keyboard::Add("Typist");
-    for (const char16_t letter : {u' ', u'd'}) keyboard->Type(letter);
+    for (const char16_t letter : {u' ', u'd', u'e'}) keyboard->Type(letter);
     Run(0.1);
     Press(Key::Enter);
     EXPECT_EQ(entered, "abcd");
