@@ -91,11 +91,13 @@ void Reward_BodyPaint::ApplyPropertyChanges() {
 void Reward_BodyPaint::CreateRows(RowParent rows) {
     MarkedRow("Gloss", "m_gloss", rows, {.defaultValue = 1});
     MarkedRow("Shine", "m_shine", rows, {.defaultValue = 1});
-    if (rows.element && LiverySelectTruckMenu::CanPaint())
-        rows.element
-            ->AddNew<doc::Label>(Language::GetTranslation(
-                LanguageKey("body_paint_colours", "For new colours and pictures, choose CREATE TRUCK in the main menu.")))
-            ->Class("inspector-note");
+    if (!rows.element) return;
+    const LanguageKey way =
+        LiverySelectTruckMenu::CanPaint()
+            ? LanguageKey("body_paint_colours", "For new colours and pictures, choose CREATE TRUCK in the main menu.")
+            : LanguageKey("body_paint_needs_server",
+                          "New colours and pictures are painted by a server, and the game is not connected to one.");
+    rows.element->AddNew<doc::Label>(Language::GetTranslation(way))->Class("inspector-note");
 }
 
 void Reward_BodyPaint::Describe(Type<Reward_BodyPaint>& t) {

@@ -28,7 +28,9 @@ bool HasBackend() {
 
 bool RequireBackend() {
     if (HasBackend()) return true;
-    DialogUtil::ShowInfoDialog({"lvl_no_connection", "There is no connection to the server."});
+    DialogUtil::ShowInfoDialog({"lvl_needs_server",
+                                "This comes from a server, and the game is not connected to one. Start it with the line that a "
+                                "server prints, or ask whoever runs yours for it."});
     return false;
 }
 

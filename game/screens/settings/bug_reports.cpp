@@ -17,11 +17,13 @@
 #include "game/framework/core/version.h"
 #include "game/framework/io/secret_files.h"
 #include "game/framework/io/sharp_zip.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/platform/firebase_analytics.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/engine_id.h"
 #include "game/framework/util/time_texts.h"
 #include "game/framework/util/words.h"
+#include "game/shell/notifications/notifications_manager.h"
 
 using namespace engine;
 using game::FirebaseAnalyticsUtility::LogCurrentScreen;
@@ -58,7 +60,11 @@ Task<> PackAndShare() {
         SharpZip::AddFolder(zip, Application::Info().persistent, [](const Path& file) { return !IsSecretFile(file); });
         Files::Replace(package, zip.Finish());
     });
-    if (!co_await Desktop::ShareFile(package)) Log::Warning("Failed to share bug report");
+    if (!co_await Desktop::ShareFile(package)) co_return Log::Warning("Failed to share bug report");
+    // Without a file manager, nothing else shows it.
+    StandaloneNotificationUI::ShowNotification(
+        Language::GetTranslation({"diagnostics_saved", "Diagnostics data saved"}),
+        Language::GetTranslation({"diagnostics_saved_where", "It is in your Documents folder."}));
 }
 
 }  // namespace

@@ -250,7 +250,7 @@ struct UIOptionSavedGames::Shown : std::enable_shared_from_this<Shown> {
 Task<> UIOptionSavedGames::Shown::Read() {
     try {
         const auto saved = co_await NativePlatform::ofGame->GetMostRecentSaveTimestamp();
-        Show(saved ? FormatDate(saved->Local(), "g", Language::FormattingCulture()) : OptionList::Localize("NOT SAVED YET"));
+        Show(saved ? FormatDate(saved->Local(), "g", Language::FormattingCulture()) : OptionList::Localize("NO COPY YET"));
     } catch (const std::exception& failure) {
         Log::Error(std::string("Failed to refresh timestamp: ") + failure.what());
         Show(OptionList::Localize("ERROR"));
