@@ -16,6 +16,7 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entity_data/material_cache.h"
 #include "game/framework/core/player_actions.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire.h"
 #include "game/modes/editor/level_lists.h"
 #include "game/modes/menus/showroom.h"
@@ -122,6 +123,7 @@ Task<> GameModeMainMenu::Open(GameModeMachine&) {
     Preferences::Set("FIRST_LOAD_COMPLETE", 1);
     loggedIn_ = ParseAccountAPI::OnLogin.Add([] { StaysWithCareer().Forget(); });
     liveriesChanged_ = Database::OnLiveryCollectionChanged.Add([this] { RefreshTruckList(); });
+    languageChanged_ = Language::OnLanguageChanged.Add([this](LanguageId) { LoadTruckStatistics(); });
     ReplayLibraryDialog::Create();
     LevelLists::ReopenPendingLevel();
     LevelGroupBrowserMenu::ReopenPendingLeague();
@@ -193,7 +195,7 @@ void GameModeMainMenu::PlayJukebox() {
 
 Task<> GameModeMainMenu::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     isOpen_ = false;
-    liveriesChanged_.End(), loggedIn_.End();
+    liveriesChanged_.End(), languageChanged_.End(), loggedIn_.End();
     if (singlePlayerMenu_) DestroyNow(&singlePlayerMenu_->GetObject());
     if (championshipMenu_) championshipMenu_->Close();
     if (collection_) collection_->Close();

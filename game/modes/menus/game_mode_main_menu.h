@@ -101,7 +101,7 @@ private:
     engine::Ref<SinglePlayerLevelSelectMenu> singlePlayerMenu_;
     engine::Ref<ChampionshipSelectMenu> championshipMenu_;
     engine::Ref<TruckCollection> collection_;
-    engine::Subscription liveriesChanged_, loggedIn_;
+    engine::Subscription liveriesChanged_, languageChanged_, loggedIn_;
 };
 
 }  // namespace game

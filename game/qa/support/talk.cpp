@@ -4,6 +4,7 @@
 #include <map>
 
 #include "engine/assets/preferences.h"
+#include "game/framework/localization/language.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
@@ -42,8 +43,8 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
     const std::string wants = each.GetString("type") == "dataRequest" ? each.GetString("requestKind") : "";
     return {.id = each.GetString("id"),
             .name = !name.empty() ? name
-                    : byTeam      ? "Team"
-                                  : "Player",
+                    : byTeam      ? Language::GetTranslation({"Team", "Team"})
+                                  : Language::GetTranslation({"Player", "Player"}),
             .text = each.GetString("body"),
             .at = DateTime::Parse(each.GetString("createdAt")),
             .mine = each.GetString("sender") == "sdk" || each.GetBool("fromPlayer") || each.GetString("authorKind") == "sdk",

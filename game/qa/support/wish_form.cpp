@@ -130,7 +130,11 @@ Task<> SupportWishForm::Post(bool evenIfSimilar, std::shared_ptr<const void>) {
 Task<bool> SupportWishForm::OfferSimilar(std::string title, std::string description) {
     const Json::Map wish{{"title", title}, {"description", description}};
     const auto result = co_await SnagwireHttp::PostJson("/api/feedback/similarity", Json(wish).Serialize());
-    const Json::Map answer = Json::ParseObject(result.ok ? result.body : "{}");
+    Json::Map answer;
+    try {
+        if (result.ok) answer = Json::ParseObject(result.body);
+    } catch (const FormatError&) {
+    }
     const Json::Map* best = nullptr;
     double highest = kSimilar;
     if (const Json::List* const matches = answer["matches"].AsList())

@@ -48,6 +48,10 @@ void ParseLoginPanel::OnDisable() {
     if (passwordInput) passwordInput->Set("");
 }
 
+void ParseRegisterPanel::OnEnable() {
+    if (usernameInput) usernameInput->Select();
+}
+
 Task<> ParseRegisterPanel::Send() {
     const std::string email = emailInput->Text(), name = usernameInput->Text(), password = passwordInput->Text();
     onStartRegister.Raise();

@@ -38,6 +38,7 @@ public:
 
     void Register() { Send().Forget(); }
 
+    void OnEnable() override;
     static void Describe(engine::Type<ParseRegisterPanel>&);
 
 private:
