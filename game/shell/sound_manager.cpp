@@ -13,8 +13,8 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/data/store/settings.h"
-#include "game/shell/jukebox.h"
 #include "game/framework/core/shared_loudness.h"
+#include "game/shell/jukebox.h"
 
 using namespace engine;
 

@@ -21,7 +21,7 @@ ChampionshipProgress GetChampionshipProgress(int championship);  // one for each
 // ---- One run
 
 std::optional<ChampionshipResults> FindUnfinishedChampionship(int championship);
-bool HasDriven(int championship);  // once at least, to the end
+bool HasDriven(int championship);                                        // once at least, to the end
 std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results);  // most points first
 
 // Their trucks, as difficult to beat as the entrants are. In the order of Trucks; without the player's, if it is given.

@@ -85,9 +85,7 @@ void TruckEngine::Deinitialise() {
     for (const Voice& voice : {sourceIdle_, sourceRevUp_, sourceRevDown_, sourceDrive_}) Destroy(voice.source.Get());
 }
 
-void TruckEngine::OnDestroy() {
-    std::erase(sounding_, this);
-}
+void TruckEngine::OnDestroy() { std::erase(sounding_, this); }
 
 void TruckEngine::SetVolume(float volume) {
     for (TruckEngine* engine : Find::All<TruckEngine>()) {

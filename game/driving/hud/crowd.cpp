@@ -11,8 +11,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
-#include "game/shell/pause_menu.h"
 #include "game/framework/core/shared_loudness.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 

@@ -39,9 +39,9 @@ void CreateGroupFromDropWithName(Objects objects, std::string_view name) {
 }
 
 void CreateGroupFromDrop(const Objects& objects) {
-    DialogUtil::ShowTextInputDialog(Text("New Group"),
-                                    [objects](std::string name) { CreateGroupFromDropWithName(objects, name); },
-                                    {.initialValue = "Group", .placeholder = Text("Group name"), .confirmKey = Text("Create")});
+    DialogUtil::ShowTextInputDialog(
+        Text("New Group"), [objects](std::string name) { CreateGroupFromDropWithName(objects, name); },
+        {.initialValue = "Group", .placeholder = Text("Group name"), .confirmKey = Text("Create")});
 }
 
 void ShowExistingGroupSelectionDialog(const Objects& objects) {

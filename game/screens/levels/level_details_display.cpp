@@ -248,10 +248,11 @@ Task<Response<>> LevelDetailsDisplay::ToggleFavorite() {
 }
 Task<Response<>> LevelDetailsDisplay::ToggleHidden() {
     const bool hide = !level_->IsHidden();
-    const auto question = hide ? LanguageKey("lvl_hide_confirm",
-                                             "Hide \"{0}\" from everybody else? Its leaderboards and reviews stay, and you can "
-                                             "show it again at any time.")
-                               : LanguageKey("lvl_unhide_confirm", "Show \"{0}\" to everybody again?");
+    const auto question =
+        hide ? LanguageKey("lvl_hide_confirm",
+                           "Hide \"{0}\" from everybody else? Its leaderboards and reviews stay, and you can "
+                           "show it again at any time.")
+             : LanguageKey("lvl_unhide_confirm", "Show \"{0}\" to everybody again?");
     if (const bool sure = co_await Confirm(question.With(EscapeRichText(level_->Name())), Life()); !sure)
         co_return Response<>::Failure();
     const Response<> result = co_await level_->SetHidden(hide, Life());

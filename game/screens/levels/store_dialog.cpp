@@ -28,9 +28,10 @@ bool HasBackend() {
 
 bool RequireBackend() {
     if (HasBackend()) return true;
-    DialogUtil::ShowInfoDialog({"lvl_needs_server",
-                                "This comes from a server, and the game is not connected to one. Start it with the line that a "
-                                "server prints, or ask whoever runs yours for it."});
+    DialogUtil::ShowInfoDialog(
+        {"lvl_needs_server",
+         "This comes from a server, and the game is not connected to one. Start it with the line that a "
+         "server prints, or ask whoever runs yours for it."});
     return false;
 }
 

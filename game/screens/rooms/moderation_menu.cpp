@@ -27,8 +27,9 @@ void AskReason(PlayerRef target, const std::string& account, const std::string& 
         if (const auto moderation = MultiplayerModeration::instance)
             moderation->RequestBanAsync(target, account, std::move(reason), minutes).Forget();
     };
-    DialogUtil::ShowTextInputDialog(LanguageKey("ban_reason", "Ban {0} — reason?").With(EscapeRichText(name)), ban,
-                                    {.confirmKey = {"menu_multiplayer_freeroam_hud_ban", "BAN"}, .canvasSortingOrder = kAboveOverlay});
+    DialogUtil::ShowTextInputDialog(
+        LanguageKey("ban_reason", "Ban {0} — reason?").With(EscapeRichText(name)), ban,
+        {.confirmKey = {"menu_multiplayer_freeroam_hud_ban", "BAN"}, .canvasSortingOrder = kAboveOverlay});
 }
 
 }  // namespace

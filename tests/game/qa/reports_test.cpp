@@ -72,7 +72,8 @@ TEST(ReportAttachmentsTest, NamesOfPartsMeanNothingElse) {
 }
 
 TEST(ReportAttachmentsTest, WhatCannotBeReadStaysBehindAlone) {
-    const StagedAttachments staged = StageAttachments({{.sourcePath = "/proc/self/m*", .zip = true}});  // with "mem" and "maps"
+    const StagedAttachments staged =
+        StageAttachments({{.sourcePath = "/proc/self/m*", .zip = true}});  // with "mem" and "maps"
     ASSERT_EQ(staged.files.size(), 1u);
     EXPECT_TRUE(AsText(staged.files[0].bytes).contains("maps"));
     ASSERT_EQ(staged.statuses.size(), 1u);

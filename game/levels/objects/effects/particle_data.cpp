@@ -54,7 +54,8 @@ void ParticleSystemData::SetEmission(float factor) {
     const float intensity = std::clamp(this->intensity, 0.f, 3.f) * factor;  // a file may say anything
     for (const Authored& base : lodSystems_) {
         ParticleSettings& s = base.system->Settings();
-        const float alive = std::max(base.rate.high * s.life.high, 1.f);  // with more than may live, they would come in bursts
+        const float alive =
+            std::max(base.rate.high * s.life.high, 1.f);  // with more than may live, they would come in bursts
         s.rate = base.rate * std::min(intensity * base.footprintRate, float(s.most) / alive);
         s.ratePerMetre = base.ratePerMetre * intensity;
     }

@@ -107,9 +107,7 @@ Task<> GameModeChampionship::Open(GameModeMachine&) {
 // Not sooner, or the press that has led here would count again.
 void GameModeChampionship::Loaded(GameModeMachine&) { SelectWayOn(); }
 
-void GameModeChampionship::SelectWayOn() {
-    (results_.IsFinished() ? progress_->endScreen : progress_->race)->Select();
-}
+void GameModeChampionship::SelectWayOn() { (results_.IsFinished() ? progress_->endScreen : progress_->race)->Select(); }
 
 Task<> GameModeChampionship::Close(GameModeMachine&, std::shared_ptr<GameModeBase>) {
     buttons_.clear();

@@ -133,17 +133,16 @@ static std::string LevelName(std::string written) {
 void SceneEditorSaveDataHelper::SaveToDatabase(SavedCallback onClose) {
     if (RefuseToSave()) return;
     if (LocalLevels::IsLocal(*draftLevel_)) return Save(draftLevel_->Name(), std::move(onClose)).Forget();
-    DialogUtil::ShowTextInputDialog(
-        {"lvl_name_title", "Name your level"},
-        [self = Ref(this), onClose](std::string name) {
-            if (self) self->Save(std::string(Trim(name)), onClose).Forget();
-        },
-        {.initialValue = draftLevel_->Name(),
-         .placeholder = {"lvl_name_placeholder", "Level name"},
-         .validator = [](const std::string& name) { return !Trim(name).empty(); },
-         .confirmKey = {"lvl_save", "Save"},
-         .cancelAction = [onClose] { onClose ? onClose(false) : void(); },
-         .sanitizer = &LevelName});
+    DialogUtil::ShowTextInputDialog({"lvl_name_title", "Name your level"},
+                                    [self = Ref(this), onClose](std::string name) {
+                                        if (self) self->Save(std::string(Trim(name)), onClose).Forget();
+                                    },
+                                    {.initialValue = draftLevel_->Name(),
+                                     .placeholder = {"lvl_name_placeholder", "Level name"},
+                                     .validator = [](const std::string& name) { return !Trim(name).empty(); },
+                                     .confirmKey = {"lvl_save", "Save"},
+                                     .cancelAction = [onClose] { onClose ? onClose(false) : void(); },
+                                     .sanitizer = &LevelName});
 }
 
 Task<> SceneEditorSaveDataHelper::Save(std::string name, SavedCallback onClose) {

@@ -88,7 +88,8 @@ TEST_F(GarageTest, ADragThatBeganOnAControlLeavesTheTruckAlone) {
         Run(2);
         const float before = camera.x;
         for (const float share : {0.f, 0.3f, 0.6f, 1.f})
-            mouse->Queue({.position = screen * Lerp(from, Vec2{0.6f, 0.6f}, share), .buttons = {Key::MouseLeft}}), Frame(), Frame();
+            mouse->Queue({.position = screen * Lerp(from, Vec2{0.6f, 0.6f}, share), .buttons = {Key::MouseLeft}}), Frame(),
+                Frame();
         mouse->Queue({.position = screen * 0.6f});
         Frame();
         return std::abs(camera.x - before);
