@@ -136,6 +136,21 @@ float CameraBase::DropToShow(float distance) const {
     return std::clamp(truck - below, 0.f, std::max((above - below) / 2, 0.f)) / kRadians;
 }
 
+Quat CameraBase::HoldInPicture(Quat turn, Vec3 place, Vec3 truck) const {
+    constexpr float kTruck = 3;  // metres around its middle
+    if (!selectedCamera) return turn;
+    const Vec3 seen = Inverse(turn) * (truck - place);
+    const float up = selectedCamera->FieldOfView() / 2 * kRadians, side = std::atan(std::tan(up) * selectedCamera->Aspect());
+    const float size = std::asin(Clamp01(kTruck / std::max(Length(seen), kTruck)));
+    const auto beyond = [size](float angle, float half) {
+        const float room = std::max(half - size, 0.f);
+        return (angle - std::clamp(angle, -room, room)) / kRadians;
+    };
+    const float yaw = beyond(std::atan2(seen.x, seen.z), side);
+    const float pitch = beyond(std::atan2(-seen.y, Length(Vec2{seen.x, seen.z})), up);
+    return Quat::AngleAxis(yaw, Vec3::Up()) * turn * Quat::Euler({pitch, 0, 0});
+}
+
 // ---- Two fingers
 
 void CameraBase::UpdateZoom() {

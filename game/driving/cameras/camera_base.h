@@ -59,8 +59,11 @@ protected:
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
+    void ForgetWalls() { geometryEase_ = 1; }              // after a cut, it stands where it likes at once
     float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground at the focus
     Vec3 LiftOutOfGround(Vec3 place) const;                // where a slope rises between the focus and the camera
+    // Turned no more than it takes to have all of a truck in the picture, if there is room for it.
+    engine::Quat HoldInPicture(engine::Quat, Vec3 place, Vec3 truck) const;
     float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
     const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
 

@@ -8,17 +8,16 @@
 #include "engine/physics/body.h"
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/cameras/outlook.h"
 
 using namespace engine;
 
 namespace game {
 
-static constexpr float kEnough = 0.8f;  // of a truck: a camera that sees so much sees it
-static constexpr float kLook = 0.1f;    // seconds, in which a group looks whether its camera still sees the truck
+static constexpr float kLook = 0.1f;  // seconds, in which a group looks whether its camera still sees the truck
 
 static float DistanceTo(const Transform& target, const CameraBase& camera) {
     return Distance(camera.GetTransform().Position(), target.Position());
@@ -33,38 +32,36 @@ float CameraLookAt::GetFov() const {
 
 Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), trackingLead); }
 
-uint32_t CameraLookAt::SightMask() { return BlockerMask() | Layers::Mask({"Default", "Backflip", "WheelRaycastable"}); }
-
-float CameraLookAt::SightOfTarget() const { return SightFrom(GetTransform().Position(), {}); }
-
-// Between trees it sees part of a truck.
-float CameraLookAt::SightFrom(Vec3 eye, Vec3 moved) const {
-    constexpr float kRoof = 1, kTruck = 3;  // metres above and around its middle, where the truck itself would be met
-    constexpr Vec3 kPoints[] = {{0, 0, 0}, {1.4f, 0, 0}, {-1.4f, 0, 0}, {0, 0, 2.4f}, {0, 0, -2.4f}};
-    const Filter hiding{.layers = SightMask() | Layers::Mask({"Crushable"})};
-    const auto isSeen = [&](Vec3 point) {
-        const Vec3 way = target->Position() + moved + target->Rotation() * point + Vec3::Up() * kRoof - eye;
-        return !Physics::Raycast({eye, way}, std::max(Length(way) - kTruck, 0.f), hiding);
-    };
-    return float(std::ranges::count_if(kPoints, isSeen)) / float(std::size(kPoints));
+// Over what stands around the truck: from where it sees the coming second.
+CameraLookAt::Flight CameraLookAt::BestFlight(const Outlook& outlook) const {
+    constexpr float kHeights[] = {6, 10, 15}, kAway = 13, kRoom = 0.5f;  // metres
+    constexpr int kSides = 8;
+    const Vec3 from = target->Position() + Vec3::Up() * 2;
+    Flight best;
+    for (const float height : kHeights)
+        for (int side = 0; side < kSides && best.share < 1; side++) {
+            const Vec3 offset = Quat::Euler({0, float(side) * 360 / kSides, 0}) * Vec3{0, height, kAway};
+            if (Physics::Sweep(Volume::Ball(from, kRoom), offset, Length(offset), {.layers = Outlook::HidingLayers()}))
+                continue;
+            if (const float share = outlook.Along(offset); share > best.share) best = {share, offset};
+        }
+    return best;
 }
 
-// Over what stands around the target, where it sees that now and a little later.
-bool CameraLookAt::Rove() {
-    constexpr float kHeights[] = {6, 10, 15}, kAway = 13, kRoom = 0.5f;  // metres
-    constexpr float kLater = 1.2f;                                       // seconds
-    constexpr int kSides = 8;
-    const Vec3 moved = trackRigidbody ? trackRigidbody->Velocity() * Vec3{kLater, 0, kLater} : Vec3{};
-    const Vec3 from = target->Position() + Vec3::Up() * 2;
-    float most = 0;
-    for (const float height : kHeights)
-        for (int side = 0; side < kSides; side++) {
-            const Vec3 way = moved / 2 + Quat::Euler({0, float(side) * 360 / kSides, 0}) * Vec3{0, height, kAway};
-            if (Physics::Sweep(Volume::Ball(from, kRoom), way, Length(way), {.layers = SightMask()})) continue;
-            const float sight = SightFrom(from + way, {}) + SightFrom(from + way, moved);
-            if (sight > most) most = sight, GetTransform().SetPosition(from + way);
-        }
-    return most > 0;
+void CameraLookAt::Begin(const Flight& flight) {
+    offset_ = flight.offset, flight_ = Velocity();
+    GetTransform().SetPosition(target->Position() + offset_);
+}
+
+Vec3 CameraLookAt::Velocity() const { return trackRigidbody ? trackRigidbody->Velocity() * Vec3{1, 0, 1} : Vec3{}; }
+
+// It waits before what stands in its way, until the group cuts to another place.
+void CameraLookAt::FlyAlong(float seconds) {
+    constexpr float kLag = 0.5f, kRoom = 0.5f;  // seconds, metres
+    const Vec3 from = GetTransform().Position();
+    const Vec3 way = SmoothDamp(from, target->Position() + offset_ + Velocity() * kLag, flight_, kLag, seconds) - from;
+    if (Physics::Sweep(Volume::Ball(from, kRoom), way, Length(way), {.layers = BlockerMask()})) flight_ = {};
+    else GetTransform().SetPosition(from + way);
 }
 
 void CameraLookAt::Show(bool shown) {
@@ -92,6 +89,7 @@ void CameraLookAt::OnLateUpdate() {
     PlaceEars();
     OpenViewOf(target->Position());
     const float seconds = Time::Delta();
+    if (roves) FlyAlong(seconds);
     GetTransform().SetRotation(Slerp(GetTransform().Rotation(), GetRotation(), seconds * damping));
     if (!fieldOfView || maxDistance == 0 || !selectedCamera) return;
     selectedCamera->SetFieldOfView(Lerp(selectedCamera->FieldOfView(), GetFov(), seconds * fieldOfViewDamping));
@@ -131,6 +129,7 @@ void CameraLookAtGroup::Show(bool shown) {
     CameraBase::Show(shown);
     CancelCalls(&CameraLookAtGroup::ManualUpdate);
     if (shown) {
+        sinceCut_ = kInfinity;
         FindCamera();
         if (!currentCamera) return;
         currentCamera->Show(true);
@@ -141,49 +140,52 @@ void CameraLookAtGroup::Show(bool shown) {
     }
 }
 
-// At the end of a shot's least time, or as soon as its camera has lost the truck for more than a moment.
 void CameraLookAtGroup::ManualUpdate() {
-    constexpr float kMoment = 0.3f;
     if (!Enabled()) return;
-    sinceChoice_ += kLook;
-    hidden_ = currentCamera && target && !currentCamera->SeesTarget() ? hidden_ + kLook : 0;
-    if (sinceChoice_ + kLook / 2 < minimumCameraTime && hidden_ < kMoment) return;
-    sinceChoice_ = hidden_ = 0;
+    sinceCut_ += kLook;
     FindCamera();
 }
 
-CameraLookAt* CameraLookAtGroup::Best() const {
+// The nearest of those that will see the target all the time; else whichever sees it longest.
+CameraLookAt* CameraLookAtGroup::Best(const Outlook& outlook) const {
     CameraLookAt* best = nullptr;
-    std::pair least{2.f, kInfinity};  // how much of the target is hidden; then the nearest
+    std::pair least{2.f, kInfinity};
     for (const Ref<CameraLookAt>& camera : cameras)
         if (camera && !camera->roves)
-            if (const std::pair now{1 - std::min(camera->SightOfTarget(), kEnough), DistanceTo(*target, *camera)};
+            if (const std::pair now{1 - outlook.From(camera->GetTransform().Position()), DistanceTo(*target, *camera)};
                 now < least)
                 least = now, best = camera.Get();
     return best;
 }
 
-bool CameraLookAtGroup::Rove() {
-    for (const Ref<CameraLookAt>& camera : cameras) {
-        if (!camera || !camera->roves) continue;
-        if (camera->Shown() && camera->SeesTarget()) return true;
-        if (!camera->Rove()) continue;
-        SetCamera(*camera);
-        return true;
-    }
-    return false;
-}
-
+// Shots have a least length, unless the camera is about to lose the target.
 void CameraLookAtGroup::FindCamera() {
-    CameraLookAt* const best = target ? Best() : nullptr;
-    if (!best || (!best->SeesTarget() && Rove()) || best->Shown()) return;
-    const float gain = currentCamera && currentCamera->SeesTarget()
-                           ? std::abs(DistanceTo(*target, *currentCamera) - DistanceTo(*target, *best))
-                           : kInfinity;
-    if (gain > minimumCameraDistance) SetCamera(*best);
+    constexpr float kLeastFlight = 3, kGain = 0.3f;  // seconds; a share of the coming one
+    if (!target) return;
+    const Outlook outlook(*target);
+    float now = -1;  // the shares of the coming second in which this camera sees the target, and the next
+    if (currentCamera) {
+        const Vec3 eye = currentCamera->GetTransform().Position();
+        const bool loses = outlook.Loses(eye);
+        if (!loses && sinceCut_ + kLook / 2 < (currentCamera->roves ? kLeastFlight : minimumCameraTime)) return;
+        now = (currentCamera->roves ? outlook.Along(eye - target->Position()) : outlook.From(eye)) + (loses ? kGain : 0);
+    }
+    CameraLookAt* next = Best(outlook);
+    if (!next) return;
+    float promise = outlook.From(next->GetTransform().Position());
+    if (promise < 1 && now < 1)
+        for (const Ref<CameraLookAt>& camera : cameras)
+            if (camera && camera->roves)
+                if (const CameraLookAt::Flight flight = camera->BestFlight(outlook); flight.share > std::max(promise, now))
+                    next = camera.Get(), promise = flight.share, next->Begin(flight);
+    const float nearer =
+        currentCamera ? std::abs(DistanceTo(*target, *currentCamera) - DistanceTo(*target, *next)) : kInfinity;
+    if (promise > now || (promise == now && nearer > minimumCameraDistance)) SetCamera(*next);
 }
 
 void CameraLookAtGroup::SetCamera(CameraLookAt& next) {
+    sinceCut_ = 0;
+    if (&next == currentCamera.Get() && next.Shown()) return;
     for (const Ref<CameraLookAt>& camera : cameras)
         if (camera) camera->Show(false);
     next.Show(true);

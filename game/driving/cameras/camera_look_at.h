@@ -10,6 +10,8 @@ class AudioListener;
 
 namespace game {
 
+class Outlook;
+
 // Stands beside the track, turns after its target and zooms.
 class CameraLookAt final : public CameraBase {
 public:
@@ -20,14 +22,17 @@ public:
     float maxDistance = 1;             // metres: from here on it sees the narrowest; 0: it does not zoom
     Ref<engine::Body> trackRigidbody;  // with one, it aims ahead of the target
     float trackingLead = 0;            // seconds
-    bool roves = false;                // goes where it sees the target, while the others of its group don't
+    bool roves = false;                // flies along where it sees the target, while the others of its group don't
 
     float GetFov() const;
     engine::Quat GetRotation() const;  // towards the target
-    float SightOfTarget() const;       // the share of it that no stand, hill or ramp hides
-    bool SeesTarget() const { return SightOfTarget() >= 0.6f; }
-    bool Rove();                  // false: from nowhere around the target one sees it
-    static uint32_t SightMask();  // layers that hide what is behind, also those that a camera passes through
+
+    struct Flight {
+        float share = 0;  // of the coming second in which it shows the target
+        Vec3 offset;
+    };
+    Flight BestFlight(const Outlook&) const;
+    void Begin(const Flight&);
 
     void Show(bool) override;
     void OnLateUpdate() override;
@@ -35,11 +40,13 @@ public:
     static void Describe(engine::Type<CameraLookAt>&);
 
 private:
-    float SightFrom(Vec3 eye, Vec3 moved) const;  // once the target has moved by so much
+    Vec3 Velocity() const;
+    void FlyAlong(float seconds);
     void PlaceEars() const;
     void KeepInPicture();
 
     Ref<engine::AudioListener> ears_;
+    Vec3 offset_, flight_;  // from the target, and m/s
 };
 
 // Directs a group of them: the picture comes from the nearest of those that see the target.
@@ -62,12 +69,10 @@ public:
 
 private:
     void ManualUpdate();
-    CameraLookAt* Best() const;
-    bool Rove();
-
-    float sinceChoice_ = 0,
-          hidden_ = 0;  // seconds: since it looked for the best camera, and in which this one sees no truck
+    CameraLookAt* Best(const Outlook&) const;
     void Aim(engine::Transform&, engine::Body*);
+
+    float sinceCut_ = 0;  // seconds
 };
 
 }  // namespace game

@@ -11,6 +11,7 @@
 #include "engine/render/camera.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
+#include "game/driving/cameras/outlook.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/shell/pause_menu.h"
 
@@ -68,6 +69,7 @@ void CameraRotate::Drag(float seconds) {
     xSpeed = ySpeed = (1.5f - wide) * 120;
 
     const auto fingers = Input::Touches();
+    chosenAt_ = target->Position() + LookAtVector();
     const bool moved = !fingers.empty() && fingers[0].phase == TouchPhase::Moved;
     constexpr float kTuned = 1 / 60.f;  // the frame for which the speeds were chosen: a drag turns as far on any machine
     const Vec2 pull = moved ? fingers[0].delta * (kTuned * kTuned / seconds) * touchSensitivity : Vec2{};
@@ -119,6 +121,8 @@ CameraRotate::View CameraRotate::Glide(const View& wanted, float seconds) {
 }
 
 void CameraRotate::Place(View view, float seconds) {
+    constexpr float kSinks = 6;  // degrees a second
+    view.y += raised_ = MoveTowards(raised_, 0, kSinks * seconds);
     const float lowest = GroundPitchLimit(view.focus, view.distance);
     view.y = std::max(view.y, lowest);
     y = std::max(y, lowest);
@@ -126,16 +130,41 @@ void CameraRotate::Place(View view, float seconds) {
     hasRenderedPose_ = true;
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
     const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance};
-    Vec3 place = LiftOutOfGround(wanted);
     if (staysBeforeWalls) {
-        constexpr float kMoved = 0.1f, kGentle = 0.2f;  // it backs off slowly, or the picture would swing down from above
-        const Vec3 middle = MiddleOf(view.focus), before = ClampToGeometry(middle, place, seconds * kGentle);
-        if (Distance(before, place) > kMoved)
-            place = ClampOutOfTruck(middle, before);  // else it is as near as the player wants
+        PlaceBeforeWalls(view.focus, wanted, rotation, seconds);
+    } else {
+        const Vec3 place = LiftOutOfGround(wanted);
+        GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
     }
-    GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
     OpenViewOf(view.focus);
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
+}
+
+// Before a wall it comes closer without turning. Where that leaves too little room, or something else hides the truck, it cuts
+// to a free side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
+void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, Quat rotation, float seconds) {
+    constexpr float kMoved = 0.1f, kGentle = 0.2f, kRoom = 5;  // metres; a share of the usual speed; metres
+    constexpr double kAgain = 1;                               // seconds
+    const Vec3 middle = MiddleOf(focus);
+    const float room = std::min(kRoom, distance - kMoved);  // nearer only as the player wants it
+    Vec3 place = ClampToGeometry(middle, wanted, seconds * kGentle);
+    const bool hasDriven = Distance(focus, chosenAt_) > kMoved;
+    if (Time::Now() > nextChoice_ && (Distance(place, focus) < room || (hasDriven && Outlook(*target).Loses(place)))) {
+        nextChoice_ = Time::Now() + kAgain;
+        if (hasDriven) {
+            TurnToFreeSide();
+            ForgetWalls();
+            rotation = Quat::Euler({y + raised_, x, 0});
+            place = ClampToGeometry(middle, focus + rotation * Vec3{0, 0, -distance}, seconds);
+        } else if (autoRotate) {
+            xFriction = -xFriction, inputDirection = -inputDirection;
+        }
+    }
+    if (Distance(place, focus) < room) {
+        place = ClampOutOfTruck(middle, place);
+        rotation = Quat::Look(focus - place);
+    }
+    GetTransform().SetPose(place, rotation);
 }
 
 // The focus may lie in the ground, and from there everything is in the way.
@@ -143,15 +172,20 @@ Vec3 CameraRotate::MiddleOf(Vec3 focus) { return ClampAboveGround(focus, focus) 
 
 void CameraRotate::TurnToFreeSide() {
     constexpr int kTries = 12;
-    constexpr float kTurn = 360.f / kTries;
-    const Vec3 focus = MiddleOf(target->Position() + LookAtVector());
-    for (int i = 0; i < kTries; i++) {
-        const float yaw = x + float(i % 2 ? -(i + 1) / 2 : i / 2) * kTurn;
-        const Vec3 way = Quat::Euler({y, yaw, 0}) * Vec3{0, 0, -1};
-        if (Physics::Raycast({focus, way}, distance, {.layers = BlockerMask()})) continue;
-        x = yaw;
-        return;
-    }
+    constexpr float kTurn = 360.f / kTries, kRoom = 0.5f;  // degrees, metres
+    chosenAt_ = target->Position() + LookAtVector();
+    const Outlook outlook(*target);
+    const Vec3 middle = MiddleOf(chosenAt_);
+    const float before = x;
+    float most = 0;
+    for (const float raised : {0.f, std::max(35 - y, 0.f), std::max(60 - y, 0.f)})
+        for (int i = 0; i < kTries && most < 1; i++) {
+            const float yaw = before + float(i % 2 ? -(i + 1) / 2 : i / 2) * kTurn;
+            const Vec3 offset = Quat::Euler({y + raised, yaw, 0}) * Vec3{0, 0, -distance};
+            const Vec3 way = chosenAt_ + offset - middle;
+            if (Physics::Sweep(Volume::Ball(middle, kRoom), way, Length(way), {.layers = BlockerMask()})) continue;
+            if (const float share = outlook.Along(offset); share > most) most = share, x = yaw, raised_ = raised;
+        }
 }
 
 // ---- For those who show a truck

@@ -34,7 +34,7 @@ public:
     float transitionDuration = 0.45f;  // seconds, from target to target
 
     void SetAngle(int x, int y);  // at once
-    void TurnToFreeSide();        // no further than it takes to have no wall before the truck
+    void TurnToFreeSide();        // no further than it takes to see the truck, also in the coming second
     // Glides to another target. `close` views remember the speeds of before, which the way back restores.
     void ChangeTargetMode(bool close, engine::Transform& target, float x, float y, float distance, bool blockRotation);
     void ChangeMode(CameraRotateState, TruckUpgrade*);  // Zoom: close to this part
@@ -64,6 +64,7 @@ private:
     void LimitDistance();
     View Glide(const View& wanted, float seconds);
     void Place(View, float seconds);
+    void PlaceBeforeWalls(Vec3 focus, Vec3 wanted, engine::Quat, float seconds);
     Vec3 MiddleOf(Vec3 focus);
 
     CameraRotateState cameraState_ = CameraRotateState::Orbit;
@@ -74,6 +75,9 @@ private:
     float transitionT_ = 1;  // 0 to 1; 1: there is none
     View transitionFrom_, rendered_;
     bool hasRenderedPose_ = false;
+    float raised_ = 0;       // degrees above `y`, for a while, to see over what stands there
+    Vec3 chosenAt_;          // where the truck was when it or its player last chose a side
+    double nextChoice_ = 0;  // when it may turn away from a wall again
 };
 
 }  // namespace game

@@ -36,8 +36,9 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds)));
     shown_ = place;
     OpenViewOf(focus);
-    const Quat wanted = Quat::Look(lookAtTarget->Position() - place);
-    GetTransform().SetPose(place, Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds));
+    const Quat wanted = HoldInPicture(Quat::Look(lookAtTarget->Position() - place), place, focus);
+    const Quat turn = Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds);
+    GetTransform().SetPose(place, HoldInPicture(turn, place, focus));
 }
 
 void CameraSmoothLookFrame::Describe(Type<CameraSmoothLookFrame>& t) { t.Name("CameraSmoothLookFrame").Base<CameraBase>(); }

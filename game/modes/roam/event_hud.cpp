@@ -11,6 +11,7 @@
 #include "game/levels/objects/level.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_runner.h"
+#include "game/modes/roam/winner_camera.h"
 #include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/screens/roam/freeroam_hud.h"
@@ -141,40 +142,32 @@ void Runner::LookUpGoal(CompassView& view) {
 
 // While the results are shown, a camera circles the winner's truck for those who lost. All others drive on.
 void Runner::WatchWinner() {
-    static constexpr const char* kCamera = "Winner";
-    constexpr float kDistance = 11, kRoom = 6;  // metres, the second round the camera
-    constexpr float kLevel = 14, kAbove = 60;   // degrees
+    constexpr float kRoom = 6;                 // metres round the camera
+    constexpr float kLevel = 14, kAbove = 60;  // degrees
     const auto winner = events_->Phase() == Phase::Results ? events_->TryGetEventWinner() : std::nullopt;
     const NetworkTruck* const truck =
         winner && !drone_ && !inMenu_ && events_->TryGetLocalParticipant() && !events_->LocalIsWinner()
             ? events_->TryGetParticipantTruck(*winner)
             : nullptr;
     if (truck && winnerCamera_) {
-        // Where something stands in its way it looks down on it.
+        // Over another truck that is in its way.
         const Vec3 back = Quat::Euler({kLevel, winnerCamera_->x, 0}) * -Vec3::Forward();
-        const Vec3 at = truck->GetTransform().Position(), eye = at + back * kDistance;
-        const bool isFree =
-            Ground::HasFreeView(at, back, kDistance) && std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
-                return other != truck && Distance(other->GetTransform().Position(), eye) < kRoom;
-            });
+        const Vec3 eye = truck->GetTransform().Position() + back * winnerCamera_->distance;
+        const bool isFree = std::ranges::none_of(NetworkEntity::GetTrucks(), [&](auto* other) {
+            return other != truck && Distance(other->GetTransform().Position(), eye) < kRoom;
+        });
         winnerCamera_->idealYAngle = isFree ? kLevel : kAbove;
         if (!isFree) winnerCamera_->y = std::max(winnerCamera_->y, kAbove * 0.75f);
     }
     if (std::exchange(watchesWinner_, truck != nullptr) == (truck != nullptr)) return;
     ShowDisplays();
     if (truck) {
-        CameraRotate& camera = Generator::Cameras::CreateRotate(kCamera, *this, truck->GetTransform(), false);
-        camera.autoRotate = true;
-        camera.rotateXSpeed = 0.35f;
-        camera.distance = kDistance;
-        camera.staysBeforeWalls = true;
-        camera.y = camera.idealYAngle = kLevel, camera.useIdealYAngle = true;
-        Generator::Cameras::EnableCamera(kCamera);
-        winnerCamera_ = &camera;
+        winnerCamera_ = &CreateWinnerCamera(*this, truck->GetTransform());
+        Generator::Cameras::EnableCamera(kWinnerCamera);
     } else {
         if (const TruckRoot* const own = NetworkTruck::LocalCarController(); own && !drone_)
             own->cameras->ChangePreferredCamera();
-        Generator::Cameras::Remove(kCamera);
+        Generator::Cameras::Remove(kWinnerCamera);
     }
 }
 

@@ -12,6 +12,7 @@
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/camera_static.h"
+#include "game/driving/cameras/outlook.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/upgrades/truck_upgrades.h"
 #include "game/driving/vehicle/truck_cameras.h"
@@ -153,7 +154,7 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     Thing({20, 3, 0}).GetObject().Add<BoxCollider>().SetSize({1, 6, 8});  // a container: now neither sees it
     Run(2.1);
     EXPECT_EQ(On(), Names{"Rover"});
-    EXPECT_TRUE(rover.SeesTarget());
+    EXPECT_EQ(Outlook(target).From(rover.GetTransform().Position()), 1);
 }
 
 TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
@@ -204,7 +205,10 @@ TEST_F(CamerasTest, AFramingCameraKeepsOneThingBeforeAnother) {
     Run(6);
     const Transform& camera = Cameras::CurrentRenderCamera()->GetTransform();
     EXPECT_LT(Distance(camera.Position(), {0, 5, -10}), 0.1f);
-    EXPECT_GT(Dot(camera.Forward(), Normalise(far.Position() - camera.Position())), 0.999f);
+    for (const Transform* thing : {&near, &far}) {
+        const Vec3 view = Cameras::CurrentRenderCamera()->ToView(thing->Position());
+        EXPECT_TRUE(view.z > 0 && std::abs(view.x - 0.5f) < 0.01f && std::abs(view.y - 0.5f) < 0.4f) << view.y;
+    }
 }
 
 TEST_F(CamerasTest, AnOrbitShowsAPartFromItsBestSide) {

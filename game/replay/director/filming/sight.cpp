@@ -3,7 +3,8 @@
 #include "engine/physics/query.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
-#include "game/driving/cameras/camera_look_at.h"
+#include "game/driving/cameras/camera_base.h"
+#include "game/driving/cameras/outlook.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/util/vectors.h"
 
@@ -38,7 +39,7 @@ std::optional<float> RoomFor(Vec3 from, Vec3 way) {
 }
 
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to) {
-    return Physics::Raycast({from, to - from}, Distance(from, to), {.layers = CameraLookAt::SightMask()})
+    return Physics::Raycast({from, to - from}, Distance(from, to), {.layers = Outlook::HidingLayers()})
         .transform([](const auto& hit) { return hit.point; });
 }
 

@@ -1,0 +1,71 @@
+#include "game/driving/cameras/outlook.h"
+
+#include <algorithm>
+
+#include "engine/physics/body.h"
+#include "engine/physics/query.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/transform.h"
+#include "game/driving/cameras/camera_base.h"
+
+using namespace engine;
+
+namespace game {
+
+static constexpr float kLook = 0.2f;  // seconds from one look to the next
+
+uint32_t Outlook::HidingLayers() { return CameraBase::BlockerMask() | Layers::Mask({"Default", "Backflip"}); }
+
+// Along its bend and through the air, but not through walls.
+Outlook::Outlook(const Transform& truck) : turn_(truck.Rotation()) {
+    constexpr float kGravity = 9.81f, kStands = 1.2f, kFarthestFall = 40, kSharpest = 1.5f;  // m/s², metres, metres, rad/s
+    constexpr float kSteep = 0.6f, kBumper = 3;  // the normal's height of what a truck drives up; metres
+    places_.fill(truck.Position());
+    const Body* const body = truck.Get<Body>(Where::Above);
+    if (!body) return;
+    const Filter solid{.layers = CameraBase::BlockerMask()};
+    const Vec3 velocity = body->Velocity(), from = truck.Position() + Vec3::Up();
+    const float bend = std::clamp(body->Spin().y, -kSharpest, kSharpest);
+    const auto ground = Physics::Raycast({from, {0, -1, 0}}, kFarthestFall, solid);
+    const float fall = ground ? std::max(ground->distance - 1 - kStands, 0.f) : kFarthestFall;
+    const Vec3 ahead = velocity * Vec3{1, 0, 1} * (kLook * (kLooks - 1));
+    const auto wall = Physics::Raycast({from, ahead}, Length(ahead), solid);
+    const float room = wall && wall->normal.y < kSteep ? std::max(wall->distance - kBumper, 0.f) : kInfinity;
+    for (int look = 1; look < kLooks; look++) {
+        const float later = kLook * float(look);
+        Vec3 moved = Quat::AngleAxis(bend * later / 2 / kRadians, Vec3::Up()) * (velocity * Vec3{1, 0, 1}) * later;
+        if (const float way = Length(moved); way > room) moved = moved * (room / way);
+        moved.y = std::max(velocity.y * later - kGravity / 2 * later * later, -fall);
+        places_[std::size_t(look)] += moved;
+    }
+}
+
+bool Outlook::Sees(Vec3 eye, int look) const {
+    constexpr Vec3 kPoints[] = {{0, 1.6f, 0}, {1.2f, 0, 2.2f}, {-1.2f, 0, 2.2f}, {1.2f, 0, -2.2f}, {-1.2f, 0, -2.2f}};
+    constexpr float kClose = 0.5f;  // metres before the point, where the truck touches things
+    constexpr int kMostHidden = 1;
+    const Filter hiding{.layers = HidingLayers() | Layers::Mask({"Crushable"})};
+    int hidden = 0;
+    for (const Vec3 point : kPoints) {
+        const Vec3 way = places_[std::size_t(look)] + turn_ * point - eye;
+        hidden += Physics::Raycast({eye, way}, std::max(Length(way) - kClose, 0.f), hiding).has_value();
+        if (hidden > kMostHidden) return false;
+    }
+    return true;
+}
+
+float Outlook::From(Vec3 eye) const {
+    int seen = 0;
+    for (int look = 0; look < kLooks; look++) seen += Sees(eye, look);
+    return float(seen) / kLooks;
+}
+
+float Outlook::Along(Vec3 offset) const {
+    int seen = 0;
+    for (int look = 0; look < kLooks; look++) seen += Sees(places_[std::size_t(look)] + offset, look);
+    return float(seen) / kLooks;
+}
+
+bool Outlook::Loses(Vec3 eye) const { return !Sees(eye, 1) && (!Sees(eye, 0) || !Sees(eye, 2)); }
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+#include "engine/core/maths.h"
+
+namespace engine {
+class Transform;
+}  // namespace engine
+
+namespace game {
+
+// From where one sees a truck over the coming second, if it drives on as it does. Television cuts by it.
+class Outlook {
+public:
+    using Vec3 = engine::Vec3;
+
+    explicit Outlook(const engine::Transform& truck);  // one without a body stays where it is
+
+    // The share of that second in which one sees the truck, standing there or flying along at an offset from it.
+    float From(Vec3 eye) const;
+    float Along(Vec3 offset) const;
+    bool Loses(Vec3 eye) const;  // now or at any moment, and not just behind a pole
+
+    static uint32_t HidingLayers();  // also those that a camera passes through
+
+private:
+    static constexpr int kLooks = 6;
+
+    bool Sees(Vec3 eye, int look) const;
+
+    std::array<Vec3, kLooks> places_;  // of the truck, from now on
+    engine::Quat turn_;
+};
+
+}  // namespace game

@@ -1,0 +1,18 @@
+#include "game/modes/roam/winner_camera.h"
+
+#include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/factory/cameras.h"
+
+namespace game {
+
+CameraRotate& CreateWinnerCamera(engine::Object& owner, engine::Transform& truck) {
+    CameraRotate& camera = Generator::Cameras::CreateRotate(kWinnerCamera, owner, truck, false);
+    camera.autoRotate = true;
+    camera.rotateXSpeed = 0.02f;  // once round in 18 seconds
+    camera.distance = 11;
+    camera.staysBeforeWalls = true;
+    camera.y = camera.idealYAngle = 14, camera.useIdealYAngle = true;
+    return camera;
+}
+
+}  // namespace game
