@@ -119,6 +119,7 @@ TEST_F(DirectorTest, StandsThatSeeTheTruckComeFirst) {
     };
     const auto watch = [&] {
         int seen = 0;
+        set_->television = {};
         for (float t = 4.2f; t < kept_->Duration(); t += set_->TvSegment()) seen += isSeen(t);
         return seen;
     };

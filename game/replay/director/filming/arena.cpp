@@ -114,10 +114,12 @@ void Arena::AddStation(StationKind kind, Vec3 place, float height, Vec3 inward) 
         place.y = std::max(bounds.centre.y + height, GroundBelow(place) + kRampHeight);
         if (!Blocked(place)) break;
     }
-    // Not behind the arena's bounds: it would stand among spectators, who have no colliders, and count as seeing nothing.
+    // Not behind the arena's bounds, where it would stand among spectators, who have no colliders; nor among the barrier's flags.
+    constexpr float kFlags = 2.5f;  // metres
     const Vec3 middle{bounds.centre.x, place.y, bounds.centre.z};
-    if (const auto room = RoomFor(middle, place - middle); room && *room > Distance(middle, place) / 2)
-        place = MoveTowards(middle, place, *room - 0.2f);
+    const Vec3 way = place - middle;
+    if (const auto room = RoomFor(middle, way + Normalise(way) * kFlags); room && *room > Length(way) / 2)
+        place = MoveTowards(middle, place, *room - kFlags);
     stations.push_back({kind, place});
 }
 

@@ -19,6 +19,7 @@ FilmSet::FilmSet(const ReplayRecording& recording, const Lens& lens, Vec3 camera
 FilmSet FilmSet::ForRound(const ReplayRecording& round) const {
     FilmSet set = *this;
     set.footage = Footage(round);
+    set.television = {};
     const auto player = std::ranges::find_if(round.trucks, &ReplayTruck::isPlayer);
     set.focusTruck = player == round.trucks.end() ? 0 : int(player - round.trucks.begin());
     set.FindFlights();

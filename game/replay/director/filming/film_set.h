@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "game/replay/director/filming/arena.h"
+#include "game/replay/director/filming/television.h"
 
 namespace game::directing {
 
@@ -42,7 +43,8 @@ struct FilmSet {
     bool racing = false;
     float salt = 0;  // tells the choices for this replay from those for others
     std::vector<Moment> flights;
-    std::vector<Vec3> parked;  // trucks that stand by, where no camera can be
+    std::vector<Vec3> parked;       // trucks that stand by, where no camera can be
+    mutable Television television;  // remembers what it has cut
 
     FilmSet ForRound(const ReplayRecording& round) const;  // the same rigging, in the round's own times and truck numbers
 

@@ -10,16 +10,12 @@ namespace {
 
 constexpr float kFramingStep = 0.2f, kLeaveHold = 0.3f;
 constexpr float kMaxShotPitch = 30, kFramedFloor = 0.85f, kMinCutAngle = 30;
-constexpr Vec3 kSightPoints[] = {{0, 0, 0}, {0.6f, 0, 0}, {-0.6f, 0, 0}, {0, 0.4f, 0.6f}, {0, 0.4f, -0.6f}};
-
-// What the line meets close to the truck is the truck, or what it stands on.
-int CountOccluded(const Pose& truck, Vec3 camera) {
-    const Bounds own{kTruckBox.centre, kTruckBox.half + Vec3::One() / 2};
-    return int(std::ranges::count_if(kSightPoints, [&](Vec3 point) {
-        const auto met = FirstInSight(camera, truck * (kTruckBox.centre + point * kTruckBox.half));
-        return met && !own.Contains(Inverse(truck.rotation) * (*met - truck.position));
-    }));
-}
+constexpr Vec3 kSightPoints[] = {  // of its box: its middle, and low enough that a mound hides them
+    {0, 0, 0},
+    {0.6f, -0.4f, 0.7f},
+    {-0.6f, -0.4f, 0.7f},
+    {0.6f, -0.4f, -0.7f},
+    {-0.6f, -0.4f, -0.7f}};
 
 Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) {
     const Framing framing = Directed(set, t, region);
@@ -27,6 +23,16 @@ Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) 
 }
 
 }  // namespace
+
+// What the line meets close to the truck is what it stands on.
+int HiddenPoints(const Pose& truck, Vec3 camera) {
+    constexpr float kClose = 0.5f;  // metres
+    return int(std::ranges::count_if(kSightPoints, [&](Vec3 point) {
+        const Vec3 place = truck * (kTruckBox.centre + point * kTruckBox.half);
+        const auto met = FirstInSight(camera, place);
+        return met && Distance(*met, place) > kClose;
+    }));
+}
 
 bool TruckFraming::Framed() const {
     const auto clearOfEdges = [](float at) { return at >= 0.1f && at <= 0.9f; };
@@ -60,7 +66,7 @@ TruckFraming MeasureFraming(const FilmSet& set, int truck, float t, const View& 
         framing.height = size.y, framing.inView = size.x * size.y > 1e-6f ? shown / (size.x * size.y) : 0;
     }
     framing.centre = onScreen(kTruckBox.centre).value_or(framing.centre);
-    framing.occluded = CountOccluded(*pose, view.position);
+    framing.occluded = HiddenPoints(*pose, view.position);
     return framing;
 }
 

@@ -15,6 +15,7 @@ struct TruckFraming {
     bool Framed() const;
 };
 
+int HiddenPoints(const Pose& truck, Vec3 camera);  // of five points on it
 TruckFraming MeasureFraming(const FilmSet&, int truck, float t, const View&);
 
 struct Rehearsal {

@@ -75,54 +75,9 @@ Framing CrowdShot(const FilmSet& set, float t, const Region& region) {
             .op = kTripod};
 }
 
-// The share of this segment in which something stands between the truck and this place.
-float TvHidden(const FilmSet& set, float segmentStart, int truck, Vec3 place) {
-    constexpr float kLooks[] = {0.05f, 0.3f, 0.6f, 0.9f};
-    const auto hidden = std::ranges::count_if(kLooks, [&](float share) {
-        const Vec3 focus = set.footage.Focus(truck, segmentStart + share * set.TvSegment());
-        return RoomFor(focus, place - focus).has_value();
-    });
-    return float(hidden) / float(std::size(kLooks));
-}
-
-// One that sees the truck comes before any that does not.
-int TvStation(const FilmSet& set, float segmentStart, int truck, int excluded) {
-    constexpr float kTvPass = 0.6f, kTvVariety = 0.6f, kHidden = -3;
-    const float look = segmentStart + kTvPass * set.TvSegment();
-    const Vec3 place = set.footage.Position(truck, look), heading = set.footage.Heading(truck, look);
-    int chosen = 0;
-    float best = -kInfinity;
-    for (int i = 0; i < std::ssize(set.arena.stations); i++) {
-        const Station& station = set.arena.stations[i];
-        float score = station.StationScore(place, heading) + (Hash(i + segmentStart) - 0.5f) * kTvVariety;
-        if (i == excluded || score <= best) continue;
-        score += kHidden * TvHidden(set, segmentStart, truck, station.position);
-        if (score > best) best = score, chosen = i;
-    }
-    return chosen;
-}
-
-// Where the stations see nothing for long, as in woods, television sends a drone.
-Vec3 OverTruck(const FilmSet& set, float segmentStart, int truck, Vec3 station) {
-    constexpr float kHidden = 0.3f, kHeights[] = {7, 12}, kAway = 13;  // the latter in metres
-    constexpr int kSides = 8;
-    Vec3 best = station;
-    float least = TvHidden(set, segmentStart, truck, station);
-    if (least < kHidden) return station;
-    const Vec3 middle = set.footage.Focus(truck, segmentStart + set.TvSegment() / 2);
-    for (const float height : kHeights)
-        for (int side = 0; side < kSides; side++) {
-            const Vec3 place = middle + Quat::Euler({0, float(side) * 360 / kSides, 0}) * Vec3{0, height, kAway};
-            const float hidden = TvHidden(set, segmentStart, truck, place);
-            if (hidden < least) least = hidden, best = place;
-        }
-    return best;
-}
-
-Vec3 TvPost(const FilmSet& set, float t, int truck) {
-    const float start = set.TvSegment() * std::floor(t / set.TvSegment());
-    const int station = TvStation(set, start, truck, TvStation(set, start - set.TvSegment(), truck, -1));
-    return OverTruck(set, start, truck, set.arena.stations[station].position);
+// From where television films the truck now.
+Vec3 TvRig(const FilmSet& set, const Television::Shot& shot, float t, int truck) {
+    return shot.flies ? set.footage.SmoothedFocus(truck, t) + shot.place : shot.place;
 }
 
 // ---- Cameras that move
@@ -288,12 +243,13 @@ Framing Chase(const FilmSet& set, float t, int truck) {
 }
 
 Framing Tv(const FilmSet& set, float t, int truck) {
-    const Vec3 post = TvPost(set, t, truck), subject = set.footage.Focus(truck, t);
-    return {.shot = TruncateToInt(std::floor(t / set.TvSegment())),
-            .rig = post,
+    const Television::Shot shot = set.television.At(set, t, truck);
+    const Vec3 rig = TvRig(set, shot, t, truck), subject = set.footage.Focus(truck, t);
+    return {.shot = shot.number,
+            .rig = rig,
             .aim = subject,
-            .fov = ShotFov(set, post, subject, kTvFrameHeight, kMinShotFov, 60),
-            .op = kTripod};
+            .fov = ShotFov(set, rig, subject, kTvFrameHeight, kMinShotFov, 60),
+            .op = shot.flies ? kCameraCar : kTripod};
 }
 
 std::optional<View> InsetPose(const FilmSet& set, float t, int truck, std::string_view view) {
@@ -312,8 +268,8 @@ std::optional<View> InsetPose(const FilmSet& set, float t, int truck, std::strin
     if (view == "chase")
         return from(footage.SmoothedFocus(truck, t) - heading * kChaseDistance + kUp * kChaseHeight, set.lens.originalFov);
     if (view == "tv") {
-        const Vec3 post = TvPost(set, t, truck);
-        return from(post, std::clamp(FramedFov(post, subject, kTvFrameHeight), 18.f, 60.f));
+        const Vec3 rig = TvRig(set, set.television.At(set, t, truck), t, truck);
+        return from(rig, std::clamp(FramedFov(rig, subject, kTvFrameHeight), 18.f, 60.f));
     }
     if (view == "top") return View{subject + kUp * kTopHeight, Quat::Look(-kUp, heading), kTopFov};
     return {};
