@@ -12,15 +12,18 @@
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
 #include "game/driving/cameras/camera_rotate.h"
+#include "game/driving/cameras/camera_smooth_look.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/cameras/drone_camera.h"
+#include "game/modes/roam/winner_camera.h"
 #include "game/replay/director/director.h"
 #include "game/replay/director/filming/framing_checks.h"
 #include "game/replay/director/filming/operator_state.h"
 #include "game/replay/recorder/replay_recorder.h"
+#include "game/run/drag/finish_camera.h"
 #include "game/shell/generator.h"
 #include "tests/speed/camera_places.h"
 #include "tests/speed/chance_driver.h"
@@ -42,43 +45,58 @@ public:
     // The truck is lost while less than this share of it is in sight. Whoever films something else on purpose has no share.
     static constexpr float kEnough = 0.6f;
 
-    void Add(double seconds, const Transform& eye, std::optional<float> inSight, const DrawnLevel& level, Vec3 truck) {
+    explicit Tally(std::string camera) : camera_(std::move(camera)) {}
+
+    void Add(double now, double seconds, const Transform& eye, std::optional<TruckPoints::Sight> sight,
+             const DrawnLevel& level, Vec3 truck) {
         frames_++;
-        if (const bool bad = level.Holds(eye.Position()) || level.Buries(eye.Position()); bad) {
-            if (inside_++ == 0) firstInside_ = {Time::Now(), eye.Position()};
-        }
+        if (const SceneObject* const holder = level.Holder(eye.Position()))
+            if (inside_++ == 0) firstInside_ = {now, eye.Position(), holder->Name()};
         const float turned = Distance(eye.Forward(), before_.turn * Vec3::Forward()) / kRadians / float(seconds);
         if (before_.known && Distance(eye.Position(), before_.place) < 60 * float(seconds)) turns_.push_back(turned);
         before_ = {true, eye.Position(), eye.Rotation()};
-        if (!inSight) return void(lostFor_ = 0);
-        judged_++;
-        if (*inSight >= kEnough) return void(lostFor_ = 0);
+        judged_ += sight.has_value();
+        if (!sight || sight->share >= kEnough) return Found();
         lost_++;
         lostFor_ += seconds;
-        if (lostFor_ > longest_) longest_ = lostFor_, worst_ = {Time::Now(), truck};
+        last_ = {now, truck, sight->hider ? sight->hider->Name() : "the picture's edge"};
+        if (lostFor_ > longest_) longest_ = lostFor_, worst_ = last_;
     }
-    void Cut() { before_.known = false, lostFor_ = 0; }
+    void Cut() { before_.known = false; }  // the truck may still be lost
+    void End() { Cut(), Found(); }
 
-    void Print(const std::string& place, const std::string& camera) {
+    void Print(const std::string& place) {
         std::ranges::sort(turns_);
         const auto turn = [&](double share) {
             return turns_.empty() ? 0 : turns_[std::size_t(share * double(turns_.size() - 1))];
         };
         fmt::print(
-            "{}\t{}\t{}\t{}\t{}\t{:.2f}\t{}\t{:.0f}\t{:.0f}\t{:.1f}s {:.0f},{:.0f},{:.0f}\t{:.1f}s {:.0f},{:.1f},{:.0f}\n",
-            place, camera, frames_, judged_, lost_, longest_, inside_, turn(0.99), turn(0.999), worst_.time, worst_.place.x,
-            worst_.place.y, worst_.place.z, firstInside_.time, firstInside_.place.x, firstInside_.place.y,
-            firstInside_.place.z);
+            "{}\t{}\t{}\t{}\t{}\t{:.2f}\t{}\t{:.0f}\t{:.0f}\t{:.1f}s {:.0f},{:.0f},{:.0f} {}\t{:.1f}s {:.0f},{:.1f},{:.0f} "
+            "{}\n",
+            place, camera_, frames_, judged_, lost_, longest_, inside_, turn(0.99), turn(0.999), worst_.time, worst_.place.x,
+            worst_.place.y, worst_.place.z, worst_.thing, firstInside_.time, firstInside_.place.x, firstInside_.place.y,
+            firstInside_.place.z, firstInside_.thing);
     }
 
 private:
     struct Moment {
         double time = 0;
         Vec3 place;
+        std::string thing;  // that hid the truck, or holds the camera
     };
+
+    void Found() {
+        constexpr double kLong = 0.3;
+        if (lostFor_ > kLong)
+            fmt::print(stderr, "{} loses the truck for {:.1f} s until {:.1f} s, at {:.0f},{:.0f},{:.0f}, by {}\n", camera_,
+                       lostFor_, last_.time, last_.place.x, last_.place.y, last_.place.z, last_.thing);
+        lostFor_ = 0;
+    }
+
+    const std::string camera_;
     int frames_ = 0, judged_ = 0, lost_ = 0, inside_ = 0;
     double lostFor_ = 0, longest_ = 0;
-    Moment worst_, firstInside_;
+    Moment worst_, last_, firstInside_;
     std::vector<float> turns_;  // degrees a second
     struct {
         bool known = false;
@@ -102,7 +120,7 @@ public:
         truck.SettleOnSprings();
         SettingsGame::CreateCameras(truck, place_.television, false);
         Game::Run(0.5, kStep);
-        const DrawnLevel level;
+        DrawnLevel level;
         const TruckPoints points(truck);
         truck.AddController(std::make_shared<ChanceDriver>(run + 1, place_.targets));
 
@@ -111,7 +129,9 @@ public:
         Subscription sampling = Loop::Add(Stage::Physics, 1000, [&] { recorder.Sample(); });
         Watch(truck, points, level);
         sampling = {};
+        level.looseHides = false;
         Film(*recorder.Finish(), points, level);
+        level.looseHides = true;
         Photograph(truck, points, level);
         Generator::Trucks::Remove(&truck, false);
         Cameras::ClearAll();
@@ -119,27 +139,47 @@ public:
     }
 
     void Print() {
-        for (auto& [camera, tally] : tallies_) tally.Print(name_, camera);
+        for (auto& [_, tally] : tallies_) tally.Print(name_);
     }
 
 private:
+    Tally& Of(const std::string& camera) { return tallies_.try_emplace(camera, camera).first->second; }
+
     void Watch(TruckRoot& truck, const TruckPoints& points, const DrawnLevel& level) {
-        static constexpr std::pair<const char*, const char*> kCameras[] = {
-            {"Follow", "chase"},          {"Follow Futher", "chase, wide"},   {"Follow Lerped", "chase, loose"},
-            {"TV Cameras", "television"}, {"Auto Rotate", "round the truck"}, {"DeathCamera", "at the end"}};
+        static constexpr std::pair<const char*, const char*> kCameras[] = {{"Follow", "chase"},
+                                                                           {"Follow Futher", "chase, wide"},
+                                                                           {"Follow Lerped", "chase, loose"},
+                                                                           {"TV Cameras", "television"},
+                                                                           {"Auto Rotate", "round the truck"},
+                                                                           {"DeathCamera", "at the end"},
+                                                                           {kWinnerCamera, "winner"},
+                                                                           {"Look Frame", "finish"}};
+        // The rival in the finish's picture drives the same way, a little later.
+        constexpr std::size_t kBehind = 100;  // frames
+        std::vector<Vec3> way;
+        Transform& rival = SceneObject::Create("Rival").GetTransform();
+        rival.SetPosition(truck.GetTransform().Position() - truck.GetTransform().Forward() * 20);
+        CreateWinnerCamera(truck, truck.GetTransform());
+        Cameras::EnableCamera("Follow");  // which has the picture before
+        Game::Frame(kStep);
+        WatchFinishOf(truck, truck);
+        dynamic_cast<CameraSmoothLookFrame&>(*Cameras::Find("Look Frame")).lookAtTarget = &rival;
         for (const auto& [name, _] : kCameras) Cameras::Find(name)->Show(true);
         for (double t = 0; t < seconds_; t += kStep) {
             if (place_.pinata) place_.pinata->Frame(float(kStep));
             Game::Frame(kStep);
             const TruckPoints::Places now = points.Now();
             const Vec3 at = truck.GetTransform().Position();
+            way.push_back(at);
+            if (way.size() > kBehind) rival.SetPosition(way[way.size() - 1 - kBehind]);
             for (const auto& [name, title] : kCameras) {
                 const Camera& camera = *Cameras::Find(name)->selectedCamera;
-                tallies_[title].Add(kStep, camera.GetTransform(), TruckPoints::InSight(camera, now, level), level, at);
+                Of(title).Add(t, kStep, camera.GetTransform(), TruckPoints::InSight(camera, now, level), level, at);
             }
             if (int(t / kStep) % 300 == 250) poses_.push_back({at, truck.GetTransform().Rotation()});
         }
         for (const auto& [name, _] : kCameras) Cameras::Find(name)->Show(false);
+        DestroyNow(&rival.GetObject());
     }
 
     // The director's cut, and its television camera alone.
@@ -150,7 +190,7 @@ private:
         ReplayEdit edit;
         Direct(set, voices, edit, 0, recording.Duration());
         for (const bool directed : {true, false}) {
-            Tally& tally = tallies_[directed ? "replay" : "replay, television"];
+            Tally& tally = Of(directed ? "replay" : "replay, television");
             OperatorState camera;
             const ReplayCameraRegion* last = nullptr;
             for (float t = edit.trimStart; t < (edit.trimEnd < 0 ? recording.Duration() : edit.trimEnd); t += kFilmStep) {
@@ -166,10 +206,10 @@ private:
                 const auto seen = [&] {
                     return TruckPoints::InSight(judge_, points.At(truck.position, truck.rotation), level);
                 };
-                tally.Add(kFilmStep, judge_.GetTransform(), counts ? std::optional(seen()) : std::nullopt, level,
+                tally.Add(t, kFilmStep, judge_.GetTransform(), counts ? std::optional(seen()) : std::nullopt, level,
                           truck.position);
             }
-            tally.Cut();
+            tally.End();
         }
     }
 
@@ -187,13 +227,13 @@ private:
             orbit.Show(true);
             orbit.Reset();
             orbit.TurnToFreeSide();
-            Tally& photo = tallies_["photo"];
-            photo.Cut();
+            Tally& photo = Of("photo");
+            photo.End();
             for (int frame = 0; frame < 50; frame++) {
                 orbit.x += 1.5f;
                 Game::Frame(kStep);
-                photo.Add(kStep, orbit.GetTransform(), TruckPoints::InSight(*orbit.selectedCamera, points.Now(), level),
-                          level, pose.position);
+                photo.Add(Time::Now(), kStep, orbit.GetTransform(),
+                          TruckPoints::InSight(*orbit.selectedCamera, points.Now(), level), level, pose.position);
             }
             Fly(orbit.GetTransform(), dice, level, pose.position);
             orbit.Show(false);
@@ -204,14 +244,14 @@ private:
         RuntimeDroneCamera& drone = RuntimeDroneCamera::Create(from.Position(), from.Rotation(), 60);
         drone.GetObject().SetActive(true);
         DroneCamera& flight = *drone.droneCamera;
-        Tally& tally = tallies_["drone"];
-        tally.Cut();
+        Tally& tally = Of("drone");
+        tally.End();
         for (int leg = 0; leg < 5; leg++) {
             flight.driveInput = dice.Range(-1.f, 1.f), flight.strafeInput = dice.Range(-1.f, 1.f);
             flight.liftInput = leg & 1 ? -1 : dice.Range(-1.f, 0.5f);
             for (int frame = 0; frame < 100; frame++) {
                 Game::Frame(kStep);
-                tally.Add(kStep, flight.droneCam->GetTransform(), std::nullopt, level, truck);
+                tally.Add(Time::Now(), kStep, flight.droneCam->GetTransform(), std::nullopt, level, truck);
             }
         }
         DestroyNow(&drone.GetObject());

@@ -97,44 +97,52 @@ template <class F> void DrawnLevel::Pass(Vec3 eye, Vec3 way, float length, F eac
     }
 }
 
-bool DrawnLevel::Hides(Vec3 eye, Vec3 point) const {
+const SceneObject* DrawnLevel::Hider(Vec3 eye, Vec3 point) const {
     constexpr float kClose = 0.35f, kOpen = 9;  // metres
     const Vec3 way = point - eye;
     const float length = Length(way) - kClose;
-    if (length <= 0) return false;
-    bool hidden = false;
+    if (length <= 0) return nullptr;
+    const SceneObject* hider = nullptr;
     Pass(eye, way, length, [&](const Face& face) {
-        return hidden = face.towards && face.copy && face.copy->of && face.copy->of->Enabled() &&
-                        !(face.copy->opensNearby && face.distance < kOpen);
+        if (face.towards && face.copy && face.copy->of && face.copy->of->Enabled() &&
+            !(face.copy->opensNearby && face.distance < kOpen))
+            hider = &face.copy->of->GetObject();
+        return hider != nullptr;
     });
-    if (hidden) return true;
+    if (hider || !looseHides) return hider;
     const auto loose = Physics::Raycast({eye, way}, length, {.layers = ~(TruckLayers() | 1u << kLayer)});
-    return loose && (loose->HitBody() || Layers::Name(loose->collider->GetObject().Layer()) == "Crushable");
+    const bool hides = loose && (loose->HitBody() || Layers::Name(loose->collider->GetObject().Layer()) == "Crushable");
+    return hides ? &loose->collider->GetObject() : nullptr;
 }
 
-bool DrawnLevel::Holds(Vec3 eye) const {
+const SceneObject* DrawnLevel::Holder(Vec3 eye) const {
     constexpr float kNear = 0.05f;
     Collider* one[1];
     const uint32_t unseen = Layers::Mask({"LevelBounds"}) | 1u << kLayer;
-    if (!Physics::Overlap(Volume::Ball(eye, kNear), one, {.layers = ~unseen}).empty()) return true;
+    if (!Physics::Overlap(Volume::Ball(eye, kNear), one, {.layers = ~unseen}).empty()) return &one[0]->GetObject();
+    const SceneObject* holder = nullptr;
     // A thing without a collider shows its back, whichever way one looks.
     for (const Vec3 way : {Vec3{1, 0.1f, 0}, {-1, 0.1f, 0}, {0, 0.1f, 1}, {0, 0.1f, -1}, {0, 1, 0.1f}, {0.1f, -1, 0}}) {
-        bool back = false;
+        const SceneObject* back = nullptr;
         Pass(eye, way, 12, [&](const Face& face) {
-            back = !face.towards && face.copy && !face.copy->isGround && !face.copy->opensNearby;
+            if (!face.towards && face.copy && face.copy->of && !face.copy->isGround && !face.copy->opensNearby)
+                back = &face.copy->of->GetObject();
             return true;
         });
-        if (!back) return false;
+        if (!back) return GroundAbove(eye);
+        holder = back;
     }
-    return true;
+    return holder;
 }
 
-bool DrawnLevel::Buries(Vec3 eye) const {
-    bool buried = false;
+const SceneObject* DrawnLevel::GroundAbove(Vec3 eye) const {
+    const SceneObject* ground = nullptr;
     Pass(eye, Vec3::Up(), 150, [&](const Face& face) {
-        return buried = face.copy && face.copy->isGround && face.normal.y > 0 && face.distance > 0.02f;
+        if (face.copy && face.copy->of && face.copy->isGround && face.normal.y > 0 && face.distance > 0.02f)
+            ground = &face.copy->of->GetObject();
+        return ground != nullptr;
     });
-    return buried;
+    return ground;
 }
 
 }  // namespace game::speed

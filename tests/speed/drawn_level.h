@@ -9,6 +9,7 @@
 namespace engine {
 class Collider;
 class Renderer;
+class SceneObject;
 struct Hit;
 }  // namespace engine
 
@@ -20,13 +21,16 @@ class DrawnLevel {
 public:
     using Vec3 = engine::Vec3;
 
+    bool looseHides = true;  // also things that moved while it was driven: a recording has them elsewhere
+
     DrawnLevel();
     ~DrawnLevel();
     DrawnLevel(const DrawnLevel&) = delete;
 
-    bool Hides(Vec3 eye, Vec3 point) const;  // what stands close before the point, such as the ground below a tyre, doesn't
-    bool Holds(Vec3 eye) const;              // inside something solid, or a truck
-    bool Buries(Vec3 eye) const;             // below the ground
+    // What stands in the way; nullptr: nothing. Close before the point, such as the ground below a tyre, doesn't count.
+    const engine::SceneObject* Hider(Vec3 eye, Vec3 point) const;
+    // What a place is inside of: something solid, a truck, or the ground above it. nullptr: nothing.
+    const engine::SceneObject* Holder(Vec3 eye) const;
 
 private:
     struct Copy {
@@ -41,6 +45,7 @@ private:
         bool towards;  // who looks sees its front
     };
 
+    const engine::SceneObject* GroundAbove(Vec3 eye) const;
     void Add(engine::Renderer&);
     Face Described(const engine::Hit&, Vec3 way) const;
     template <class F> void Pass(Vec3 eye, Vec3 way, float length, F each) const;  // until `each` says true

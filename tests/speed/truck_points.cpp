@@ -60,13 +60,16 @@ TruckPoints::Places TruckPoints::At(Vec3 position, Quat turn) const {
     return places;
 }
 
-float TruckPoints::InSight(const Camera& camera, const Places& places, const DrawnLevel& level) {
+TruckPoints::Sight TruckPoints::InSight(const Camera& camera, const Places& places, const DrawnLevel& level) {
     const Vec3 eye = camera.GetTransform().Position();
-    const auto seen = std::ranges::count_if(places, [&](Vec3 place) {
+    Sight sight;
+    for (const Vec3 place : places) {
         const Vec3 at = camera.ToView(place);
-        return at.z > camera.Near() && at.x >= 0 && at.x <= 1 && at.y >= 0 && at.y <= 1 && !level.Hides(eye, place);
-    });
-    return float(seen) / kCount;
+        if (at.z <= camera.Near() || at.x < 0 || at.x > 1 || at.y < 0 || at.y > 1) continue;
+        if (const SceneObject* const hider = level.Hider(eye, place)) sight.hider = hider;
+        else sight.share += 1.f / kCount;
+    }
+    return sight;
 }
 
 }  // namespace game::speed

@@ -28,7 +28,11 @@ public:
     Places Now() const;                                    // in the world
     Places At(engine::Vec3 position, engine::Quat) const;  // of the truck, as it was at first
 
-    static float InSight(const engine::Camera&, const Places&, const DrawnLevel&);  // the share that the picture shows
+    struct Sight {
+        float share = 0;                             // of the truck that the picture shows
+        const engine::SceneObject* hider = nullptr;  // of the rest, or a part of it; nullptr: the picture's edge cuts it off
+    };
+    static Sight InSight(const engine::Camera&, const Places&, const DrawnLevel&);
 
 private:
     struct Point {
