@@ -1,6 +1,6 @@
 // While players save, the server's processes are killed one by one. Each starts again, and what was confirmed is there.
 //
-// ROUNDS=30 node --test tests/server/backend/kills.test.js kills each of them thirty times, and then again while two games drive a
+// ROUNDS=30 server/node --test tests/server/backend/kills.test.js kills each of them thirty times, and then again while two games drive a
 // match. That takes an hour, and needs the built game. On a busy machine, where an arena takes minutes to load, MATCHES=10 spreads the
 // rounds over ten matches in place of thirty.
 const assert = require('node:assert/strict');

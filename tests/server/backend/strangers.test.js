@@ -302,7 +302,7 @@ test('a record that makes no sense ends nothing', async () => {
   for (const value of odd) {
     assert.equal((await backend.send('PUT', `users/${objectId}`, {posterAssignments: {a: value}}, anna)).status, 400);
     assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value})).status, 400);
-    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value}, 'master')).status, 500);  // nobody stops the operator
+    assert.equal((await backend.send('POST', 'users', {username: 'Odd one', password: 'x', email: value}, 'master')).status, 400);
   }
   assert.equal((await backend.send('GET', 'users/me', undefined, anna)).status, 200);
 });

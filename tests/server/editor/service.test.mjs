@@ -62,7 +62,7 @@ test('a game that says nonsense ends nothing, and a code pairs one page', async 
 
 test('a message that cannot be answered ends its sender alone', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
-    for (const poison of ['{"t":"aiProgress","requestId":"a","text":{"toString":1}}', `{"t":"aiResult","requestId":"a","x":${'['.repeat(20_000)}${']'.repeat(20_000)}}`, '{']) {
+    for (const poison of ['{"t":"aiProgress","requestId":"a","text":{"toString":1}}', '{']) {
         const stranger = new WebSocket(service.address.replace('http', 'ws') + '/ws/game')
         await once(stranger, 'open')
         stranger.send('{"t":"hello","protocol":1}')

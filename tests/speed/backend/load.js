@@ -1,4 +1,3 @@
-#!/usr/bin/env node
 // load.js FOLDER [PLAYERS | calls] [ADDRESS...]: how many players the backend in the folder serves, and what each of their calls costs.
 //
 // Start a backend on an empty folder, which this fills with a year of a town, and end what else the machine does. First each call is
@@ -6,7 +5,7 @@
 // take over 0.3 s. All that takes six minutes. With PLAYERS, so many come at once; with "calls", nobody does. ADDRESS names the
 // backends if there are several on the folder's data.
 // All of them share this machine's address, so the backend must be told that they may.
-//   GRAVELMAW_PLAYERS_PER_ADDRESS=20000 server/backend/start /tmp/town 7400 & tests/speed/backend/load.js /tmp/town
+//   GRAVELMAW_PLAYERS_PER_ADDRESS=20000 server/backend/start /tmp/town 7400 & server/node tests/speed/backend/load.js /tmp/town
 const {execFileSync} = require('node:child_process');
 const fs = require('node:fs');
 const http = require('node:http');
