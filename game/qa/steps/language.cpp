@@ -100,7 +100,7 @@ const StartupHook hook{Startup::Earliest, [] {
                            const char* const locale = std::getenv("LC_ALL");
                            heard = {};
                            isLong = locale && std::string_view(locale) == "long";
-                           if (!Application::Info().headless) return;
+                           if (!Application::Info().headless || Application::Info().content.empty()) return;
                            Language::onLookup = &Listen;
                            ui::wordings = &Wordings;
                            reading = Loop::Add(Stage::End, 0, &Read);

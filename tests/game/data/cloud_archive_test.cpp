@@ -10,6 +10,7 @@
 #include "game/data/store/player.h"
 #include "game/data/store/settings.h"
 #include "game/data/store/truck_damage.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 
 using namespace engine;
@@ -136,6 +137,7 @@ TEST_F(ForeignStoreTest, AStoreThatAnOlderGameTookOverIsMadeAnew) {
 }
 
 TEST_F(CloudArchiveTest, LeavesTheStoreAloneWhenTheArchiveIsBad) {
+    const Logged expected;
     Bytes good = *Await(GetZippedDatabaseAsync());
     const Bytes half(good.begin(), good.begin() + std::ssize(good) / 2);
     ZipWriter leadsOut, holdsNoStore;

@@ -9,6 +9,7 @@
 #include "game/data/store/settings.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 
 using namespace engine;
@@ -111,6 +112,7 @@ TEST_F(DatabaseTest, TakesOffPartsThatThePlayerDoesNotOwn) {
 }
 
 TEST_F(DatabaseTest, FindsItsFileAgainAfterASleep) {
+    const Logged expected;
     profile->cash_ = 7;  // not saved
     RevalidateOnResume();
     EXPECT_EQ(profile->cash(), 7);

@@ -8,6 +8,7 @@
 #include "game/data/records/unlocks.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 
 using namespace engine;
@@ -76,6 +77,7 @@ TEST_F(DiskFullTest, LeavesTheOldStateToTheNextRun) {
 }
 
 TEST_F(DiskFullTest, MendsADamagedStoreOnlyWhenThereIsRoom) {
+    const Logged expected;
     SetUnlockedTruck(1);
     Close();
     std::fstream(DbPath() / RecordStore::kFile, std::ios::in | std::ios::out) << "no database any more";

@@ -1,6 +1,7 @@
 #include "engine/core/random.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/entities/selection_operations.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {
@@ -52,6 +53,7 @@ TEST_F(HistoryTest, NestedScopesAreOneStepThatIsUndoneBackwards) {
 }
 
 TEST_F(HistoryTest, AFailureRunsTheRestOfItsStepAndThenCostsTheHistory) {
+    const engine::Logged expected;
     Push("earlier");
     {
         const auto step = UndoManager::BeginAggregationScope();

@@ -1,6 +1,7 @@
 #include "engine/ui/doc/text_field.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/saving/save_blocker.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {
@@ -153,6 +154,7 @@ TEST_F(EditorFilesTest, ADamagedAutosaveGivesWayToTheLastSave) {
 }
 
 TEST_F(EditorFilesTest, ADamagedLevelLeadsHomeAndIsNotOverwritten) {
+    const engine::Logged expected;
     Open(Template("Stunt Park"));
     const LevelPtr level = SaveAs("Mine");
     Bytes half = *Files::Read(FileOf(level));

@@ -14,6 +14,7 @@
 #include "game/editor/viewport/object_selector.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/ui/widgets/text_field.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/framework/ui/widget_stage.h"
 #include "tests/game/level_editor/torch_data.h"
 
@@ -286,6 +287,7 @@ TEST_F(InspectorTest, SectionsGoWithTheirLastObjectHoweverThatGoes) {
 }
 
 TEST_F(InspectorTest, AComponentThatFailsKeepsNoOtherFromItsTurn) {
+    const Logged expected;
     Select({&a_, &b_});
     a_.fails = true;
     Row("range").SetValue(8.f);

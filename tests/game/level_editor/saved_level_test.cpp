@@ -3,6 +3,7 @@
 #include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/framework/saving/missing_prop.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/level_fixture.h"
 
 namespace game {
@@ -60,6 +61,7 @@ TEST_F(SavedLevelTest, ADeletedObjectOfTheSceneCanStillBeBroughtBackAfterALoad) 
 }
 
 TEST_F(SavedLevelTest, APropThatThisGameLacksIsSavedAgainAsItCame) {
+    const engine::Logged expected;
     const PropertyMaps data{{"rocket", {{"thrust", 9.5f}}}};
     LoadRecords({Prop("Props/of/next/year", "rocket", -1, data), Prop("Test/crate", "cargo", 0)});
     ASSERT_TRUE(Named("rocket")->Get<MissingProp>());
@@ -73,11 +75,13 @@ TEST_F(SavedLevelTest, APropThatThisGameLacksIsSavedAgainAsItCame) {
 }
 
 TEST_F(SavedLevelTest, AFileCannotMakeWhatIsNoProp) {
+    const engine::Logged expected;
     LoadRecords({Prop("RuntimeSceneEditor", "a"), Prop("UI/ui_pause", "b"), Prop("../../etc/passwd", "c")});
     for (const char* name : {"a", "b", "c"}) EXPECT_TRUE(Named(name)->Get<MissingProp>()) << name;
 }
 
 TEST_F(SavedLevelTest, ABadRecordCostsOnlyItself) {
+    const engine::Logged expected;
     LoadRecords({Prop("Test/crate", "wrong kind", -1, {{"crate", {{"weight", "heavy"}, {"label", "kept"}}}}),
                  Prop("Test/crate", "chokes", -1, {{"crate", {{"label", "poison"}}}}),
                  {-1, "gone from the scene", {}, nullptr, {}},
@@ -101,6 +105,7 @@ TEST_F(SavedLevelTest, AChainOfParentsIsCutBeforeItExhaustsTheStack) {
 }
 
 TEST_F(SavedLevelTest, WhatItsPropsConsistOfHasALimit) {
+    const engine::Logged expected;
     LoadRecords(std::vector<SavedEntity>(50'000, Prop("Test/crate", "crate")));
     EXPECT_LT(SerializationHelper::FindAllEntities().size(), 10u);
 }
@@ -130,6 +135,7 @@ TEST_F(SavedLevelTest, ScalesAndNumbersOfStrangersAreHeldToMeasure) {
 }
 
 TEST_F(SavedLevelTest, DamagedFilesAreRefusedOrLoadedButDoNoHarm) {
+    const engine::Logged expected;
     Build();
     const Bytes whole = Save();
     Random dice(1);

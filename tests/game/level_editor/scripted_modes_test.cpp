@@ -16,6 +16,7 @@
 #include "game/run/scripts/template_store.h"
 #include "game/run/scripts/trucks.h"
 #include "game/run/scripts/world.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
 namespace game {
@@ -244,6 +245,7 @@ TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {
 }
 
 TEST_F(ScriptedModesTest, WildNumbersGoNoFurtherThanTheScript) {
+    const engine::Logged expected;
     Play(Add(R"(
         int now;
         void Update() {

@@ -16,6 +16,7 @@
 #include "game/replay/session/replay_session.h"
 #include "game/screens/post_run/post_run_screen.h"
 #include "game/shell/timers.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -90,6 +91,7 @@ TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {
 }
 
 TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
+    const Logged expected;
     Enter<GameModeFreestyle>(1, true, false);
     WaitForGreen();
     RunOutOfTime();

@@ -3,6 +3,7 @@
 #include "game/run/scripts/environment.h"
 #include "game/scripting/host/ui/markup.h"
 #include "game/scripting/ide/server.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 namespace game::Tests {
@@ -63,6 +64,7 @@ TEST_F(ScriptRoutes, ObjectsGetScriptsWhereTheGameHasSuchObjects) {
 }
 
 TEST_F(ScriptRoutes, APageHearsThatItsTextWasNotSaved) {
+    const engine::Logged expected;
     struct Full final : IWorkspaceStore {
         std::optional<std::string> Load() override { return {}; }
         void Save(const std::string&) override { throw engine::Error("No space left"); }

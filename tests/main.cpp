@@ -1,0 +1,46 @@
+// Every test program begins here. An error in the log fails the test that caused it, unless the test expects it: then it holds a
+// `Logged` meanwhile.
+#include <errno.h>
+#include <gtest/gtest.h>
+
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "engine/core/log.h"
+
+namespace engine {
+namespace {
+
+// Templates of trucks name components of all floors of the game. Only one program holds them all.
+bool IsOfHigherFloor(const LogEntry& entry) {
+    return entry.message.contains("There is no Component") && std::string_view(program_invocation_short_name) != "test_game";
+}
+
+class UnexpectedErrors final : public testing::EmptyTestEventListener, LogWriter {
+    void OnTestStart(const testing::TestInfo&) override { former_ = Log::SetWriter(this); }
+
+    void Write(const LogEntry& entry) override {  // from any thread, but one at a time
+        former_->Write(entry);
+        const bool isError = entry.kind != LogKind::Info && entry.kind != LogKind::Warning;
+        if (isError && !IsOfHigherFloor(entry)) errors_.push_back(entry.message);
+    }
+
+    void OnTestEnd(const testing::TestInfo&) override {
+        Log::SetWriter(former_);
+        for (const std::string& error : std::exchange(errors_, {})) ADD_FAILURE() << "Logged: " << error;
+    }
+
+    LogWriter* former_ = nullptr;
+    std::vector<std::string> errors_;
+};
+
+}  // namespace
+}  // namespace engine
+
+int main(int count, char** values) {
+    testing::InitGoogleTest(&count, values);
+    testing::UnitTest::GetInstance()->listeners().Append(new engine::UnexpectedErrors);  // which owns it
+    return RUN_ALL_TESTS();
+}
