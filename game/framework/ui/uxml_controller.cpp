@@ -85,12 +85,14 @@ void UXMLController::GiveUp(std::string_view why) {
 // ---- The way back
 
 void UXMLController::WireClick(const doc::Ptr<doc::Button>& button, std::function<void()> call) {
-    if (!button || !call) return;
+    if (!button) return WarnNullTarget("WireClick");
+    if (!call) return;
     TrackUnwire(
         [button, listening = std::make_shared<Subscription>(button->clicked.Add(std::move(call)))] { listening->End(); });
 }
 void UXMLController::WireClickable(const doc::Ptr<doc::Element>& element, std::function<void()> call) {
-    if (element && call) TrackUnwire([element, listener = element->Tap(std::move(call))] { element->Off(listener); });
+    if (!element) return WarnNullTarget("WireClickable");
+    if (call) TrackUnwire([element, listener = element->Tap(std::move(call))] { element->Off(listener); });
 }
 void UXMLController::TrackUnwire(std::function<void()> action) {
     if (action) unwireActions_.push_back(std::move(action));
