@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/input/action_table.h"
 #include "engine/input/device_table.h"
 
@@ -71,8 +72,8 @@ void SetIgnoresFocus(bool on) { deviceTable.ignoresFocus = on; }
 
 void Start(std::string_view actions) {
     AllActions().Read(actions);
-    beginFrame = Loop::Add(Stage::Begin, -200, BeginFrame);
-    beginStep = Loop::Add(Stage::Physics, -1000, BeginStep);
+    beginFrame = Loop::Add(Turns::kInput, BeginFrame);
+    beginStep = Loop::Add(Turns::kInputOfStep, BeginStep);
 }
 
 void Stop() {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 
 namespace engine::Screen {
 namespace {
@@ -99,7 +100,7 @@ void Start(Size picture, SDL_Window* window) {
     state.picture = state.wanted = picture;
     state.window = window;
     state.windowSize = window ? SizeOf(window) : picture;
-    state.beginFrame = Loop::Add(Stage::Begin, -300, BeginFrame);
+    state.beginFrame = Loop::Add(Turns::kWindow, BeginFrame);
 }
 void Stop() { state = {}; }
 

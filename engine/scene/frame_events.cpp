@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/scene/component_class.h"
 #include "engine/scene/timed_calls.h"
 
@@ -19,12 +20,12 @@ FrameEvents& FrameEvents::Get() {
 }
 
 FrameEvents::FrameEvents() {
-    stages_[0] = Loop::Add(Stage::Physics, 0, [this] { RunStage<&Behaviour::OnPhysics>(); });
-    stages_[1] = Loop::Add(Stage::Update, 0, [this] {
+    stages_[0] = Loop::Add(Turns::kOnPhysics, [this] { RunStage<&Behaviour::OnPhysics>(); });
+    stages_[1] = Loop::Add(Turns::kOnUpdate, [this] {
         RunStage<&Behaviour::OnUpdate>();
         TimedCalls::Get().Run();
     });
-    stages_[2] = Loop::Add(Stage::Late, 0, [this] { RunStage<&Behaviour::OnLateUpdate>(); });
+    stages_[2] = Loop::Add(Turns::kOnLateUpdate, [this] { RunStage<&Behaviour::OnLateUpdate>(); });
 }
 
 template <auto event> void FrameEvents::RunStage() {

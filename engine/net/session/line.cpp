@@ -5,13 +5,12 @@
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/net/session/relay_core.h"
 #include "engine/net/session/udp.h"
 
 namespace engine {
 namespace {
-
-constexpr int kBeforePeers = 99;  // in Stage::Begin
 
 class InnerRelay final : public RelayCore::Road {
 public:
@@ -37,7 +36,7 @@ public:
     void Close(int peer) override { inboxes.at(peer).closed = true; }
 
 private:
-    Subscription stepping_ = Loop::Add(Stage::Begin, kBeforePeers, [this] { core.Step(Time::UnscaledDelta()); });
+    Subscription stepping_ = Loop::Add(Turns::kRelayInside, [this] { core.Step(Time::UnscaledDelta()); });
 };
 
 class InnerLine final : public Line {

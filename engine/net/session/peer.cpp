@@ -5,6 +5,7 @@
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/net/session/regions.h"
 
 namespace engine {
@@ -66,15 +67,15 @@ void Peer::Start(const StartArgs& args, bool onlyWatches) {
     link_.Say(onlyWatches ? Topic::Watch : Topic::Hello, std::move(hello));
     Flush(false);
 
-    const auto at = [this](Stage stage, int order, auto work) {
-        return Loop::Add(stage, order, [this, work] {
+    const auto at = [this](Turn turn, auto work) {
+        return Loop::Add(turn, [this, work] {
             const auto alive = shared_from_this();
             work();
         });
     };
-    stages_[0] = at(Stage::Begin, 100, [this] { Receive(), BindPlaced(), RunTicks(); });
-    stages_[1] = at(Stage::Update, -50, [this] { ForEachObject(&Replica::Frame); });
-    stages_[2] = at(Stage::Late, 200, [this] { Flush(std::exchange(hasTicked_, false)); });
+    stages_[0] = at(Turns::kSessionHears, [this] { Receive(), BindPlaced(), RunTicks(); });
+    stages_[1] = at(Turns::kSessionMoves, [this] { ForEachObject(&Replica::Frame); });
+    stages_[2] = at(Turns::kSessionSays, [this] { Flush(std::exchange(hasTicked_, false)); });
 }
 
 void Peer::End(EndReason reason) {

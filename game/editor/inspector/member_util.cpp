@@ -5,6 +5,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/types/member.h"
 #include "game/editor/inspector/base_inspectable_data.h"
 #include "game/editor/inspector/inspector_helper.h"
@@ -15,8 +16,6 @@ using namespace engine;
 namespace game::InspectorMemberUtil {
 namespace {
 
-constexpr int kBeforeBehaviours = -1;  // so that what a component says to its rows shows in the same frame
-
 std::vector<MemberEdit> activeModifications;
 std::vector<Ref<IInspectable>> applyChangesQueue;
 std::vector<MemberEdit> spareState;  // the memory of the last block: a drag makes one in every frame
@@ -24,7 +23,7 @@ std::vector<MemberEdit> spareState;  // the memory of the last block: a drag mak
 void Start() {
     static Subscription eachFrame, beforeUndo;
     activeModifications.clear();
-    eachFrame = Loop::Add(Stage::Late, kBeforeBehaviours, &ApplyChangesToObjectsInQueue);
+    eachFrame = Loop::Add(Turns::kEdits, &ApplyChangesToObjectsInQueue);
     beforeUndo = UndoManager::OnBeforeUndoRedo.Add(&DropAllActiveModifications);
 }
 const StartupHook hook{Startup::Earliest, &Start};

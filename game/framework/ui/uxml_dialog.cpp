@@ -7,6 +7,7 @@
 #include "engine/assets/assets.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
@@ -123,8 +124,7 @@ void UXMLDialog::TakeKeys() {
         navigationPause_.emplace();
         if (!isGone && !focused) before->Focus();
     };
-    constexpr int kBeforeOthersLook = -195;
-    const auto eachFrame = std::make_shared<Subscription>(Loop::Add(Stage::Begin, kBeforeOthersLook, holdFocus));
+    const auto eachFrame = std::make_shared<Subscription>(Loop::Add(Turns::kKeysOfDialogs, holdFocus));
     if (!GetObject().Get<KeysOnTop>()) GetObject().Add<KeysOnTop>();
     holdFocus();
     TrackUnwire([this, root, listener, eachFrame] {

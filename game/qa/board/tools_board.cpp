@@ -9,6 +9,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/fields.h"
@@ -95,7 +96,7 @@ const RemoteRoute list{"GET /debug-tools", &ListTools}, use{"POST /debug-tools",
 
 const StartupHook hook{Startup::AfterFirstScene, [] {
                            if (!RoleState::IsInternal()) return;
-                           static Subscription& watching = *new Subscription(Loop::Add(Stage::Update, 1002, [] {
+                           static Subscription& watching = *new Subscription(Loop::Add(Turns::kTesters, [] {
                                if (Input::Pressed(Key::F2)) SnagwireToolsBoard::Open();
                            }));
                            Lifecycle::Unloading.Add([] { watching.End(); }).Forget();

@@ -8,6 +8,7 @@
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
 #include "engine/core/threads.h"
+#include "engine/core/turns.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/qa/tester_role.h"
 #include "game/qa/board/debug_widget.h"
@@ -83,7 +84,7 @@ SnagwireClient::SnagwireClient()
     : queue_(SnagwireManagedUploadQueue::Run()),
       chat_(SnagwirePoller::Run()),
       config_(GameConfig::Run()),
-      tick_(Loop::Add(Stage::Update, 1000, [this] { OnUpdateTick(); })),
+      tick_(Loop::Add(Turns::kTesters, [this] { OnUpdateTick(); })),
       lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {
     if (RoleState::IsTester()) screens_.emplace();
 }

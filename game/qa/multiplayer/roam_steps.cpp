@@ -19,6 +19,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/core/turns.h"
 #include "engine/net/session/session.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
@@ -180,7 +181,7 @@ Task<> Autopilot(Words words) {
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) truck->scriptInput = {};
     if (words.at(0) == "off") co_return;
     const auto hands = words[0] == "on" ? nullptr : std::make_shared<RoamHands>(words[0] == "pad");
-    playing = Loop::Add(Stage::Physics, -1000, [pilot = BotPilot(), hands]() mutable { Play(pilot, hands.get()); });
+    playing = Loop::Add(Turns::kPilots, [pilot = BotPilot(), hands]() mutable { Play(pilot, hands.get()); });
     co_return;
 }
 

@@ -11,6 +11,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/core/turns.h"
 #include "engine/physics/physics.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
@@ -225,7 +226,7 @@ Task<> WatchEvent(Words words) {
     constexpr double kLeast = 0.05, kBetter = 1.15;  // or too many pictures would be drawn for nothing
     const Liveliness liveliness;
     const Cameraman cameraman;
-    const Subscription leaps = Loop::Add(Stage::Physics, -1000, [next = Time::Now()]() mutable { LeapOn(next); });
+    const Subscription leaps = Loop::Add(Turns::kPilots, [next = Time::Now()]() mutable { LeapOn(next); });
     double best = 0;
     std::optional<Image> kept;
     for (const double found = Time::Now() + 2; Time::Now() < found; co_await NextFrame()) cameraman.Aim();

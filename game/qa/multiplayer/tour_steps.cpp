@@ -13,6 +13,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
+#include "engine/core/turns.h"
 #include "engine/net/session/session.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scene_object.h"
@@ -41,7 +42,7 @@ using Words = std::vector<std::string>;
 // is for tours that meet one.
 void KeepToTheClock() {
     using Clock = std::chrono::steady_clock;
-    Loop::Add(Stage::End, 1000, [due = Clock::now()]() mutable {
+    Loop::Add(Turns::kTours, [due = Clock::now()]() mutable {
         std::this_thread::sleep_until(due);
         due = std::max(due, Clock::now() - std::chrono::milliseconds(50)) + std::chrono::microseconds(16'667);
     }).Forget();
@@ -145,7 +146,7 @@ private:
 // compare copies: from now on
 Task<> CompareCopies(Words) {
     CopyWatch::errors.clear();
-    Loop::Add(Stage::End, 1000, [watch = CopyWatch()]() mutable { watch.Look(); }).Forget();
+    Loop::Add(Turns::kTours, [watch = CopyWatch()]() mutable { watch.Look(); }).Forget();
     co_return;
 }
 

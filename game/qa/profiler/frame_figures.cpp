@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "game/qa/profiler/allocation_counter.h"
 
 using namespace engine;
@@ -11,7 +12,7 @@ using namespace engine;
 namespace game {
 
 FrameFigures::FrameFigures() : allocated_(allocatedByThread) {
-    around_.push_back(Loop::Add(Stage::Begin, INT_MIN, [this] {
+    around_.push_back(Loop::Add(Turns::FirstIn(Stage::Begin), [this] {
         current_.bytes = allocatedByThread - std::exchange(allocated_, allocatedByThread);
         last_ = std::exchange(current_, {});
     }));
@@ -20,9 +21,9 @@ FrameFigures::FrameFigures() : allocated_(allocatedByThread) {
 }
 
 void FrameFigures::Watch(Stage stage, double Frame::* milliseconds) {
-    around_.push_back(Loop::Add(stage, INT_MIN, [this] { begun_ = Time::Real(); }));
+    around_.push_back(Loop::Add(Turns::FirstIn(stage), [this] { begun_ = Time::Real(); }));
     around_.push_back(
-        Loop::Add(stage, INT_MAX, [this, milliseconds] { current_.*milliseconds += (Time::Real() - begun_) * 1000; }));
+        Loop::Add(Turns::LastIn(stage), [this, milliseconds] { current_.*milliseconds += (Time::Real() - begun_) * 1000; }));
 }
 
 }  // namespace game

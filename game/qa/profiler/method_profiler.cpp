@@ -14,6 +14,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/scene/tell.h"
 #include "engine/types/type.h"
 #include "game/framework/io/json.h"
@@ -148,8 +149,8 @@ void BeginWindow() {
 void WatchStages() {
     for (int stage = int(Stage::Physics); stage <= int(Stage::End); stage++) {
         Site& site = profiler.stages[std::size_t(stage)] = {nullptr, stage};
-        profiler.around.push_back(Loop::Add(Stage(stage), INT_MIN, [&site] { Begin(site); }));
-        profiler.around.push_back(Loop::Add(Stage(stage), INT_MAX, [] { End(); }));
+        profiler.around.push_back(Loop::Add(Turns::FirstIn(Stage(stage)), [&site] { Begin(site); }));
+        profiler.around.push_back(Loop::Add(Turns::LastIn(Stage(stage)), [] { End(); }));
     }
 }
 
@@ -210,8 +211,8 @@ void Switch() {
     WatchStages();
     BeginWindow();
     profiler.frameStart = 0;
-    profiler.around.push_back(Loop::Add(Stage::Begin, INT_MIN, &BeginFrame));
-    profiler.around.push_back(Loop::Add(Stage::End, INT_MAX, &EndFrame));
+    profiler.around.push_back(Loop::Add(Turns::FirstIn(Stage::Begin), &BeginFrame));
+    profiler.around.push_back(Loop::Add(Turns::LastIn(Stage::End), &EndFrame));
     eventProbe = {&EnterEvent, &LeaveEvent};
 }
 

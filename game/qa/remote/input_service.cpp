@@ -20,6 +20,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/core/utf16.h"
 #include "engine/input/device.h"
 #include "engine/input/input.h"
@@ -188,7 +189,7 @@ struct Trail {
 
     void Watch() {
         if (std::exchange(isWatched, true)) return;
-        watching = Loop::Add(Stage::Update, 1003, [this] { Note(); });
+        watching = Loop::Add(Turns::kTesters, [this] { Note(); });
         Lifecycle::Unloading.Add([this] { watching.End(), events.clear(), isWatched = false; }).Forget();
         Note();
     }

@@ -13,6 +13,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/input/screen.h"
 #include "engine/render/graphics.h"
 #include "game/framework/qa/tester_role.h"
@@ -61,7 +62,7 @@ void TakeSample() {
 const StartupHook watching{Startup::AfterFirstScene, [] {
                                PerfHistory& history = History();
                                if (RoleState::IsInternal()) {
-                                   history.tick = Loop::Add(Stage::Update, 1001, &TakeSample);
+                                   history.tick = Loop::Add(Turns::kTesters, &TakeSample);
                                    history.frames.emplace();
                                }
                                Lifecycle::Unloading.Add([&] { history.tick.End(), history.frames.reset(); }).Forget();

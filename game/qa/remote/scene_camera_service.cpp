@@ -14,6 +14,7 @@
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
@@ -172,7 +173,7 @@ Json UpdateTransform(const RemoteRequest& request) {
                  part("ry", free.yaw),
                  std::clamp(DeltaAngle(0, part("rx", free.pitch)), -89.0f, 89.0f)};
     free.pivot = free.goal->position + Quat::Euler({free.goal->pitch, free.goal->yaw, 0}) * Vec3(0, 0, free.distance);
-    free.gliding = Loop::Add(Stage::Update, 1002, &Glide);
+    free.gliding = Loop::Add(Turns::kTesters, &Glide);
     return Done();
 }
 

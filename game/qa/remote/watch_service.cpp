@@ -12,6 +12,7 @@
 
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -82,7 +83,7 @@ MemberPath WayTo(const Component& component, const std::string& field) {
 
 std::string Add(Component& component, const std::string& field, const engine::Watch* declared) {
     Registry& all = All();
-    if (all.watches.empty()) all.sampling = Loop::Add(Stage::Physics, 1000, &TakeSamples);
+    if (all.watches.empty()) all.sampling = Loop::Add(Turns::kSamples, &TakeSamples);
     all.watches.push_back({"w" + std::to_string(all.nextId++), field, &component, component.GetObject().Name(),
                            std::string(RecordOf(component).ShortName()), PathOf(component.GetTransform()),
                            WayTo(component, field), declared});

@@ -8,6 +8,7 @@
 #include "engine/core/lifecycle.h"
 #include "engine/core/loop.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/render/graphics.h"
@@ -92,7 +93,7 @@ SnagwireAutoTags::SnagwireAutoTags() {
     focus_ = Lifecycle::Focused.Add(focus);
     log_ = Log::Listen(ListenOn::AnyThread, &NoteError);
     quality_ = Quality::OnDetailApplied.Add(&TagQuality);
-    keys_ = Loop::Add(Stage::Begin, 100, [this] { NoteKeys(); });
+    keys_ = Loop::Add(Turns::kKeysNoted, [this] { NoteKeys(); });
     TagQuality();
     FollowScenes();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/input/input.h"
 #include "engine/input/screen.h"
 #include "engine/ui/doc/document.h"
@@ -21,7 +22,7 @@ StickPointer::StickPointer(doc::Ptr<doc::Element> cursor, doc::Ptr<doc::Element>
     : cursor_(std::move(cursor)),
       first_(std::move(first)),
       sticks_(sticks),
-      beginFrame_(Loop::Add(Stage::Begin, -170, [this] { BeginFrame(); })),  // before trucks hear of the stick
+      beginFrame_(Loop::Add(Turns::kKeysOfStickPointer, [this] { BeginFrame(); })),
       finger_(Touchscreen::Add("Stick")) {
     Show(false);
     returnStops_ = cursor_->Parent()->On<doc::KeyDown>(

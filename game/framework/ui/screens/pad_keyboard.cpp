@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/core/loop.h"
+#include "engine/core/turns.h"
 #include "engine/core/utf16.h"
 #include "engine/input/action.h"
 #include "engine/input/input.h"
@@ -117,7 +118,7 @@ void PadKeyboard::Open() {
 
 void PadKeyboard::OnEnable() {
     current = this;
-    beginFrame_ = Loop::Add(Stage::Begin, -180, [this] { BeginFrame(); });  // before anybody reads the pad
+    beginFrame_ = Loop::Add(Turns::kKeysOfPadKeyboard, [this] { BeginFrame(); });
 }
 void PadKeyboard::OnDisable() {
     beginFrame_.End();
