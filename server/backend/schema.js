@@ -76,10 +76,12 @@ const classes = {
     resultFileJpg: 'File', resultFilePng: 'File', resultFileKtx2: 'File', resultFileThumb: 'File', iconFile: 'File', iconFileHd: 'File', iconFileAdmin: 'File',
     truckSnapshotHash: 'String', parentEvent: 'String', editPrompt: 'String', disabledToggles: 'Array', archivedAt: 'Date', moderationStatus: 'String', moderationReason: 'String',
     unknownWords: 'Array',  // of the prompt
+    broughtAs: 'String',  // its id at the server that painted it, if that was another one
   },
   AIGenericEvent: {
     user: '_User', status: 'String', targetKey: 'String', userPrompt: 'String', maskKey: 'String', truckName: 'String', selectedPills: 'Object',
     resultImage: 'File', resultImageKtx2: 'File', resultImageThumb: 'File', resultSticker: 'File', resultAudio: 'File', durationSeconds: 'Number', transparentDebug: 'Object', unknownWords: 'Array',
+    broughtAs: 'String',
   },
   AITextureEvent: {user: '_User', tag: 'String', userPrompt: 'String', resultFile: 'File', iconFile: 'File'},
   ModerationNotice: {user: '_User', eventId: 'String', truckName: 'String', moderationReason: 'String', acknowledged: 'Boolean'},

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/assets/files.h"
 #include "engine/core/error.h"
 #include "engine/types/type.h"
 #include "server/painter/flat.h"
@@ -10,8 +11,21 @@
 
 namespace game::painter {
 
+static constexpr int kSmallest = 16, kLargest = 2048;  // pixels a side
+
+static engine::Image Finished(const Job& job) {
+    const auto file = engine::Files::Read(job.reference);
+    const auto known = engine::Ktx2::Open(file ? engine::Span(*file) : engine::Span(), {.side = kLargest});
+    if (!known) throw engine::Error("That is no picture of a game.");
+    engine::Image picture = known->Read(0);
+    if (std::min(picture.width, picture.height) < kSmallest || (job.kind == "livery" && picture.width != picture.height))
+        throw engine::Error("No picture has this size.");
+    return picture;
+}
+
 engine::Image Paint(const Job& job) {
-    if (std::min(job.width, job.height) < 16 || std::max(job.width, job.height) > 2048)
+    if (job.finished) return Finished(job);
+    if (std::min(job.width, job.height) < kSmallest || std::max(job.width, job.height) > kLargest)
         throw engine::Error("No picture has this size.");
     static constexpr std::pair<std::string_view, engine::Image (*)(const Job&)> kKinds[] = {
         {"livery", &PaintLivery}, {"flag", &PaintFlag},       {"logo", &PaintLogo}, {"poster", &PaintPoster},
@@ -46,6 +60,7 @@ void Job::Describe(engine::Type<Job>& t) {
     t.Field("from", &Job::from);
     t.Field("reference", &Job::reference);
     t.Field("laidOut", &Job::laidOut);
+    t.Field("finished", &Job::finished);
     t.Field("action", &Job::action);
     t.Field("strokes", &Job::strokes);
     t.Field("outline", &Job::outline);

@@ -34,6 +34,7 @@ struct Job {
     std::string from = {};       // a change: the file of the picture as it was
     std::string reference = {};  // the file of an example; a poster shows it
     bool laidOut = false;        // the example lies as the truck's texture does, and is black where it has nothing
+    bool finished = false;       // the example, a KTX2 file, is the picture itself: another server has painted it
     std::string action = {};     // remove, edit or regen: what becomes of the marked part
     std::vector<Stroke> strokes = {};
     std::string outline = {};  // of a flag: SVG path data, see outline.h; empty: all of the cloth

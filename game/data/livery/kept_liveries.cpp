@@ -87,6 +87,10 @@ static std::string LookOf(const KeptLivery& one) {
     const LiveryUnlocked& record = one.record;
     return Sha256(AsBytes(record.truckName + '\n' + record.eventObjectId + '\n' + Sha256(one.look))).substr(0, 16);
 }
+std::string LookOf(const LiveryUnlocked& record) {
+    const auto look = GetTruckReward(record.truck);
+    return LookOf(KeptLivery{record, look ? look->data : Bytes(), {}});
+}
 
 // The server of its player hasn't heard of it.
 static void SendAll(LiveryUnlocked& record) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/core/bytes.h"
@@ -14,6 +15,9 @@ struct KeptLivery {
     engine::Bytes look, state;  // empty: as it came
 };
 std::vector<KeptLivery> KeepLiveries();
+
+// A digest of its name, its paint and how it is customised, for LiveryUnlocked::copiedLook.
+std::string LookOf(const LiveryUnlocked&);
 
 // The career may know some of them by other numbers. It keeps those, since its results and favourites name them.
 // `areAll`: it has waited on this machine, and what else it knows has been deleted since.

@@ -12,6 +12,7 @@
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
+#include "game/data/livery/worn_pictures.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -67,6 +68,7 @@ Parse::Map ParametersFor(const LiveryUnlocked& livery) {
                           {"sending", ++sendings}};
     if (const int look = UnsentLook(livery)) {
         parameters.Set("isWholeLook", look == kWholeLook);
+        parameters.Set("pictures", WornPictures(livery));
         if (look & kPaint) parameters.Set("zoZizizaEventId", livery.eventObjectId);
         if (look & kTruckName) parameters.Set("truckName", livery.truckName);
         const auto reward = look & kCustomised ? GetTruckReward(livery.truck) : std::nullopt;
@@ -142,6 +144,7 @@ Task<> UploadLiveryCoreAsync(int truckOID) {
     if (IsNew(*livery)) Preferences::Delete(kToldThatFull);
     Link(*livery, answer.Value());
     if (HasOtherState(answer.Value())) co_await TakeOtherState(*livery, answer.Value()["objectId"].Text());
+    if (co_await BringPictures(*livery, answer.Value()["elsewhere"].Map())) liveryUploadsRequeued.insert(truckOID);
 }
 
 }  // namespace

@@ -1,7 +1,7 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
-const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe} = require('./forms');
+const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List} = require('./forms');
 const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = require('./records');
 const {sql} = require('../sql');
 const {contentOf} = require('../reading');
@@ -13,9 +13,18 @@ const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, 
 const TRUCK = {
   userLiveryTruckId: Words(40), ownId: Words(40), templateOID: Whole, sender: Words(40), sending: Whole, isWholeLook: Maybe(Flag),
   zoZizizaEventId: Maybe(Words(40)), truckName: Maybe(Words(60)), rewardBlobBase64: Maybe(Reward), state: Maybe(Bytes(6 << 20)), stateBefore: Maybe(Words(200)),
+  pictures: List(20, Words(40)),
 };
 
 // ---- A player's livery trucks, as one of their machines last reported them
+
+// Of these pictures, those that lie at another server. Each with the copy that the player has brought from there, or with none.
+async function picturesElsewhere(user, ids) {
+  const known = await sql(['ZOZizizaEvent', 'AIGenericEvent'].map(name => `
+    SELECT "objectId" AS id, CASE WHEN "user" = $2 AND status = 'complete' THEN "broughtAs" END AS "from" FROM "${name}"
+    WHERE "objectId" = ANY($1) OR ("user" = $2 AND "broughtAs" = ANY($1))`).join(' UNION ALL '), [ids, user.id]);
+  return Object.fromEntries(ids.filter(id => !known.some(one => one.id === id)).map(id => [id, known.find(({from}) => from === id)?.id ?? '']));
+}
 
 // `ownId` comes from the machine. A first call that is sent again, since its answer was lost, finds the truck that it has made
 // already, and leaves it: the machine then tells what has changed since. Only what the call names is written: its look, or its
@@ -37,7 +46,8 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
   const hasOtherState = Boolean(request.params.state && before && stateBefore !== undefined && stateBefore !== before.name());
   const state = !hasOtherState && await upload(request, 'state', 'truck.bin');
   await truck.save({templateOID, sender, sending, ...(state && {state})}, MASTER);
-  return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState})};
+  const {pictures} = request.params, elsewhere = pictures.length && await picturesElsewhere(user, pictures);
+  return {objectId: truck.id, ...(state && {stateCopy: state.name()}), ...(hasOtherState && {hasOtherState}), ...(elsewhere && {elsewhere})};
 }));
 
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];

@@ -3,7 +3,7 @@
 const {createHash, randomBytes} = require('node:crypto');
 const {MASTER, wrong, isOwner, refuse} = require('./checks');
 const {define, anybody, account, ownerOf, perMinute} = require('./rights');
-const {Text, Id, Words, Decimal, Count, Flag, Upload, Maybe, List, Table, Either} = require('./forms');
+const {Text, Id, Words, OneOf, Decimal, Count, Flag, Bytes, Upload, Maybe, List, Table, Either} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {Tries} = require('./tries');
 const {takeShare} = require('../shares');
@@ -202,6 +202,27 @@ define('AI_Generate', account, perMinute(30), PICTURE, request => once(request, 
 
 ensure('AI_EnsureLiveryGpu', 'ZOZizizaEvent', LIVERY);
 ensure('AI_EnsureGenericGpu', 'AIGenericEvent', GENERIC);
+
+// ---- From another server: what a truck wears comes along when its player goes on here
+
+// It gets an id of our own. Everybody sees the old one, so a stranger could have sent another picture under it. Our painter reads
+// and packs it, and nothing else of the file is kept.
+const WORN = {
+  livery: {className: 'ZOZizizaEvent', names: LIVERY, size: LARGE, fields: ({body, truckName}) => ({promptType: 'design', prefabName: body, liveryObjectId: body, truckName})},
+  flag: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'flag', transparentDebug: flagSides(1024)})},
+  tyres: {className: 'AIGenericEvent', names: GENERIC, size: SMALL, fields: () => ({targetKey: 'tyres'})},
+};
+const LARGEST_WORN = 4 << 20;
+
+define('AI_BringPicture', account, perMinute(60), {id: Id, kind: OneOf(Object.keys(WORN)), picture: Bytes(LARGEST_WORN), body: Words(60), truckName: Words(60)}, (request, user) => inTurn(`picture ${user.id} ${request.params.id}`, async () => {
+  const {id: broughtAs, kind, picture, body} = request.params, {className, names, size, fields} = WORN[kind];
+  const known = await findOne(className, {user, broughtAs, status: 'complete'});
+  if (known) return {objectId: known.id};
+  if (pictures.isOffline()) refuse(OFFLINE);
+  const event = new Parse.Object(className, {user, broughtAs, ...fields(request.params)}), leave = await enter(request, size);
+  await pictures.makeNow({kind, body, finished: true}, picture, result => save(event, result, names), payerOf(request)).finally(leave);
+  return {objectId: event.id};
+}));
 
 // ---- Stickers and sounds for replays
 

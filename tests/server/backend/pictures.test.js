@@ -61,6 +61,29 @@ test('a livery is ordered, painted, changed in one place, renamed and archived',
   assert.equal((await record('ZOZizizaEvent', first.objectId)).archivedAt, undefined, 'she has thought better of it');
 });
 
+test('a truck from another server brings its pictures, which get ids of this one', async () => {
+  const [kim, lea] = await Promise.all(['Kim', 'Lea'].map(name => backend.join(name)));
+  const {objectId: own, ktx2WaitUrl} = await call(kim, 'AI_CreateLivery', order), picture = (await waitFor(ktx2WaitUrl)).body.toString('base64');
+  const truck = {ownId: 'kims', templateOID: 1005, zoZizizaEventId: 'fromThere', truckName: 'Grimrot', pictures: [own, 'fromThere', 'flagThere']};
+  const elsewhere = async as => (await call(as, 'UploadUserLiveryTruck_v2', {userLiveryTruckId: '', ...truck, ownId: `${as} ${Math.random()}`.slice(-40)})).elsewhere;
+  assert.deepEqual(await elsewhere(kim), {fromThere: '', flagThere: ''});
+
+  const brought = {id: 'fromThere', kind: 'livery', picture, body: 'livery_pickup_1', truckName: 'Grimrot'};
+  assert.equal((await backend.call('AI_BringPicture', {...brought, picture: 'AAAA'})).code, 209);
+  const [{objectId}, again] = await Promise.all([call(kim, 'AI_BringPicture', brought), call(kim, 'AI_BringPicture', brought)]);
+  const {objectId: flag} = await call(kim, 'AI_BringPicture', {id: 'flagThere', kind: 'flag', picture});
+  assert.equal(again.objectId, objectId);
+  assert.deepEqual([await elsewhere(kim), await elsewhere(lea)], [{fromThere: objectId, flagThere: flag}, {fromThere: '', flagThere: ''}]);
+
+  const {gpuUrl} = await call(lea, 'AI_EnsureLiveryGpu', {eventId: objectId, format: 'ktx2'});
+  assert.ok(isKtx2((await waitFor(gpuUrl)).body), 'others see it');
+  const actions = [{type: 'edit', description: 'a red heart', editStrokes: [{points: [[0.2, 0.55]], radius: 0.05, type: 'draw'}]}];
+  assert.equal((await waitFor((await call(kim, 'AI_EditLivery', {v: 4, sourceEventId: objectId, actions})).ktx2WaitUrl)).status, 200, 'and she can change it');
+
+  for (const wrong of [{picture: Buffer.from('<html>').toString('base64')}, {kind: 'poster'}, {body: 'livery_of_nobody'}, {picture: ''}])
+    assert.ok((await backend.call('AI_BringPicture', {...brought, id: 'other', ...wrong}, kim)).code, JSON.stringify(wrong).slice(0, 80));
+});
+
 test('what cannot be painted is refused with its reason', async () => {
   const cleo = await backend.join('Cleo');
   const {ktx2WaitUrl} = await call(cleo, 'AI_CreateLivery', {...order, prefabName: 'livery_of_nobody'});
