@@ -11,6 +11,7 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/util/random_id.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/generation/pictures_here.h"
 #include "game/online/generation/result_wait.h"
 
 using namespace engine;
@@ -90,7 +91,9 @@ Task<Response<std::shared_ptr<AIGenericEvent>>> WaitForResult(std::string eventI
         Log::Warning(fmt::format("[AIGenericClient] KTX2 cache write failed: {}", error.what()));
     }
     try {
-        co_return co_await Parse::Query::Get<AIGenericEvent>(eventId, cancel);
+        auto event = co_await Parse::Query::Get<AIGenericEvent>(eventId, cancel);
+        PicturesHere::Note(*event);
+        co_return event;
     } catch (...) {
         co_return std::current_exception();
     }

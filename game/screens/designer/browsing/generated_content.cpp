@@ -11,7 +11,9 @@
 #include "game/driving/livery/livery_textures.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/generic_images.h"
+#include "game/online/generation/pictures_here.h"
 #include "game/online/levels/file_images.h"
 #include "game/screens/designer/browsing/generation_browser.h"
 #include "game/screens/designer/prompts.h"
@@ -84,13 +86,21 @@ OffsetQuery::Page ReadGeneric(GenericFilter filter, int first, int count, Cancel
     if (!user) throw InvalidOperation("Not logged in");
     const std::string name = filter.targetKey == "poster" ? "truckName" : "userPrompt";
     Parse::Query query;
-    query.Equal("user", user).Equal("targetKey", filter.targetKey).Equal("status", "complete").Limit(count);
-    if (!filter.userPrompt.empty()) query.Equal("userPrompt", filter.userPrompt);
+    query.Equal("targetKey", filter.targetKey).Equal("status", "complete").Limit(count);
+    if (!filter.maker.empty()) {
+        const std::vector<std::string> ids = PicturesHere::Of(filter.maker, filter.targetKey);
+        query.In("objectId", {ids.begin(), ids.end()});
+    } else {
+        query.Equal("user", user);
+        if (!filter.userPrompt.empty()) query.Equal("userPrompt", filter.userPrompt);
+    }
     if (filter.alphabetical) query.Exists(name).Alphabetical(name).Skip(first);
     else query.Newest("createdAt").Skip(first);
     std::vector<std::shared_ptr<ICommunityContent>> found;
-    for (const auto& event : co_await query.Find<AIGenericEvent>(std::move(cancel)))
-        found.push_back(std::make_shared<AIGenericEventContent>(event));
+    for (const auto& event : co_await query.Find<AIGenericEvent>(std::move(cancel))) {
+        PicturesHere::Note(*event);
+        found.push_back(std::make_shared<AIGenericEventContent>(event, filter.maker));
+    }
     co_return found;
 }
 
@@ -122,8 +132,9 @@ OffsetQuery::Page ReadLiveries(LiveryFilter filter, int first, int count, Cancel
 }  // namespace
 
 std::string AIGenericEventContent::Title() const {
-    return event->userPrompt().empty() ? Language::GetTranslation(LanguageKey("(no prompt)", "(no prompt)"))
-                                       : event->userPrompt();
+    if (!event->userPrompt().empty()) return event->userPrompt();
+    if (maker.empty()) return Language::GetTranslation(LanguageKey("(no prompt)", "(no prompt)"));
+    return event->truckName().empty() ? Ownership::NameOf(maker) : event->truckName();  // only its maker may read the prompt
 }
 std::string AIGenericEventContent::Description() const { return AgeOf(*event); }
 Task<Response<IPreviewImageSource::Image>> AIGenericEventContent::GetImageAsync(Cancel cancel) {

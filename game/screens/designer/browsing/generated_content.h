@@ -19,8 +19,10 @@ protected:
 
 class AIGenericEventContent final : public GeneratedContent {
 public:
-    explicit AIGenericEventContent(std::shared_ptr<AIGenericEvent> made) : event(std::move(made)) {}
+    explicit AIGenericEventContent(std::shared_ptr<AIGenericEvent> made, std::string maker = {})
+        : event(std::move(made)), maker(std::move(maker)) {}
     const std::shared_ptr<AIGenericEvent> event;
+    const std::string maker;  // another account; empty: the player
 
     std::string ContentObjectID() const override { return event->Id(); }
     std::string Title() const override;
@@ -42,10 +44,11 @@ public:
 
 using ContentPages = IPagedQuery<std::shared_ptr<ICommunityContent>>;
 
-// Finished pictures of who is signed in.
+// Finished pictures of who is signed in, or of `maker`, another account that plays on this machine.
 struct GenericFilter {
     std::string targetKey, userPrompt;
     bool alphabetical = false;
+    std::string maker = {};
 };
 std::shared_ptr<ContentPages> QueryGenericEvents(GenericFilter);
 

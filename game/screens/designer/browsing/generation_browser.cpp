@@ -10,7 +10,9 @@
 #include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/livery_client.h"
+#include "game/online/generation/pictures_here.h"
 #include "game/screens/designer/browsing/generated_content.h"
 #include "game/shell/sound_manager.h"
 
@@ -79,17 +81,24 @@ void AIContentBrowserController::Fill() {
     ShowPart("show-edits", false);
     ShowPart("show-archived", false);
     auto& order = Part<doc::Dropdown>("filter");
-    order.SetChoices({Language::GetTranslation(LanguageKey("sort_by_created", "Newest")),
-                      Language::GetTranslation(LanguageKey("sort_by_name", "By Name"))});
+    std::vector<std::string> choices = {Language::GetTranslation(LanguageKey("sort_by_created", "Newest")),
+                                        Language::GetTranslation(LanguageKey("sort_by_name", "By Name"))};
+    const std::vector<std::string> others = PicturesHere::Makers(kind_.targetKey);
+    for (const std::string& other : others)
+        choices.push_back(Language::GetTranslation(LanguageKey("replay_by_owner", "BY {0}").With(Ownership::NameOf(other))));
+    order.SetChoices(std::move(choices));
     order.SetQuietly(order.Choices()[0]);
-    WireValueChanged<std::string>(FindElement("filter"), [this](doc::Changed<std::string>&) {
-        alphabetical_ = Part<doc::Dropdown>("filter").Index() == 1;
+    WireValueChanged<std::string>(FindElement("filter"), [this, others](doc::Changed<std::string>&) {
+        const int chosen = Part<doc::Dropdown>("filter").Index();
+        alphabetical_ = chosen == 1;
+        maker_ = chosen < 2 ? "" : others.at(chosen - 2);
         Restart();
     });
 }
 
 std::shared_ptr<IPagedQuery<Content>> AIContentBrowserController::MakeQuery() const {
-    return QueryGenericEvents({.targetKey = kind_.targetKey, .userPrompt = kind_.userPrompt, .alphabetical = alphabetical_});
+    return QueryGenericEvents(
+        {.targetKey = kind_.targetKey, .userPrompt = kind_.userPrompt, .alphabetical = alphabetical_, .maker = maker_});
 }
 void AIContentBrowserController::Chosen(const Content& content) {
     const auto* made = dynamic_cast<const AIGenericEventContent*>(content.get());

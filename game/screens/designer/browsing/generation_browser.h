@@ -30,7 +30,8 @@ protected:
     std::optional<ContentGrid> grid_;
 };
 
-// The player's own flags, posters, logos or tyres, to be used again.
+// The player's own flags, posters, logos or tyres, to be used again. Those of others who play on this machine can be looked at, and
+// used, too.
 class AIContentBrowserController final : public GenerationBrowser {
 public:
     using Picked = std::function<void(std::shared_ptr<AIGenericEvent>)>;
@@ -51,6 +52,7 @@ private:
     Kind kind_;
     Picked picked_;
     bool alphabetical_ = false;
+    std::string maker_;  // another account; empty: the player's
 };
 
 // The paint that was made for one body. What is on no truck can be archived; choosing it there brings it back.
