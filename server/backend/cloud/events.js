@@ -1,6 +1,6 @@
 // Events of free roam: each player's best in each kind, and who wins most.
 const {MASTER, wrong, refuse} = require('./checks');
-const {define, anybody, account, administrator, perMinute} = require('./rights');
+const {define, defineDeletion, anybody, account, administrator, perMinute} = require('./rights');
 const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
 const {find, findOne, byId, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
@@ -57,7 +57,7 @@ define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit:
   return {champions: await addLiveries(champions.map((one, index) => ({...one, Rank: index + 1})))};
 });
 
-define('AdminDeleteEventScore', administrator, perMinute(60), {objectId: Id}, async request => { await (await byId('EventRecord', request.params.objectId)).destroy(MASTER); });
+defineDeletion('AdminDeleteEventScore', request => administrator(request) && byId('EventRecord', request.params.objectId), perMinute(60), {objectId: Id});
 define('AdminSetUserBanned', administrator, perMinute(60), {userId: Id, banned: Flag, reason: Words(200)}, async request => {
   const user = await new Parse.Query(Parse.User).get(request.params.userId, MASTER);
   await user.save({isBannedFromEvents: request.params.banned}, MASTER);

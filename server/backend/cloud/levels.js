@@ -1,6 +1,6 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
-const {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
+const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {grant} = require('./points');
@@ -176,18 +176,16 @@ define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, lev
 
 const ownerOfLevel = ownerOf('PublishedLevel', 'level');
 
-// A call that takes long is sent again. By then the level may be gone, or nobody's: there is nothing left to do.
+// Once deleted, a level that others name stays without an owner.
 async function levelToDelete(request) {
   account(request);
   const level = await findOne('PublishedLevel', {objectId: request.params.level}, 'Owner');
-  return level?.get('Owner') ? ownerOfLevel(request) : null;
+  return level?.get('Owner') && ownerOfLevel(request);
 }
 
-define('DeleteLevel_v3', levelToDelete, perMinute(60), {level: Id}, async (request, level) => {
-  if (!level) return true;
+defineDeletion('DeleteLevel_v3', levelToDelete, perMinute(60), {level: Id}, async (request, level) => {
   if (level.get('IsPublished') && level.get('HighestPlayCount') > MOST_PLAYS_TO_DELETE && !isAdmin(request)) refuse('This level was played too often to be deleted. Hide it instead.');
   await letGoOfLevel(level);
-  return true;
 });
 
 const featuringLevel = request => administrator(request) && ownerOfLevel(request);

@@ -1,6 +1,6 @@
 // Packs of props. Each is for its owner alone.
 const {MASTER} = require('./checks');
-const {define, account, ownerOf, perMinute} = require('./rights');
+const {define, defineDeletion, account, ownerOf, perMinute} = require('./rights');
 const {cut, Text, Id, Decimal, Bytes, Maybe, PAGE} = require('./forms');
 const {readPage, holding, needPlace, wire, upload} = require('./records');
 
@@ -30,10 +30,7 @@ define('RenameCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {ob
   return true;
 });
 
-define('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id}, async (request, pack) => {
-  await pack.destroy(MASTER);
-  return true;
-});
+defineDeletion('DeleteCommunityLevelProp', ownerOf(PACK, 'objectId'), perMinute(60), {objectId: Id});
 
 define('GetOwnedCommunityLevelProps', account, perMinute(300), PAGE, async request => {
   const {records, next_page} = await readPage(request, PACK, 'WHERE "Owner" = $1 AND "Name" ILIKE $2 ORDER BY "createdAt" DESC', [request.user.id, holding(request.params.search)], 'Owner');

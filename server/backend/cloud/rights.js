@@ -1,10 +1,10 @@
 // Who may call a function of the game, how often, and with what. All three stand beside its name, and are asked for here before it
 // runs. What the last means is in forms.js:
 //   define('GetLevel_v3', anybody, perMinute(300), {level: Id}, async ({params: {level}}) => …);
-//   define('DeleteCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), {objectId: Id}, async (request, pack) => …);
+//   define('RenameCommunityLevelProp', ownerOf('CommunityLevelProp', 'objectId'), perMinute(60), {objectId: Id, name: Text(200)}, async (request, pack) => …);
 // A right is a function of the request: it throws, or gives what it has found, which the function gets as well. Rights in
 // worlds are in worlds.js.
-const {signedIn, isAdmin, refuse} = require('./checks');
+const {MASTER, signedIn, isAdmin, refuse} = require('./checks');
 const {fill} = require('./forms');
 const {owned} = require('./records');
 const {Tries} = require('./tries');
@@ -42,4 +42,20 @@ function define(name, right, rate, form, work) {
   });
 }
 
-module.exports = {define, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, perHour, needTry};
+// For functions that delete what their right finds. A call that takes long is sent again. By then that may be gone, and there is
+// nothing left to do.
+async function unlessGone(doing) {
+  try {
+    return await doing();
+  } catch (error) {
+    if (error.code !== Parse.Error.OBJECT_NOT_FOUND) throw error;
+  }
+}
+function defineDeletion(name, right, rate, form, work = (request, record) => record.destroy(MASTER)) {
+  define(name, request => unlessGone(() => right(request)), rate, form, async (request, record) => {
+    if (record) await unlessGone(() => work(request, record));
+    return true;
+  });
+}
+
+module.exports = {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, perHour, needTry};

@@ -1,7 +1,7 @@
 // Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its
 // own, so that a new one cannot replace what another keeps.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
-const {define, account, perMinute} = require('./rights');
+const {define, defineDeletion, account, perMinute} = require('./rights');
 const {Text, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {contentOf} = require('../reading');
@@ -65,7 +65,7 @@ define('ListSavedGames', account, perMinute(60), {}, async request => ({
 
 define('LoadSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => ({data: await contentOf(save.get('data'), request)}));
 
-define('DeleteSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
+defineDeletion('DeleteSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
   await save.destroy(MASTER);
   await discard(filesOf(save));
 });

@@ -28,7 +28,8 @@ test('every function that saves finds its fields', async () => {
   await call('SetLevelLeaderboardSeasons', {levelIds: [level], cadence: 'yearly'});
   await call('PostCommunityLevelScore_v8', {level, gamemode: 'Drag', levelScore: 9000, horsepower: 800, truckoid: 7, liveryId: 'flames'});
   await call('SetLevelHidden_v3', {level, isHidden: true});
-  await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
+  const {objectId: pack} = await call('SaveCommunityLevelProp', {name: 'Ramps', dataBytes: bytes(9), screenshotBytes: bytes(9), cameraOffset: {x: 1}, cameraRotation: {y: 1}, cameraFOV: 50});
+  for (const time of ['at first', 'as it took long']) assert.equal(await call('DeleteCommunityLevelProp', {objectId: pack}), true, time);
   await call('VGCC_SetIsUserFavorite_v2', {columnKey: 'favoriteLevels', objectId: level, value: true});
   await call('VGCC_ReportContent', {contentClassName: 'PublishedLevel', objectId: level, reportList: ['spam']});
 

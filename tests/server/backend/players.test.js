@@ -202,6 +202,6 @@ test('saved games come back to their player alone, and a failed save leaves the 
   for (const day of ['Sunday', 'Monday']) assert.equal((await save(iris, `AUTO_SAVE_${day}.pc1`, day)).code, undefined, 'the game still saves by itself');
   assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 101);
   assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
-  await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'});
+  for (const time of ['at first', 'as it took long']) assert.equal(await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}), true, time);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
 });
