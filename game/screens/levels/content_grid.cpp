@@ -6,6 +6,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/levels/files/local_levels.h"
+#include "game/online/backend/why_not_listed.h"
 
 using namespace engine;
 
@@ -60,7 +61,7 @@ void ContentGrid::SetState(State state) {
     state_ = state;
     ShowElement(*root_, "state", state != State::Listed);
     ShowElement(*root_, "retry", state == State::Failed);
-    const LanguageKey note = state == State::Failed  ? LanguageKey("Failed to connect to server")
+    const LanguageKey note = state == State::Failed  ? failure_
                              : state == State::Empty ? whenEmpty_
                                                      : LanguageKey("LOADING...");
     WriteText(*root_, "note", Language::GetTranslation(note));
@@ -114,7 +115,10 @@ Task<> ContentGrid::ReadNews(ContentGrid* self) {
 }
 
 void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
-    if (!page.Success()) return SetState(State::Failed);
+    if (!page.Success()) {
+        failure_ = WhyNotListed(page);
+        return SetState(State::Failed);
+    }
     for (const Content& content : page.Value().data) AddCard(content);
     next_ = page.Value().next;
     SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);

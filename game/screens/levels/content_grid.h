@@ -38,7 +38,7 @@ private:
 
     doc::Ptr<doc::Element> root_;
     doc::Ptr<doc::ScrollView> view_;
-    LanguageKey whenEmpty_;
+    LanguageKey whenEmpty_, failure_;
     std::function<void(Content)> onTapped_;
     engine::Subscription retry_;
     std::shared_ptr<IPagedQuery<Content>> query_;

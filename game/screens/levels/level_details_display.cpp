@@ -9,6 +9,7 @@
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/request/command_runner.h"
+#include "game/online/backend/why_not_listed.h"
 #include "game/online/community/likes.h"
 #include "game/online/community/views/report_controller.h"
 #include "game/online/levels/community_game_mode.h"
@@ -198,7 +199,7 @@ void LevelDetailsDisplay::BeginList(std::string_view tab) {
 }
 
 void LevelDetailsDisplay::EndList(const Response<>& answer, const LanguageKey& whenEmpty) {
-    Write("list-note", answer.Success() ? whenEmpty : LanguageKey("Failed to connect to server"));
+    Write("list-note", answer.Success() ? whenEmpty : WhyNotListed(answer));
     ShowPart("list-note", !answer.Success() || Part("entries").Children().empty());
 }
 

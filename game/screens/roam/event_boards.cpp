@@ -7,6 +7,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/why_not_listed.h"
 #include "game/screens/collection/truck_icons.h"
 #include "game/screens/levels/level_views.h"
 
@@ -40,7 +41,7 @@ Task<> FreeroamBoards::Load() {
     const auto tabs = Part("tabs").Children();
     Write("note", !HasBackend()
                       ? LanguageKey("menu_multiplayer_freeroam_records_need_server", "Records are kept on a server.")
-                  : !records.Success() ? LanguageKey("Failed to connect to server")
+                  : !records.Success() ? WhyNotListed(records)
                   : tabs.empty() ? LanguageKey("menu_multiplayer_freeroam_hud_no_records", "No records yet — go set one!")
                                  : LanguageKey::Raw(""));
     if (tabs.empty()) co_return;

@@ -15,6 +15,7 @@
 #include "game/multiplayer/moderation/moderation_client.h"
 #include "game/multiplayer/worlds/build_director.h"
 #include "game/multiplayer/worlds/roster.h"
+#include "game/online/backend/why_not_listed.h"
 #include "game/online/worlds/build_moderation_client.h"
 #include "game/online/worlds/build_plot_client.h"
 #include "game/screens/levels/level_views.h"
@@ -212,11 +213,6 @@ Task<> BuildAdminPanel::BanThenRefresh(std::string userId, PlayerRef player, std
 
 // ---- Reports and activity
 
-static const LanguageKey& Unreachable() {
-    static const LanguageKey key("Failed to connect to server");
-    return key;
-}
-
 static Task<> Resolve(Ref<BuildAdminPanel> panel, std::string reportId, std::function<void()> then) {
     co_await BuildModerationClient::ResolveReportAsync(std::move(reportId));
     if (panel) then();
@@ -225,7 +221,7 @@ static Task<> Resolve(Ref<BuildAdminPanel> panel, std::string reportId, std::fun
 Task<> BuildAdminPanel::PopulateReports(int generation) {
     const auto reports = co_await BuildModerationClient::ListReportsAsync(worldId_);
     if (IsStale(generation)) co_return;
-    if (!reports.Success()) Write("note", Unreachable());
+    if (!reports.Success()) Write("note", WhyNotListed(reports));
     else if (reports.Value().empty()) Write("note", {"menu_multiplayer_freeroam_admin_no_reports", "Nothing was reported."});
     for (const BuildReportInfo& report : reports.Value())
         AddRow(LanguageKey::Raw(report.reportedUsername),
@@ -239,7 +235,7 @@ Task<> BuildAdminPanel::PopulateActivity(int generation) {
     constexpr int kHours = 24;
     const auto rows = co_await BuildModerationClient::ListActivityAsync(worldId_, kHours);
     if (IsStale(generation)) co_return;
-    if (!rows.Success()) Write("note", Unreachable());
+    if (!rows.Success()) Write("note", WhyNotListed(rows));
     else if (rows.Value().empty())
         Write("note", {"menu_multiplayer_freeroam_admin_no_activity", "Nobody has built lately."});
     for (const BuildActivityRow& row : rows.Value())
@@ -254,7 +250,7 @@ Task<> BuildAdminPanel::Apply(Task<Response<BuildWorldClient::WorldSettings>> ch
     const auto answer = co_await std::move(change);
     if (IsGone()) co_return;
     if (answer.Success()) settings_ = answer.Value();
-    else if (tab_ == Tab::Settings) Write("note", Unreachable());
+    else if (tab_ == Tab::Settings) Write("note", WhyNotListed(answer));
     if (tab_ == Tab::Settings && answer.Success()) Refresh();
 }
 
