@@ -12,11 +12,12 @@ namespace game::Ownership {
 
 inline constexpr const char* kMachine = "guest";  // as it is stored
 
-std::string Player();                        // owns what is made now: the id of an account, or kMachine
-bool IsTheirs(std::string_view owner);       // whoever plays now may change and delete it. Others take a copy first
-bool IsInSight(std::string_view owner);      // listed without being asked for: theirs, and the machine's
-std::string NameOf(std::string_view owner);  // to show whose it is: "Anna", "This machine"
-std::vector<std::string> OthersHere();       // all other accounts that have been signed in on this machine
+std::string Player();                   // owns what is made now: the id of an account, or kMachine
+bool IsTheirs(std::string_view owner);  // whoever plays now may change and delete it. Others take a copy first
+std::string NameOf(
+    std::string_view
+        owner);  // to show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
+std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
 bool IsFromOlderGame();  // whoever plays now was signed in to a version that noted no owners. All here is theirs
 

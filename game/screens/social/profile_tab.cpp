@@ -49,7 +49,17 @@ Task<> ProfileTab::CheckSession() {
     const bool valid = co_await HasAccount();
     if (IsDestroyed()) co_return;
     // Without a server, too, a visitor must be able to give the machine back to its owner.
-    ShowElement(Panel(), "profile-leave-btn", !valid && Ownership::Player() != Ownership::kMachine);
+    const std::string player = Ownership::Player();
+    const bool isLeft = !valid && player != Ownership::kMachine;
+    ShowElement(Panel(), "profile-leave-btn", isLeft);
+    ShowElement(Panel(), "profile-elsewhere", isLeft);
+    if (isLeft)
+        WriteText(Panel(), "profile-elsewhere",
+                  Language::GetTranslation(
+                      LanguageKey("profile_elsewhere",
+                                  "You play as {0}, who isn't signed in at this server. If you sign out, that career "
+                                  "waits here.")
+                          .With(EscapeRichText(Ownership::NameOf(player)))));
     if (!valid) co_return SetState(ParseUtil::IsInitialized() && !ParseAccountAPI::User() ? kSignedOut : kOffline);
     PopulateSignedIn();
     SetState(kSignedIn);
