@@ -16,6 +16,8 @@
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
 #include "game/data/store/upgrades.h"
+#include "game/framework/cache/cache_keys.h"
+#include "game/framework/cache/file_cache.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/ownership.h"
 #include "tests/game/data/database_fixture.h"
@@ -174,6 +176,37 @@ TEST_F(LiveryTest, NobodyHearsOfABodyThatWasOnlyLookedAt) {
     UploadUnsentLiveries();
     Run(0.1);
     EXPECT_EQ(Calls("UploadUserLiveryTruck_v2"), 1);
+}
+
+TEST_F(LiveryTest, ATruckOfAnotherServerBringsItsPictures) {
+    bool hasRoom = false;
+    server_ = [&hasRoom](const Call& call) -> Response<Map> {
+        if (call.name == "AI_BringPicture") return hasRoom ? Response<Map>(Map{{"objectId", "ours"}}) : Error("Full");
+        const auto& pictures = call.parameters["pictures"].List();
+        Map answer{{"objectId", "row"}};
+        if (std::ranges::count(pictures, Data("theirs"))) answer.Set("elsewhere", Map{{"theirs", ""}});
+        return answer;
+    };
+    const auto skinOf = [](const char* id) { return FileCache::Get(CacheTier::Persistent, CacheKeys::LiverySkinKtx2(id)); };
+    skinOf("theirs").WriteBytes(Blob("flames"));
+    const int truck = Paint(1005);
+    SetLiveryEventObjectId(truck, "theirs", false);
+    const PropertyMap worn{{"eventObjectId", "theirs"}, {"resultFileKtx2Url", "http://theirs.test/1"}};
+    SaveTruckReward(truck, ToBinary(PropertyMaps{{"ai_livery", worn}}), true);
+    Run(0.3);
+    EXPECT_EQ(GetLiveryEventObjectId(truck), "theirs");
+
+    hasRoom = true;
+    UploadUnsentLiveries();  // as every few minutes
+    Run(0.3);
+    EXPECT_EQ(calls_.back().parameters["zoZizizaEventId"], Data("ours"));
+    EXPECT_EQ(skinOf("ours").ReadBytes(), Blob("flames"));
+    const auto parts = FromAuto<PropertyMaps>(GetTruckReward(truck)->data);
+    EXPECT_EQ(parts, (PropertyMaps{{"ai_livery", {{"eventObjectId", "ours"}}}}));
+    const int sent = int(calls_.size());
+    UploadUnsentLiveries();
+    Run(0.1);
+    EXPECT_EQ(int(calls_.size()), sent);
 }
 
 TEST_F(LiveryTest, BringsTheTrucksOfTheAccount) {
