@@ -70,6 +70,7 @@ void TruckPlacement::MoveTo(Vec3 position, Quat rotation) {
     RestoreAxles();
     Physics::Sync();
     lastGrounded_ = {position, rotation};
+    placedAt = Time::Now();
 }
 
 void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {

@@ -25,7 +25,10 @@ public:
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
     void MoveToAir(Vec3 position, Quat rotation);  // as high as that
-    void KeepOffPlayers();  // once it is placed, and nobody else is: beside other players' trucks, too
+    void
+    KeepOffPlayers();  // for a truck that comes alone: beside other players' trucks, too, and out of their drivers' view
+    bool StepAside();  // the same, if another player's truck is all that stands in the way. Whether it has moved
+    double placedAt = -engine::kInfinity;  // seconds of the game
     void Respawn(bool moveBackward);
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
@@ -55,7 +58,7 @@ private:
     };
 
     // truck_room.cpp
-    enum class Players { Pass, Count };
+    enum class Players { Pass, Count, CountWithView };
     void MakeRoom(Vec3 from, Players = Players::Pass);
     void MeasureTruck();
     void StandAt(Vec3 place);

@@ -5,6 +5,7 @@
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
 #include "engine/physics/query.h"
+#include "engine/scene/find.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -68,6 +69,17 @@ bool TruckPlacement::HasRoom(Vec3 place, Players players) const {
     });
 }
 
+// Drivers look from behind their trucks. Whoever stands there fills their picture.
+static bool HidesAPlayer(Vec3 place) {
+    constexpr float kBehind = 15, kAside = 3.5f;  // metres
+    return std::ranges::any_of(Find::All<TruckRoot>(), [&](const TruckRoot* truck) {
+        const Vec3 seen = place - truck->GetTransform().Position();
+        const Vec3 ahead = Normalise(truck->GetTransform().Forward() * Vec3{1, 0, 1});
+        const float back = -Dot(seen, ahead), aside = std::abs(Dot(seen, Cross(Vec3::Up(), ahead)));
+        return truck->isRemoteProxy && back > 0 && back < kBehind && aside < kAside;
+    });
+}
+
 // Level enough to stand on, and about as high as here.
 std::optional<Vec3> TruckPlacement::PlaceOnGround(Vec3 near) const {
     constexpr float kStep = 3, kLevel = 0.85f;
@@ -79,8 +91,11 @@ std::optional<Vec3> TruckPlacement::PlaceOnGround(Vec3 near) const {
 }
 
 void TruckPlacement::StandAt(Vec3 place) {
-    truck_.GetTransform().SetPosition(place);
-    lastGrounded_ = {place, truck_.GetTransform().Rotation()};
+    Transform& truck = truck_.GetTransform();
+    truck.SetPosition(place);
+    Physics::Sync();
+    if (const auto contact = TryGetGroundContactLift(kGround.Mask())) truck.SetPosition(place + Vec3::Up() * contact->lift);
+    lastGrounded_ = {truck.Position(), truck.Rotation()};
     Physics::Sync();
 }
 
@@ -94,7 +109,8 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     const Vec3 wanted = truck.Position();
     const bool isCutOff = IsBetween(kBarriers, from, wanted);
 
-    if (!isCutOff && HasRoom(wanted, players)) return;
+    const bool mayHide = players != Players::CountWithView;
+    if (!isCutOff && HasRoom(wanted, players) && (mayHide || !HidesAPlayer(wanted))) return;
     const Vec3 centre = isCutOff ? from : wanted;
     const Vec3 back = Normalise(truck.Forward() * Vec3{-1, 0, -1});
     for (float away = isCutOff ? 0 : kStep; away <= kReach; away += kStep)
@@ -102,11 +118,19 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
             const float turn = float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns;
             const auto place = PlaceOnGround(centre + Quat::AngleAxis(turn, Vec3::Up()) * back * away);
             if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place, players)) continue;
+            if (players != Players::Pass && HidesAPlayer(*place)) continue;
             return StandAt(*place);
         }
     if (isCutOff) StandAt(from);
 }
 
-void TruckPlacement::KeepOffPlayers() { MakeRoom(truck_.GetTransform().Position(), Players::Count); }
+void TruckPlacement::KeepOffPlayers() { MakeRoom(truck_.GetTransform().Position(), Players::CountWithView); }
+
+bool TruckPlacement::StepAside() {
+    const Vec3 here = truck_.GetTransform().Position();
+    if (size_ == Bounds() || HasRoom(here, Players::Count) || !HasRoom(here, Players::Pass)) return false;
+    MakeRoom(here, Players::Count);
+    return truck_.GetTransform().Position() != here;
+}
 
 }  // namespace game

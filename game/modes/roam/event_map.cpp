@@ -121,7 +121,7 @@ void Runner::MakeMap() {
         for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
             if (const float away = Length(Flat(truck->GetTransform().Position() - ground->point)); !run_ && away < distance)
                 nearest = truck, distance = away;
-        if (nearest) return GoBeside(nearest->Network()->Id().raw);
+        if (nearest) return GoBeside(nearest->Network()->Id().raw, ground->point);
         GoTo(ground->point);
     };
     map_->onStart = [this](int index, std::vector<Vec3> points) {
@@ -146,14 +146,16 @@ void Runner::TakeAllTo(const std::string& levelId, const std::string& levelName)
                                 "An event has just begun. You can take everybody to another level once it is over."});
 }
 
-void Runner::GoBeside(uint32_t id) {
+void Runner::GoBeside(uint32_t id, std::optional<Vec3> side) {
+    constexpr float kOnIt = 0.1f;  // metres
     const NetworkObject* const object = Network()->Session().Find({id});
     const NetworkTruck* const truck = object ? object->Get<NetworkTruck>() : nullptr;
     if (!truck) return;
-    const Vec3 ahead = Normalise(Flat(truck->GetTransform().Forward()));
-    const Vec3 behind = truck->GetTransform().Position() - ahead * kBeside;
-    const auto ground = Ground::Below(behind);
-    GoTo(ground ? ground->point : behind, Quat::Look(ahead == Vec3() ? Vec3::Forward() : ahead));
+    const Vec3 place = truck->GetTransform().Position(), towards = side ? Flat(place - *side) : Vec3();
+    const Vec3 ahead = Normalise(Length(towards) < kOnIt ? Flat(truck->GetTransform().Forward()) : towards);
+    const Vec3 beside = place - ahead * kBeside;
+    const auto ground = Ground::Below(beside);
+    GoTo(ground ? ground->point : beside, Quat::Look(ahead == Vec3() ? Vec3::Forward() : ahead));
 }
 
 void Runner::RefreshMap() {

@@ -56,7 +56,8 @@ private:
     void OpenMap(bool toSpawn);
     engine::Bounds LevelBox() const;
     void RefreshMap();
-    void GoBeside(uint32_t truck);
+    void GoBeside(uint32_t truck,
+                  std::optional<engine::Vec3> side = {});  // from where it faces the truck; otherwise behind it
     void TakeAllTo(const std::string& levelId, const std::string& levelName);
 
     // event_hud.cpp

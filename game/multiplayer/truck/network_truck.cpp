@@ -1,9 +1,14 @@
 #include "game/multiplayer/truck/network_truck.h"
 
+#include <algorithm>
+
+#include "engine/core/time.h"
 #include "engine/net/session/session.h"
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
+#include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/multiplayer/entities/network_entity.h"
 #include "game/multiplayer/session/fusion_session_info.h"
@@ -55,11 +60,29 @@ void NetworkTruck::OnSpawned() {
     BeginBuilding();
 }
 
+// Players who are placed at the same time can't know where the others will stand, and who comes back may find their place taken.
+// So for a moment after it was placed, a truck makes way for those that were there before, and for those with a lower number.
+static bool MustMakeWay(const NetworkTruck& own) {
+    constexpr double kMoment = 2;                // seconds
+    constexpr float kNear = 10, kStands = 0.5f;  // metres; m/s
+    const auto isNew = [](const NetworkTruck& truck) {
+        return Time::Now() - truck.carController->placement->placedAt < kMoment;
+    };
+    const auto stands = [](const NetworkTruck& truck) { return Length(truck.networkVelocity) < kStands; };
+    if (!own.IsTruckBuilt() || !isNew(own) || !stands(own)) return false;
+    return std::ranges::any_of(NetworkEntity::GetTrucks(), [&](const NetworkTruck* other) {
+        return other != &own && other->IsTruckBuilt() && stands(*other) &&
+               (!isNew(*other) || other->Network()->Id().raw < own.Network()->Id().raw) &&
+               Distance(other->GetTransform().Position(), own.GetTransform().Position()) < kNear;
+    });
+}
+
 void NetworkTruck::OnPhysics() {
     if (!spawned_) return;
     RefreshLocalDriverReference();
     EnsureRemoteSimulation();
     SyncCarControllerVariables();
+    if (IsMine() && MustMakeWay(*this) && carController->placement->StepAside()) teleportTick = teleportTick + 1;
     if (IsMine()) return PublishMotion();
     FollowMotion();
     RequestSpawnPayload();

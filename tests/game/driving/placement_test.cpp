@@ -97,6 +97,19 @@ TEST_F(Placement, OnlyWhoeverIsPlacedAloneKeepsOffOtherPlayers) {
     EXPECT_LT(apart(), 9);
 }
 
+TEST_F(Placement, NobodyComesToStandBetweenAPlayerAndTheirCamera) {
+    TruckRoot &other = NewTruck(), &truck = NewTruck();
+    other.isRemoteProxy = true;
+    other.MoveToGround({20, 0, 0}, {});
+    truck.MoveToGround({20, 0, -9}, {});
+    EXPECT_FALSE(truck.placement->StepAside());  // there is room
+    truck.placement->KeepOffPlayers();
+    EXPECT_GT(std::abs(truck.GetTransform().Position().x - 20), 3);
+    truck.MoveToGround({20, 0, -2}, {});
+    EXPECT_TRUE(truck.placement->StepAside());
+    EXPECT_GT(std::abs(truck.GetTransform().Position().x - 20), 3);
+}
+
 TEST_F(Placement, ATruckFallsFromWhereItIsPutUnlessSomethingStandsThere) {
     PutWall("Scenery", {20, 3, 0}, {6, 6, 6});
     TruckRoot& truck = NewTruck();
