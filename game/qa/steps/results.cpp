@@ -4,7 +4,7 @@
 //     seed level 5 "Quarter Mile" 7     with what chance builds there: see BuildByChance
 //     seed scores Drag Ben 9500 Cy 700  each signs up, posts their score on that board, and signs out
 //     seeded play DRAGRACE              the level, in that mode
-//     seeded play each                  in each mode that it offers: drives off, and ends the run, which must leave a recording
+//     seeded play each                  in each mode that it offers: drives off, ends the run, and watches its replay
 //     seeded board                      its leaderboards
 //     seeded rating 4                   expects so many stars of it
 #include "engine/assets/files.h"
@@ -107,6 +107,12 @@ Task<> PlayIn(LevelPtr level, std::string mode) {
         gone = std::max(gone, Distance(PlayerTruck().GetTransform().Position(), start));
     co_await step("picture", {mode.substr(0, mode.find(':')) + ".png"});
     co_await step("release", {"throttle"});
+    if (gone < kLeast) {  // a wall that somebody built there
+        co_await step("press", {"DownArrow"});
+        for (const double from = Time::Now(); Time::Now() - from < kDrive; co_await NextFrame())
+            gone = std::max(gone, Distance(PlayerTruck().GetTransform().Position(), start));
+        co_await step("release", {"DownArrow"});
+    }
     if (gone < kLeast) throw Error(mode + ": the truck doesn't get away from its start");
     co_await step("press", {"pause"});
     co_await step("release", {"pause"});
@@ -114,7 +120,13 @@ Task<> PlayIn(LevelPtr level, std::string mode) {
     co_await step("click", {"END RUN"});
     co_await step("wait", {"1"});
     co_await step("picture", {mode.substr(0, mode.find(':')) + "_over.png"});
-    if (Runner() && !ReplaySession::LastRecording()) throw Error(mode + " leaves no recording");
+    if (!Runner()) co_return;  // free roam has no result
+    if (!ReplaySession::LastRecording()) throw Error(mode + " leaves no recording");
+    if (mode == "DRAGRACE") co_return;  // its bracket comes first
+    co_await step("click", {"watch-btn"});
+    co_await step("click", {"prompt-blank-btn"});
+    co_await step("wait", {"2"});
+    co_await step("picture", {mode.substr(0, mode.find(':')) + "_replay.png"});
 }
 
 Task<> UseSeeded(Words words) {
