@@ -85,10 +85,11 @@ enum class Step : uint8_t {
     JumpIfTrue = JumpIfWhole + 12,  // a
     JumpIfFalse,
     Jump,
+    CountAndJumpIf,  // if the condition holds between b and c, once b has grown by 1
 
-    CallMethod,    // of the object in a, with the b arguments after it: cache c
-    CallFunction,  // with b arguments from a on: cache c
-    Return,        // b; the registers below a may hold cells
+    CallMethod = CountAndJumpIf + 6,  // of the object in a, with the b arguments after it: cache c
+    CallFunction,                     // with b arguments from a on: cache c
+    Return,                           // b; the registers below a may hold cells
     ReturnNull,
     BeginTry,  // the way leads to the handler; exceptions of the type that is constant a, or kNone
     EndTry,

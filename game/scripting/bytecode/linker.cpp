@@ -292,7 +292,8 @@ private:
     void Calculate(int operation) {
         const Value right = stack_.back();
         const uint16_t b = Find(1);
-        if (right.kind == Value::Number && right.tag == ValueTag::I64)
+        const bool isPlain = operation < int(OpCode::Div) - int(OpCode::Add) || (right.bits != 0 && right.bits != -1);
+        if (right.kind == Value::Number && right.tag == ValueTag::I64 && isPlain)
             EmitResult(2, Step::AddWhole + operation, {.b = b, .more = {.whole = right.bits}});
         else if (right.kind == Value::Number && right.tag == ValueTag::F64)
             EmitResult(2, Step::AddReal + operation, {.b = b, .more = {.whole = right.bits}});
@@ -405,11 +406,21 @@ private:
         const auto beyond = std::size_t(targets_[condition]);
         const int after = places_[at_].number + 1, asked = linked_[condition].more.way.cost + places_[beyond].number;
         Instruction again = linked_[condition];
+        const bool counts = condition == top && !places_[at_].isTarget && CountsFor(again, steps_[condition]);
+        if (counts) linked_.pop_back(), steps_.pop_back(), lines_.pop_back(), targets_.pop_back(), again.a = again.b;
         again.more.way = {int(condition) + 1 - int(linked_.size()), after - places_[target].number};
-        Emit(Opposite(steps_[condition]), again);
+        const Step opposite = Opposite(steps_[condition]);
+        Emit(counts ? Step::CountAndJumpIf + (int(opposite) - int(Step::JumpIf)) : opposite, again);
         lines_.back() = lines_[condition];
         Emit(Step::Jump, {}, beyond);
         linked_.back().more.way.cost += asked - places_[target].number;
+    }
+
+    // Whether the last instruction is the `i++` of a loop, and the condition asks for i: one then does both.
+    bool CountsFor(const Instruction& condition, Step step) const {
+        const Instruction& last = linked_.back();
+        return step >= Step::JumpIf + 6 && step < Step::JumpIf + 12 && steps_.back() == Step::Inc && last.a == condition.b &&
+               last.b == condition.b;
     }
 
     int32_t Rest() const { return places_[at_].number + 1 - places_.back().number; }

@@ -39,7 +39,8 @@ struct Machine {
     int Line() const;  // of that instruction; 0: unknown
 
     // False: the general way must call it.
-    bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count, const InlineCache::Entry& known) {
+    [[gnu::always_inline]] bool Enter(const Instruction* from, StackSlot* arguments, std::size_t count,
+                                      const InlineCache::Entry& known) {
         const Chunk& body = *known.direct->body;
         StackSlot* const locals = arguments + body.localCount;
         if (Budget::depth >= Budget::MaxDepth || end - locals < body.maxStack || body.owner != frame.chunk->owner)

@@ -12,7 +12,11 @@
 // its own stack frames, which this calling convention cannot have; what the functions call is watched as usual.
 #define STEP(name) \
     __attribute__((preserve_none, no_sanitize("address"))) void name(const Instruction* at, StackSlot* r, Machine& m)
+#define LONG_STEP(name) [[gnu::noinline]] STEP(name)
 #define GO_ON [[clang::musttail]] return at->run(at, r, m)
+// The same instruction in its general form. The short way does without a call, and so without a frame on the stack: scripts
+// take a sixth less time.
+#define OTHERWISE(name) [[clang::musttail]] return name(at, r, m)
 #define NEXT   \
     do {       \
         at++;  \
@@ -46,8 +50,17 @@ template <class T> const T& ConstantOf(const Machine& m, uint16_t number) {
     return std::get<T>(ChunkOf(m).constants[number]);
 }
 
-STEP(Copy) {
+// Over a value that needs no freeing.
+void Fill(StackSlot& to, ValueTag tag, int64_t bits) { to.tag = tag, to.i64 = bits; }
+void Fill(StackSlot& to, const StackSlot& from) { std::construct_at(&to, from); }
+
+LONG_STEP(CopyAny) {
     Put(r[at->a], r[at->b]);
+    NEXT;
+}
+STEP(Copy) {
+    if (r[at->a].IsObject()) OTHERWISE(CopyAny);
+    Fill(r[at->a], r[at->b]);
     NEXT;
 }
 STEP(Take) {
@@ -64,8 +77,13 @@ STEP(Own) {
     else Put(r[at->a], r[at->b].tag, r[at->b].i64);
     NEXT;
 }
-STEP(Load) {
+LONG_STEP(LoadOverAny) {
     Put(r[at->a], ValueTag(at->b), at->more.whole);
+    NEXT;
+}
+STEP(Load) {
+    if (r[at->a].IsObject()) OTHERWISE(LoadOverAny);
+    Fill(r[at->a], ValueTag(at->b), at->more.whole);
     NEXT;
 }
 STEP(LoadCell) {
@@ -136,8 +154,22 @@ template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const 
         if (!Convert(r[at->a], r[at->a], to)) ConvertResult(at, r, m);
 }
 
+// The two most frequent: whole numbers, and reals of 64 bits. False: the general form must do it.
+template <TypeKind to> bool FillWhole(StackSlot& a, int64_t result, bool narrow) {
+    if (narrow) result = int32_t(result);
+    if (a.IsObject() || (to == TypeKind::Int32 && !std::in_range<int32_t>(result))) return false;
+    if constexpr (to == TypeKind::Double) Fill(a, ValueTag::F64, std::bit_cast<int64_t>(double(result)));
+    else Fill(a, to == TypeKind::Int32 || (to == TypeKind::Void && narrow) ? ValueTag::I32 : ValueTag::I64, result);
+    return true;
+}
+template <TypeKind to> bool FillReal(StackSlot& a, double result) {
+    if (a.IsObject() || (to != TypeKind::Void && to != TypeKind::Double)) return false;
+    Fill(a, ValueTag::F64, std::bit_cast<int64_t>(result));
+    return true;
+}
+
 // Two numbers of 32 bits give one, any other pair of whole ones 64.
-template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
+template <int operation, TypeKind to> LONG_STEP(CalculateAny) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot &b = r[at->b], &c = r[at->c];
     if (b.IsInt() && c.IsInt()) {
@@ -152,7 +184,18 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
     Complete<to>(at, r, m);
     NEXT;
 }
-template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
+template <int operation, TypeKind to = TypeKind::Void> STEP(Calculate) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot &b = r[at->b], &c = r[at->c];
+    if (b.IsInt() && c.IsInt()) {
+        const bool narrow = b.tag == ValueTag::I32 && c.tag == ValueTag::I32;
+        if (FillWhole<to>(r[at->a], IntegerArithmetic(op, b.i64, c.i64), narrow)) NEXT;
+    } else if (op != OpCode::Rem && b.tag == ValueTag::F64 && c.tag == ValueTag::F64) {
+        if (FillReal<to>(r[at->a], FloatArithmetic(op, b.f64, c.f64))) NEXT;
+    }
+    OTHERWISE((CalculateAny<operation, to>));
+}
+template <int operation, TypeKind to> LONG_STEP(CalculateAnyWhole) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
     if (b.IsInt()) Put(r[at->a], ValueTag::I64, IntegerArithmetic(op, b.i64, at->more.whole));
@@ -161,7 +204,15 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
     Complete<to>(at, r, m);
     NEXT;
 }
-template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateReal) {
+template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateWhole) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot& b = r[at->b];
+    const int64_t c = at->more.whole;
+    if (op >= OpCode::Div) [[assume(c != 0 && c != -1)]];  // the linker sees to it
+    if (b.IsInt() && FillWhole<to>(r[at->a], IntegerArithmetic(op, b.i64, c), false)) NEXT;
+    OTHERWISE((CalculateAnyWhole<operation, to>));
+}
+template <int operation, TypeKind to> LONG_STEP(CalculateAnyReal) {
     constexpr OpCode op = OpCode::Add + operation;
     const StackSlot& b = r[at->b];
     if (b.IsNumeric()) PutReal(r[at->a], FloatArithmetic(op, b.AsDoubleUnchecked(), at->more.real));
@@ -169,12 +220,22 @@ template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateReal) {
     Complete<to>(at, r, m);
     NEXT;
 }
+template <int operation, TypeKind to = TypeKind::Void> STEP(CalculateReal) {
+    constexpr OpCode op = OpCode::Add + operation;
+    const StackSlot& b = r[at->b];
+    if (op != OpCode::Rem && b.tag == ValueTag::F64 && FillReal<to>(r[at->a], FloatArithmetic(op, b.f64, at->more.real)))
+        NEXT;
+    OTHERWISE((CalculateAnyReal<operation, to>));
+}
+template <int by> LONG_STEP(CountAny) {
+    OperateOnOne(at, r, m, by > 0 ? OpCode::Inc : OpCode::Dec);
+    NEXT;
+}
 template <int by> STEP(Count) {
     const StackSlot& b = r[at->b];
-    if (b.tag == ValueTag::I32) Put(r[at->a], ValueTag::I32, int32_t(b.i64 + by));
-    else if (b.tag == ValueTag::I64) Put(r[at->a], ValueTag::I64, IntegerArithmetic(OpCode::Add, b.i64, by));
-    else OperateOnOne(at, r, m, by > 0 ? OpCode::Inc : OpCode::Dec);
-    NEXT;
+    if (b.IsInt() && FillWhole<TypeKind::Void>(r[at->a], IntegerArithmetic(OpCode::Add, b.i64, by), b.tag == ValueTag::I32))
+        NEXT;
+    OTHERWISE(CountAny<by>);
 }
 STEP(Not) {
     if (r[at->b].tag == ValueTag::Bool) Put(r[at->a], ValueTag::Bool, !r[at->b].i64);
@@ -236,21 +297,58 @@ const Instruction* Go(const Instruction* at, const Machine& m) {
     return at + at->more.way.to;
 }
 
-template <int comparison> STEP(JumpIf) {  // from 6 on: if it does not hold
+LONG_STEP(JumpAtLimit) {
+    m.at = at;
+    Budget::CheckBudget();
+    at += at->more.way.to;
+    GO_ON;
+}
+#define TAKE_WAY                                                  \
+    do {                                                          \
+        if ((Budget::fuel -= at->more.way.cost) < 0) [[unlikely]] \
+            OTHERWISE(JumpAtLimit);                               \
+        at += at->more.way.to;                                    \
+        GO_ON;                                                    \
+    } while (false)
+
+STEP(Jump) { TAKE_WAY; }
+template <int comparison> LONG_STEP(JumpIfAny) {
     at = Compares<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at, m) : at + 1;
     GO_ON;
 }
-template <int comparison> STEP(JumpIfWhole) {
+template <int comparison> STEP(JumpIf) {  // from 6 on: if it does not hold
+    const StackSlot &b = r[at->b], &c = r[at->c];
+    if (!b.IsInt() || !c.IsInt()) OTHERWISE(JumpIfAny<comparison>);
+    if (Holds<comparison % 6>(b.i64, c.i64) != (comparison < 6)) NEXT;
+    TAKE_WAY;
+}
+template <int comparison> LONG_STEP(JumpIfAnyWhole) {
     at = ComparesWhole<comparison % 6>(at, r, m) == (comparison < 6) ? Go(at, m) : at + 1;
     GO_ON;
+}
+template <int comparison> STEP(JumpIfWhole) {
+    const StackSlot& b = r[at->b];
+    if (!b.IsInt()) OTHERWISE(JumpIfAnyWhole<comparison>);
+    if (Holds<comparison % 6>(b.i64, int64_t(int16_t(at->c))) != (comparison < 6)) NEXT;
+    TAKE_WAY;
+}
+// The end of most loops: b grows by 1 before it is compared.
+template <int comparison> LONG_STEP(CountAndJumpIfAny) {
+    OperateOnOne(at, r, m, OpCode::Inc);
+    at = Compares<comparison>(at, r, m) ? Go(at, m) : at + 1;
+    GO_ON;
+}
+template <int comparison> STEP(CountAndJumpIf) {
+    StackSlot& b = r[at->b];
+    const StackSlot& c = r[at->c];
+    if (!b.IsInt() || !c.IsInt()) OTHERWISE(CountAndJumpIfAny<comparison>);
+    FillWhole<TypeKind::Void>(b, IntegerArithmetic(OpCode::Add, b.i64, 1), b.tag == ValueTag::I32);
+    if (!Holds<comparison>(b.i64, c.i64)) NEXT;
+    TAKE_WAY;
 }
 template <bool wanted> STEP(JumpIfBool) {
     const StackSlot& a = r[at->a];
     at = (a.tag == ValueTag::Bool ? a.i64 != 0 : ExpectBool(a)) == wanted ? Go(at, m) : at + 1;
-    GO_ON;
-}
-STEP(Jump) {
-    at = Go(at, m);
     GO_ON;
 }
 
@@ -285,11 +383,18 @@ const ScriptField* KnownField(const ScriptObject* object, const InlineCache& cac
     const StackSlot receiver = r[at->b];
     r[at->a] = LoadMember(receiver, ConstantOf<std::string>(m, at->d), ChunkOf(m).caches[at->c]);
 }
-STEP(LoadField) {
+LONG_STEP(LoadAnyField) {
     const auto* const object = r[at->b].As<ScriptObject>();
     if (const ScriptField* field = KnownField(object, ChunkOf(m).caches[at->c]))
         Put(r[at->a], object->fields[std::size_t(field->slot)]);
     else LoadAnyMember(at, r, m);
+    NEXT;
+}
+STEP(LoadField) {
+    const auto* const object = r[at->b].As<ScriptObject>();
+    const ScriptField* const field = KnownField(object, ChunkOf(m).caches[at->c]);
+    if (!field || r[at->a].IsObject()) OTHERWISE(LoadAnyField);
+    Fill(r[at->a], object->fields[std::size_t(field->slot)]);
     NEXT;
 }
 
@@ -304,12 +409,25 @@ StackSlot TakeOrCopy(StackSlot& value, bool take) { return take ? std::move(valu
     if (const ScriptField* field = KnownField(object, cache)) StoreField(*object, *field, std::move(value));
     else StoreMember(receiver, ConstantOf<std::string>(m, at->d), cache, value);
 }
-STEP(StoreField) {
+LONG_STEP(StoreAnyField) {
     auto* const object = r[at->a].As<ScriptObject>();
     const ScriptField* const field = KnownField(object, ChunkOf(m).caches[at->c]);
     if (!field || r[at->b].IsObject() || !field->declaredType ||
         !Convert(object->fields[std::size_t(field->slot)], r[at->b], field->declaredType->kind))
         StoreAnyMember(at, r, m);
+    NEXT;
+}
+
+bool IsOf(TypeKind kind, ValueTag tag) {
+    return (tag == ValueTag::F64 && kind == TypeKind::Double) || (tag == ValueTag::I64 && kind == TypeKind::Int64) ||
+           (tag == ValueTag::I32 && kind == TypeKind::Int32);
+}
+STEP(StoreField) {
+    auto* const object = r[at->a].As<ScriptObject>();
+    const ScriptField* const field = KnownField(object, ChunkOf(m).caches[at->c]);
+    const StackSlot& value = r[at->b];
+    if (!field || !field->declaredType || !IsOf(field->declaredType->kind, value.tag)) OTHERWISE(StoreAnyField);
+    Fill(object->fields[std::size_t(field->slot)], value.tag, value.i64);
     NEXT;
 }
 
@@ -328,11 +446,19 @@ StackSlot* ElementOf(const StackSlot& list, const StackSlot& index) {
     Discard(r, at->c, m);
     r[at->a] = GetIndexed(receiver, {&index, 1}, ChunkOf(m).caches[at->d]);
 }
+bool IsLoaded(const StackSlot& element) {  // as it is
+    return !element.IsObject() || element.As<ScriptObject>() || element.As<TextCell>();
+}
+LONG_STEP(LoadAnyIndexed) {
+    const StackSlot* const element = ElementOf(r[at->b], r[at->c]);
+    if (!element || !IsLoaded(*element)) LoadAnyElement(at, r, m);
+    else Put(r[at->a], *element);
+    NEXT;
+}
 STEP(LoadIndexed) {
     const StackSlot* const element = ElementOf(r[at->b], r[at->c]);
-    if (!element || (element->IsObject() && !element->As<ScriptObject>() && !element->As<TextCell>()))
-        LoadAnyElement(at, r, m);
-    else Put(r[at->a], *element);
+    if (!element || r[at->a].IsObject() || !IsLoaded(*element)) OTHERWISE(LoadAnyIndexed);
+    Fill(r[at->a], *element);
     NEXT;
 }
 
@@ -342,9 +468,17 @@ STEP(LoadIndexed) {
     Discard(r, at->b, m);
     SetIndexed(r[at->a], arguments, ChunkOf(m).caches[at->d]);
 }
-STEP(StoreIndexed) {
+LONG_STEP(StoreAnyIndexed) {
     StackSlot* const element = ElementOf(r[at->a], r[at->b]);
     if (!element || !Convert(*element, r[at->c], r[at->a].As<ListCell>()->Element().kind)) StoreAnyElement(at, r, m);
+    NEXT;
+}
+
+STEP(StoreIndexed) {
+    StackSlot* const element = ElementOf(r[at->a], r[at->b]);
+    const StackSlot& value = r[at->c];
+    if (!element || !IsOf(r[at->a].As<ListCell>()->Element().kind, value.tag)) OTHERWISE(StoreAnyIndexed);
+    Fill(*element, value.tag, value.i64);
     NEXT;
 }
 
@@ -387,15 +521,15 @@ STEP(CallFunction) {
 }
 
 // Its result goes where its first argument was, which is its register 0.
-void Finish(const Instruction* at, StackSlot* r, const Machine& m, StackSlot result) {
+[[gnu::always_inline]] inline void Finish(const Instruction* at, StackSlot* r, const Machine& m, StackSlot result) {
     if (MustWiden(result, m.frame.method->returnType)) ConvertArgument(result, *m.frame.method->returnType);
     for (uint16_t i = 0; i < at->a; i++)
         if (r[i].IsObject()) r[i] = {};
     *r = std::move(result);
 }
-bool ReturnWith(const Instruction* at, StackSlot* r, Machine& m, StackSlot&& result) {
+[[gnu::always_inline]] inline bool ReturnWith(const Instruction* at, StackSlot* r, Machine& m, StackSlot&& result) {
     Budget::fuel -= at->more.way.cost;
-    Machine::handlers.resize(m.frame.firstHandler);
+    if (Machine::handlers.size() != m.frame.firstHandler) Machine::handlers.resize(m.frame.firstHandler);
     const bool isOutermost = Budget::depth == m.outermost;
     if (isOutermost) m.result = std::move(result);
     else Finish(at, r, m, std::move(result));
@@ -456,6 +590,7 @@ template <std::size_t... i> constexpr void FillFamilies(Table& all, std::index_s
     calculate.template operator()<TypeKind::Int64>(Step(int(Step::CalculateTo) + 15));
     calculate.template operator()<TypeKind::Double>(Step(int(Step::CalculateTo) + 30));
     ((i < 6 ? set(Step::Compare, i, Compare<i % 6>) : void()), ...);
+    ((i < 6 ? set(Step::CountAndJumpIf, i, CountAndJumpIf<i % 6>) : void()), ...);
     (set(Step::JumpIf, i, JumpIf<i>), ...);
     (set(Step::JumpIfWhole, i, JumpIfWhole<i>), ...);
 }
