@@ -104,43 +104,25 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
     row.slot = slot;
 }
 
-namespace {
-
-// Of four vectors all x, all y and all z; and back.
-std::array<Four, 4> Turned(Four a, Four b, Four c, Four d) {
-    const Four xyA = __builtin_shufflevector(a, b, 0, 4, 1, 5), xyB = __builtin_shufflevector(c, d, 0, 4, 1, 5);
-    const Four zwA = __builtin_shufflevector(a, b, 2, 6, 3, 7), zwB = __builtin_shufflevector(c, d, 2, 6, 3, 7);
-    return {__builtin_shufflevector(xyA, xyB, 0, 1, 4, 5), __builtin_shufflevector(xyA, xyB, 2, 3, 6, 7),
-            __builtin_shufflevector(zwA, zwB, 0, 1, 4, 5), __builtin_shufflevector(zwA, zwB, 2, 3, 6, 7)};
-}
-
-}  // namespace
-
-JointConstraint::Motions JointConstraint::All(const btVector3& ownMove, const btVector3& ownTurn, const btVector3& otherTurn,
-                                              const btVector3& otherMove) {
-    const auto four = [](const btVector3& v) { return std::bit_cast<Four>(v); };
-    const auto [x, y, z, none] = Turned(four(ownMove), four(ownTurn), four(otherTurn), four(otherMove));
-    return {x, y, z};
-}
-
 // Bullet calls this once an iteration. What the bodies do stays in registers, and the sums are those that Bullet's vectors
 // would make.
 void JointConstraint::solveConstraintObsolete(btSolverBody& own, btSolverBody& connected, btScalar) {
-    Motions more = All(own.m_deltaLinearVelocity, own.m_deltaAngularVelocity, connected.m_deltaAngularVelocity,
-                       connected.m_deltaLinearVelocity);
+    Vectors more = Together(own.m_deltaLinearVelocity, own.m_deltaAngularVelocity, connected.m_deltaAngularVelocity,
+                            connected.m_deltaLinearVelocity);
     const auto push = [&](const Row& row, float impulse) {
         for (int i = 0; i < 3; i++) more[i] += row.response[i] * impulse * free_[i];
     };
     if (!std::exchange(begun_, true)) {
-        before_ = All(own.m_linearVelocity + own.m_externalForceImpulse, own.m_angularVelocity + own.m_externalTorqueImpulse,
-                      connected.m_angularVelocity + connected.m_externalTorqueImpulse,
-                      connected.m_linearVelocity + connected.m_externalForceImpulse);
-        free_ = All(own.m_linearFactor, own.m_angularFactor, connected.m_angularFactor, connected.m_linearFactor);
+        before_ =
+            Together(own.m_linearVelocity + own.m_externalForceImpulse, own.m_angularVelocity + own.m_externalTorqueImpulse,
+                     connected.m_angularVelocity + connected.m_externalTorqueImpulse,
+                     connected.m_linearVelocity + connected.m_externalForceImpulse);
+        free_ = Together(own.m_linearFactor, own.m_angularFactor, connected.m_angularFactor, connected.m_linearFactor);
         for (Row& row : Rows()) push(row, row.impulse *= kReused);
     }
 
     for (Row& row : Rows()) {
-        Motions parts;
+        Vectors parts;
         for (int i = 0; i < 3; i++) {
             const Four now = before_[i] + more[i];
             parts[i] = row.adds[i] * (now - __builtin_shufflevector(now, Four{}, OtherMove, 4, 4, 4));

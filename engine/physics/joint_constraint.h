@@ -34,12 +34,11 @@ public:
 private:
     // One number for each way in which the two bodies move, in this order.
     enum Way { OwnMove, OwnTurn, OtherTurn, OtherMove };
-    using Motions = std::array<Four, 3>;  // of each way x, y and z
 
     // One equation: drives it towards a speed along or about an axis. Each x, y and z has four numbers.
     struct Row {
-        Motions adds;      // how the bodies add to the speed: axis, own arm, connected arm, nothing
-        Motions response;  // what an impulse of 1 does to them
+        Vectors adds;      // how the bodies add to the speed: axis, own arm, connected arm, nothing
+        Vectors response;  // what an impulse of 1 does to them
         float bias, softness, low, high, inverse, impulse;
         int slot;
 
@@ -50,8 +49,6 @@ private:
         btVector3 axis, ownArm, connectedArm;
     };
 
-    static Motions All(const btVector3& ownMove, const btVector3& ownTurn, const btVector3& otherTurn,
-                       const btVector3& otherMove);
     void AddDrive(int axis, const Place&);
     void AddLimit(int axis, const Place&);
     void AddRow(int slot, const Place&, float bias, float low, float high, float softness = 0);
@@ -69,7 +66,7 @@ private:
     float ownMass_ = 0, connectedMass_ = 0;
     btMatrix3x3 ownInertia_, connectedInertia_;  // inverse, like the masses
     bool begun_ = false;                         // this step's iterations
-    Motions before_, free_;                      // speeds before the step, and which of them may change
+    Vectors before_, free_;                      // speeds before the step, and which of them may change
 };
 
 }  // namespace engine

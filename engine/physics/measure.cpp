@@ -172,16 +172,13 @@ void FindTriangles(const Solid& solid, const btVector3& low, const btVector3& hi
 
 // The same as for a single one, digit by digit.
 static bool CastAtTriangles(const FourTriangles& all, const btVector3& from, const btVector3& way, RayHit& hit) {
-    using Vectors = FourTriangles::Vectors;
-    const auto dot = [](const Vectors& a, const auto& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
-    const Four towards = -dot(all.normal, way);
+    const Four towards = -Dot(all.normal, way);
     const Vectors start{from[0] - all.corner[0], from[1] - all.corner[1], from[2] - all.corner[2]};
-    const Four share = dot(all.normal, start) / towards;
+    const Four share = Dot(all.normal, start) / towards;
     FourFlags met = (towards != 0) & (share >= 0) & (share < hit.share);
     if (!Any(met)) return false;
-    const Vectors side{start[1] * way[2] - start[2] * way[1], start[2] * way[0] - start[0] * way[2],
-                       start[0] * way[1] - start[1] * way[0]};
-    const Four u = dot(all.second, side) / towards, v = -dot(all.first, side) / towards;
+    const Vectors side = Cross(start, way);
+    const Four u = Dot(all.second, side) / towards, v = -Dot(all.first, side) / towards;
     met &= (u >= -kOverlap) & (v >= -kOverlap) & (u + v <= 1 + kOverlap);
     if (!Any(met)) return false;
     for (int i = 0; i < 4; i++)

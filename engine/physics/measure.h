@@ -24,7 +24,6 @@ bool CastRay(const Solid&, const btVector3& from, const btVector3& to, RayHit& h
 
 // Four triangles of a surface, made ready for many rays. Where there are fewer, the rest is met by none.
 struct FourTriangles {
-    using Vectors = std::array<Four, 3>;
     Vectors corner{}, first{}, second{}, normal{};  // the edges to the other two corners
     std::array<int, 4> numbers{};
 };

@@ -6,6 +6,7 @@
 #include <BulletCollision/CollisionShapes/btTriangleShape.h>
 #include <LinearMath/btAabbUtil2.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/physics/segment.h"
@@ -14,6 +15,8 @@ namespace engine {
 namespace {
 
 using Side = const btCollisionObjectWrapper;
+
+const btVector3 kNone(0, 0, 0);
 
 class NearTriangles final : public btConvexTriangleCallback {
 public:
@@ -26,13 +29,16 @@ public:
         reach_ = reach;
         capsule_ = shape_->getShapeType() == CAPSULE_SHAPE_PROXYTYPE ? static_cast<const btCapsuleShape*>(shape_) : nullptr;
         if (capsule_) {
-            halfAxis_ = pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight();
+            middle_ = pose_.getOrigin();
+            halves_ = {pose_.getBasis().getColumn(capsule_->getUpAxis()) * capsule_->getHalfHeight(), kNone, kNone};
+            round_ = capsule_->getRadius();
             return;
         }
         btVector3 low, high;
         shape_->getAabb(btTransform::getIdentity(), low, high);
         middle_ = pose_ * ((low + high) / 2);
-        half_ = (high - low) / 2;
+        for (int i = 0; i < 3; i++) halves_[i] = pose_.getBasis().getColumn(i) * ((high[i] - low[i]) / 2);
+        round_ = 0;
     }
     void processTriangle(btVector3* corners, int part, int index) override {
         if (!TestTriangleAgainstAabb2(corners, getAabbMin(), getAabbMax()) || !Reaches(corners)) return;
@@ -40,28 +46,57 @@ public:
     }
 
 private:
-    // Whether the solid comes as near as contacts begin: to the triangle's plane, and to its inside beyond each edge.
+    // Whether the solid comes as near as contacts begin: to the triangle's inside beyond each edge, and to its plane. All four
+    // are tried at once, first with the box around the solid.
     bool Reaches(const btVector3* corners) const {
-        btVector3 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
-        const float length = normal.length();
-        if (length < 1e-9f) return true;
-        normal /= length;
+        const btVector3 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
         const bool above = normal.dot(pose_.getOrigin() - corners[0]) >= 0;
-        if (Least(above ? normal : -normal, corners[0]) > reach_) return false;
-        for (int i = 0; i < 3; i++) {
-            const btVector3 out = (corners[(i + 1) % 3] - corners[i]).cross(normal);
-            const float size = out.length();
-            if (size > 1e-6f && Least(out / size, corners[i]) > reach_) return false;
+        const Vectors from = Together(corners[0], corners[1], corners[2], corners[0]);
+        const Vectors to = Together(corners[1], corners[2], corners[0], corners[0]);
+        Vectors ways = Cross(Vectors{to[0] - from[0], to[1] - from[1], to[2] - from[2]}, normal), away;
+        for (int axis = 0; axis < 3; axis++) {
+            ways[axis][3] = above ? normal[axis] : -normal[axis];
+            away[axis] = middle_[axis] - from[axis];
+        }
+        const Four lengths = __builtin_elementwise_sqrt(Dot(ways, ways));
+        Four least = Dot(ways, away) - round_ * lengths;
+        for (const btVector3& half : halves_) least -= __builtin_elementwise_abs(Dot(ways, half));
+        if (Any(least > reach_ * lengths)) return false;
+        if (capsule_) return true;
+        btVector3 nearest;  // to the plane, which is the last, and rules out most
+        for (int i = 3; i >= 0; i--) {
+            const btVector3 way(ways[0][i], ways[1][i], ways[2][i]), point = Farthest(-way);
+            if (way.dot(point - corners[i % 3]) > (reach_ + shape_->getMargin()) * lengths[i]) return false;
+            if (i == 3) nearest = point;
+        }
+        return MayTouch(nearest, corners);
+    }
+
+    // Bullet's search takes 12,000 instructions, and six in ten found nothing. A few steps of another one rule most of those
+    // out: from a point of the solid to the triangle, and on towards what of the solid lies farthest that way.
+    bool MayTouch(btVector3 point, const btVector3* corners) const {
+        constexpr int kSteps = 4;
+        for (int i = 0; i < kSteps; i++) {
+            const btVector3 on = ClosestPoints(point, point, corners).onTriangle, way = point - on, next = Farthest(-way);
+            const float highest = std::max(
+                {way.dot(corners[0] - on), way.dot(corners[1] - on), way.dot(corners[2] - on)});  // 0, but for noise
+            if (way.dot(next - on) - highest > (reach_ + shape_->getMargin()) * way.length()) return false;
+            const btVector3 step = next - point;
+            const float square = step.length2();
+            if (square < 1e-8f) return true;
+            point += step * std::clamp(-way.dot(step) / square, 0.f, 1.f);
         }
         return true;
+    }
+    btVector3 Farthest(const btVector3& way) const {  // of the solid without its margin
+        return pose_ * shape_->localGetSupportingVertexWithoutMargin(way * pose_.getBasis());
     }
 
     // Trucks that have lost their tyres ride on capsules, over many triangles at once. False: its axis goes through, and only
     // a search finds the way out.
     bool MeetCapsule(btVector3* corners, int part, int index) {
         constexpr float kThrough = 1e-3f;
-        const auto [onAxis, onTriangle, square] =
-            ClosestPoints(pose_.getOrigin() - halfAxis_, pose_.getOrigin() + halfAxis_, corners);
+        const auto [onAxis, onTriangle, square] = ClosestPoints(middle_ - halves_[0], middle_ + halves_[0], corners);
         if (square < kThrough * kThrough) return false;
         const float distance = std::sqrt(square), gap = distance - capsule_->getRadius() - margin_;
         if (gap > reach_) return true;
@@ -83,22 +118,15 @@ private:
         return true;
     }
 
-    // How far the solid's nearest point lies from another, along a way. Less, if that is already out of reach.
-    float Least(const btVector3& way, const btVector3& from) const {
-        if (capsule_) return way.dot(pose_.getOrigin() - from) - std::abs(way.dot(halfAxis_)) - capsule_->getRadius();
-        const btVector3 ownWay = way * pose_.getBasis();
-        if (const float ofBox = way.dot(middle_ - from) - ownWay.absolute().dot(half_); ofBox > reach_) return ofBox;
-        return way.dot(pose_ * shape_->localGetSupportingVertex(-ownWay) - from);
-    }
-
     Side* surface_ = nullptr;
     btManifoldResult* result_ = nullptr;
     float margin_ = 0;  // of the surface
     const btConvexShape* shape_ = nullptr;
     const btCapsuleShape* capsule_ = nullptr;  // the same, if it is one
     btTransform pose_;                         // of the solid, seen from the surface
-    btVector3 halfAxis_;                       // of the capsule, there
-    btVector3 middle_, half_;                  // of the box around any other solid: there, and in its own axes
+    btVector3 middle_;                         // there, of a capsule or of the box around any other solid
+    std::array<btVector3, 3> halves_;          // from there to its sides; of a capsule the first leads to its end
+    float round_ = 0;                          // the radius of a capsule
     float reach_ = 0;
 };
 
