@@ -143,7 +143,15 @@ void VolumetricWheelDust::OnUpdate() {
 
 // What drives through a cloud drags it along, and sends it round.
 void VolumetricWheelDust::Stir(Puff& puff, float seconds) const {
-    for (const Mover& mover : movers_) {
+    for (std::size_t first = 0; const FourMovers& four : fours_) {
+        const Four x = puff.position.x - four.x, z = puff.position.z - four.z;
+        if (Any(x * x + z * z < four.farthest)) Stir(puff, seconds, std::span(movers_).subspan(first, 4));
+        first += 4;
+    }
+}
+
+void VolumetricWheelDust::Stir(Puff& puff, float seconds, std::span<const Mover> movers) {
+    for (const Mover& mover : movers) {
         const Vec3 off = puff.position - mover.place;
         if (off.x * off.x + off.z * off.z >= mover.farthest) continue;
         const float aside = Length(Vec2{off.x, off.z}), away = Length(Vec2{aside, 1.5f * off.y});
@@ -164,6 +172,13 @@ void VolumetricWheelDust::FindMovers() {
         const float radius = disturber->radius, farthest = 1.001f * radius * radius;
         movers_.push_back(
             {disturber->GetTransform().Position(), disturber->velocity, speed, radius, farthest, disturber->strength});
+    }
+    movers_.resize((movers_.size() + 3) / 4 * 4);  // the last ones reach nothing
+    fours_.resize(movers_.size() / 4);
+    for (std::size_t i = 0; i < movers_.size(); i++) {
+        fours_[i / 4].x[i % 4] = movers_[i].place.x;
+        fours_[i / 4].z[i % 4] = movers_[i].place.z;
+        fours_[i / 4].farthest[i % 4] = movers_[i].farthest;
     }
 }
 

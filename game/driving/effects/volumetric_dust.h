@@ -6,6 +6,7 @@
 
 #include "engine/core/colour.h"
 #include "engine/core/maths.h"
+#include "engine/physics/four.h"
 #include "engine/render/values.h"
 #include "engine/scene/behaviour.h"
 
@@ -83,6 +84,9 @@ private:
         Vec3 place, velocity;
         float speed, radius, farthest, strength;  // farthest: beyond this square it reaches nothing
     };
+    struct FourMovers {  // the same: most clouds lie far behind them, which one look at a truck's four wheels tells
+        engine::Four x, z, farthest;
+    };
     // A mesh, with the instances that are about to be drawn of it.
     struct Batch {
         engine::Ref<engine::Mesh> mesh;
@@ -104,12 +108,14 @@ private:
     int FreeSlot() const;
     void FindMovers();
     void Stir(Puff&, float seconds) const;
+    static void Stir(Puff&, float seconds, std::span<const Mover>);
 
     static inline engine::Ref<VolumetricWheelDust> instance_;
     static inline std::vector<engine::Ref<DustDisturber>> disturbers_;
 
     std::array<Puff, POOL_SIZE> puffs_;
     std::vector<Mover> movers_;
+    std::vector<FourMovers> fours_;
     int next_ = 0, liveHigh_ = 0, liveCount_ = 0;
 
     engine::Ref<engine::Material> dustMaterial_, grassMaterial_, gobMaterial_;

@@ -25,6 +25,8 @@ static constexpr float kJump = 3;              // metres a step: it was put some
 static constexpr float kLeastLoad = 0.15f;     // share of the load at rest that presses a tyre into the ground
 static constexpr float kLevel = 0.86f;         // steeper ground than this takes no scuffs
 
+static bool IsDrawn() { return !Graphics::Facts().name.empty(); }
+
 TruckMarks::TruckMarks(TruckRoot& truck) : truck_(truck) {}
 TruckMarks::~TruckMarks() = default;
 
@@ -48,7 +50,7 @@ void TruckMarks::Lay() {
 }
 
 void TruckMarks::Show() {
-    const bool isDrawn = !Graphics::Facts().name.empty();
+    const bool isDrawn = IsDrawn();
     if (isDrawn && !wading_) wading_ = std::make_unique<Wading>(truck_);
     if (isDrawn) wading_->Update();
     if (isDrawn && skidmarks_) skidmarks_->Update();
@@ -86,7 +88,7 @@ void TruckMarks::LayMark(int index) {
         .isFront = wheel.isFront,
         .onRim = wheel.rimRide,
     };
-    skidmarks_->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
+    if (IsDrawn()) skidmarks_->LayWheelMark(contact, wheel.lastIndex, wheel.previousLastIndex);
     if (wheelAudio_) wheelAudio_->Contact(index, contact, wheel.contact.wheelRoadVelo);
 }
 

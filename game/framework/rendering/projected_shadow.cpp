@@ -1,6 +1,7 @@
 #include "game/framework/rendering/projected_shadow.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "engine/core/task.h"
 #include "engine/core/time.h"
@@ -24,6 +25,8 @@ namespace {
 constexpr float kDepth = 50;       // metres, of the box that the shadow falls through
 constexpr float kPadding = 0.02f;  // share of the texture that stays empty on each side: clamping repeats its edge
 constexpr float kNear = 0.3f;
+
+std::vector<const ProjectedShadow*> all;  // each truck asks in each frame
 
 const Property kTexture{"_ShadowTex"}, kBlur{"_BlurAmount"}, kDirection{"_ProjectorDir"};
 
@@ -75,13 +78,15 @@ void ProjectedShadow::RemoveAll() {
 }
 
 bool ProjectedShadow::LiesUnder(const Transform& target) {
-    const auto* const shadow = Find::First<ProjectedShadow>();
-    return shadow && shadow->Target() == &target && shadow->settings.cullingMask;
+    return std::ranges::any_of(all, [&](const ProjectedShadow* shadow) {
+        return shadow->GetObject().ActiveInHierarchy() && shadow->Target() == &target && shadow->settings.cullingMask;
+    });
 }
 
 // ---- Life
 
 void ProjectedShadow::OnAwake() {
+    all.push_back(this);
     auto& camera = GetObject().Add<Camera>();
     camera.SetClearing(ClearWith::Colour);
     camera.SetBackground({0, 0, 0, 0});
@@ -126,6 +131,7 @@ bool ProjectedShadow::IsDue() {
 }
 
 void ProjectedShadow::OnDestroy() {
+    std::erase(all, this);
     if (projectorCamera_) projectorCamera_->SetTarget(nullptr), projectorCamera_->SetEnabled(false);
     if (shadowTexture_) DestroyNextFrame(shadowTexture_).Forget();
     Destroy(projectorMaterial_.Get());
