@@ -13,7 +13,7 @@ Task<> MeasureFrames(std::vector<std::string>) {
     constexpr int kFrames = 240;
     const double before = Cpu();
     for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
-    Say("a freestyle frame drawn by the processor, 640 x 360", 1e3 * (Cpu() - before) / kFrames, 30, "ms of all threads");
+    Say("a freestyle frame drawn by the processor, 640 x 360", 1e3 * (Cpu() - before) / kFrames, 25, "ms of all threads");
 }
 const TourStep measure{"measure frames", &MeasureFrames};
 

@@ -64,9 +64,9 @@ void Race() {
     const Game game(false);
     const Field field("level_01", 8);
     constexpr double kMeasured = 40;
-    Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 45, "s");
+    Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 90, "s");
     field.Race(600 - 2 * kMeasured);
-    Say("the same after ten minutes", kMeasured / field.Race(kMeasured), 45, "s");
+    Say("the same after ten minutes", kMeasured / field.Race(kMeasured), 75, "s");
 }
 
 }  // namespace game::speed

@@ -58,7 +58,7 @@ void Scripts() {
                 throw Error(fmt::format("{} gives another result than Lua's", name));
             return (after - between) / (between - before);
         });
-        Say(fmt::format("scripts, {}: time beside Lua 5.4", name), ratio, 1, "times");
+        Say(fmt::format("scripts, {}: time beside Lua 5.4", name), ratio, 0.9, "times");
     }
     lua_close(lua);
 }
