@@ -12,10 +12,10 @@ struct SharedLoudness {
     static inline float share = 1;    // of their volume, that hits and the crowd keep
     static inline float engines = 1;  // and engines: they give way less, since one drives by one's own
 
-    // Two leave room for all, as in a drag race. From there on each doubling takes 2.7 dB, of engines 0.8 dB.
+    // Two leave room for all, as in a drag race. From there on each doubling takes 2.7 dB, of engines 1.2 dB.
     static void Among(std::size_t trucks) {
         const float pairs = float(std::max<std::size_t>(trucks, 2)) / 2;
-        share = std::pow(pairs, -0.45f), engines = std::pow(pairs, -0.133f);
+        share = std::pow(pairs, -0.45f), engines = std::pow(pairs, -0.2f);
     }
 };
 

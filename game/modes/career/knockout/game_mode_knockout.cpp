@@ -43,7 +43,7 @@ static float MercyForBeginners() {
 // Later, each race that was lost in an arena brings some of it back there, until as many are won: else average drivers would
 // never qualify from the tenth arena on.
 static float Mercy(int arena) {
-    constexpr float kForEachLost = 0.09f, kMost = 0.5f;
+    constexpr float kForEachLost = 0.12f, kMost = 0.5f;
     const float lost = (1 - DragDifficulty::Get(arena)) / DragDifficulty::kStep;
     return std::max(MercyForBeginners(), std::clamp(kForEachLost * lost, 0.f, kMost));
 }
