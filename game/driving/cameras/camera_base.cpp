@@ -127,7 +127,7 @@ Vec3 CameraBase::LiftOutOfGround(Vec3 place) const {
 
 // The lens is shifted to show more of what is above, so the lower edge of the picture is near.
 float CameraBase::DropToShow(float distance) const {
-    constexpr float kTruck = 3.3f;  // metres around its middle, however it turns
+    constexpr float kTruck = 3.7f;  // metres around its middle, however it turns, and some air
     if (!selectedCamera) return 0;
     const float half = std::tan(selectedCamera->FieldOfView() / 2 * kRadians),
                 shift = 2 * half * selectedCamera->LensShift().y;

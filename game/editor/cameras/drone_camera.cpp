@@ -80,8 +80,12 @@ Vec3 DroneCamera::SlideAlong(Vec3 way) {
     const Vec3 from{place.x, std::max(place.y, GetTransform().Position().y) + kRoom, place.z};
     const auto ground = Physics::Raycast({from, {0, -1, 0}}, from.y - place.y + kRoom, solid);
     if (ground && ground->normal.y > 0.3f) place.y = std::max(place.y, ground->point.y + kRoom);
+    const auto isFree = [&](Vec3 at) {
+        Collider* one[1];
+        return !SolidScenery::Covers(at) && Physics::Overlap(Volume::Ball(at, kRoom / 2), one, solid).empty();
+    };
     const Vec3 before = GetTransform().Position();
-    return SolidScenery::Covers(place) && !SolidScenery::Covers(before) ? before : place;
+    return isFree(place) || !isFree(before) ? place : before;
 }
 
 void DroneCamera::UpdateRotation(float seconds) {
