@@ -20,6 +20,7 @@
 #include "game/framework/cache/file_cache.h"
 #include "game/framework/saving/serialization_helper.h"
 #include "game/online/backend/ownership.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/data/database_fixture.h"
 #include "tests/game/online/cloud_stand_in.h"
 
@@ -135,6 +136,7 @@ TEST_F(LiveryTest, KeepsHowATruckWasCustomised) {
 }
 
 TEST_F(LiveryTest, ForgetsOnlyCustomisationThatNobodyCanRead) {
+    const Logged expected;
     SaveTruckReward(7, Blob("old"), false);
     SaveTruckReward(7, Blob("new"), false);
     OpenAgain();

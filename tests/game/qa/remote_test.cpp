@@ -35,6 +35,7 @@
 #include "game/qa/remote/value_json.h"
 #include "game/qa/runs/test_run.h"
 #include "game/qa/steps/input_visualizer.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/qa/remote_test.h"
 
 using namespace engine;
@@ -180,6 +181,7 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
 }
 
 TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
+    const Logged expected;
     const auto stateAfter = [&](const std::string& tour) {
         EXPECT_TRUE(Ask("POST", "/run-test?timeout=60", tour).AsMap()->GetBool("ok"));
         std::string state = "running";
@@ -213,6 +215,7 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
 }
 
 TEST_F(RemoteTest, ARunThatStandsStillEndsAndSaysWhere) {
+    const Logged expected;
     const auto state = [&] { return Ask("GET", "/run-test/status").AsMap()->GetString("state"); };
     Ask("POST", "/run-test?timeout=1", "wait 0.1\nexpect text \"Nobody\" 500");
     while (state() == "running") Frame();
@@ -267,6 +270,7 @@ TEST_F(RemoteTest, AnActionThatIsRefusedHasNoPicture) {
 }
 
 TEST_F(RemoteTest, ATesterNamesWhatHeReads) {
+    const Logged expected;
     const auto act = [&](const char* action) { return Ask("POST", "/action", action).AsMap()->GetString("error", "done"); };
     bool denied = false;
     ConfirmDialogBuilder::CreateYesNo(LanguageKey::Raw("Sell?")).WithDenyCallback([&] { denied = true; }).Build();
@@ -346,6 +350,7 @@ TEST_F(RemoteTest, DragsGoFromOnePlaceToAnother) {
 }
 
 TEST_F(RemoteTest, OnlyTheNamedListIsScrolled) {
+    const Logged expected;
     namespace doc = ui::doc;
     auto& settings = doc::PanelSettings::Create("Lists");
     auto& document = SceneObject::Create("Lists").Add<doc::Document>();

@@ -8,6 +8,7 @@
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/fields.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/qa/remote_test.h"
 
 using namespace engine;
@@ -113,6 +114,7 @@ TEST_F(SearchTest, AStepOfATourSaysTheSame) {
 }
 
 TEST_F(SearchTest, ActionsReachWhatIsDescribed) {
+    const Logged expected;
     EXPECT_EQ(Act(R"({"action":"click","text":"SAVE","index":1})"), "done");
     EXPECT_EQ(pressed_, "first");
     EXPECT_EQ(Act(R"({"action":"slider","adjacent":"Engine","value":0.25,"from":0.9})"), "done");

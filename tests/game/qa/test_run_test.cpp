@@ -3,6 +3,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/framework/qa/goals.h"
 #include "game/framework/qa/snagwire.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/qa/remote_test.h"
 
 using namespace engine;
@@ -54,6 +55,7 @@ TEST_F(TestRunTest, StopsWhereItIsToldTo) {
 }
 
 TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
+    const Logged expected;
     After("/run-test", "object disable \"name=Crate\"\nwait 0");
     EXPECT_TRUE(Stuck().starts_with("element: 'Name(\"Crate\")' was not found within 10s")) << Stuck();
     SceneObject& crate = SceneObject::Create("Crate");
@@ -71,11 +73,13 @@ TEST_F(TestRunTest, IsHealedByWhoeverAnswers) {
 }
 
 TEST_F(TestRunTest, WaitsForValuesOfTheProgram) {
+    const Logged expected;
     After("/run-test", "expect value Time.frame\nexpect value Time.scale 1 for=0\nexpect value Time.scale 3 for=0.2");
     EXPECT_TRUE(Stuck().starts_with("exception: Time.scale is 1")) << Stuck();
 }
 
 TEST_F(TestRunTest, WaitsForGoals) {
+    const Logged expected;
     Ask("POST", "/run-test", "await goal \"A crate falls\" 5\nawait goal \"A crate sings\" 1 optional\nawait goal Never 1");
     Run(1);
     const Json waiting = Status()["waiting_goal"];

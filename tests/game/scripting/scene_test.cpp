@@ -10,6 +10,7 @@
 #include "game/scripting/scene/engine_scripting.h"
 #include "game/scripting/scene/mod_runtime.h"
 #include "game/scripting/scene/world_host.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 #include "tests/game/scripting/script_run.h"
 
@@ -141,6 +142,7 @@ TEST_F(ScriptScene, WhatIsNotTheirsStaysOutOfReach) {
 
 // Each member that the policy opens on a component is used with the worst values there are, and frames follow.
 TEST_F(ScriptScene, NoValueThatAScriptCanGiveHarmsTheEngine) {
+    const Logged expected;
     const std::vector<std::string> numbers{"float.NaN", "float.PositiveInfinity", "-1e30f", "1e30f", "0", "-1", "1e-30f"};
     const auto worstOf = [&](const TypeRecord& type, std::size_t turn) -> std::string {
         const std::string number = numbers[turn], name(type.Name());
@@ -256,6 +258,7 @@ TEST_F(ScriptScene, CoroutinesAndDelayedCallsTakeTheirTime) {
 }
 
 TEST_F(ScriptScene, ATemplateThatFailsToLoadDoesNotHoldUpTheMode) {
+    const Logged expected;
     mode.values["ballPrefab"] = "gone";
     EXPECT_EQ(Play("public SceneObject ballPrefab; void OnModeStart() { Log.Add(ballPrefab); }"), "null ");
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/assets/files.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 namespace game::Tests {
@@ -55,6 +56,7 @@ TEST_F(TemplateCache, ReplacesWhatItHadAndKeepsItForTheNextStart) {
 }
 
 TEST_F(TemplateCache, StaysAsItIsWhenATextCannotBeRead) {
+    const engine::Logged expected;
     engine::Files::Replace(file, engine::AsBytes(R"([{"key": "Tag"}])"));
     const auto opened = Open();
     ScriptTemplateCache& cache = *opened;

@@ -2,6 +2,7 @@
 
 #include "engine/assets/files.h"
 #include "game/scripting/ide/workspace.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 namespace game::Tests {
@@ -126,6 +127,7 @@ TEST_F(StoredWorkspace, KeepsADamagedFile) {
 
 // A file that can't be read, as after a copy by another user: what is there stays, and what is new is kept too.
 TEST_F(StoredWorkspace, JoinsWhatWasWrittenWhileItCouldNotBeRead) {
+    const engine::Logged expected;
     const auto open = [&] { return Workspace(std::make_shared<FileWorkspaceStore>(file)); };
     const engine::Path away = folder_ / "away.json";
     {
@@ -158,6 +160,7 @@ TEST_F(StoredWorkspace, JoinsWhatWasWrittenWhileItCouldNotBeRead) {
 }
 
 TEST_F(StoredWorkspace, LosesNothingWhenTheDiskIsFullWhileTheyJoin) {
+    const engine::Logged expected;
     struct Memory final : IWorkspaceStore {
         std::optional<std::string> Load() override { return text; }
         void Save(const std::string& now) override {
@@ -183,6 +186,7 @@ TEST_F(StoredWorkspace, LosesNothingWhenTheDiskIsFullWhileTheyJoin) {
 }
 
 TEST_F(StoredWorkspace, SavesAgainWhatFailed) {
+    const engine::Logged expected;
     struct Full final : IWorkspaceStore {
         std::optional<std::string> Load() override { return {}; }
         void Save(const std::string& text) override {

@@ -7,6 +7,7 @@
 #include "game/framework/localization/clock_texts.h"
 #include "game/shell/game_mode_base.h"
 #include "game/shell/game_mode_machine.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -73,6 +74,7 @@ TEST_F(GameModeTest, TheModeIsClosedWithTheProgramAndNoOtherOpens) {
 }
 
 TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
+    const Logged expected;
     const auto broken = New("Broken"), menu = New("Menu");
     broken->fails = true;
     machine_.SetMode(broken);
@@ -85,6 +87,7 @@ TEST_F(GameModeTest, AFailedSwitchLetsTheNextOneThrough) {
 }
 
 TEST_F(GameModeTest, AModeThatCannotOpenLeadsHomeUnlessHomeIsBrokenToo) {
+    const Logged expected;
     bool homeFails = false;
     machine_.homeMode = [&] {
         const auto home = New("Menu");

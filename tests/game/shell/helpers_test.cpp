@@ -5,6 +5,7 @@
 #include "game/shell/helpers/debug_screens.h"
 #include "game/shell/helpers/file_upload.h"
 #include "game/shell/helpers/fixed_array_pool.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -52,6 +53,7 @@ TEST_F(ShellHelpersTest, ADiagnosticIsListedOnlyOnce) {
 }
 
 TEST_F(ShellHelpersTest, ThePlainMachineRefusesDuringASwitchButNotAfterOneThatFailed) {
+    const Logged expected;
     struct Mode : Modes::IGameMode, std::enable_shared_from_this<Mode> {
         bool fails = false;
         int updates = 0;

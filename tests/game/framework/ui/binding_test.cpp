@@ -1,6 +1,7 @@
 #include "game/framework/ui/binding/data_binding.h"
 #include "game/framework/ui/binding/mutable_delegate.h"
 #include "game/framework/ui/binding/relays.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/framework/ui/widget_stage.h"
 
 using namespace engine;
@@ -46,6 +47,7 @@ TEST(MutableDelegateTest, ACallReachesThoseWhoWereThereWhenItBegan) {
 }
 
 TEST_F(BindingTest, ABindingTakesItsTypeOrAModuleOfIt) {
+    const Logged expected;
     auto& binding = Make<PlaceBinding>();
     const auto& record = Make<WithPlace>();
     const Counted typed(binding.onValueChange), typeless(binding.onValueChangedTypeless);

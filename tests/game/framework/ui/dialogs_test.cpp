@@ -15,6 +15,7 @@
 #include "game/framework/ui/dialogs/cancellable_popup.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "tests/chance.h"
+#include "tests/engine/core/logged.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -66,6 +67,7 @@ template <class T> static std::optional<T> ResultOf(Promise<T> promise) {
 }
 
 TEST_F(DialogsTest, ScreensWaitForTheirElementsButNotForEver) {
+    const Logged expected;
     auto& slow = UXMLDialog::Spawn<SlowDialog>();
     slow.framesLeft = 29;
     auto& never = UXMLDialog::Spawn<SlowDialog>();
@@ -476,6 +478,7 @@ TEST_F(DialogsTest, TextsFollowTheLanguage) {
 class BrokenDialogsTest : public EngineTest {};
 
 TEST_F(BrokenDialogsTest, LetGoWhoeverWaits) {
+    const Logged expected;
     const DialogUtil::Spinner spinner = DialogUtil::ShowSpinner(LanguageKey::Raw("Loading"));
     bool ended = false;
     spinner->OnUIDestroyed([&] { ended = true; });

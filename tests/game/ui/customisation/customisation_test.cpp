@@ -32,6 +32,7 @@
 #include "game/screens/customisation/suspension.h"
 #include "game/screens/customisation/tarp_style.h"
 #include "game/screens/customisation/tyres.h"
+#include "tests/engine/core/logged.h"
 #include "tests/game/levels/career_fixture.h"
 
 using namespace engine;
@@ -135,6 +136,7 @@ TEST_F(CustomisationTest, ATallTruckIsAsTallAtEachVisitAndIsPutDownGently) {
 }
 
 TEST_F(CustomisationTest, DamagedDataDoesNoHarm) {
+    const Logged expected;
     constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
     Run(1);
     const float stock = Height();
