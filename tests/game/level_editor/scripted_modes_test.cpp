@@ -374,6 +374,11 @@ TEST_F(ScriptedModesTest, OlderLevelsAreMigratedAndDamagedOnesKept) {
     Data().DiscardDamaged();
     EXPECT_EQ(Stored("mods"), "[]");
     EXPECT_EQ(Data().Modes().size(), 1u);
+
+    Load({{"mods", std::string(3'000'000, ' ') + "[]"}});  // too many
+    EXPECT_FALSE(Data().CreateEntry("mod", "", "Mods/Blank"));
+    Data().DiscardDamaged();
+    EXPECT_TRUE(Data().CreateEntry("mod", "", "Mods/Blank"));
 }
 
 }  // namespace

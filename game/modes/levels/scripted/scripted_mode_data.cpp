@@ -34,10 +34,13 @@ static void AssignPaths(const ScriptEntries& modes, const ScriptEntries& mods) {
 // ---- The lists
 
 ScriptedModeData::Lists& ScriptedModeData::Parsed() const {
+    if (!Budgets::kScriptText.Allows(modes_.size() + mods_.size())) {  // even to compare them would take long in each frame
+        lists_ = {{}, {}, "", "", true};
+        return lists_;
+    }
     if (lists_.modesText == modes_ && lists_.modsText == mods_) return lists_;
-    const bool isSound = Budgets::kScriptText.Allows(modes_.size() + mods_.size());
-    const auto modes = isSound ? EntryList::Parse(modes_) : std::nullopt;
-    const auto mods = isSound ? EntryList::Parse(mods_) : std::nullopt;
+    const auto modes = EntryList::Parse(modes_);
+    const auto mods = EntryList::Parse(mods_);
     lists_ = {modes.value_or(ScriptEntries()), mods.value_or(ScriptEntries()), modes_, mods_, !modes || !mods};
     for (const ScriptEntryPtr& mode : lists_.modes) mode->aiTrucks = std::clamp(mode->aiTrucks, 0, MaxAiTrucks);
     AssignPaths(lists_.modes, lists_.mods);
@@ -160,8 +163,9 @@ bool ScriptedModeData::SetProperty(const Id& id, const std::string& field, const
 
 void ScriptedModeData::DiscardDamaged() {
     Edit([this] {
-        Parsed().damaged = false;
-        Change([](Lists&) {});  // writes what could be read
+        const Lists read = Parsed();  // as far as it could be
+        modes_ = EntryList::Format(read.modes), mods_ = EntryList::Format(read.mods);
+        Change([](Lists&) {});
     });
 }
 
