@@ -35,7 +35,7 @@ private:
     const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // its pairs in Bullet's list, in order
 
     std::vector<End> ends_;
-    std::vector<int> free_;             // ends without a pair: the even ones
+    std::vector<int> free_;             // even indices of ends that have no pair
     std::vector<int> firsts_, counts_;  // of its pairs, by the number of the object
     std::vector<int> places_;
 };

@@ -189,7 +189,7 @@ void DrawList::Sort(const View& view, const Mode& mode) {
     mode_ = mode;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
     const float pixels = float(std::max(view.pixels.height, 1));
-    if (view.pixels.height <= 1) grain_ = 0;  // it asks what is there: coarse shapes have gaps
+    if (view.pixels.height <= 1) grain_ = 0;  // a single pixel asks what lies there, and coarse shapes have gaps
     else if (!isFlat_) grain_ = Graphics::InUse().grain * 2 * std::tan(view.camera->FieldOfView() * kRadians / 2) / pixels;
     else grain_ = throws ? kOutline * Graphics::InUse().grain * 2 * view.camera->HalfHeight() / pixels : 0;
     sorted_.clear();

@@ -65,7 +65,7 @@ DragStart::News DragStart::Judge(double now) {
     }
     if (driver_.rawThrottle > 0 && reaction_ == 0) {
         reaction_ = green_ ? float(now - *green_) : -1;
-        mayBoost_ = mayBoost_ && reaction_ <= kBoostWindow;  // who was in time gets it in the next step
+        mayBoost_ = mayBoost_ && reaction_ <= kBoostWindow;  // a driver who reacted in time gets the boost in the next step
         return green_ ? News::Reaction : News::TooEarly;
     }
     if (mayBoost_ && driver_.throttle > 0) {

@@ -111,7 +111,7 @@ void Jukebox::SetPlaylist(std::string_view name) {
     if (found != playlists.end()) currentPlaylist = int(found - playlists.begin());
 }
 
-// None of the last four, as far as there are others.
+// A song that wasn't among the last four, if there are enough.
 int Jukebox::DrawAnother(bool playableOnly) {
     constexpr int kRest = 4;
     const std::vector<Song>& songs = *Songs();

@@ -7,10 +7,11 @@ const SMALL = 64 << 10;
 const PATIENCE = 30_000;  // ms
 const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'});
 
-// Making a large one takes several times its size, too. What a function gave somebody last, it will give them again.
+// To make a large answer takes several times its size in memory, too. An answer is expected to be as large as the last one of the same
+// function to the same address.
 const LARGE = 1 << 20, MOST_KNOWN = 10_000;
 const lately = new Map();  // bytes, by address and function
-const nameOf = request => `${addressOf(request)} ${/\/functions\/(\w+)/i.exec(request.originalUrl)?.[1]}`;  // which has many spellings
+const nameOf = request => `${addressOf(request)} ${/\/functions\/(\w+)/i.exec(request.originalUrl)?.[1]}`;  // the path of a function has many spellings
 const expected = request => lately.get(nameOf(request)) ?? 0;
 function remember(request, bytes) {
   if (lately.size >= MOST_KNOWN) lately.clear();
@@ -39,9 +40,9 @@ function watch(request, response, next) {
     return end.call(response, TOO_MUCH);
   };
 
-  response.on('timeout', () => request.socket.resetAndDestroy());  // or the system would go on sending
+  response.on('timeout', () => request.socket.resetAndDestroy());  // a plain end would let the system go on sending
   response.writeHead = (...head) => {
-    request.socket.setTimeout(PATIENCE);  // begins anew whenever something has gone
+    request.socket.setTimeout(PATIENCE);  // the time begins anew whenever a part of the answer has gone
     return writeHead.apply(response, head);
   };
   response.end = (last, ...more) => {
@@ -49,7 +50,7 @@ function watch(request, response, next) {
     // Small ones still go, so whoever reads nothing holds up nobody at their address.
     if (!response.headersSent && bytes > SMALL && bytesOf(address) > OF_ADDRESS) return refuse();
     if (request.method === 'POST') remember(request, bytes);
-    if (bytes && !response.closed) {  // or nobody would hear that it has gone
+    if (bytes && !response.closed) {  // a closed response would never be taken out again
       waiting.set(response, {address, bytes});
       response.on('close', () => waiting.delete(response));
       makeRoom();

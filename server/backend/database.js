@@ -98,7 +98,7 @@ class Database {
     const settings = {log_min_messages: 'fatal', statement_timeout: Database.LONGEST_STATEMENT, jit: 'off', min_wal_size: '32MB', max_wal_size: '192MB', wal_compression: 'on', max_connections: connections};
     this.folder = folder;
     this.settings = Object.entries(settings).flatMap(([name, value]) => ['-c', `${name}=${value}`]);
-    this.options = {host: folder, user: SERVER, database: 'postgres'};  // by which to connect
+    this.options = {host: folder, user: SERVER, database: 'postgres'};  // how this process connects
   }
 
   async start() {

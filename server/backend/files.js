@@ -8,7 +8,7 @@ const {ours} = require('./address');
 const FOLDER = 'files';
 // Bytes of the disk. Uploads leave a part of it to careers and to the database, which ends when it finds none.
 const LEAST_RESERVE = 256 << 20, MOST_RESERVE = 2 * 2 ** 30, PART_RESERVED = 1 / 20;
-const FOR_RECORDS = 96 << 20;  // of which careers and records leave so much, in which players still log in
+const FOR_RECORDS = 96 << 20;  // bytes of it that careers and records leave free, so that players can still log in
 
 const placeOf = name => path.join(FOLDER, encodeURIComponent(name));
 

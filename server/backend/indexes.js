@@ -6,10 +6,10 @@ const {indexes} = require('./schema');
 const {transaction} = require('./sql');
 
 const OURS = 'made_';
-// Another text, another index. The protocol's server reads in the name of a unique one what is taken.
+// An index whose text has changed gets another name. From the name of a unique index, the protocol's server reads which field is taken.
 const nameOf = index => `${OURS}${index[2] ? `unique_${index[2]}_` : ''}${createHash('sha256').update(index.join(' ')).digest('hex').slice(0, 16)}`;
 
-const RENEWALS = [  // each may run again
+const RENEWALS = [  // each of these may run more than once
   // Places in a league had an index behind the level's id.
   `UPDATE "LevelGroupLeaderboards" SET place = split_part(place, '#', 1) WHERE place LIKE '%#%'`,
   `UPDATE "LevelGroupLeaderboards" SET "scoredAt" = floor(extract(epoch FROM "updatedAt") * 1000) WHERE "scoredAt" IS NULL`,

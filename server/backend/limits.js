@@ -52,7 +52,7 @@ function asTheGameSpells(request, response, next) {
   if (request.get('X-Parse-Application-Id') !== Parse.applicationId) return response.status(403).set('Connection', 'close').json({error: 'unauthorized'});
   for (const name of Object.keys(headers)) if (name === 'authorization' || (name.startsWith('x-parse-') && !HEADERS.includes(name))) delete headers[name];
   if (!path.startsWith('/files/')) headers['content-type'] = 'application/json';
-  Object.defineProperty(request, 'query', {value: query});  // or it is read anew, by other rules
+  Object.defineProperty(request, 'query', {value: query});  // a fixed value, or the library would read the query anew, by other rules
   request.methods = methods;
   next();
 }
@@ -117,7 +117,7 @@ const forAccounts = read => async (request, response, next) => {
   read(request, response, next);
 };
 
-// Small ones are for everybody.
+// Anybody may send small bodies.
 const forAll = read => async (request, response, next) => {
   if (request.hasTurn || request.method === 'GET') return next();
   const bytes = Math.min(Number(request.get('Content-Length') ?? LARGEST), LARGEST);
@@ -156,8 +156,8 @@ function bodies() {
 
 // ---- The protocol's own objects
 
-// They come in where a function's form names them, and, with its operations, in records that the operator writes. Others make no sense,
-// and the server would fail while it reads them, or when it tells of a record that holds one.
+// The protocol's own objects may come in where a function's form names them, and, with its operations, in records that the operator writes.
+// Elsewhere they make no sense, and the server would fail while it reads them, or when it tells of a record that holds one.
 const IN_FORMS = ['File', 'Date', 'Bytes'];
 
 const holdsOther = (value, kinds) => typeof value === 'object' && value !== null &&

@@ -129,7 +129,7 @@ async function ready() {
 // The address answers when the picture is there.
 async function order(job, example, keep, payer) {
   const token = randomBytes(20).toString('hex'), seconds = lastSeconds * (1 + Math.floor((running + ahead(payer.player)) / AT_ONCE));
-  await made.set(token, LOST);  // until there is more to tell
+  await made.set(token, LOST);  // counts as lost until there is more to tell
   const arrive = await onTheirWay.hold(token);
   const done = makeNow(job, example, keep, payer).then(file => ({status: 200, file: file.name()}), error => ({status: 422, text: error.message}));
   done.then(result => made.set(token, result)).catch(() => {}).then(arrive);

@@ -7,9 +7,9 @@ const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ACCOUNT = 2;  // large ones
 const OF_ALL = 512 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes
-const LARGE = 1 << 20;  // smaller ones wait for no large ones, and for nobody else's
-const COPIES = 3;  // of an answer, while it is made
-const MOST_WAITING = 5 * PLAYERS;  // of an address, large ones and others
+const LARGE = 1 << 20;  // bytes. Smaller requests never wait for large ones, nor for those of others
+const COPIES = 3;  // in memory of an answer, while it is made
+const MOST_WAITING = 5 * PLAYERS;  // requests of an address, for large ones and for others
 
 const running = new Set();
 let waiting = [];

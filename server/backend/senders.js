@@ -28,7 +28,7 @@ function turnsByAddress(most) {
     try {
       return await work();
     } finally {
-      if (turns.waiting.length) turns.waiting.shift()();  // which takes this one's place
+      if (turns.waiting.length) turns.waiting.shift()();  // the next one in line takes this one's place
       else if (--turns.running === 0) all.delete(address);
     }
   };

@@ -12,7 +12,7 @@ async function prepare(isNew) {
 
 // ---- How long something is remembered
 
-const CLOCKS = 60 * 1000;  // ms by which those of two machines may differ
+const CLOCKS = 60 * 1000;  // ms by which the clocks of two machines may differ
 
 // For what lasts `lifetime` from its beginning, and so until `until`. If more than that is left, the clock was set back since, and
 // nobody should wait for it to catch up.
@@ -26,7 +26,7 @@ class Shared {
     Object.assign(this, {topic, lifetime});
   }
   living() {
-    return [this.topic, Date.now(), Date.now() + this.lifetime + CLOCKS];  // as isAlive()
+    return [this.topic, Date.now(), Date.now() + this.lifetime + CLOCKS];  // the same rule as in isAlive()
   }
 
   async get(key) {
@@ -72,7 +72,7 @@ async function countTogether(news) {
   return new Map(rows.map(({id, ...total}) => [id, total]));
 }
 
-// What is over takes no room. One from the future may be another machine's.
+// Deletes what is over. What seems to be from the future stays: another machine, whose clock is ahead, may have written it.
 function forget() {
   for (const table of ['_Shared', '_Counts']) sql(`DELETE FROM "${table}" WHERE until < $1`, [Date.now() - CLOCKS]).catch(() => {});
 }

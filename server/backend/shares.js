@@ -10,8 +10,8 @@ const DAY = 24 * 3600 * 1000, MOST_A_DAY = 1 << 30;  // bytes from one account, 
 const share = (name, least, leaves) => ({sent: new Tries(name, MOST_A_DAY, DAY), least, leaves});
 const SHARES = {
   uploads: share('uploaded', 32 << 10, forUploads),
-  records: share('recorded', 1 << 10, () => FOR_RECORDS),  // whoever has no room left for uploads can still save a script
-  careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and whoever has none for anything else, their career
+  records: share('recorded', 1 << 10, () => FOR_RECORDS),  // a player who has used up their uploads can still save a script
+  careers: share('careers', 1 << 10, () => FOR_RECORDS),   // and one who has used up everything else, their career
 };
 
 // False: there is none left.
@@ -23,7 +23,7 @@ function takeShare(kind, {account, address}, size) {
   return true;
 }
 
-// Of whoever has sent this request.
+// The account and address that this request came from.
 const senderOf = request => ({account: request.auth?.user?.id ?? request.user?.id, address: addressOf(request)});
 
 module.exports = {takeShare, senderOf};

@@ -34,6 +34,6 @@ const transaction = work => database.tx(connection => work(on(connection)));
 // A connection that is this process's alone, as long as it lasts: for locks.
 const connect = onLost => database.connect({direct: true, onLost}).then(on);
 
-const use = adapter => { database = adapter._client; };  // it is offered nowhere else
+const use = adapter => { database = adapter._client; };  // the library offers its database nowhere else
 
 module.exports = {MOST_OF_ADDRESS, sql, transaction, connect, use};

@@ -35,7 +35,7 @@ async function alone(key, work) {
   }
 }
 
-// Does it when one of so many places is free.
+// Does the work when one of so many places is free.
 const places = new Set();  // taken by this process: the database would give it the same one twice
 async function inPlace(name, count, work) {
   for (;; await sleep(100)) for (let i = 0; i < count; i++) {

@@ -24,7 +24,7 @@ module.exports = async (app, {appId, dotNetKey}) => {
   };
   try {
     for (let round = 0; round < ROUNDS; round++) await Promise.all(Array.from({length: AT_ONCE}, visit));
-  } catch {}  // then the players do it
+  } catch {}  // if this fails, the first players wait a little longer
   server.closeAllConnections();
   server.close();
 };

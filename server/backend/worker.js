@@ -47,10 +47,11 @@ async function begin({keys, url, database, isFirst, isExtra}) {
     maxUploadSize: LARGEST,
     requestComplexity: {includeDepth: 2, includeCount: 10, queryDepth: 2, subqueryDepth: 1},
     silent: true,  // its log would hold passwords and tokens
-    logLevels: {cloudFunctionSuccess: 'silent', cloudFunctionError: 'silent', triggerBeforeSuccess: 'silent', triggerAfter: 'silent'},  // or it writes what nobody reads
+    // Otherwise the library logs each call, which nobody reads.
+    logLevels: {cloudFunctionSuccess: 'silent', cloudFunctionError: 'silent', triggerBeforeSuccess: 'silent', triggerAfter: 'silent'},
   });
   const app = express();
-  app.set('trust proxy', isProxy);  // or each request's address is that of the proxy
+  app.set('trust proxy', isProxy);  // otherwise all requests seem to come from the proxy
   app.use(failures.alone);
   app.use(answers.watch);
   app.use(address.remember);
@@ -59,7 +60,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   app.get('/parse/files/:id/:name', ({params: {id, name}}, response, next) => id === keys.appId ? files.send(response, name) : next());
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
-  // Of several that start at once, each finds what the one before it has made.
+  // Of several processes that start at once, each finds what the one before it has made.
   await turns.alone('start', async () => {
     await shared.prepare(isFirst);
     await server.start();
@@ -71,10 +72,10 @@ async function begin({keys, url, database, isFirst, isExtra}) {
 
   if (isExtra) await warmUp(app, keys);
   const answering = http.createServer(PATIENCE, app);
-  answering.emit('listening');  // others do that for it, and its limits of time begin with this
+  answering.emit('listening');  // another process listens for this one. Its time limits begin with this event
   process.on('message', ({isConnection}, connection) => {
     if (isConnection) process.send({isFree: true});
-    if (!connection) return;  // it was gone before it came here
+    if (!connection) return;  // the connection was gone before it came here
     answering.emit('connection', connection);
     connection.resume();
   });

@@ -11,9 +11,9 @@ const {isProxy} = require('../proxy');
 const {PLAYERS, addressOf} = require('./senders');
 const Trouble = require('./trouble');
 
-const BUSY = 0.5;  // of its time, on average: the next one needs some seconds until it helps
+const BUSY = 0.5;  // share of a process's time. Another process starts then, since it needs some seconds until it helps
 const PAUSE = 1000;
-const MOST_WAITING = 32 * PLAYERS;  // from one address. More are closed
+const MOST_WAITING = 32 * PLAYERS;  // connections from one address. More are closed
 
 class Workers {
   constructor() {
@@ -51,7 +51,7 @@ class Workers {
         reject(new Trouble('The backend has ended before it was ready.'));
       });
     });
-    answers.catch(() => {});  // it may come before the settings
+    answers.catch(() => {});  // the process may fail before the settings are there
     worker.send({settings: {...await this.settings, isFirst, isExtra}});
     await answers;
     worker.on('exit', () => this.replace());
@@ -78,7 +78,7 @@ class Workers {
   }
   // When it has taken over its last connection: a busy one gets no more than that.
   freed(worker) {
-    this.given.get(worker)?.destroy();  // only here; over there it is open
+    this.given.get(worker)?.destroy();  // closes the connection only in this process: the other one has it
     this.given.delete(worker);
     this.free.push(worker);
     this.handOut();
@@ -87,7 +87,7 @@ class Workers {
     while (this.free.length && this.waiting.size) {
       const [[address, waiting]] = this.waiting, worker = this.free.shift(), connection = waiting.shift();
       this.waiting.delete(address);
-      if (waiting.length) this.waiting.set(address, waiting);  // the others come first
+      if (waiting.length) this.waiting.set(address, waiting);  // this address goes to the end of the line
       this.given.set(worker, connection);
       worker.send({isConnection: true}, connection, {keepOpen: true});
     }

@@ -13,7 +13,8 @@
 namespace engine::AddressProof {
 namespace {
 
-constexpr std::string_view kQuestion = "May I come in?..", kAnswer = "With this no";  // an answer ends with four bytes more
+// The answer also has the number, of four bytes.
+constexpr std::string_view kQuestion = "May I come in?..", kAnswer = "With this no";
 static_assert(kQuestion.size() == kAnswer.size() + sizeof(uint32_t));
 
 int64_t Minute() {

@@ -14,12 +14,13 @@ namespace engine::AddressProof {
 std::string_view Question();
 std::optional<uint32_t> ReadAnswer(std::string_view packet);  // nothing: it is something else
 
-// At the relay. `address` is any text that stands for one, such as this.
+// These are for the relay. An `address` is any text that stands for one, such as what TextOf gives.
 std::string TextOf(uint32_t ipv4, uint16_t port);
 std::vector<char> Answer(std::string_view address);
 bool IsRight(uint32_t number, std::string_view address);  // for a minute at least
 
-// Where the library below sessions has the number in a request to connect, as it lies in the packet; nullptr: that is no such request.
+// Where a request to connect holds the number, as the library below sessions lays it out. nullptr: the packet is no such
+// request.
 char* NumberIn(char* packet, std::size_t size);
 uint32_t ReadNumber(const char* at);
 void WriteNumber(char* at, uint32_t number);

@@ -36,9 +36,9 @@ public:
     }
 
 private:
-    static constexpr std::size_t kGroup = 64;  // words: of most groups, none has changed
+    static constexpr std::size_t kGroup = 64;  // words. In most groups, none has changed
 
-    std::vector<uint32_t> words_, changedIn_, newestIn_;  // the last: of each group
+    std::vector<uint32_t> words_, changedIn_, newestIn_;  // newestIn_ has one for each group
     uint32_t newest_ = 0;
 };
 

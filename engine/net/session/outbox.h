@@ -19,7 +19,7 @@ class WaitingData {
 public:
     void Add(const std::string& address, int sender, std::size_t bytes) { senders_[address][sender] += bytes; }
 
-    // Those who have to go until the rest of each address is within its budget: the greatest first.
+    // Senders who must be cut off so that the others of their address stay within its budget: the greatest first.
     std::vector<int> BeyondBudget(std::size_t mostOfAddress) const;
 
 private:
@@ -33,12 +33,13 @@ public:
 
     // `from` and `address` say who has sent it, at a relay.
     void Put(Bytes packet, int from = 0, const std::string& address = {});
-    void Take(std::size_t room, const std::function<void(const Bytes&)>& send);  // whatever comes next and fits in there
+    // Sends the next packets, as many as fit into so many bytes.
+    void Take(std::size_t room, const std::function<void(const Bytes&)>& send);
     void Forget(int from) { waiting_.erase(from); }
 
     void CountIn(WaitingData&) const;
-    // Whether the peer has hardly taken anything for a minute. Ask on and on. How much waits says nothing about that: a stranger
-    // may have sent it.
+    // Whether the peer has hardly taken anything for a minute. Ask in each step. How much waits says nothing about that: a
+    // stranger may have sent it.
     bool IsTooSlow(Time now);
 
 private:

@@ -13,7 +13,7 @@ namespace {
 // How many messages may wait for one that was lost. A game with its whole window under way, in parts as large as they get, has 47.
 constexpr int kMostAhead = 1000;
 
-// How far it is ahead of the last one that came in its order. The numbers wrap around.
+// How far this message is ahead of the last one that came in order. The numbers wrap around.
 int Ahead(const ENetChannel& channel, uint16_t number) {
     return int16_t(uint16_t(ntohs(number) - channel.incomingReliableSequenceNumber));
 }
@@ -33,7 +33,8 @@ int ContentOf(const ENetProtocol& message, const ENetChannel* channel) {
     }
 }
 
-// Unreliable ones would wait for the reliable ones before them, in any number. Later state covers them, so they may get lost.
+// Unreliable messages would wait for the reliable ones before them, however many there are. They may get lost, since later
+// state replaces them.
 bool IsEarly(const ENetProtocol& message, const ENetChannel* channel, int taken) {
     const int kind = message.header.command & ENET_PROTOCOL_COMMAND_MASK;
     const bool isLoose =
@@ -51,7 +52,7 @@ void CutOddMessages(ENetHost& host) {
     const std::size_t number = head & ENET_PROTOCOL_MAXIMUM_PEER_ID;
     const ENetPeer* const peer = number < host.peerCount ? &host.peers[number] : nullptr;
     std::size_t at = head & ENET_PROTOCOL_HEADER_FLAG_SENT_TIME ? sizeof(ENetProtocolHeader) : sizeof head;
-    int taken[2] = {};  // of each channel: those of this packet that come in their order
+    int taken[2] = {};  // for each channel, how many messages of this packet come in order
     for (int messages = 0; at < host.receivedDataLength; messages++) {
         ENetProtocol message{};
         const std::size_t size = enet_protocol_command_size(host.receivedData[at]), left = host.receivedDataLength - at;

@@ -15,7 +15,8 @@ std::optional<Region> Regions::Find(std::string_view key) {
     return *found;
 }
 
-// By asking each for its sessions. One round trip proves our address, one connects, and one brings the answer.
+// Asks each relay for its sessions, and takes the time. One round trip proves our address, one connects, and one brings the
+// answer.
 Task<List<RegionPing>> Regions::Measure() {
     constexpr double kPatience = 3;  // seconds
     constexpr int kRoundTrips = 3;

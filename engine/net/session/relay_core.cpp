@@ -19,11 +19,13 @@ constexpr double kKickedSeconds = 120;
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
 constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
 constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
-constexpr int kLinesOfPlayer = 3;                        // one that ends, one that begins, and one that only watches
+// Connections: one that ends, one that begins, and one that only watches.
+constexpr int kLinesOfPlayer = 3;
 constexpr double kFloodSeconds = 10;
 constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes in that time
 constexpr int kMostBrokenPackets = 3;
-constexpr int kMostAtOnce = 8;  // packets whose calls are passed on before the next step. Each means a look at all state
+// Packets whose calls are passed on before the next step. For each, the relay looks at all state.
+constexpr int kMostAtOnce = 8;
 constexpr int kWrongCodesOfPlayer = 3;                                 // a minute, for each who may share an address
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes
 
@@ -51,7 +53,7 @@ struct RelayCore::Impl {
     std::map<int, Guest> guests = {};            // by connection
     std::map<int, Hosted> sessions = {};         // by room
     std::vector<int> emptied = {};               // rooms, unless somebody has sat down there again
-    std::vector<int> leaving = {};               // guests, to whom this is still to be said
+    std::vector<int> leaving = {};               // guests who have yet to hear that they must leave
     std::map<std::string, int> wrongCodes = {};  // in this minute, by address
     double clock = 0;
     int passedOn = 0;      // packets, since the last step
@@ -117,7 +119,7 @@ struct RelayCore::Impl {
         const auto found = std::ranges::find_if(sessions, [&](const auto& entry) {
             return entry.second.door.gameVersion == guest.gameVersion && isMeant(entry);
         });
-        if (SearchesByCode(wish)) {  // these are short, so nobody may try many
+        if (SearchesByCode(wish)) {  // codes are short, so nobody may try many
             int& wrong = wrongCodes[guest.address];
             if (found == sessions.end() || !found->second.door.NamesCode(guest, found->second.room)) wrong++;
             if (wrong > kWrongCodesOfPlayer * settings.playersPerAddress) return Dismiss(peer, EndReason::NotFound);
@@ -130,7 +132,8 @@ struct RelayCore::Impl {
         }
         auto& [room, session] = *found;
         if (session.door.Recognises(guest)) {
-            // Whoever still sits there has only lost the line, even if a neighbour was thrown out.
+            // A guest who still has a seat there has only lost the line, even if somebody else at their address was thrown
+            // out.
             const bool isKeptOut = session.door.IsThrownOut(guest, clock) && !OldSelf(guest.wish.key, session.room);
             return isKeptOut ? Dismiss(peer, EndReason::RemovedByService) : Admit(peer, guest, room);
         }
@@ -138,7 +141,7 @@ struct RelayCore::Impl {
         if (session.room.IsLedByVisitor()) return Admit(peer, guest, room);
         if (!seats.Knock(peer, room)) return;
         guest.deadline = clock + kVerdictSeconds;
-        const std::string address;  // older games read one there, and nobody needs it
+        const std::string address;  // older games read an address here, though nobody needs it
         session.room.Leader().link->Say(Topic::Newcomer, Writer().Number(uint64_t(peer)).Text(address).Data(wish.token));
     }
 
@@ -152,7 +155,7 @@ struct RelayCore::Impl {
             if (info.properties.size() == kMostProperties) info.properties.erase(info.properties.begin());
             info.properties.insert_or_assign(std::string(kOwner), *owner);
         }
-        // A visitor may have founded it, so one more seat is kept for builders.
+        // A visitor may have founded the world's session, so the relay keeps one more seat for builders.
         const bool isWorld = owner && !guest.wish.name.empty();
         info.mostPlayers = isWorld ? std::min(guest.ticket.players, kMostPlayers - 1) : std::max(guest.wish.players, 1);
         const int room = seats.Open(info.mostPlayers + isWorld);
@@ -175,7 +178,7 @@ struct RelayCore::Impl {
         session.room.Welcome(*seat);
     }
 
-    // By account, or by address for those without one.
+    // A number for the human behind the seat, known by their account, or by their address if they have none.
     static uint32_t PersonOn(const Seat& seat, std::span<const Seat> players) {
         const std::string& account = seat.identity.account;
         const auto other = std::ranges::find_if(players, [&](const Seat& one) {
@@ -184,7 +187,7 @@ struct RelayCore::Impl {
         return other == players.end() ? seat.join : other->person;
     }
 
-    // Of a guest whose line broke, or whose address changed: it may still be seated.
+    // The former seat of a guest whose line broke, or whose address changed.
     const Seat* OldSelf(const Bytes& key, const Room& room) const {
         const auto old = std::ranges::find(room.Players(), key,
                                            [&](const Seat& seat) -> auto& { return guests.at(seat.guest).wish.key; });
@@ -199,7 +202,7 @@ struct RelayCore::Impl {
         const bool isWelcome = in.Flag(), isAsked = &judge == &sessions.at(room).room.Leader();
         if (!isAsked || seats.StateOf(newcomer) != State::Knocking || seats.RoomOf(newcomer) != room) return;
         if (!isWelcome) return Dismiss(newcomer, EndReason::ConnectionRefused);
-        const Hosted& session = sessions.at(room);  // much may have changed since they knocked
+        const Hosted& session = sessions.at(room);  // much may have changed since the newcomer knocked
         if (const auto refusal = session.door.Refusal(guests.at(newcomer), session.room, clock))
             return Dismiss(newcomer, *refusal);
         Admit(newcomer, guests.at(newcomer), room);
@@ -224,7 +227,7 @@ struct RelayCore::Impl {
         return true;
     }
 
-    // A player, or for nobody an account that isn't here.
+    // The message names a player, or else the account of somebody who isn't here.
     void Kick(const Seat& by, Reader& in) {
         const PlayerRef player = in.Player();
         const double seconds = in.AtEnd() ? kKickedSeconds : in.Number();
@@ -239,7 +242,7 @@ struct RelayCore::Impl {
         if (seat && seat != &by && (isOwners || isLeaders)) ExpelPerson(*seat, by.guest, seconds);
     }
 
-    // Whoever happens to lead can't throw them out.
+    // Nobody can throw out the owner, not even the player who leads the session at the moment.
     static bool Owns(const Hosted& session, const Seat& seat) {
         const std::string& account = seat.identity.account;
         return session.door.isNamed ? seat.leadsByRight : !account.empty() && account == session.room.owner;

@@ -7,7 +7,8 @@ namespace {
 
 constexpr double kTicketSeconds = 600;  // how long the backend's tickets open a door
 constexpr int kMostOfAccount = 2;       // seats in a room: somebody may play from two machines
-constexpr int kKeysOfPlayer = 8;        // by which those from one address may come back, for each who may share it
+// Kept keys, by which players may come back, for each player who may share an address.
+constexpr int kKeysOfPlayer = 8;
 constexpr std::size_t kMostThrownOut = 1000;
 
 std::string TextOf(const SessionProperties& properties, std::string_view key) {
@@ -40,7 +41,7 @@ bool Door::MayFound(const Newcomer& who, const RelaySettings& settings) {
 
 // ---- Coming in
 
-// Whoever is to find a session that was named by its founder has heard of that name.
+// Lists leave out a session that its founder has named: the players who should find it know the name.
 bool Door::IsListed(const Room& room) const { return !isNamed && !IsPrivate(room.info); }
 
 bool Door::IsMeant(const Newcomer& who, const Room& room, double now) const {
@@ -49,13 +50,13 @@ bool Door::IsMeant(const Newcomer& who, const Room& room, double now) const {
     return IsListed(room) && Matches(room.info, who.wish.properties) && !room.AllAbsent() && !Refusal(who, room, now);
 }
 
-// By its code one gets into a private session, too.
+// The right code opens a private session, too.
 bool Door::NamesCode(const Newcomer& who, const Room& room) const {
     const std::string code = TextOf(room.info.properties, kJoinCode);
     return !code.empty() && TextOf(who.wish.properties, kJoinCode) == code;
 }
 
-// The backend says who gets in where it names the sessions.
+// If the backend names the sessions, it also says who gets into them.
 bool Door::IsInvited(const Newcomer& who) const { return !AsksBackend() || who.ticket.session == who.wish.name; }
 
 bool Door::LeadsByRight(const Newcomer& who, const Room& room) const {
@@ -118,7 +119,7 @@ bool Door::IsThrownOut(const Newcomer& who, double now) const {
 double Door::Lasting(double seconds) const { return AsksBackend() ? std::min(seconds, kTicketSeconds) : seconds; }
 
 void Door::ThrowOut(const Newcomer& who, double seconds, double now) {
-    constexpr double kAddressSeconds = 120;  // others live there, too
+    constexpr double kAddressSeconds = 120;  // an address may belong to several people
     passes_.erase(who.wish.key);
     Note({AccountOf(who), who.address, now + kAddressSeconds}, now);
     if (!AccountOf(who).empty()) KeepOut(AccountOf(who), seconds, now);

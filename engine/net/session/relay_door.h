@@ -11,7 +11,7 @@
 
 namespace engine::wire {
 
-// What somebody says who comes to the relay.
+// What a game says when it comes to the relay.
 struct Wish {
     std::string name;  // of a session; empty: any that fits
     bool mayCreate = false;
@@ -27,7 +27,7 @@ struct Newcomer {
     Ticket ticket = {};  // empty without a key to check it
 };
 
-// By its code alone, which is short.
+// Whether the player knows nothing of the session but its code, which is short.
 bool SearchesByCode(const Wish&);
 
 // Who gets into one session, and who stays out. It decides by what the relay sees and the backend signs: a game may have been
@@ -54,18 +54,21 @@ public:
     bool LeadsByRight(const Newcomer&, const Room&) const;
     bool HasOnlyKeptSeat(const Room&) const;
 
-    // Of those who have been here before, by the key that they had. Without a ticket they are again who they were then, since the
+    // Whether the newcomer has been here before: their key tells. Without a ticket they are again who they were then, since the
     // backend may be away by now.
     bool Recognises(Newcomer&) const;
     bool IsThrownOut(const Newcomer&, double now) const;
-    std::optional<EndReason> Refusal(const Newcomer&, const Room&, double now) const;  // of those who haven't
+    // For newcomers whom the door doesn't recognise.
+    std::optional<EndReason> Refusal(const Newcomer&, const Room&, double now) const;
 
     void GivePass(const Newcomer&);
 
     // ---- Staying out ----
-    // For so many seconds, whatever keys they hold. Somebody without an account is known by the address alone.
+    // The player stays out for so many seconds, whatever keys they hold. Without an account, the relay knows them only by
+    // their address.
     void ThrowOut(const Newcomer&, double seconds, double now);
-    void KeepOut(const std::string& account, double seconds, double now);  // also one who isn't here. 0: may come again
+    // Also for somebody who isn't here. 0 seconds: they may come again.
+    void KeepOut(const std::string& account, double seconds, double now);
 
 private:
     struct ThrownOut {
@@ -86,7 +89,7 @@ private:
     void Note(ThrownOut, double now);
 
     const RelaySettings& settings_;
-    std::map<Bytes, Pass> passes_;  // by the key of whoever has it
+    std::map<Bytes, Pass> passes_;  // by the player's key
     std::vector<ThrownOut> thrownOut_;
 };
 

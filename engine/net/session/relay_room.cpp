@@ -4,14 +4,15 @@
 
 namespace engine::wire {
 
-// Of all that guests from one address have made, for each of them who is here. Leaving and coming back gives no more.
+// How many objects, and how many words of state, each guest may have made. Guests of one address share theirs, so nobody
+// gets more by leaving and coming back.
 static constexpr std::size_t kMostOfGuest = 256, kMostWordsOfGuest = 64'000;
-static constexpr std::size_t kLeftForGuests = 1024;      // objects that the leader cannot use up
+static constexpr std::size_t kLeftForGuests = 1024;      // the leader leaves so many objects for the others
 static constexpr std::size_t kMostWordsOfAll = 2 << 20;  // of all objects in a room
 static constexpr std::size_t kMostCaused = 16 << 20;     // bytes, before the owner sets it back
 static constexpr std::size_t kBytesOfWord = 3;           // as they travel, about
 static constexpr std::size_t kSmallMessage = 10;
-static constexpr std::size_t kListenersOfCall = 16;  // a call costs as if so many heard it, even if it is for one
+static constexpr std::size_t kListenersOfCall = 16;  // even a call to a single player counts as if so many heard it
 
 // ---- Players
 
@@ -30,7 +31,7 @@ static Writer Joined(const Seat& seat) {
 // Newcomers hear of the players last, so that all objects are there when the game greets them.
 void Room::Welcome(const Seat& newcomer) {
     info.players = int(Players().size());
-    if (info.players == 1)  // whoever was alone here is back
+    if (info.players == 1)  // the only player has come back, and gets all objects
         for (auto& [id, thing] : things_) thing.birth.authority = newcomer.player;
     Tell(Topic::Joined, Joined(newcomer), &newcomer);
 
@@ -110,7 +111,7 @@ void Room::PassLead(Seat& from, PlayerRef next) {
 
 void Room::ChangeInfo(Seat& from, Reader& in) {
     const bool isOpen = in.Flag();
-    if (StandsIn()) return;  // what the builders have said holds
+    if (StandsIn()) return;  // a leader who only stands in for the builders can't change what they have said
     info.open = isOpen || IsLedByVisitor();
     for (auto& [key, value] : in.Properties())
         if (info.properties.size() < kMostProperties || info.properties.contains(key))
@@ -163,7 +164,8 @@ void Room::Spawn(Seat& from, Reader& in) {
     if (!birth.id || !isHis || isPlaced != birth.path.empty() || Find(birth.id)) return;
     const std::size_t count = words->Words().size();
     const bool isMasters = birth.withMaster || (birth.input && birth.input != from.player);
-    const bool isForeign = isMasters && !IsLeader(from);  // they run the session for all, or stand for another player
+    // Only the leader makes objects that run the session, or that stand for another player.
+    const bool isForeign = isMasters && !IsLeader(from);
     if (isForeign || IsTooMuch(from, count)) return from.link->Say(Topic::Despawn, Writer().Id(birth.id));
     allWords_ += count;
     Charge(from, count * kBytesOfWord);

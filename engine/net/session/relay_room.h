@@ -26,14 +26,14 @@ public:
     bool IsLedByVisitor() const { return isWorld && !Players().empty() && !Leader().leadsByRight; }
     bool StandsIn() const;  // one leads because its builders' games are silent for a moment
     bool IsFull() const { return seats_.IsFull(number_); }
-    bool HasThingsOf(uint32_t join) const;                                            // or for it
-    bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // nobody would let a newcomer in
+    bool HasThingsOf(uint32_t join) const;                                            // or for that player
+    bool AllAbsent() const { return Players().empty() || Players().front().absent; }  // then nobody could let a newcomer in
 
     void Welcome(const Seat&);  // who has just sat down
     void SeeOff(PlayerRef);     // who has just got up
     void TellAbsent(const Seat&);
 
-    void Take(Seat& from, Link::Message&, uint32_t version);  // what they may not do is dropped. Throws BrokenPacket
+    void Take(Seat& from, Link::Message&, uint32_t version);  // drops what this player may not do. Throws BrokenPacket
     void AddState(PlayerRef to, Link&) const;
     void Tick();  // before the state that is due
     void Ping(uint32_t milliseconds);
@@ -69,9 +69,9 @@ private:
 
     Seats& seats_;
     const int number_;
-    uint32_t toldLeader_ = 0;  // the join of whom all know as the leader
+    uint32_t toldLeader_ = 0;  // the join number of the leader whom all players know of
     std::map<NetworkId, Thing> things_;
-    std::map<std::string, Share> shares_;  // of the things, by their maker
+    std::map<std::string, Share> shares_;  // how much each maker has, by address
     std::vector<NetworkId> changedHands_;  // in this tick
     std::size_t allWords_ = 0;
 };

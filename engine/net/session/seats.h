@@ -20,10 +20,10 @@ struct Seat {
     bool absent = false;        // the player's game has fallen silent
 
     // What the room notes of its player.
-    Link* link = nullptr;  // outlives the stay
+    Link* link = nullptr;  // outlives the player's stay
     std::string address = {};
     PlayerIdentity identity = {};
-    uint32_t person = 0;  // the same in all seats that one person may have taken
+    uint32_t person = 0;  // a number, the same for all seats that may belong to one person
     NetworkId object = {};
     uint32_t roundTripMs = 0;
     std::size_t caused = 0;  // bytes that others were sent because of this player. Whoever counts them sets it back
@@ -58,7 +58,7 @@ public:
 
     State StateOf(int guest) const;  // Leaving: also of those who are gone
     int RoomOf(int guest) const;     // where the guest knocks or sits; 0: nowhere
-    Seat* SeatOf(int guest);         // these are good until somebody sits down or gets up
+    Seat* SeatOf(int guest);         // pointers to seats are good until somebody sits down or gets up
 
     // ---- Rooms ----
     int Open(int seats);  // gives its number, from 1

@@ -14,8 +14,8 @@ struct Ticket {
     std::string session = {};  // one that the backend has named, and into which it lets this player
     std::string version = {};  // of the game; only if this player is to open it
     std::string owner = {};    // the account that it belongs to
-    int players = 0;           // for how many there is room
-    bool leads = false;        // whether they may lead it even if somebody else does who may not
+    int players = 0;           // how many may play there
+    bool leads = false;        // whether this player takes over from a leader who has no such right
 };
 
 // It travels as `payload.signature`, both in base64url: {"id": "...", "name": "...", "role": "...", "until": seconds since 1970,

@@ -101,8 +101,10 @@ struct Parcel {
 
 // Large data must leave room for the state beside it: so much of it is under way at most, and the rest waits.
 constexpr std::size_t kMostUnderWay = 48'000;
-constexpr std::size_t kMostWaitingOfPlayer = 12 << 20;  // for all others. A large world for a full room is half of it
-constexpr std::size_t kMostQueued = 16 << 20;           // for one peer, of all else. The fullest room has ten million
+// Bytes from one player to all others. A large world for a full room takes half of that.
+constexpr std::size_t kMostWaitingOfPlayer = 12 << 20;
+// Bytes of everything else, for one peer. The fullest room takes ten million.
+constexpr std::size_t kMostQueued = 16 << 20;
 constexpr std::chrono::seconds kCountsEvery{1};
 
 Parcel Unpack(const ENetEvent& event) {
@@ -264,7 +266,7 @@ struct UdpRelay::Impl final : RelayCore::Road {
         std::size_t queued = 0, underWay = 0;  // bytes: of all else, and of payloads
     };
 
-    std::map<int, Peer> peers;  // outlive the hosts, whose packets count for them
+    std::map<int, Peer> peers;  // must outlive the hosts, whose packets count for the peers
     std::vector<Host> hosts;    // one for each port
     std::vector<std::unique_ptr<Ipv6Entrance>> entrances;
     int lastPeer = 0;
@@ -337,7 +339,7 @@ UdpRelay::UdpRelay(const std::string& host, const std::vector<int>& ports, Relay
                              ? CreateHost(&address, kMostGuests)
                              : Host(nullptr, enet_host_destroy);
         if (!listening) throw Error("Cannot listen at " + host + ":" + std::to_string(port));
-        listening->duplicatePeers = linesOfAddress;  // silent ones never get as far as the core
+        listening->duplicatePeers = linesOfAddress;  // the core never hears of lines that stay silent
         listening->intercept = &MeetGuest;
         if (isAll)
             if (auto entrance = Ipv6Entrance::At(listening->address.port, linesOfAddress))

@@ -119,7 +119,7 @@ private:
     Vec2 Whole() const { return {Whole(Axis::Across), Whole(Axis::Down)}; }
 
     bool IsMirrored(Axis axis) const { return axis == Axis::Across && style_.Direction == Direction::FromRight; }
-    // From left or top, for what aligns as the style says.
+    // How far an element lies from the left or the top, as its style aligns it.
     float Offset(FlexAlign align, float left, Axis axis) const {
         const float offset = align == FlexAlign::Centre ? left / 2 : align == FlexAlign::End ? left : 0;
         return IsMirrored(axis) ? left - offset : offset;

@@ -23,8 +23,8 @@ public:
     bool Holds(int pointer) const;              // it was here, or an element holds it
     void Rest();                                // nothing lies under them until they move
 
-    void Capture(Element&, int pointer, bool yields = false);  // yields: to whoever drags
-    bool IsFreeFinger(int pointer) const;                      // to be dragged with
+    void Capture(Element&, int pointer, bool yields = false);  // yields: an element that drags may take the pointer over
+    bool IsFreeFinger(int pointer) const;                      // an element may begin to drag with this finger
     void Release(Element&, int pointer);
     bool Holds(const Element&, int pointer) const;
     void Leave(Element&);  // it and all below it are hidden, disabled or gone

@@ -52,7 +52,7 @@ private:
             next.Apply(*match.set);
             given |= match.set->given;
         }
-        // Not what code says: it knows where it wants things.
+        // Only what style sheets say is mirrored: code knows where it wants things.
         if (above.Direction == Direction::FromRight) next.MirrorPlace();
         if (next.Direction == Direction::FromRight) next.MirrorFrame();
         if (state.inlineStyle) {

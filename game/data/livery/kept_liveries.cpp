@@ -43,13 +43,13 @@ static void TrustServer(LiveryUnlocked livery) {
     StoreObject(livery);
 }
 
-// All that the store has by the truck's number.
+// Stores the truck's record, and all else that the store finds by the truck's number.
 static void Put(const KeptLivery& one) {
     LiveryUnlocked record = one.record;
     if (one.look.empty()) DeleteRewardInfoForTruck(record.truck);
     else SaveTruckReward(record.truck, one.look, false);
     PutTruckState(record.truck, one.state);
-    StoreObject(record);  // last: the others count as changes
+    StoreObject(record);  // last, since storing the others counts as a change to this record
 }
 
 static void ShowAll() {
@@ -103,7 +103,7 @@ static KeptLivery NewCopy(KeptLivery original, const std::string& owner, bool is
     record.oid = 0, record.owner = owner;
     if (isOther) record.ownId = RandomId();
     record.userLiveryTruckId = record.stateCopy = "";
-    record.iconConfirmedHash = record.iconCapturedHash;  // who had it painted gives it its icon
+    record.iconConfirmedHash = record.iconCapturedHash;  // the icon comes from the player who had it painted
     record.lookChangesSent = record.stateChangesSent = 0;
     SendAll(record);
     return original;
@@ -131,7 +131,7 @@ void CopyLiveries(const std::string& from, const std::string& to) {
         const bool isOther = known != all.end() && isNewer && ownLook != known->record.copiedLook;
 
         KeptLivery copy = known == all.end() || isOther ? NewCopy(original, taker, isOther) : *known;
-        const int number = original.record.truck;  // by which the career's results and favourites name the truck
+        const int number = original.record.truck;  // the career's results and favourites name the truck by it
         if (copy.record.oid) {
             if (isNewer) TakeLook(copy, original);
             copy.state = original.state;
@@ -142,7 +142,7 @@ void CopyLiveries(const std::string& from, const std::string& to) {
         }
         copy.record.truck = number;
         original.record.copiedLook = look, copy.record.copiedLook = LookOf(copy);
-        StoreObjects(original.record, copy.record);  // so that each is found by its number
+        StoreObjects(original.record, copy.record);  // first, so that Put finds each record by its number
         Put(original), Put(copy);
     }
     ShowAll();

@@ -99,7 +99,7 @@ void LoadLiveryTrucks() {
 
 // ---- Coming and going
 
-// What an earlier version had not sent yet shows by its time.
+// Earlier versions noted only when a look was changed and when it was sent. That tells whether it still has to be sent.
 static void GiveOwner(LiveryUnlocked& livery, const std::string& owner) {
     livery.owner = owner;
     livery.ownId = RandomId();

@@ -44,7 +44,7 @@ private:
 std::string fullAccount;
 constexpr const char* kToldThatFull = "LIVERY_ACCOUNT_FULL";  // preference: the account whose player knows
 
-// Once, until there is room again.
+// The player reads this once, until there is room again.
 void TellThatAccountIsFull(const std::string& account) {
     fullAccount = account;
     if (Preferences::Text(kToldThatFull) == account) return;

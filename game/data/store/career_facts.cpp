@@ -24,7 +24,7 @@ std::optional<CareerOwner> OwnerIn(RecordStore& store) {
     return store.First<CareerOwner>([](const CareerOwner&) { return true; });
 }
 
-// Equal ones are equal for the player, too, so it does no harm if two careers come to the same state by themselves.
+// Careers with equal texts are equal for the player, too, so it does no harm if two come to the same state by themselves.
 static std::string StateOf(RecordStore& store) {
     int events = 0;
     for (const ChampionshipResults& run : store.All<ChampionshipResults>()) events += run.nextEvent;
@@ -45,7 +45,7 @@ bool CareerFacts::Knows(const CareerFacts& other) const {
     return state == other.state || std::ranges::count(owner.states, other.state) > 0;
 }
 
-// A few hundred are months of play. Who comes back later is asked once more.
+// A few hundred states are months of play. A player who comes back after longer is asked once more.
 static void Add(std::vector<std::string>& states, const std::string& state) {
     constexpr std::size_t kMost = 300;
     std::erase(states, state);

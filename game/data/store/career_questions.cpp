@@ -37,7 +37,7 @@ Promise<ConfirmDialogResult> Ask(LanguageKey question, const LanguageKey& confir
 
 using Saves = std::vector<CloudSaveMetadata>;
 
-// The newest first. What was replaced is left out: its player has turned that down.
+// The account's saved games, newest first. Careers that the player has replaced are left out, since they turned those down.
 Task<Saves> SavesOfAccount() {
     Saves saves = co_await ListAccountSaves();
     std::erase_if(saves, [](const auto& save) { return save.name.starts_with(CloudSaveController::kReplaced); });
@@ -75,7 +75,8 @@ struct Newer {
 
 bool Has(const std::vector<std::string>& all, const std::string& one) { return std::ranges::count(all, one) > 0; }
 
-// Of another account of the same player, or of the machine, if its player had signed out and gone on there.
+// A newer career on this machine: that of the player's other account, or the machine's own, if they had signed out and gone
+// on there.
 std::optional<Newer> NewerHere(const CareerFacts& here) {
     const std::string player = Ownership::Player();
     for (const CareerFacts& other : Careers::Waiting()) {
@@ -88,7 +89,7 @@ std::optional<Newer> NewerHere(const CareerFacts& here) {
     return {};
 }
 
-// When the player has signed in, at the start, and every few minutes in the main menu.
+// The account is asked for newer careers after signing in, at the start, and every few minutes in the main menu.
 constexpr double kLookEvery = 300;  // real seconds
 double lookAfter = 0;
 Subscription login;

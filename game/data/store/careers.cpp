@@ -77,7 +77,7 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
 
 struct Came {
     std::string owner;  // whose the career was; empty: it doesn't say
-    int truck;          // that is selected in it
+    int truck;          // the one that is selected in it
 };
 
 // Throws, and nothing has changed.
@@ -100,7 +100,7 @@ Task<Came> OpenInstead(std::function<void(const Path&)> fill, std::string owner,
     } catch (const std::exception&) {
         failure = std::current_exception();
     }
-    if (!Opened()) co_await OpenAsync();  // if it fails, the player is asked for another try
+    if (!Opened()) co_await OpenAsync();  // if the store doesn't open, the player is asked whether to try again
     if (failure) std::rethrow_exception(failure);
     const int truck = profile->truck;
     ShowLiveriesOf(owner == kMachine ? "" : owner);
@@ -137,7 +137,7 @@ Task<bool> PutInPlace(std::function<void(const Path&)> fill, bool isFromHere) {
     co_return false;
 }
 
-// The open career goes on as theirs. Whose it was has kept it.
+// The open career becomes this player's. The one whose it was has kept a copy.
 void GoOnWithOpen(const std::string& player) {
     const std::string before = Owner();
     const int truck = profile->truck;
@@ -149,7 +149,7 @@ void GoOnWithOpen(const std::string& player) {
     TakeAlong(before, player, truck);
 }
 
-// An account that has no career here yet. False: it goes on with the open one.
+// The player's account has no career here yet. False: it goes on with the open one.
 Task<bool> BeginFor(std::string player) {
     const CareerQuestions::First first = co_await CareerQuestions::AskForFirst(Owner());
     if (first.fromAccount) {
@@ -178,7 +178,7 @@ Task<bool> OpenFor(std::string player) {
     co_return true;
 }
 
-// For whoever signs in or out.
+// Opens the career of the player who has signed in, or the machine's when somebody signs out.
 Task<bool> ChangeWith(std::string player) {
     try {
         if (co_await OpenFor(player)) opened.Raise();
@@ -198,7 +198,7 @@ const StartupHook follow{Startup::AfterFirstScene, [] { ParseAccountAPI::changeC
 
 }  // namespace
 
-// One that could not be read was that of whoever plays.
+// The owner of the open career. If the store could not be read, that is the present player.
 std::string Owner() {
     const auto known = OwnerIn(*ObjectDb());
     if (known && !known->owner.empty()) return known->owner;
@@ -246,8 +246,9 @@ std::vector<CareerFacts> Waiting() {
     std::error_code none;
     for (const auto& place : std::filesystem::directory_iterator(Folder(), none)) {
         const std::string owner = place.path().filename();
-        const bool isOpen = owner == Owner() && !LostCareer();  // of one that was lost, this copy may be the best there is
-        if (isOpen || owner.ends_with("_new")) continue;        // or what a killed game has left
+        // If the open career was lost, its copy may be the best there is.
+        const bool isOpen = owner == Owner() && !LostCareer();
+        if (isOpen || owner.ends_with("_new")) continue;  // half a career, left by a game that was killed
         if (auto facts = WaitingOf(owner); facts && facts->IsPlayed()) all.push_back(*std::move(facts));
     }
     std::ranges::sort(all, std::greater(), &CareerFacts::played);

@@ -145,7 +145,7 @@ Task<bool> AskToReplace(Database::CareerFacts here, Database::CareerFacts saved)
 
 // ---- Careers that wait on this machine stand among the saved games
 
-constexpr std::string_view kCareer = "CAREER~";  // before its owner
+constexpr std::string_view kCareer = "CAREER~";  // in names of saved games, before the owner
 
 std::optional<std::string> CareerIn(const CloudSaveMetadata& save) {
     return IsCareer(save) ? std::optional(save.name.substr(kCareer.size())) : std::nullopt;
@@ -178,8 +178,9 @@ std::string GetTodayManualSaveFilename() { return "MANUAL_SAVE_" + DateOfToday()
 
 Task<bool> AutoSaveToCloudAsync(bool forced) {
     if (!mayAutoSave || !mayAutoSave(forced) || !IsAutoSaveEnabled()) co_return false;
-    if (ParseAccountAPI::IsImpersonating() || !Careers::IsPlayers()) co_return false;  // not theirs
-    if (Database::LostCareer()) co_return false;                                       // the copy there is the better one
+    if (ParseAccountAPI::IsImpersonating() || !Careers::IsPlayers()) co_return false;  // the open career isn't theirs
+    // The account's copy is the better one.
+    if (Database::LostCareer()) co_return false;
     const int request = ++lastRequest;
     co_await GameSeconds(1);
     if (request != lastRequest) {
@@ -254,7 +255,7 @@ Task<bool> ReplaceKeeping(std::function<Task<bool>()> put) {
     const Gate::Place turn = co_await OneAtATime().Enter();
     const auto here = Database::CareerHere();
     const std::string copy = NameForReplaced();
-    if (here && !Careers::IsPlayers()) co_await Careers::Park();  // it waits for its owner
+    if (here && !Careers::IsPlayers()) co_await Careers::Park();  // the open career waits for its owner
     else if (here && !co_await SaveReplaced(copy)) throw Error("What is on this machine cannot be saved first");
     if (!co_await put()) throw Error("The store was not replaced");
     if (here) DeleteOldReplaced(copy).Forget();

@@ -30,7 +30,7 @@ void PutRecords(RecordStore& store, const KeptRecords& kept) {
             store.Put(record);
         }
     };
-    // Of players who have nothing here, what the store knows stays: this machine's own store may have been lost.
+    // Players who have no records here keep those that the store brings: this machine's own store may have been lost.
     const auto replaceOfThoseHere = [&]<class T>(const std::vector<T>& records) {
         replace(records, [&](const T& old) { return std::ranges::count(records, old.userId, &T::userId) > 0; });
     };

@@ -32,7 +32,7 @@ public:
     Pages(Bytes file, Bytes log) : file_(std::move(file)), log_(std::move(log)) { ReadLog(); }
 
     std::size_t Size() const { return file_.size() + log_.size(); }
-    std::vector<std::size_t> Numbers() const {  // a log may name any, so they are not counted up to the last
+    std::vector<std::size_t> Numbers() const {  // a log may name any page, so this doesn't count up to the last one
         std::vector<std::size_t> numbers;
         for (std::size_t number = 1; number * kPage <= file_.size(); number++) numbers.push_back(number);
         for (const auto& [number, place] : newer_)

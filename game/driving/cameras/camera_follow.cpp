@@ -91,7 +91,7 @@ void CameraFollow::OnLateUpdate() {
     const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
 
     // On the ground, the picture shows what lies ahead. In the air, and where a wall leaves little room, it shows all of the truck.
-    constexpr float kLittle = 0.8f;  // of the usual distance
+    constexpr float kLittle = 0.8f;  // share of the usual distance, below which there is little room
     const float near = Clamp01((1 - Distance(focus, place) / usedDistance_) / (1 - kLittle));
     const float drop = DropToShow(Distance(focus, place)) * std::max(Clamp01(rise_), near);
     GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place) * Quat::Euler({drop, 0, 0}));
@@ -101,8 +101,9 @@ void CameraFollow::OnLateUpdate() {
 // By the height above the ground, since a truck that hops over a bump is not in the air yet. One that stands on its tail or its
 // nose is as tall as the picture: only from higher still does one see past it.
 void CameraFollow::OverlookTruck(float seconds) {
-    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;    // metres, from the ground to the chassis; seconds
-    constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;  // the last two of the nose's way up or down
+    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;  // metres, from the ground to the chassis; seconds
+    // kTilted, kStands: how far the nose points up or down, of 1.
+    constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;
     const float* const ground = clampToGeometry ? TryGroundHeight(target->Position() + LookAtVector()) : nullptr;
     const float jump = ground ? Clamp01((target->Position().y - *ground - kLow) / (kHigh - kLow)) : 0;
     const float stands = Clamp01((std::abs(target->Forward().y) - kTilted) / (kStands - kTilted));

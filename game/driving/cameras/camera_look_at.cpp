@@ -17,7 +17,7 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float kLook = 0.1f;  // seconds, in which a group looks whether its camera still sees the truck
+static constexpr float kLook = 0.1f;  // seconds between two looks whether the group's camera still sees the truck
 
 static float DistanceTo(const Transform& target, const CameraBase& camera) {
     return Distance(camera.GetTransform().Position(), target.Position());

@@ -186,7 +186,7 @@ void InputiPhone::ManualSlowUpdate(TruckRoot& car) {
 static bool IsDriven(const Pedals& now) {
     constexpr double kUnattended = 10, kClear = 0.1;  // seconds; of the steering's way
     static double lastSteered = 0;                    // one player sits at a machine
-    static float steering = 0;                        // at that time
+    static float steering = 0;                        // how far they steered then
     const bool holds = now.steering != 0 && now.throttle + now.braking > 0;
     if (!holds || std::abs(now.steering - steering) > kClear || Time::Now() < lastSteered)
         lastSteered = Time::Now(), steering = now.steering;

@@ -16,7 +16,7 @@ namespace game {
 void ZOZizizaPosterBoard::OnAwake() {
     if (referenceImageRenderer_) originalImageScale_ = referenceImageRenderer_->GetTransform().LocalScale();
     if (referenceImageContainer_) referenceImageContainer_->SetActive(false);
-    SetStyle({});  // nobody may say one, and the scene has it in English
+    SetStyle({});  // perhaps nobody sets a style, and the scene's own text is English
 }
 
 void ZOZizizaPosterBoard::SetTruckName(std::string_view name) {

@@ -121,7 +121,7 @@ void DriverSleeve::Describe(Type<DriverSleeve>& t) { t.Name("DriverSleeve").Base
 void WindscreenCowl::OnAwake() {
     // Slopes, in metres down for each metre ahead: that of the look over its far edge, and over the dashboard's.
     constexpr float kOwnEdge = 0.23f, kDashboard = 0.3f;
-    constexpr float kAhead = 1.34f;  // metres, to its far edge
+    constexpr float kAhead = 1.34f;  // metres to the dashboard's far edge
     constexpr float kFrame = 0.02f;  // panes reach below their frame by this slope
     constexpr float kMiddle = 0.3f;  // metres to both sides: the corners of a windscreen are nearer
     const Transform& eyes = *GetTransform().Parent()->Parent();

@@ -54,7 +54,8 @@ void SoftCrushBody::OnStart() {
     }
 }
 
-// Each has meshes of its own, and remembers for each point how it hangs in the lattice.
+// How many ordinary components this body costs as much memory as: it has meshes of its own, and remembers how each point
+// hangs in the lattice.
 std::size_t SoftCrushBody::PartsToCome() const {
     constexpr std::size_t kPointsOfAPart = 20;  // a bus has 1,900 points and takes 0.4 MB
     const auto* const filter = Get<MeshFilter>();

@@ -24,7 +24,7 @@ public:
     void Capture();  // how the axles rest below the chassis; once, before anything moves
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
-    void MoveToAir(Vec3 position, Quat rotation);  // as high as that
+    void MoveToAir(Vec3 position, Quat rotation);  // at that very height, without looking for ground
     void
     KeepOffPlayers();  // for a truck that comes alone: beside other players' trucks, too, and out of their drivers' view
     bool StepAside();  // the same, if another player's truck is all that stands in the way. Whether it has moved

@@ -7,7 +7,7 @@ namespace game {
 
 // A curve from horsepower to a factor for wheelies. No force reads that factor, so changing the curve changes nothing. What
 // lifts the nose is the engine's pull (`Drivetrain maxPower`) and, in the air, `CarDynamics airReaction`.
-// The newest one holds, and stays through all scenes.
+// The settings made last hold, and stay through all scenes.
 class WheelieForcesSettings final : public engine::Behaviour {
 public:
     engine::Curve horsepowerModifierCurve;

@@ -256,7 +256,8 @@ void Runner::HearPause(PlayerRef player, bool paused) {
     MultiplayerTextChat::current->DisplaySystemMessage(Language::GetTranslation(has[paused].With(name)));
 }
 
-// Less, when a combo is lost. But a player who comes back begins at nothing, until they drive on with their score.
+// The score that the driver's truck tells. It may fall, when a combo is lost. A player who comes back begins at nothing,
+// until they drive on with their score.
 std::optional<int> Runner::ToldScore(const FreestyleSeat& seat) const {
     const NetworkTruck* const truck = TruckOf(seat.player);
     const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);

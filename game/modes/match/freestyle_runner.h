@@ -85,7 +85,7 @@ private:
     int SeatOf(PlayerRef) const;                                                      // -1: none
     // With the score that this game has heard from the driver's own truck. Prizes follow from it, whatever the host says.
     FreestyleSeat SeatAt(int) const;
-    std::optional<int> ToldScore(const FreestyleSeat&) const;  // by the truck of who drives now
+    std::optional<int> ToldScore(const FreestyleSeat&) const;  // as the driver's own truck tells it
     void HearScores();
     bool Drives(const FreestyleSeat&) const;  // in this turn
     bool IsHere(PlayerRef) const;

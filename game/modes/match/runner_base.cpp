@@ -44,7 +44,7 @@ namespace game {
 
 using Base = MultiplayerGamemodeRunnerBase;
 
-static constexpr std::string_view kLevelIsGone = "The level is gone";  // as all are told
+static constexpr std::string_view kLevelIsGone = "The level is gone";  // the reason that all players read
 static constexpr double kOthersLeaveFirst = 0.5, kReturnGrace = 25;    // seconds
 
 static int RoomScene() {

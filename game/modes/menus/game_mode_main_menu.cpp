@@ -81,7 +81,7 @@ static int FindLevelIndex(int oid) {
 // Premium trucks count as unlocked for everybody, so only a record tells.
 static bool HasBoughtATruck() { return std::ranges::any_of(Database::GetTrucks(), &TruckAsset::unlocked); }
 
-// Their career may have gone on elsewhere. False: another one has opened.
+// The player's career may have gone on elsewhere, and they may want to go on with that. False: another career has opened.
 static Task<bool> StaysWithCareer() {
     const bool isOther = co_await Careers::FollowPlayer();
     if (isOther) Careers::opened.Raise();
@@ -165,7 +165,7 @@ Task<> GameModeMainMenu::Greet() {
     if (AskAboutLostCareer(closed)) co_return;
     if (!co_await StaysWithCareer() || closed.Requested()) co_return;
     if (firstPurchase_) {
-        co_await Until([] { return ScreenIsFree(); }, closed);  // it may say that no server answers
+        co_await Until([] { return ScreenIsFree(); }, closed);  // a dialog may say that no server answers
         co_return FirstPurchaseShowMenu();
     }
     const auto isShown = [self = weak_from_this()] {

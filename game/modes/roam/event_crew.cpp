@@ -233,7 +233,7 @@ void FreeroamEvents::DriveBots() {
 // Their records stay, for the standings, until the next event begins.
 void FreeroamEvents::DespawnBots() {
     pendingBots_ = 0, botFillBegun_ = false;
-    Generator::Trucks::ReleaseUnusedTruckAssets();  // each event has others, of 10 MB each
+    Generator::Trucks::ReleaseUnusedTruckAssets();  // each event has other trucks, of 10 MB each
     for (const EventParticipant one : netParticipants_)
         if (const NetworkEntity* const bot = one.IsBot() ? NetworkEntity::GetEntity(one.entity) : nullptr) {
             if (const NetworkTruck* const truck = bot->Truck(); truck && !truck->IsMine()) QueueDespawn(truck->Network());

@@ -13,8 +13,8 @@ public:
     virtual int ReadStat(const EventTruck&) const = 0;
     virtual std::string FormatValue(int value) const { return std::to_string(value); }
     virtual int BotSimTarget() const;                                 // what a bot will have at the end
-    virtual bool IsRunningMax() const { return false; }               // the highest value counts; else all rises together
-    virtual bool IsSettled(const EventTruck&) const { return true; }  // false: it may still lose what it shows
+    virtual bool IsRunningMax() const { return false; }               // the highest value counts; false: values add up
+    virtual bool IsSettled(const EventTruck&) const { return true; }  // false: the truck may still lose what it shows
     virtual void ResetLocalRunningMax(TrickMachine&) const {}         // of the player's truck, at the start
 
     bool ContributesRecord() const override { return true; }

@@ -24,8 +24,9 @@ using namespace game;
 
 namespace game {
 
-static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;                 // the object that stands for each
-static std::map<PlayerRef, std::pair<NetText<32>, NetText<32>>> m_names;  // as told, and without what offends
+static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;  // the object that stands for each
+// Each name as it was told, and without offensive words.
+static std::map<PlayerRef, std::pair<NetText<32>, NetText<32>>> m_names;
 
 NetworkPlayer* NetworkPlayer::GetPlayer(NetworkId id) { return dynamic_cast<NetworkPlayer*>(GetEntity(id)); }
 
@@ -98,8 +99,8 @@ void NetworkPlayer::Introduce() {
 
 // The same account on another machine. Both may play, but neither should wonder.
 void NetworkPlayer::WarnOfTwin() const {
-    // In a match, those who have left still have their object: on the way back, one would meet oneself, even under the same
-    // number, since that was free again.
+    // In a match, players who have left still have their object. Whoever comes back would meet their own, perhaps under the
+    // same number, since that was free again.
     const NetworkSession& session = Network()->Session();
     const List<PlayerRef> there = session.Players();
     const auto isTwin = [&](const NetworkPlayer* other) {

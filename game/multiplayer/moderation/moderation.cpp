@@ -151,7 +151,8 @@ Task<> Moderation::PrewarmBans() {
 void Moderation::SendAwayTheUnwelcome() {
     if (!IsMine()) return;
     const bool hasWorldsOwner = BuildDirector::instance && !BuildDirector::instance->OwnerObjectId().empty();
-    if (std::exchange(hasWorldsOwner_, hasWorldsOwner) != hasWorldsOwner) PrewarmBans().Forget();  // theirs count here
+    // The owner's bans count here.
+    if (std::exchange(hasWorldsOwner_, hasWorldsOwner) != hasWorldsOwner) PrewarmBans().Forget();
     const List<PlayerRef> players = Network()->Session().Players();
     std::erase_if(kickVotes_, [&](const auto& vote) { return !std::ranges::count(players, vote.first); });
     for (const PlayerRef player : players) {

@@ -27,13 +27,14 @@ public:
     // ---- Any peer ----
     int ActivePlayerCount() const;  // whoever plays from several games counts once, and has one vote
     bool CanVoteKick() const { return ActivePlayerCount() >= MinPlayersToKick; }
-    bool CanVoteKick(PlayerRef target) const;  // not out whoever leads the session or founded it, nor an administrator
-    static bool LocalCanBan();                 // an administrator, and the owner of the world that one is in
+    bool CanVoteKick(PlayerRef target) const;  // nobody can vote out the leader, the founder or an administrator
+    static bool LocalCanBan();                 // for administrators, and for the owner of this world
     void RequestKick(PlayerRef target) { rpcCastKickVote_(target); }
     // Keeps it with the backend, too. 0 minutes: for good. False: it refused.
     engine::Task<bool> RequestBanAsync(PlayerRef target, std::string targetObjectId, std::string reason,
                                        int durationMinutes);
-    void HostClearBan(const std::string& objectId);  // once the backend has lifted it: the host lets them in again
+    // Call it once the backend has lifted the ban: the host lets the player in again.
+    void HostClearBan(const std::string& objectId);
 
     // ---- The host ----
     bool IsBanned(const std::string& objectId) const { return IsWithin(bannedUntil_, objectId); }

@@ -145,7 +145,7 @@ void NetworkDamageSync::Dent(Sender by, Vec3 start, TruckHit hit) {
 }
 
 void NetworkDamageSync::DentNext() {
-    constexpr std::chrono::milliseconds kMostEffort{4};  // in a frame, and one blow more
+    constexpr std::chrono::milliseconds kMostEffort{4};  // in a frame, except that the last blow may take longer
     const auto latest = std::chrono::steady_clock::now() + kMostEffort;
     while (!told_.empty() && std::chrono::steady_clock::now() < latest) {
         const Told next = told_.front();

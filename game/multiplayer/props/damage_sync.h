@@ -45,7 +45,7 @@ private:
         engine::Ref<DamageTarget> mesh;
         TruckHit hit;
         engine::PlayerRef by;  // nobody: it happened before this game came
-        bool isFirst = false;  // of all that ever hit the mesh
+        bool isFirst = false;  // the first blow that ever hit the mesh
     };
 
     DamageTarget* MeshAt(Vec3 start, int childId) const;

@@ -171,7 +171,8 @@ Task<> BuildDirector::HandOver() {
     if (best) Network()->Session().MakeMaster(best);
 }
 
-// By all others. A visitor who hosts may not hand over, if their game has been changed, but has no say about the world.
+// All other games check who hosts. A visitor's game that has been changed might not hand over, but it has no say about the
+// world.
 Task<> BuildDirector::CheckHost() {
     constexpr double kSoon = 5;  // seconds: the host may not have said to the backend yet that they are here
     const Ref<BuildDirector> self = this;
@@ -262,7 +263,7 @@ void BuildDirector::Receive(const ReliableDataSet& set) {
     auto payload = TryUnwrapReliablePayload(set.GetAllContentBytes());
     if (!payload || payload->sender != Network()->Id() || messages_.size() >= kMostMessages) return;
     if (payload->revision < 0 || payload->revision > int(Kind::CaughtUp)) return;
-    const bool isHosts = set.source == Network()->StateAuthority();  // others send theirs again
+    const bool isHosts = set.source == Network()->StateAuthority();  // the other players send their messages again
     if (!isHosts && std::ranges::count(messages_, set.source, &Message::from) >= int(kMostOfGuest)) return;
     messages_.push_back({set.source, Kind(payload->revision), std::move(payload->bytes)});
     if (!reading_) ReadAll().Forget();
@@ -356,7 +357,7 @@ Task<> BuildDirector::Judge(PlayerRef from, Changes submitted) {
     if (stage_ != Stage::Ready || !netHostCommits) co_return;
     const auto player = co_await BuildRosterReporter::instance->VerifyAsync(from);
     if (!self || !Network() || !IsMine() || !player) co_return;
-    if (player->userId != submitted.account) co_return;  // somebody else has that number by now
+    if (player->userId != submitted.account) co_return;  // somebody else has this player number by now
     WorldTrees& changes = submitted.trees;
     const bool moderates = player->role == "owner" || player->role == "admin";
     const bool halted = !moderates && IsBuildHalted(player->userId);
@@ -423,7 +424,7 @@ bool BuildDirector::LeaveIfOver(const BuildWorldWord& word) {
 
 // ---- Who may build
 
-// What a visitor says while they lead counts for nobody, and ends with that.
+// The orders of a visitor who leads the session count for nobody, and end when somebody else leads.
 void BuildDirector::KeepOrders() {
     if (!std::exchange(led_, IsMine()) && IsMine()) TellOrders();
     if (HostMayBuild()) orders_ = {netBuildingDisabled, netNoBuildDuringEvents, netGlobalHaltUntilTick};
@@ -501,7 +502,7 @@ void BuildDirector::SetBuildHalt(Sender sender, std::string userId, int untilTic
     HearOfHalt(sender.player, std::move(userId), untilTick).Forget();
 }
 
-// It counts when this player leads, so not everybody's word will do.
+// A halt that is told here counts as soon as this player leads, so only some players may tell of one.
 Task<> BuildDirector::HearOfHalt(PlayerRef from, std::string userId, int untilTick) {
     const Ref<BuildDirector> self = this;
     const bool isOwn = from == Network()->Session().Local();

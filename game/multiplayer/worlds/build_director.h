@@ -95,7 +95,7 @@ private:
     };
 
     struct Changes {
-        std::string account;  // whose they are
+        std::string account;  // of the player who made the changes
         WorldTrees trees;
     };
 
@@ -166,15 +166,15 @@ private:
     engine::Subscription received_;
     Stage stage_ = Stage::Waiting;
     std::deque<Message> messages_;
-    std::map<PlayerRef, std::deque<Changes>> submitted_;  // of those whose changes are being judged
+    std::map<PlayerRef, std::deque<Changes>> submitted_;  // by the player whose changes are being judged
     std::map<TreeId, WorldTree> unconfirmed_;             // what the host has not told to all yet
-    std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of those
-    std::map<TreeId, std::size_t> tooLarge_;              // in bytes: of which the player knows
+    std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of the unconfirmed trees
+    std::map<TreeId, std::size_t> tooLarge_;              // their bytes, of which the player has been told
     std::set<TreeId> touched_;                            // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
     std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
-    PlayerRef checkedHost_, builder_;  // of the others who have hosted: the last one, if that is what they are
+    PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
     Orders orders_;

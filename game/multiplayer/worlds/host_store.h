@@ -20,7 +20,7 @@ public:
     explicit BuildHostStore(std::string worldId) : worldId(std::move(worldId)) {}
 
     const std::string worldId;
-    // Once it is loaded.
+    // These are known once the world is loaded.
     std::string ownerObjectId;
     bool buildingDisabled = false, noBuildDuringEvents = false;
     std::optional<int> restores;  // see BuildWorldState

@@ -32,7 +32,8 @@ public:
     engine::Task<bool> MayBuildEverywhere(
         engine::PlayerRef);               // all but visitors. While the backend is away, its last word holds
     engine::Task<> RefreshRosterAsync();  // all who ask at one time share one call
-    void AnnounceSoon();                  // and hear what has become of the world
+    // Tells the backend that this player is here, and hears what has become of the world.
+    void AnnounceSoon();
 
     void OnAwake() override { instance = this; }
     void OnUpdate() override;

@@ -127,7 +127,7 @@ Task<> Host(AttemptPtr attempt, BuildWorldJoinInfo world, std::string session, s
 
 bool Stands() { return BuildDirector::instance && BuildDirector::instance->CurrentStage() > BuildDirector::Stage::Loading; }
 
-// Somebody may have opened it so that others get in, but never see a world there.
+// A changed game may have opened a session that others get into, but in which no world ever appears.
 Task<> WaitUntilItStands(std::string session) {
     while (FusionUtility::Runner() && FusionUtility::Runner()->Running()) {
         if (notEntered == session && Stands()) notEntered.clear();
@@ -170,7 +170,8 @@ Task<bool> JoinRunning(AttemptPtr attempt, BuildWorldJoinInfo world, std::string
     }
     if (NetworkSession* const runner = FusionUtility::Runner(); runner && runner->Connected() && runner->IsMaster())
         runner->SetProperties(
-            {{"MaxPlayers", FusionLauncher::ClampPlayerCount(world.maxPlayers)}});  // a visitor may have let in fewer
+            // A visitor who opened the session may have allowed fewer players.
+            {{"MaxPlayers", FusionLauncher::ClampPlayerCount(world.maxPlayers)}});
     WaitUntilItStands(session).Forget();
     co_return false;
 }

@@ -189,7 +189,7 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
     Log::Info("ParseUser.LogInAsync completed successfully. User=" + Username());
     const bool staysByLogin = (*User())["cancelledDeletion"].To<DateTime>().has_value();
     OnLogin.Raise();
-    if (staysByLogin) AskServer(false).Forget();  // the answer tells the player, once
+    if (staysByLogin) AskServer(false).Forget();  // if the server refuses the session, the player reads so, once
     co_return true;
 }
 

@@ -48,7 +48,7 @@ Task<Response<T>> Call(std::string function, Parse::Map parameters = {}, CloudFu
 
 // ---- On this machine: what was saved without an account, and what its server hasn't got yet
 
-constexpr char kOwner = '~';  // before the owner's id. Nothing stands there for the machine's own
+constexpr char kOwner = '~';  // stands before the owner's id. Saved games of the machine itself have neither
 
 std::string NameHere(std::string name) {
     const std::string player = Ownership::Player();
@@ -135,7 +135,7 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
     }
     if (!ParseAccountAPI::User()) co_return latest;
     try {
-        for (const Listed& each : co_await List(CloudFuncOptions::NoRetry))  // only looking at the options
+        for (const Listed& each : co_await List(CloudFuncOptions::NoRetry))  // the player only looks at the options
             latest = std::max(latest, std::optional(each.save.lastModified));
     } catch (const std::exception&) {
         if (!latest) throw;

@@ -42,7 +42,7 @@ static void RememberUser() {
     Remember(user->Id(), user->Name());
 }
 
-// Older games noted nobody, but left the session. It tells who plays, also where no server can be asked.
+// Older versions of the game noted no player, but kept the session. It tells who plays, even if no server can be asked.
 static void AskOlderGame() {
     isFromOlderGame = false;
     if (Preferences::Has(kPlayer)) return;

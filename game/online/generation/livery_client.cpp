@@ -169,7 +169,7 @@ Task<bool> IsOfAnother(std::string eventId) {
     const LiveryResponse event = co_await GetEvent(std::move(eventId));
     const auto player = ParseAccountAPI::User();
     if (!event.Success() || !player) co_return false;
-    const auto maker = (*event.Value())["user"].As<Parse::Record>();  // which the backend tells nobody else
+    const auto maker = (*event.Value())["user"].As<Parse::Record>();  // the backend tells this only to the maker
     co_return !maker || maker->Id() != player->Id();
 }
 

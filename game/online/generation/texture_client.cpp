@@ -96,7 +96,7 @@ Task<TextureResponse> Share(std::string id, Event event, std::string plot) {
 
 }  // namespace
 
-// With those that still load.
+// Whether there is room for another texture. Those that are still loading count as well.
 bool HasRoomFor(const std::string& plot) {
     constexpr std::size_t kMostOfPlot = Budgets::kOrderedTextures.most / 8;
     std::size_t all = 1, ofPlot = 1;

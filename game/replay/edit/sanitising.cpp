@@ -14,13 +14,13 @@ namespace {
 
 constexpr float kSlowest = 0.01f, kFastest = 100, kLongestFade = 30, kLoudest = 4, kFarthest = 1e5f;
 // In each frame, whatever shows or sounds is asked for its time, and that goes through all speeds.
-constexpr std::size_t kMostItems = 1000;  // of one kind; a directed show has some hundreds of all together
+constexpr std::size_t kMostItems = 1000;  // items of one kind; a directed show has some hundreds in all
 constexpr std::size_t kMostSpeeds = 200;
 constexpr std::size_t kMostSongs = 64;             // each is fitted to its place, which takes 5 ms
 constexpr std::size_t kMostRepeats = 50;           // each divides all graphics, and their captions
 constexpr std::size_t kMostOverlayText = 100'000;  // bytes of all overlays
 constexpr std::size_t kMostPictures = 50;          // up to 8 MB each: they are all there from the start
-constexpr int kMostInsets = 8;                     // at a time. Each draws the whole scene once more
+constexpr int kMostInsets = 8;                     // insets at a time. Each draws the whole scene once more
 
 void Bound(float& value, float low, float high) { value = std::isfinite(value) ? std::clamp(value, low, high) : low; }
 void Bound(Vec2& place) { Bound(place.x, -4, 5), Bound(place.y, -4, 5); }

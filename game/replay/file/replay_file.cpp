@@ -56,7 +56,7 @@ public:
         Budgets::kTicks.Check(ticks_ += round.tickTimes.size());
         Budgets::kEvents.Check(events_ += dented_ + round.events.size());
         dented_ += round.damageRefs.size();
-        std::set<Truck> here;  // one that is there twice is two, in each round anew
+        std::set<Truck> here;  // a truck that is listed twice in a round counts as two
         for (const ReplayTruck& truck : round.trucks) {
             const Truck key = truck.isPlayer
                                   ? Truck{true, "", "", ""}

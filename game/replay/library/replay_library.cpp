@@ -39,7 +39,7 @@ bool IsAvailable(const StoredReplay& row) {
     return std::filesystem::is_regular_file(PathOf(row), ignored);
 }
 
-// Of one that the player has a copy of, the machine's is out of sight.
+// The replays that the player sees: theirs and the machine's, except those of the machine of which they have a copy.
 static std::vector<StoredReplay> InSight() {
     const std::string player = Ownership::Player();
     std::vector<StoredReplay> rows = Database::LoadStoredReplays(player);
@@ -231,7 +231,7 @@ static StoredReplay RowFor(const ReplayRecording& recording) {
     row.userId = Ownership::Player();
     row.replayId = recording.meta.id;
     row.file = FreeFile(row.replayId, row.userId);
-    if (const auto others = FindAnybodys(row.replayId)) {  // which was watched, and is kept now
+    if (const auto others = FindAnybodys(row.replayId)) {  // the player has watched somebody else's replay, and keeps it now
         row.by = PlayerOf(*others), row.name = others->name;
         row.keptLevel = others->keptLevel, row.keptPictures = others->keptPictures;
     }
@@ -280,7 +280,7 @@ static StoredReplay Write(StoredReplay row, const ReplayRecording& recording, st
     Fill(row, recording);
     if (recording.liveLevel && recording.meta.levelKind == "community") ReplaySurroundings::KeepLevel(row);
     ReplaySurroundings::KeepPaint(recording, row);
-    Database::StoreStoredReplay(row);  // last: whoever finds it finds all of it
+    Database::StoreStoredReplay(row);  // last, so that a replay that is listed is complete
     return row;
 }
 

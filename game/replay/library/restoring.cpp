@@ -16,7 +16,7 @@ constexpr int kMostListed = 50;
 
 using Shared = ReplayRecording::Shared;
 
-// Of a listed replay, all that this machine lacks.
+// What this machine lacks of a replay that the server lists.
 struct Fetched {
     std::optional<Bytes> replay, thumbnail, level;
 };
@@ -41,12 +41,12 @@ void TakeLevel(StoredReplay& row, const std::optional<Bytes>& level) {
     row.cloudLevel = row.keptLevel;
 }
 
-// One that was never here, or of which the file is gone.
+// Brings a replay that was never here, or whose file is gone.
 Response<> Restore(const CloudResult& listed, const Fetched& files) try {
     const auto recording = ReplayRecording::FromBytes(*files.replay);
     if (!recording.Success()) return recording;
     const std::string& id = recording.Value()->meta.id;
-    // What is here may be newer. It only learns of a copy that it has lost sight of.
+    // The replay here may be newer. Then its row only notes the server's copy again.
     const auto known = MakeOwn(Find(id).value_or(StoredReplay()));
     if (!known.Success()) return known;
     StoredReplay row = known.Value();
@@ -69,7 +69,7 @@ Response<> Restore(const CloudResult& listed, const Fetched& files) try {
     return std::current_exception();
 }
 
-// One that is here as it was sent or fetched last.
+// Brings up to date a replay that hasn't changed here since it was sent or fetched.
 Response<> Follow(StoredReplay row, const CloudResult& listed, const Fetched& files) try {
     if (files.replay) {
         const auto recording = ReplayRecording::FromBytes(*files.replay);
@@ -91,7 +91,7 @@ bool StarKeepsFilm(const StoredReplay& row) {
     return RolledOff(std::move(rows)).size() > before;
 }
 
-// It was set or taken away on another machine. One that was changed here is still to be sent.
+// Takes over a star that was set or taken away on another machine, unless it was changed here and is still to be sent.
 bool TakeStar(StoredReplay& row, bool isSet) {
     const bool isAsSent = row.saved == row.cloudPinned;
     if (!isAsSent || row.saved == isSet || (!isSet && StarKeepsFilm(row))) return false;
@@ -155,7 +155,8 @@ Task<Response<>> KeepBothCuts(StoredReplay row, CloudResult theirs) {
     if (!file.Success()) co_return file.Typeless();
     const Response<Shared> recording = ReplayRecording::FromBytes(file.Value());
     if (!recording.Success()) co_return recording.Typeless();
-    if (EditHash(*recording.Value()) != row.editHash)  // else it is ours, and the answer was lost
+    // Equal hashes mean that the server's cut is ours, and only its answer was lost.
+    if (EditHash(*recording.Value()) != row.editHash)
         if (const auto copy = Duplicate(row); !copy.Success()) co_return copy.Typeless();
     const Response<> taken = TakeCut(row, *recording.Value(), theirs["file"].Text());
     Changed.Raise();

@@ -7,8 +7,8 @@
 namespace game::ReplayLibrary {
 
 struct Restored {
-    int count = 0;       // came, or were changed
-    bool isAll = false;  // else the next sync tries again
+    int count = 0;       // replays that came, or were changed
+    bool isAll = false;  // false: the next sync tries again
 };
 engine::Task<Restored> RestoreAsync(std::string user);
 

@@ -78,7 +78,8 @@ void TakeLevel(StoredReplay& row, Span bytes) {
 void KeepLevel(StoredReplay& row) {
     if (!placed || !row.keptPictures.empty()) return;
     if (row.keptLevel.empty()) TakeLevel(row, *placed);
-    else if (row.keptLevel != Sha256(*placed)) return;  // it came from another machine, and something else is built here
+    // The replay came from another machine, and another level is built here.
+    else if (row.keptLevel != Sha256(*placed)) return;
     for (const std::string& key : ScenePictures::keys)  // a stranger wrote them
         if (row.keptPictures.size() < kMostPictures && Files::IsPlainName(key)) row.keptPictures.push_back(key);
     for (const std::string& key : row.keptPictures)

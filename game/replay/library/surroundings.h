@@ -13,12 +13,13 @@ namespace game::ReplaySurroundings {
 
 void LevelIsPlaced(engine::Bytes);  // a players' level is built now
 
-// Both for the row, which must be stored then. The level is the placed one: call it while that is the recording's.
+// Both note in the row what they keep, so store it afterwards. KeepLevel keeps the level that is built: call it while that
+// is the recording's.
 void KeepLevel(StoredReplay& row);
 void KeepPaint(const ReplayRecording&, StoredReplay& row);
 void LetGo(const StoredReplay&);  // its row is gone
 
-// On the way to the player's other machines. Nothing: it isn't here.
+// The replay's level, to be sent to the player's other machines. Nothing: it isn't here.
 engine::Task<std::optional<engine::Bytes>> LevelToSend(StoredReplay);
 void TakeLevel(StoredReplay& row, engine::Span level);
 

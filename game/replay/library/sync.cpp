@@ -27,7 +27,7 @@ struct State {
     Gate gate{1};
     double backupsFrom = 0;                                             // of real time: they rest after a failure
     std::string restoredUser;                                           // whose favourites are all here
-    std::string fullUser;                                               // whose place on the server is taken
+    std::string fullUser;                                               // the player who has no room left on the server
     std::map<std::string, std::pair<CloudFiles, std::string>> uploads;  // sent, but not saved yet; with the edit's hash
     Subscription login;
 };
@@ -45,7 +45,7 @@ void NoteRoom(const std::string& user, bool isFull) {
     const std::string full = isFull ? user : "";
     if (std::exchange(state->fullUser, full) != full) Changed.Raise();
 }
-// One star less there: another replay may take its place, and needn't wait for the end of the pause.
+// Whether the replay makes room on the server by losing its star. Then another one is sent at once, and not after the pause.
 bool MakesRoom(const StoredReplay& row) {
     const bool makesRoom = row.cloudPinned && state->fullUser == row.userId;
     if (makesRoom) state->backupsFrom = 0;

@@ -14,7 +14,7 @@ engine::Task<Response<>> SyncAsync();
 
 bool IsUnsynced(const StoredReplay&);   // the server's copy is another one
 bool NeedsBackup(const StoredReplay&);  // saved, and not on the server
-bool FoundNoRoom(const StoredReplay&);  // the server keeps so many saved ones of a player, and not this one
+bool FoundNoRoom(const StoredReplay&);  // the server keeps only so many of a player's saved replays, and this one didn't fit
 
 engine::Task<Response<>> DeleteAsync(StoredReplay);  // here and there; what the server does not delete stays here too
 void MarkCloudExported(std::string cloudId);

@@ -29,7 +29,7 @@ public:
     const int index;  // among the edit's overlays
     Element& root;
     std::vector<Label*> labels;  // that take its colour and glow
-    bool mayMoveLetters = true;  // each is an element of its own then. False: they move as one
+    bool mayMoveLetters = true;  // each letter is an element of its own. False: the text moves as one
     // Of a widget: brings it up to date, and says whether it shows. Gets the recording's time, and seconds since it came.
     std::function<bool(float t, float age)> live;
 

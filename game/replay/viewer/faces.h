@@ -23,7 +23,7 @@ public:
     void SetZoomed(bool);     // only while editing
     engine::Event<> changed;  // by one of those two
 
-    bool CloseCameras();  // the list of them. False: it was not open
+    bool CloseCameras();  // closes the list of cameras. False: it was not open
 
     void Wake();
     void ToggleControls();  // as a tap on the picture does

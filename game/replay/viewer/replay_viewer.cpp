@@ -234,7 +234,8 @@ void ReplayViewer::AimOrNot() {
     }
 }
 
-// Whatever was taken with the cross-hair took the focus from the buttons. Without one, the next step would mark the way out.
+// Taking something with the cross-hair has cost the buttons their focus. Without a focus, the next step would mark the way
+// out.
 void ReplayViewer::StopAiming() {
     pointer_.reset();
     FindElement("play-btn")->Focus();

@@ -69,7 +69,8 @@ void HostServices::ShowProblem(const ModProblem& problem) {
     if (problem.kind.empty() && (text.contains("Null reference") || text.ends_with(" on null")))
         text = Language::Joined(
             {text, ". ", Language::GetTranslation({"script_null_advice", "Nothing is there yet: set it first."})});
-    constexpr double kNoteStays = 6;  // seconds: of what costs nothing but a little delay. A busy machine is enough for it
+    // Seconds, for a script that was only too slow for a moment: a busy machine can cause that.
+    constexpr double kNoteStays = 6;
     const double seconds = problem.kind == "frame-budget" ? kNoteStays : HUGE_VAL;
     if (Match::host) Match::host->HudHere().ShowError(text, seconds);
 }

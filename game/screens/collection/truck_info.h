@@ -72,7 +72,7 @@ private:
     Options options_;
     std::optional<Preview> preview_;
     std::string previewReward_;
-    Taken onBodyTaken_;  // none: this is no body to paint
+    Taken onBodyTaken_;  // not set: this truck is no body to paint
     const TruckAsset* madeOfBody_ = nullptr;
     bool selected_ = false;
 

@@ -39,7 +39,7 @@ constexpr std::pair<Key, int> kCategoryKeys[] = {
 
 constexpr double kSparkSeconds = 2;
 
-// That all parts are a present is said until the player has fitted one.
+// Until the player has fitted a part, the garage says that all parts are free.
 constexpr const char* kHasFitted = "HAS_FITTED_PART";
 
 // A drawn one where there is one, else the portrait that its recipe makes.

@@ -16,7 +16,7 @@ namespace {
 constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
 constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
 constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
-constexpr float kCameraHeight = 1.2f;  // least, above the ground
+constexpr float kCameraHeight = 1.2f;  // metres above the ground, at least
 
 uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
 uint32_t Obstacles() {

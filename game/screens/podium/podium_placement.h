@@ -28,7 +28,7 @@ std::vector<PodiumAnchor> BuildArc(int count, engine::Vec3 centre, engine::Vec3 
 // which sways by so many degrees to both sides. Without any it gives the flattest there is.
 Stage Find(int count, engine::Vec3 near, float cameraDistance, float cameraHeight, float sway = 0);
 
-engine::Vec3 AboveGround(engine::Vec3 camera);  // or where it is, if that is high enough
+engine::Vec3 AboveGround(engine::Vec3 camera);  // raises the camera if it stands too low
 
 }  // namespace PodiumPlacement
 }  // namespace game

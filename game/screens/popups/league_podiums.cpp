@@ -191,7 +191,7 @@ Task<> ShowAfterLogin() {
 void HandleLogin() {
     const std::string user = UserId();
     if (user.empty()) return;
-    // Whoever comes back after another player is asked for anew, however soon that other one left.
+    // Podiums are fetched anew when another player has signed in meanwhile, however soon that one left.
     for (std::string* known : {&podiums->leaguePopupsShownForUserId, &podiums->leaguePodiumFetchUserId})
         if (*known != user) known->clear();
     AddPodiumCheck(user, Now());

@@ -15,8 +15,8 @@ struct PrizeClaim {
 
     static engine::Task<PrizeClaim> Make(const LevelGroup& completed, int64_t rotationStartMs);  // 0: not known
 
-    // Those of this player that wait for another day, or never had an answer, since the line broke or the game was closed.
-    // They are told of each.
+    // Claims of this player that wait for another day, or never had an answer, since the line broke or the game was closed.
+    // The player reads of each.
     static bool AnyOpen();
     static engine::Task<> FinishOpen();
 };

@@ -86,7 +86,8 @@ void MultiplayerChatPanel::OnUpdate() {
     if (open_) {
         const bool leftRoom = std::exchange(inRoom_, !!MultiplayerRoomManager::current) && !inRoom_;
         const bool leftKeyboard = std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) && !byPad_;
-        // Who has begun a line when the match starts may end it. All others would type "wwww" instead of driving.
+        // Players who have begun a line when the match starts may finish it. For all others the chat closes, or they would type "wwww"
+        // instead of driving.
         if (leftKeyboard || (leftRoom && Root()->Find<doc::TextField>("chat-input")->Value().empty())) Open(false);
         return;
     }

@@ -22,7 +22,7 @@ public:
     };
 
     std::function<void()> onContinue, onLeave;  // at the end
-    std::function<void()> onNextMatch;          // with others; none: it can't be chosen
+    std::function<void()> onNextMatch;          // a match with other players; not set: the button is missing
 
     void ShowRanking(std::vector<Row>);                // the best first
     void ShowNote(std::string);                        // who is watched, or why all wait; empty: nothing

@@ -27,7 +27,7 @@ namespace game {
 static constexpr const char* kMenus = "spectator";  // as the generator knows them
 static constexpr double kCameraShown = 2;           // seconds
 
-// What a player calls it. Those of arenas and players' levels have names that one understands.
+// What players call this camera. Cameras of arenas and players' levels have names that they understand anyway.
 static std::string TitleOf(const std::string& camera) {
     static const std::map<std::string_view, LanguageKey> kTitles = {
         {"Follow", {"camera_chase", "CHASE"}},

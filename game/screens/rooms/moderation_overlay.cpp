@@ -56,7 +56,7 @@ void Overlay::OnWired() {
     if (wiredCall_) std::exchange(wiredCall_, {})();
 }
 
-// It goes with the session, and players on it with their games.
+// The list closes when the session ends, and loses players whose games have gone.
 void Overlay::OnUpdate() {
     UXMLDialog::OnUpdate();
     if (!IsWired() || IsClosing() || !withPlayers_) return;

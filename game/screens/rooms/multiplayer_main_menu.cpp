@@ -67,7 +67,7 @@ Task<> HostAgain() {
     if (FusionLauncher::connectionStatus == FusionConnectionStatus::Failed) MultiplayerSpinner::CloseSpinner();
 }
 
-// True: with a code only, if there is no such session.
+// True: there is no such session, and the player hasn't been told yet. That happens only with a code.
 Task<bool> Join(std::string session, std::string region, std::string code = {}) {
     MultiplayerSpinner::ShowSpinner(
         LanguageKey("mp_joining_lobby_in_region", "Joining lobby in {0}...").With(RegionPingService::Describe(region)));

@@ -12,7 +12,7 @@ class FreeroamWorldsMenu final : public StoreDialog {
 public:
     static void Open();  // unless free roam is locked
     static bool IsUnlocked();
-    static void Enter(const BuildWorldInfo&);  // it may ask for an account, or for a password
+    static void Enter(const BuildWorldInfo&);  // may first ask the player for an account, or for a password
 
     void OnUpdate() override;
     static void Describe(engine::Type<FreeroamWorldsMenu>&);

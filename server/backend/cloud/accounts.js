@@ -11,10 +11,10 @@ const {sql} = require('../sql');
 
 const HOUR = 3600 * 1000;
 const passwords = new Guesses('passwords', 200);
-const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // of an address
-const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // they take long to store
+const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // new accounts from one address
+const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // a password takes long to store
 const MOST_PLACES = 10;  // from which a player has come in
-const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];  // and long
+const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];  // lists that may grow long
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
 
@@ -32,10 +32,11 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   // The keys in small letters let them log in without minding the case.
   if (changed.includes('username')) object.set(await checkName(object));
   if (object.get('email')) object.set('loginEmail', object.get('email').toLowerCase());
-  else if (object.get('loginEmail')) object.unset('loginEmail');  // others may have that address now
+  else if (object.get('loginEmail')) object.unset('loginEmail');  // somebody else may have that address by now
 });
 
-// Whoever comes back stays; others go after a week: see leaving.js. Their game tells them once it has asked for that.
+// A player who wanted to leave and signs in again stays; others are deleted after a week: see leaving.js. The game tells the player that
+// they stay, once it has asked for that.
 function cancelDeletion(user) {
   if (!user.get('deletionMarkedAt')) return false;
   user.set('cancelledDeletion', user.get('deletionMarkedAt'));
@@ -133,7 +134,7 @@ define('AdminEndImpersonation', administrator, perMinute(30), {sessionToken: Tex
   return true;
 });
 
-// With the role, the keys to others' accounts end.
+// An administrator who is none any more loses the sessions by which they looked into others' accounts.
 const endVisits = admin => sql('DELETE FROM "_Session" WHERE "objectId" = ANY($1)', [admin.get('visits') ?? []]);
 
 module.exports = {LONGEST_PASSWORD, findUser, placesOf};

@@ -13,7 +13,7 @@ const model = require('../language_model');
 const OPS = ['create', 'tweak', 'fix', 'explain', 'adjust', 'style', 'clarify'];
 const MOST_AT_ONCE = 3, MOST_TURNS = 16, LASTS = 6 * 60 * 1000;
 const MOST_TOKENS = 16_000;  // of an answer
-const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // with what is sent
+const TOKENS_A_DAY = 2_000_000, TOKENS_OF_ADDRESS = PLAYERS * TOKENS_A_DAY, TOKENS_OF_ALL = 100_000_000, DAY = 24 * 3600 * 1000;  // tokens of questions and answers together
 
 // By the job's id: {player}. By that and the turn's number: {asked}, while the model thinks, and then its answer.
 const jobs = new Shared('jobs', LASTS), questions = new Shared('questions', 15 * 1000), answers = new Shared('answers of the assistant', LASTS);
@@ -79,7 +79,7 @@ async function think(turnId, question, payer, arrive) {
 }
 const printOf = question => createHash('sha256').update(JSON.stringify(question)).digest('hex');
 
-// One after the other. The same question, sent again, is the same turn.
+// A job's turns run one after the other. The same question, sent again, is the same turn.
 define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: QUESTION}, (request, {id: player}) => inTurn(`job ${request.params.jobId}`, async () => {
   const payer = {player, address: addressOf(request)}, {jobId} = request.params, question = plain(request.params.request);
   if ((await jobs.get(jobId))?.player !== player) refuse('[JOB_EXPIRED] This request is over.');
@@ -96,7 +96,7 @@ define('ScriptAI_Turn', account, perMinute(60), {jobId: Id, request: QUESTION}, 
 define('ScriptAI_TurnResult', account, perMinute(600), {turnId: Id}, async (request, {id: player}) => {
   const {turnId} = request.params, isTheirs = (await jobs.get(jobOf(turnId)))?.player === player;
   const isOpen = isTheirs && await questions.get(turnId), answer = isTheirs && await answers.get(turnId);
-  return answer || (isOpen ? {done: false} : {done: true, ok: false, error: 'failed'});  // or the game would ask for ever
+  return answer || (isOpen ? {done: false} : {done: true, ok: false, error: 'failed'});  // a turn that is lost has failed, or the game would go on asking for ever
 });
 
 define('ScriptAI_Finish', account, perMinute(60), {jobId: Maybe(Id)}, async (request, {id: player}) => {

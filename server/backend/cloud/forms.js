@@ -17,7 +17,7 @@ const otherwise = (empty, read) => (value, name) => value === undefined ? empty(
 
 function textIn(value, name, most) {
   if (typeof value !== 'string' || value.includes('\0')) wrong(`${name} is no text.`);  // the database has no such sign
-  return value.length > most ? wrong(`${name} is too long.`) : value.toWellFormed();  // nor half a letter
+  return value.length > most ? wrong(`${name} is too long.`) : value.toWellFormed();  // the database takes no half letters either
 }
 
 // ---- Texts
@@ -68,7 +68,7 @@ const Table = (most, kind) => otherwise(() => ({}), (value, name) => {
   return Object.fromEntries(entries.map(([key, one]) => [key, kindOf(kind)(one ?? undefined, `${name}.${key}`)]));
 });
 
-// A text, or else an object.
+// A value that may be a text or an object.
 const Either = (text, form) => (value, name) => kindOf(typeof value === 'string' ? text : form)(value, name);
 
 const kindOf = kind => typeof kind === 'function' ? kind

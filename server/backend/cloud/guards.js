@@ -5,7 +5,7 @@ const {classes, open} = require('../schema');
 const failures = require('../failures');
 const {takeShare, senderOf} = require('../shares');
 
-const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;  // a plain text of one line, as the game asks for it; others may take for ever
+const SERVERS_PATTERN = /^\\Q((?!\\E).)*\\E$/;  // a plain text of one line, which is all that the game searches for. Other patterns may take for ever
 
 const EVERYWHERE = ['ACL', 'username', 'email', 'password'];  // the server's own fields, the last three of accounts
 
@@ -21,7 +21,7 @@ function needRoom() {
 }
 
 // Whatever a request has the server keep counts for its sender. Large bodies have been counted when they came.
-const CAREERS = 'SavedGame';  // these have room of their own: see saves.js
+const CAREERS = 'SavedGame';  // saved games have room of their own: see saves.js
 function needShare(object) {
   const request = failures.response()?.req;
   if (!request || request.isCounted || object.className === CAREERS) return;
@@ -36,7 +36,7 @@ for (const name of Object.keys(classes)) if (name !== '_User') Parse.Cloud.befor
 });
 
 // The protocol knows many more. For some, its server reads a whole class.
-const CONDITIONS = ['$and', '$ne', '$lt', '$in', '$exists', '$regex'];  // as the game has them
+const CONDITIONS = ['$and', '$ne', '$lt', '$in', '$exists', '$regex'];  // the conditions that the game uses
 
 function checkConditions(condition) {
   if (typeof condition !== 'object' || condition === null) return;

@@ -63,7 +63,7 @@ class Ladder {
     const rank = await this.rankAt(score, '-infinity') - better.length + first;
     return addLiveries(all.slice(first, first + count).map((run, index) => rowOf(run, rank + index)));
   }
-  // So many of them, evenly spread from the first to the last: each is looked for in its own span.
+  // So many runs, evenly spread from the first to the last.
   async samples(most) {
     const all = await this.total(), step = Math.ceil(all / most), [board, total, every] = [0, 1, 2].map(more => `$${this.values.length + 1 + more}`);
     return sql(`

@@ -48,7 +48,7 @@ const listed = async (request, leagues, next_page) => ({
 
 // ---- All leagues
 
-// Those whose season the player has begun.
+// The leagues whose season the player has begun.
 async function begunBy(user) {
   const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1', [user.id]);
   const running = new Map((await leaguesByIds([...new Set(seasons.map(one => one.id))])).map(league => [league.id, rotationAt(league).start]));

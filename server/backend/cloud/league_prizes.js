@@ -19,7 +19,8 @@ const isOurs = async league => league.id === (await courses.config()).floorIsLav
 // The player's place in a season that is over; 0: it won nothing.
 async function placeIn(league, progress, user) {
   const leaders = await leadersOf(league, progress.get('rotationStart')), rank = 1 + leaders.findIndex(one => one.player === user.id);
-  return rank <= PODIUM && (leaders.length > 1 || progress.get('hadRival') || await isOurs(league)) ? rank : 0;  // a rival who has no points has ten with points before them
+  // A rival without points has ten players with points before them, so the leaders tell of every rival.
+  return rank <= PODIUM && (leaders.length > 1 || progress.get('hadRival') || await isOurs(league)) ? rank : 0;
 }
 
 const today = () => Math.floor(Date.now() / DAY);
@@ -41,7 +42,7 @@ define('GetUnclaimedLeaguePodiums', anybody, perMinute(60), {withCardInfo: Flag}
       continue;
     }
     const rank = league ? await placeIn(league, progress, user) : 0, counts = rank > 0 && !await isOurs(league);
-    if (!rank) await progress.save({claimed: true}, MASTER);  // nothing to ask for again
+    if (!rank) await progress.save({claimed: true}, MASTER);  // the player has won nothing, so the game needn't ask again
     else if (!counts || days[rank] !== today()) rewards.push({league, rank, rotationStart, rotationEnd, rotationDays});
     else waits = true;
     if (counts) days[rank] = today();

@@ -50,7 +50,7 @@ const askedLeague = async request => upToDate(await byId('LevelGroup', request.p
 
 // ---- Who comes back to a private league: whoever has opened it by its code. To have starred it isn't enough
 
-const MOST_JOINED = 300;  // then the first are forgotten
+const MOST_JOINED = 300;  // after that, the leagues joined first are forgotten
 
 const joinedBy = async user => (await user.fetch(MASTER)).get('joinedLevelGroups') ?? [];
 

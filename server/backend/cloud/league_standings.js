@@ -49,7 +49,7 @@ async function rankAmong(leaders, league, rotationStart, user) {
   const [own] = await sql(`SELECT "scoredAt" AS since ${RACERS} AND "user" = $3`, [league.id, rotationStart, user.id]);
   return own && 1 + await countRacers(league, rotationStart, own.since) + leaders.filter(one => one.since >= own.since).length;
 }
-// Undefined for who has no run there.
+// The player's rank; undefined if they have no run there.
 const rankIn = async (league, rotationStart, user) => rankAmong(await leadersOf(league, rotationStart), league, rotationStart, user);
 
 // The first `most` players, with their names and the truck of their latest run, and how `user` stands, if they have any run.

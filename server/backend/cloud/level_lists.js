@@ -9,7 +9,7 @@ const {sql} = require('../sql');
 
 const ANY_TEMPLATE = 4;
 const ALL_MODES = 5;  // asking for so many means any, also those that have no filter
-const MOST_MAKERS = 100;  // whose names hold the words that are looked for: those with the most plays
+const MOST_MAKERS = 100;  // makers whose names hold the words that are looked for: those with the most plays
 
 const LIST = {
   ...PAGE, sortColumnName: Words(40), minTime: Maybe(Moment), minRating: Decimal, filterOwner: Flag, publishedOnly: Maybe(Count(-1, 1)), hiddenOnly: Maybe(Count(-1, 1)),
@@ -81,7 +81,7 @@ defineList('GetTopCreatorLevels', anybody, () => ({
   from: 'JOIN (SELECT "objectId" AS maker, "levelPlays" FROM "_User") makers ON maker = "Owner"', by: '"levelPlays" DESC NULLS LAST, maker',
 }), {publishedOnly: 1});
 
-// They lie in an order of no meaning, and each answer begins somewhere else.
+// Levels in an order that means nothing. Each answer begins at another place of it.
 define('GetRandomLevels', anybody, perMinute(120), LIST, async asked => {
   const request = {user: asked.user, params: {...asked.params, publishedOnly: 1}}, count = asked.params.returnCount;
   const start = Math.floor((Math.random() - 0.5) * 2 ** 32), {minRating} = request.params;

@@ -8,7 +8,7 @@ const {contentOf} = require('../reading');
 
 const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
 
-// As text. An empty one means that the player has changed nothing.
+// What the player has changed on a truck, as text. An empty one means nothing.
 const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, name);
 const TRUCK = {
   userLiveryTruckId: Words(40), ownId: Words(40), templateOID: Whole, sender: Words(40), sending: Whole, isWholeLook: Maybe(Flag),
@@ -96,7 +96,7 @@ define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id),
 // ---- For administrators
 
 const SLICE = {skip: Whole, limit: Count(1, 200)};
-// One more than is shown tells whether there are others.
+// Asks for one more than is shown, to know whether there are others.
 const partOf = ({params: {skip, limit}}) => `OFFSET ${skip} LIMIT ${limit + 1}`;
 const pageOf = ({params: {limit}}, found, present) => ({items: found.slice(0, limit).map(present), hasMore: found.length > limit});
 const row = event => ({

@@ -28,7 +28,7 @@ async function checkName(user) {
   return {loginName: name.toLowerCase(), ...looks};
 }
 
-// Names from before they were looked at like this. Whoever has one keeps it, also if others have a similar one.
+// Gives names their looks that were made before there were any. Players keep such a name, even if somebody else has a similar one.
 const prepare = () => transaction(async sql => {
   await sql('SET LOCAL statement_timeout = 0');
   const all = await sql('SELECT "objectId" AS id, username AS name FROM "_User" WHERE "smallLook" IS NULL AND username IS NOT NULL ORDER BY "createdAt"');
@@ -38,7 +38,7 @@ const prepare = () => transaction(async sql => {
     taken.add(`${key} ${look}`);
   }
   if (!all.length) return;
-  await sql('UPDATE "_User" SET "lookName" = "objectId" WHERE "smallLook" IS NULL');  // or the new looks would meet the old ones
+  await sql('UPDATE "_User" SET "lookName" = "objectId" WHERE "smallLook" IS NULL');  // two steps, since looks are unique: new ones could equal old ones that are still there
   await sql(`UPDATE "_User" SET "lookName" = new.look, "smallLook" = new.small FROM unnest($1::text[], $2::text[], $3::text[]) AS new (id, look, small) WHERE "objectId" = new.id`,
             [column(one => one.id), column(one => one.lookName), column(one => one.smallLook)]);
 });

@@ -13,7 +13,7 @@ const {Shared, isAlive} = require('../shared');
 const MINUTE = 60 * 1000, DAY = 24 * 60 * MINUTE;
 const MAILED_LIFE = 15 * MINUTE, TOLD_LIFE = DAY, PAUSE = MINUTE;
 const guesses = new Guesses('codes for passwords', 50);
-const mails = new Tries('mails', 5, 60 * MINUTE);  // to one player, for whoever asks at one place
+const mails = new Tries('mails', 5, 60 * MINUTE);  // mails to one player, for all who ask from one address
 const codes = new Shared('codes', TOLD_LIFE);  // by the user's id: {seed, made, until}
 
 // One that is still good stays the same: a stranger who asks for another takes it from nobody.
@@ -24,7 +24,7 @@ async function codeFor(user, life) {
   return codeFrom(seed);
 }
 
-// Whoever reads the database doesn't know it.
+// The database holds only the seed, so whoever reads it can't tell the code.
 const codeFrom = seed => String(createHmac('sha256', Parse.masterKey).update(seed).digest().readUInt32BE() % 1e6).padStart(6, '0');
 
 // It answers the same whether there is such a user or not. There is a mail once a minute at most.

@@ -50,7 +50,7 @@ const words = (kind, selected) => (pills[kind] ?? []).map(({key, options}) => {
   return typeof chosen?.custom === 'string' ? chosen.custom.slice(0, 100) : options.find(one => one.key === chosen)?.snippet ?? '';
 }).filter(Boolean).join(' ');
 
-// As it may be stored.
+// The choices that may be stored: only those with plain names.
 const plain = selected => Object.fromEntries(Object.entries(selected).filter(([key]) => /^\w{1,40}$/.test(key)));
 
 // Where a truck's name can go, for each body.

@@ -264,7 +264,7 @@ define('AI_CreateTexture', account, perMinute(30), {prompt: Text(2000), tag: Tex
   if (pictures.isOffline()) refuse(OFFLINE);
   const {prompt: userPrompt, tag, width: wide = 512, height = 512} = request.params;
   const event = new Parse.Object('AITextureEvent', {user: request.user, tag, userPrompt});
-  const isSign = tag === 'sign', width = wide * (isSign ? 2 : 1);  // it is twice as wide as high
+  const isSign = tag === 'sign', width = wide * (isSign ? 2 : 1);  // a sign is twice as wide as high
   const job = {kind: isSign ? 'sign' : 'texture', prompt: userPrompt, width, height, seed: Math.floor(Math.random() * 1e6), creativity: creativityOf(request)};
   const leave = await enter(request, LARGE);
   await pictures.makeNow(job, undefined, async ({png, thumb}) => {

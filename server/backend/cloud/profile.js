@@ -19,7 +19,7 @@ define('UploadScreenshot', account, perMinute(30), {imageBytes: Bytes(6 << 20)},
 
 define('SetPosterAssignments', account, perMinute(60), {assignments: Table(200, {eventId: Words(40), url: Words(500), updatedAt: Words(40)})}, async request => {
   const slots = Object.entries(request.params.assignments).slice(0, MOST_POSTERS).filter(([slot]) => /^\w{1,60}$/.test(slot));
-  const ours = async url => typeof url === 'string' ? (await files.byAddress(url))?.url() ?? '' : '';  // not a stranger's
+  const ours = async url => typeof url === 'string' ? (await files.byAddress(url))?.url() ?? '' : '';  // only pictures of this server, and not from a stranger's
   const posterAssignments = Object.fromEntries(await Promise.all(slots.map(async ([slot, one]) =>
     [slot, {eventId: String(one?.eventId ?? '').slice(0, 40), url: await ours(one?.url), updatedAt: String(one?.updatedAt ?? '').slice(0, 40)}])));
   await request.user.save({posterAssignments}, MASTER);

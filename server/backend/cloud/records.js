@@ -11,12 +11,12 @@ const {sql} = require('../sql');
 
 const named = field => `name of ${field}`;  // a column for the name of the player in that field
 
-// As clients get it. Players who are gone are missing.
+// A row as clients get it. Players whose accounts are gone are left out.
 function jsonOf(className, row, players = []) {
   const json = {__type: 'Object', className};
   for (const key in row) {
     const value = row[key], type = classes[className][key];
-    if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;  // the first are the server's own, such as passwords
+    if (value === null || key.startsWith('_') || key.startsWith(named(''))) continue;  // names that begin so are the server's own, such as passwords
     if (value instanceof Date) json[key] = type ? value : value.toISOString();  // `createdAt` has no type
     else if (type === 'File') json[key] = {__type: 'File', name: value, url: files.adapter.getFileLocation(undefined, value)};
     else if (!Object.hasOwn(classes, type ?? '')) json[key] = value;

@@ -42,7 +42,7 @@ async function share(replay) {
   return shareOf(replay);
 }
 
-// What is stored as it comes.
+// The fields of a replay that are stored as they come.
 const DESCRIPTION = {
   ...Object.fromEntries(WORDS.map(key => [key, Words(200)])), ...Object.fromEntries(NUMBERS.map(key => [key, Decimal])),
   name: Words(200), by: Words(100), truckNames: List(255, Words(100)), exported: Flag, pinned: Flag, highlights: List(64, {type: Words(40), t: Decimal, score: Decimal}),
@@ -66,7 +66,8 @@ define('SaveReplay_v1', account, perMinute(120), REPLAY, request => inTurn(`repl
   return {objectId: replay.id, ...(wantsPublic && await share(replay)), evictedIds: dropped.map(one => one.id)};
 }));
 
-// One that finds no room to be pinned still gets its edits. Those of another machine aren't lost: whoever replaces a cut says which.
+// A replay that finds no room to be pinned still gets its edits. Edits made on another machine aren't lost: a game that replaces a cut says
+// which one it knew.
 const CHANGES = {replayId: Id, pinned: Maybe(Flag), public: Maybe(Flag), replayFile: Maybe(Upload), basedOn: Maybe(Text(500)), levelFile: Maybe(Upload), name: Maybe(Words(200))};
 define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) => inTurn(`replay ${request.user.id}`, async () => {
   const {pinned, replayFile, basedOn, levelFile, name, public: wanted} = request.params;

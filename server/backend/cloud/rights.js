@@ -18,7 +18,8 @@ const ownerOf = (className, key) => request => owned(request, className, request
 // The same, for functions that make a new record where the parameter names none.
 const ownerOrMaker = (className, key) => request => request.params[key] ? owned(request, className, request.params[key]) : void signedIn(request);
 
-// Of each account. Accounts are free, so an address may do it as often as all who share it.
+// How often an account may call a function. Accounts are free, so there is a limit for each address as well: as much as for all players who
+// may share it.
 const perMinute = most => new Tries('', most, 60 * 1000);
 const perHour = most => new Tries('', most, 3600 * 1000);
 

@@ -27,7 +27,7 @@ async function discard(old) {  // a file that stays behind is no reason to fail
 const isAutomatic = name => name.startsWith('AUTO_SAVE');
 
 // Whose place a new one takes: of those with its name, or, where there is no room, of the oldest that the game has saved by itself.
-// Even if all others were saved by hand, there is room for one of the game's: nobody hears when that fails.
+// Even if the player has saved all others by hand, there is room for one that the game saves by itself: nobody would hear that it failed.
 function toReplace(all, name) {
   const known = all.find(one => one.get('name') === name);
   if (known || all.length < MOST_SAVES) return known;

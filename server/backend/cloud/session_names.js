@@ -2,7 +2,7 @@
 // when it has forgotten the session.
 const {createHmac, randomBytes, timingSafeEqual} = require('node:crypto');
 
-const SIGNS = 12;  // of each half, behind the world's id
+const SIGNS = 12;  // signs in each half of the name's end, which follows the world's id
 const nameOf = (world, chance) => {
   const begin = `world_${world.id}_${chance}`;
   return begin + createHmac('sha256', Parse.masterKey).update(begin).digest('hex').slice(0, SIGNS);

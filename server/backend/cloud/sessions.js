@@ -11,7 +11,7 @@ const FORGOTTEN_AFTER = 100_000;  // ms: two of the slowest heartbeats may be mi
 // ms of silence, before another player may speak for a session: two heartbeats, as often as they are sent in that state
 const silenceOf = ({kind, open, waiting}) => !open ? FORGOTTEN_AFTER : waiting ? 15_000 : kind === 'lobby' ? 35_000 : FORGOTTEN_AFTER;
 const MOST_EACH = 4;              // sessions that one player speaks for
-const MOST_OF_ADDRESS = 2 * PLAYERS;  // one that ends, and one that begins
+const MOST_OF_ADDRESS = 2 * PLAYERS;  // sessions: a player may have one that ends, and one that begins
 const MOST_MACHINES = 20;         // of one player
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
 const sessions = new Shared('sessions', FORGOTTEN_AFTER);

@@ -24,7 +24,7 @@ class Tries {
 
   count(key) {
     for (const [old, {until}] of this.counts) {
-      if (isAlive(until, this.period)) break;  // the oldest come first
+      if (isAlive(until, this.period)) break;  // the oldest counts come first
       this.counts.delete(old);
     }
     const entry = this.counts.get(key);
@@ -61,7 +61,7 @@ class Guesses {
   async count(secret, who, {check, refuse, isKnown = false}) {
     const each = `${this.name} ${secret} ${who}`, all = `${this.name} ${secret}`;
     const tell = count => countTogether([{id: each, count, until: Date.now() + 15 * MINUTE}, {id: all, count, until: Date.now() + DAY}]);
-    const counts = await tell(1);  // before it is known, or many at once would slip through
+    const counts = await tell(1);  // counted before the check, or many guesses at once would slip through
     const isOver = counts.get(each).count > 10 || (!isKnown && counts.get(all).count > this.fromAll);
     const found = isOver || await check();
     if (found) await tell(-1);

@@ -40,7 +40,7 @@ const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => w
 define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...ENTRY, networkVersion: Text(64), roomGone: Flag, shutOutOf: Words(80)}, inTurnFor(async (request, world) => {
   const {networkVersion: version, roomGone, shutOutOf} = request.params;
   let claim = await claimOf(world);
-  const isOwn = claim?.host === request.user.id;  // from another machine, maybe: there is never a second copy of a world
+  const isOwn = claim?.host === request.user.id;  // maybe on another machine. Then the player joins there: there is never a second copy of a world
   const mayEnd = claim && !claim.builds && writes(request, world);  // visitors can't save the world, so the copy in which they drive on harms nobody
   // The owner is believed at once, and so is anybody about a session that one visitor alone speaks of. Otherwise visitors could keep
   // others out by reporting a session that isn't there, or by naming a version that they don't have.
@@ -118,7 +118,7 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
 
 const playersInWorlds = async () => (await visits.entries()).length;
 
-// Of the game in which this player is to open the session. Undefined for all others: somebody who waits for it could be faster.
+// The game's version in which this player is to open the session. Undefined for all others, or a player who only waits could open it first.
 async function versionFor(world, session, user) {
   const claim = await claimOf(world);
   return claim?.key === session && claim.host === user.id ? claim.version : undefined;

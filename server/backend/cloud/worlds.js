@@ -77,7 +77,7 @@ const guestWho = may => key => async request => {
 };
 const builderOf = guestWho(writes), managerOf = guestWho(manages);
 
-// Of functions whose right may ask for the world's password.
+// Forms of functions that may need the world's password.
 const ENTRY = {objectId: Id, password: Words(100)}, VISIT = {worldId: Id, password: Words(100)};
 
 // ---- What the game sees
@@ -168,7 +168,7 @@ define('buildworld_setListed_v2', managerOf('objectId'), perMinute(60), {objectI
 });
 
 define('buildworld_updateSettings_v2', managerOf('objectId'), perMinute(60), {objectId: Id, name: Maybe(Text(200)), password: Maybe(Words(100)), maxPlayers: Maybe(Count(LEAST_PLAYERS, MOST_PLAYERS)), buildingDisabled: Maybe(Flag), noBuildDuringEvents: Maybe(Flag)}, async (request, world) => {
-  const {name, password, ...others} = request.params;  // those that were sent
+  const {name, password, ...others} = request.params;  // only those settings that were sent
   if (name) world.set('name', nameIn(request));
   if (password !== undefined) world.set(await passwordFields(password));
   for (const key of ['maxPlayers', 'buildingDisabled', 'noBuildDuringEvents']) if (key in others) world.set(key, others[key]);

@@ -50,7 +50,8 @@ private:
 
     std::array<Strain, kCorners> strain_;
     std::array<std::optional<Deflated>, kCorners> deflated_;
-    std::vector<Carcass> carcasses_;  // of all tyres that it had: front and rear ones are often the same
+    // One for each kind of tyre that the truck has had: front and rear ones are often the same.
+    std::vector<Carcass> carcasses_;
 };
 
 }  // namespace game

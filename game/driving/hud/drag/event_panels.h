@@ -67,8 +67,8 @@ public:
     engine::Ref<engine::SceneObject> offer;  // holds the last two
     engine::Ref<engine::SceneObject> tap;
 
-    void OfferRetry(bool mayRetry);  // else a tap goes on
-    bool Offers() const;             // and waits for the answer
+    void OfferRetry(bool mayRetry);  // without an offer, a tap goes on
+    bool Offers() const;             // the panel waits for the player's answer
     void TryAgain();
     void NoThanks();
     bool Continued() const { return continued_; }  // the lost race is driven again

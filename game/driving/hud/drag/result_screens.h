@@ -36,7 +36,7 @@ public:
 
     std::function<void()> retryStage;
 
-    void OfferRetry(bool mayRetry);  // else a tap goes on. While the offer stands, the screen takes no tap
+    void OfferRetry(bool mayRetry);  // without an offer, a tap goes on. With one, the screen waits for the answer
     void TryAgain();
     void NoThanks();
 

@@ -87,7 +87,7 @@ void SceneEditorSaveDataHelper::OnApplicationQuit() {
 // ---- Saving
 
 void SceneEditorSaveDataHelper::DescribeModesIn(PublishedLevel& level) {
-    UnreadyModes();  // has all of them look once more
+    UnreadyModes();  // has all modes check once more whether they can be played
     Parse::Map players;
     for (const GameModeRunnerBase* runner : GameModeRunnerBase::All())  // a drag race without lanes cannot be played
         if (std::ranges::any_of(runner->GetPlayModes(), &GameModeRunnerBase::PlayMode::enabled))
@@ -108,7 +108,7 @@ bool SceneEditorSaveDataHelper::RefuseToSave() const {
     return true;
 }
 
-// The maker reads it once, not at each save while they work on it.
+// The maker reads once what is missing, and not at each save while they work on it.
 void SceneEditorSaveDataHelper::TellWhatIsNotReady() {
     const std::string faults = UnreadyModes();
     if (std::exchange(toldFaults_, faults) == faults || faults.empty()) return;

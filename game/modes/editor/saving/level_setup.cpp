@@ -40,7 +40,7 @@ CacheEntry BaseOf(const CacheEntry& draft) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
 }
 
-// What the player has turned down once stays in one of them, while the other takes what they make next.
+// A level has two autosaves. One keeps what the player has turned down once, while the other takes what they make next.
 std::array<CacheEntry, 2> AutosavesUnder(const std::string& identifier) {
     return {AutosaveUnder(identifier), AutosaveUnder(identifier + "_2")};
 }
@@ -77,7 +77,8 @@ Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, boo
         .BuildAwaitResult(nullptr, std::move(token));
 }
 
-// Players may think better of it: they are asked once more, the next time. Then the draft goes, or once they have saved others.
+// Notes which draft the player has turned down. They may think better of it, so they are asked once more, the next time. The
+// draft goes after that, or once they have saved others.
 std::string TurnedDownPreference(const CacheEntry& draft) { return "LEVEL_DRAFT_TURNED_DOWN " + draft.key; }
 std::string MarkOf(const CacheEntry& draft) { return std::to_string(draft.LastWriteTimeUtc().ticks); }
 bool WasTurnedDown(const CacheEntry& draft) { return Preferences::Text(TurnedDownPreference(draft)) == MarkOf(draft); }
@@ -127,7 +128,7 @@ std::array<CacheEntry, 2> SceneEditorSaveDataHelper::AutosaveFiles() const {
 }
 CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const { return AutosaveFiles()[autosaveSlot_]; }
 
-// The one that nothing is kept in, or else the older.
+// The autosave slot that nothing is kept in, or else the older one.
 std::size_t SceneEditorSaveDataHelper::FreeSlot() const {
     const auto files = AutosaveFiles();
     return files[1].LastWriteTimeUtc() < files[0].LastWriteTimeUtc() ? 1 : 0;

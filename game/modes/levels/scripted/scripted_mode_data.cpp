@@ -88,7 +88,7 @@ void ScriptedModeData::Change(const std::function<void(Lists&)>& change) {
     AssignPaths(lists_.modes, lists_.mods);
     std::string modes = EntryList::Format(lists_.modes), mods = EntryList::Format(lists_.mods);
     if (!Budgets::kScriptText.Allows(modes.size() + mods.size())) {
-        lists_ = {};  // they are read anew, as they were
+        lists_ = {};  // the lists are read anew, and are as before
         return LevelCost::TellThatAllIsFull();
     }
     lists_.modesText = modes_ = std::move(modes), lists_.modsText = mods_ = std::move(mods);

@@ -206,7 +206,7 @@ static std::vector<std::string> Standing(const std::string& list) {
 }
 
 void ScriptedModeData::CreateMendRows(const ScriptEntry& entry, SceneObject& parent) {
-    if (entry.CompileError(EntryContext())) return;  // says itself what is wrong
+    if (entry.CompileError(EntryContext())) return;  // the compiler's message says what is wrong
     const bool listsDeleted = std::ranges::any_of(entry.Properties(EntryContext()), [&](const Setting& each) {
         return each.kind == ScriptPropertyKind::ObjectList && !entry.IsFilled(each, EntryContext());
     });

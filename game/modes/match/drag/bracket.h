@@ -68,7 +68,8 @@ struct DragBracket {
     bool IsOut(int entrant) const;                  // one of their heats has ended without a winner, and they have no other
     int BestCleanMs(int entrant) const;             // from the start of the truck; the largest int: none
     std::vector<int> Placings(int entrants) const;  // the first place first
-    // Of someone who has won these rounds (a bit for each), whatever the winners' array says. It's better where others have left.
+    // The worst place that an entrant can have who has won these rounds (a bit for each), whatever the winners' array says.
+    // It improves where others have left.
     int WorstPlaceOf(int entrant, unsigned won) const;
 
     static int PickWinnerLane(const DragLane& a, const DragLane& b, float progressA, float progressB);  // -1: neither

@@ -320,7 +320,7 @@ void Runner::TakeVote(Sender sender, int run) {
     if (entrant && run == netHeatRun_ && netPhase_ == Holding) netHoldVotes_ = netHoldVotes_ | 1 << (entrant - 1);
 }
 
-// All hear it, and the host decides by it.
+// A racer's own report of their run. All games hear it, and the host decides by it.
 void Runner::TakeReport(Sender sender, int run, int lane, int reactionMs, int elapsedMs, uint8_t told) {
     constexpr LaneFlags kOwn = LaneFlags::Foul | LaneFlags::Finished | LaneFlags::Reacted | LaneFlags::Forfeit;
     constexpr int kLongest = 3'600'000;

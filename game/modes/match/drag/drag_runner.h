@@ -52,7 +52,7 @@ private:
     using Phase = DragEventPhase;
     static constexpr int kNobody = -1;
     static constexpr double kResultsSkip = 6;  // seconds: then the host may end the results
-    static constexpr double kHeatIntro = 15;   // for which it waits for racers who are here
+    static constexpr double kHeatIntro = 15;   // seconds that a heat waits for racers who are here
 
     void InitializeMultiplayerGamemode(Level&) override;
     void InitializeOnPlayersLevel() override;
@@ -181,7 +181,7 @@ private:
     DragWitness witness_;
     std::array<PlayerRef, 2> racers_;  // of the present heat
     std::array<std::string, DragBracket::MaxEntrants>
-        drivers_;  // of those who have raced: a host could swap their names later
+        drivers_;  // names of those who have raced: a host could swap them later
     struct Shown {
         Phase phase = Phase::None;
         int heat = 0, run = 0, entrant = 0, decided = 0, missing = 0;
@@ -198,7 +198,7 @@ private:
     std::array<Split, 2> splits_;
     bool treeStands_ = false, paused_ = false;
     std::optional<int> knownAway_;  // a bit for each entrant
-    int toldAway_ = 0;              // of these, whose loss the board has told
+    int toldAway_ = 0;              // those of them whose loss the board has told
     std::optional<int> earned_;
     std::string replayEvent_;  // one for all heats
     int replayRound_ = 0;

@@ -18,21 +18,22 @@ public:
     // Who leads the match could call a rival absent, or end a race that they are losing. So a heat that nobody has finished goes to
     // the rival, if they were there and the host had no reason to end it. Of the present heat:
     void HearReady(int lane, int tick);
-    void Miss(int lane);  // for a moment at least
+    void Miss(int lane);  // the racer was away, for a moment at least
     void Start(int tick);
     struct Patience {
         int late, intro, race;  // ticks: by which news may be late, and for which a host waits
     };
-    void End(int heat, int tick, int winner, int leader, Patience);  // entrants, 0: they only watch
+    // Winner and leader are entrants; 0: the leader only watches.
+    void End(int heat, int tick, int winner, int leader, Patience);
 
     int WinnerOf(int heat) const;                                 // 0: nobody was heard to finish
     unsigned RoundsWonBy(int entrant, const DragBracket&) const;  // a bit for each
-    void Correct(DragBracket&, int running) const;                // all heats but the one that is being raced
+    void Correct(DragBracket&, int running) const;                // corrects all heats but the one that is being raced
 
 private:
     std::array<DragLane, 2 * DragBracket::MaxHeats> lanes_;
     std::array<bool, DragBracket::MaxHeats> isSure_ = {};
-    std::array<int, DragBracket::MaxHeats> awarded_ = {};  // to whom the host has cut short
+    std::array<int, DragBracket::MaxHeats> awarded_ = {};  // the entrant who gets a heat that the host has cut short
     std::array<int, 2> ready_ = {};                        // since which tick, in each lane; 0: not yet
     std::array<bool, 2> wasAway_ = {};
     int begin_ = 0, start_ = 0;

@@ -228,8 +228,8 @@ private:
         int toldHealth = 255;
         double nextHit = 0, nextHealth = 0, nextAIUpdate = 0;
         std::array<double, std::size_t(TruckEvent::Count)> nextEvent = {};
-        int reports = 0;         // that the host has heard from its player in this second
-        double nextReports = 0;  // when it is over
+        int reports = 0;         // how many the host has heard from the truck's player in this second
+        double nextReports = 0;  // when the second is over
     };
     std::array<Seen, ParticipantCap> seen_;
     std::vector<engine::Subscription> course_;

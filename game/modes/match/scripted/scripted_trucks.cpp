@@ -222,7 +222,7 @@ bool Runner::Owns(Sender sender, int slot, int resetSeq) const {
 
 // What scripts can't take in waits, and then is dropped, whoever sent it. So nobody may send more than an honest game does.
 bool Runner::IsTooMuch(int slot) {
-    constexpr int kMost = 60;  // a second. In the midst of all tricks and hits, an honest game stays below
+    constexpr int kMost = 60;  // reports a second. An honest game sends fewer, even in the midst of tricks and hits
     Seen& seen = seen_[std::size_t(slot)];
     if (Time::Unscaled() >= seen.nextReports) seen.nextReports = Time::Unscaled() + 1, seen.reports = 0;
     return ++seen.reports > kMost;

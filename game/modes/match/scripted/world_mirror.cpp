@@ -229,7 +229,7 @@ void World::Despawn(SceneObject* object) {
     netSpawned_.Set(int(found - copies_.begin()), {});
 }
 
-// A host may want others at each tick, and some take long to make: a tenth of the time at most goes into them.
+// A host may ask for other objects at each tick, and some take long to make: they get a tenth of the time at most.
 void World::FollowSpawns() {
     constexpr double kRestForWork = 9;
     for (int i = 0; i < SpawnCap; i++) {

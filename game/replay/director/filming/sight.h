@@ -15,7 +15,8 @@ float GroundBelow(Vec3 place);                            // its height; without
 std::optional<float> RoomFor(Vec3 from, Vec3 way);        // how far a camera gets; nothing: all the way
 std::optional<Vec3> FirstInSight(Vec3 from, Vec3 to);     // where props or walls break the line
 
-std::vector<Vec3> ParkedTrucks();                            // those that only stand by
-Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera);  // over the nearest, where the camera would be in it
+std::vector<Vec3> ParkedTrucks();  // places of trucks that don't drive
+// The camera's place, or one above a parked truck that it would be inside of.
+Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera);
 
 }  // namespace game::directing

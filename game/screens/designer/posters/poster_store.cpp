@@ -18,7 +18,7 @@ namespace game::PosterStore {
 
 static constexpr const char* kField = "posterAssignments";
 
-// Empty: nobody. The server may be off, and the posters hang there all the same.
+// The account that plays now; empty: none. It is known while the server is off, too, so the posters hang there all the same.
 static std::string Player() {
     const std::string player = Ownership::Player();
     return player == Ownership::kMachine ? "" : player;
