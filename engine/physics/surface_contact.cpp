@@ -72,8 +72,8 @@ private:
         return MayTouch(nearest, corners);
     }
 
-    // Bullet's search takes 12,000 instructions, and six in ten found nothing. A few steps of another one rule most of those
-    // out: from a point of the solid to the triangle, and on towards what of the solid lies farthest that way.
+    // Bullet's search takes 12,000 instructions, and half of them found nothing. A few steps of another one rule those out: from
+    // a point of the solid to the triangle, and on towards what of the solid lies farthest that way.
     bool MayTouch(btVector3 point, const btVector3* corners) const {
         constexpr int kSteps = 4;
         for (int i = 0; i < kSteps; i++) {
