@@ -144,7 +144,7 @@ void CameraRotate::Place(View view, float seconds) {
 // to a free side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
 void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, Quat rotation, float seconds) {
     constexpr float kMoved = 0.1f, kGentle = 0.2f, kRoom = 5;  // metres; a share of the usual speed; metres
-    constexpr double kAgain = 1;                               // seconds
+    constexpr double kAgain = 0.5;                             // seconds
     const Vec3 middle = MiddleOf(focus);
     const float room = std::min(kRoom, distance - kMoved);  // nearer only as the player wants it
     Vec3 place = ClampToGeometry(middle, wanted, seconds * kGentle);

@@ -55,8 +55,15 @@ bool Outlook::Sees(Vec3 eye, int look) const {
 }
 
 float Outlook::From(Vec3 eye) const {
+    constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
+    constexpr float kRoom = 0.3f;    // metres
+    Collider* one[1];
+    if (!Physics::Overlap(Volume::Ball(eye, kRoom), one, {.layers = CameraBase::BlockerMask()}).empty()) return 0;
     int seen = 0;
-    for (int look = 0; look < kLooks; look++) seen += Sees(eye, look);
+    for (int look = 0; look < kLooks; look++) {
+        const Vec3 now = places_[std::size_t(look)] - eye, before = places_[std::size_t(std::max(look - 1, 0))] - eye;
+        seen += Angle(now, before) <= kQuickest * kLook && Sees(eye, look);
+    }
     return float(seen) / kLooks;
 }
 

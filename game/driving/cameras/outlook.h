@@ -18,7 +18,8 @@ public:
 
     explicit Outlook(const engine::Transform& truck);  // one without a body stays where it is
 
-    // The share of that second in which one sees the truck, standing there or flying along at an offset from it.
+    // The share of that second in which one sees the truck, standing there or flying along at an offset from it. Who stands in
+    // something sees nothing, and who would have to swing round after it, little.
     float From(Vec3 eye) const;
     float Along(Vec3 offset) const;
     bool Loses(Vec3 eye) const;  // now or at any moment, and not just behind a pole

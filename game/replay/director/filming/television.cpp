@@ -59,8 +59,12 @@ private:
     }
 
     int LooksFrom(int from, auto eye) const {
+        constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
+        const auto passes = [&](int look) {
+            return look > from && Angle(Focus(look) - eye(look), Focus(look - 1) - eye(look - 1)) > kQuickest * kLook;
+        };
         int look = from;
-        while (look < looks_ && Sees(eye(look), look)) look++;
+        while (look < looks_ && !passes(look) && Sees(eye(look), look)) look++;
         return look - from;
     }
 
