@@ -29,6 +29,19 @@ bool PairCache::IsInCrowd(const btBroadphaseProxy* a, const btBroadphaseProxy* b
     return std::min(pairsOf(a), pairsOf(b)) >= kCrowd && Waits(ObjectOf(a)) && Waits(ObjectOf(b));
 }
 
+// Each prop has a contact with each zone that it waits in.
+bool PairCache::IsInZones(btBroadphaseProxy* a, btBroadphaseProxy* b) {
+    constexpr int kMost = 16;
+    const auto isZone = [](const btBroadphaseProxy* proxy) { return !ObjectOf(proxy).hasContactResponse(); };
+    if (isZone(a) == isZone(b)) return false;
+    btBroadphaseProxy* const prop = isZone(a) ? b : a;
+    int zones = 0;
+    if (Waits(ObjectOf(prop)))
+        for (int end = FirstOf(prop); end != kNone && zones < kMost; end = ends_[std::size_t(end)].next)
+            zones += isZone(ends_[std::size_t(end ^ 1)].proxy);
+    return zones >= kMost;
+}
+
 void PairCache::Join(int end, btBroadphaseProxy* proxy) {
     int& first = FirstOf(proxy);
     counts_[std::size_t(proxy->m_uniqueId)]++;
@@ -45,7 +58,7 @@ void PairCache::Leave(int end) {
 }
 
 btBroadphasePair* PairCache::addOverlappingPair(btBroadphaseProxy* a, btBroadphaseProxy* b) {
-    if (IsInCrowd(a, b)) return nullptr;
+    if (IsInCrowd(a, b) || IsInZones(a, b)) return nullptr;
     const int count = getNumOverlappingPairs();
     btBroadphasePair* const pair = btHashedOverlappingPairCache::addOverlappingPair(a, b);
     if (!pair || getNumOverlappingPairs() == count) return pair;  // it was there

@@ -10,7 +10,7 @@ namespace engine {
 // walked through whenever one object goes or changes, which makes a level of thousands of props take seconds to open.
 // Pairs are cleaned and removed in the order in which Bullet would, so results stay the same.
 //
-// Of thousands of props in one place, few have pairs with each other, or there would be millions. One that is set loose there
+// Of thousands of props in one place, few have pairs with each other, or with all of many zones, or there would be millions. One that is set loose there
 // meets the others only once it has moved.
 class PairCache final : public btHashedOverlappingPairCache {
 public:
@@ -30,6 +30,7 @@ private:
 
     int& FirstOf(const btBroadphaseProxy*);
     bool IsInCrowd(const btBroadphaseProxy*, const btBroadphaseProxy*);
+    bool IsInZones(btBroadphaseProxy*, btBroadphaseProxy*);
     void Join(int end, btBroadphaseProxy*);
     void Leave(int end);
     const std::vector<int>& PlacesOf(btBroadphaseProxy*);  // its pairs in Bullet's list, in order

@@ -131,6 +131,9 @@ TEST_F(BodyTest, ThousandsThatStandInOnePlaceHaveFewPairs) {
     const Body& box = MakeBoxBody({0, 2, 0}, {1, 1, 1});
     Run(2);
     EXPECT_NEAR(box.GetTransform().Position().y, 1.5f, 0.1f);
+    for (int i = 0; i < 300; i++) MakeBox({0, 0.5f, 0}, {1, 1, 1}).Get<Collider>()->SetTrigger(true);
+    Run(0.1);
+    EXPECT_LT(world->dynamics.getPairCache()->getNumOverlappingPairs(), 250'000);
 }
 
 TEST_F(BodyTest, PartsBecomeBodiesOfTheirOwn) {
