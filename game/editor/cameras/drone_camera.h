@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "engine/core/turns.h"
 #include "engine/input/action.h"
 #include "engine/render/camera.h"
 #include "engine/scene/scenes.h"
@@ -74,7 +75,7 @@ class DroneLookControls final : public engine::Behaviour {
 public:
     void OnUpdate() override;
 
-    static constexpr int kOrder = -1;
+    static constexpr int kOrder = engine::Order::kGrips;
     static void Describe(engine::Type<DroneLookControls>&);
 
 private:

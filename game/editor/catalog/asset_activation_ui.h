@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 
+#include "engine/core/turns.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/layout.h"
 #include "game/editor/catalog/asset_activation_button.h"
@@ -43,7 +44,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 1;  // after the scroll view has moved
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the scroll view
     static void Describe(engine::Type<AssetActivationUI>&);
 
 protected:

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/task.h"
+#include "engine/core/turns.h"
 #include "engine/physics/body.h"
 #include "game/editor/saving/scene_edit_data.h"
 
@@ -48,7 +49,7 @@ public:
     void OnAwake() override { SleepAfterFrame(); }
     void OnStart() override;
 
-    static constexpr int kOrder = 1;
+    static constexpr int kOrder = engine::Order::kAfterOthers;
     static void Describe(engine::Type<SleepOnAwake>&);
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/editor/free_camera/free_camera_input.h"
 #include "game/framework/ui/canvas_names.h"
@@ -26,7 +27,7 @@ public:
     void OnDisable() override { Show({}); }
     void OnDestroy() override;
 
-    static constexpr int kOrder = 1;  // after the camera
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the camera
     static void Describe(engine::Type<CameraMouseIconDrawer>&);
 
 private:

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/assets/data_asset.h"
+#include "engine/core/turns.h"
 #include "engine/render/camera.h"
 #include "game/editor/gizmos/gizmo_geometry.h"
 #include "game/editor/handles/input_settings.h"
@@ -44,7 +45,7 @@ public:
     void OnLateUpdate() override;
     void OnDisable() override;
 
-    static constexpr int kOrder = -1;  // it claims a press before the selector sees it
+    static constexpr int kOrder = engine::Order::kGrips;
     static void Describe(engine::Type<TransformGizmo>&);
 
 protected:

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "engine/core/turns.h"
 #include "engine/scene/wired_event.h"
 #include "game/editor/ring/tool_ring.h"
 
@@ -16,7 +17,7 @@ public:
     bool IsOnScreen() const { return !lastOffScreenState_; }
     void OnLateUpdate() override;
 
-    static constexpr int kOrder = 10;  // after the cameras have moved
+    static constexpr int kOrder = engine::Order::kRingPosition;
     static void Describe(engine::Type<ToolRingPositionerBase>&);
 
 protected:

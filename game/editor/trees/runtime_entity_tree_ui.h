@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/turns.h"
 #include "game/editor/entities/runtime_editor_events.h"
 #include "game/editor/trees/runtime_object_tree_ui.h"
 #include "game/editor/trees/visible_on_screen_filter.h"
@@ -26,7 +27,7 @@ public:
     void OnLateUpdate() override;
     void OnDisable() override { OnPanelShown(false); }
 
-    static constexpr int kOrder = 1;  // after the hotkeys
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here the hotkeys
     static void Describe(engine::Type<RuntimeEntityTreeUI>&);
 
 private:

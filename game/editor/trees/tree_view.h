@@ -3,6 +3,7 @@
 #include <optional>
 #include <span>
 
+#include "engine/core/turns.h"
 #include "engine/ui/canvas/scrolling.h"
 #include "game/editor/trees/object_tree_list_item.h"
 
@@ -49,7 +50,7 @@ public:
     void OnLateUpdate() override;
     void OnDisable() override { dragged_.clear(); }
 
-    static constexpr int kOrder = 2;  // after the tree, and after the scroll view has moved
+    static constexpr int kOrder = engine::Order::kTreeRows;
     static void Describe(engine::Type<TreeView>&);
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 
 namespace game {
@@ -12,7 +13,7 @@ public:
     static void Share();
 
     void OnUpdate() override;
-    static constexpr int kOrder = -999;  // right after the dialogs
+    static constexpr int kOrder = engine::Order::kKeysOnTop;
 
     static void Describe(engine::Type<KeysOnTop>&);
 };

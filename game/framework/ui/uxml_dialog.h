@@ -7,6 +7,7 @@
 #include <typeinfo>
 
 #include "engine/core/task.h"
+#include "engine/core/turns.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/event_system.h"
@@ -80,7 +81,7 @@ public:
     void DescribePanel(SnagwirePanelInfo&) const override;
     void OnUpdate() override;
 
-    static constexpr int kOrder = -1000;  // keys are theirs before anybody else looks
+    static constexpr int kOrder = engine::Order::kDialogs;
 
     static void Describe(engine::Type<UXMLDialog>&);
 

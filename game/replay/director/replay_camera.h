@@ -4,6 +4,7 @@
 #include <optional>
 #include <string_view>
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/replay/director/filming/operator_state.h"
 #include "game/replay/director/filming/placement.h"
@@ -62,7 +63,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 100;
+    static constexpr int kOrder = engine::Order::kReplayCamera;
     static void Describe(engine::Type<ReplayCamera>&);
 
 private:

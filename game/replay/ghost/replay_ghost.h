@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "engine/core/turns.h"
 #include "game/framework/ui/uxml_controller.h"
 #include "game/replay/ghost/ghost_pace.h"
 #include "game/replay/ghost/ghost_scoreboard.h"
@@ -37,7 +38,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 1000;
+    static constexpr int kOrder = engine::Order::kRecorders;
     static void Describe(engine::Type<ReplayGhost>&);
 
 private:

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/replay/music/voices.h"
 
@@ -24,7 +25,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 120;
+    static constexpr int kOrder = engine::Order::kReplayMusic;
     static void Describe(engine::Type<ReplayMusicPlayer>&);
 
 private:

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "engine/core/shapes.h"
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 
 namespace engine {
@@ -36,7 +37,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 110;  // after the camera
+    static constexpr int kOrder = engine::Order::kReplayOverlay;
     static void Describe(engine::Type<ReplayOverlayLayer>&);
 
 private:

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/framework/core/time_scale.h"
 #include "game/replay/recording/object_paths.h"
@@ -68,7 +69,7 @@ public:
     void OnUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = -100;  // all others see the poses of this frame
+    static constexpr int kOrder = engine::Order::kReplay;
     static void Describe(engine::Type<ReplayPlayer>&);
 
 private:

@@ -9,6 +9,7 @@
 #include "engine/core/event.h"
 #include "engine/core/path.h"
 #include "engine/core/task.h"
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/replay/recording/object_paths.h"
 #include "game/replay/recording/replay_recording.h"
@@ -104,7 +105,7 @@ public:
     void OnPhysics() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 1000;  // after the trucks have had their say
+    static constexpr int kOrder = engine::Order::kRecorders;
     static void Describe(engine::Type<ReplaySession>&);
 
 private:

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/maths.h"
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 
 namespace game {
@@ -26,7 +27,7 @@ public:
     void OnLateUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = 1;  // after the truck was posed
+    static constexpr int kOrder = engine::Order::kAfterOthers;  // here who poses the truck
     static void Describe(engine::Type<TruckLivePreviewRenderer>&);
 
 private:

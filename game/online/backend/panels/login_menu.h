@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/turns.h"
 #include "engine/scene/behaviour.h"
 #include "game/framework/ui/canvas_names.h"
 
@@ -19,7 +20,7 @@ public:
     void OnUpdate() override;
     void OnDestroy() override;
 
-    static constexpr int kOrder = -1001;  // before the dialogs beneath it
+    static constexpr int kOrder = engine::Order::kSignIn;
     static void Describe(engine::Type<LoginMenu>&);
 };
 
