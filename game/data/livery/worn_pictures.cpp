@@ -52,8 +52,7 @@ PropertyMaps PartsOf(int truck) {
     const auto reward = GetTruckReward(truck);
     try {
         if (reward && !reward->data.empty()) return FromAuto<PropertyMaps>(reward->data);
-    } catch (const FormatError&) {
-        Log::Exception(std::current_exception());
+    } catch (const FormatError&) {  // whoever shows the truck says so
     }
     return {};
 }
