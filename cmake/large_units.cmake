@@ -18,3 +18,13 @@ function(in_large_units result)  # ... the full names of sources: puts what is t
     endforeach()
     set(${result} ${units} PARENT_SCOPE)
 endfunction()
+
+function(compiled_together target)  # ... its sources
+    set(sources ${ARGN})
+    if(LARGE_UNITS)
+        in_large_units(sources ${sources})
+        set(launcher ${PROJECT_SOURCE_DIR}/cmake/compile_unit ${CMAKE_CXX_COMPILER_LAUNCHER})
+        set_target_properties(${target} PROPERTIES CXX_COMPILER_LAUNCHER "${launcher}")
+    endif()
+    target_sources(${target} PRIVATE ${sources})
+endfunction()
