@@ -21,6 +21,7 @@
 #include "engine/core/tour.h"
 #include "engine/ui/survey.h"
 #include "engine/ui/wordings.h"
+#include "game/framework/localization/localization_service.h"
 #include "game/framework/localization/right_to_left.h"
 
 namespace game {
@@ -83,7 +84,8 @@ bool HasWords(std::string_view text) {
 }
 
 void Read() {
-    if (Language::CurrentLanguage() != LanguageId::Arabic || Time::Frame() % 15 != 0) return;
+    if (Time::Frame() % 15 != 0 || !Config::TryGet<LanguageConfig>()) return;  // tests may have no content of the game
+    if (Language::CurrentLanguage() != LanguageId::Arabic) return;
     for (std::string& text : ui::FindTexts())
         if (HasWords(text) && !HasRightToLeft(text)) heard.latin.insert(std::move(text));
 }
