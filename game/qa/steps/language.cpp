@@ -83,9 +83,12 @@ bool HasWords(std::string_view text) {
     return false;
 }
 
+bool hasLanguages;  // tests may have no content of the game
+
 void Read() {
-    if (Time::Frame() % 15 != 0 || !Config::TryGet<LanguageConfig>()) return;  // tests may have no content of the game
-    if (Language::CurrentLanguage() != LanguageId::Arabic) return;
+    if (!hasLanguages || Time::Frame() % 15 != 0) return;
+    hasLanguages = Config::TryGet<LanguageConfig>();
+    if (!hasLanguages || Language::CurrentLanguage() != LanguageId::Arabic) return;
     for (std::string& text : ui::FindTexts())
         if (HasWords(text) && !HasRightToLeft(text)) heard.latin.insert(std::move(text));
 }
@@ -101,6 +104,7 @@ std::vector<std::string> Wordings(std::string_view english, bool isWhole) {
 const StartupHook hook{Startup::Earliest, [] {
                            const char* const locale = std::getenv("LC_ALL");
                            heard = {};
+                           hasLanguages = true;
                            isLong = locale && std::string_view(locale) == "long";
                            if (!Application::Info().headless || Application::Info().content.empty()) return;
                            Language::onLookup = &Listen;

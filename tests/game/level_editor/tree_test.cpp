@@ -98,7 +98,7 @@ TEST_F(TreeTest, AGroupThatWasCarriedAndThenCentredIsUndoneExactly) {
 TEST_F(TreeTest, ADropOnAPropAsksForAGroup) {
     Fruit("fig", 20), Lines();
     DragMouse(Row("fig"), Row("apple"));
-    Answer("New Group"), Answer("Yes");
+    Answer("New Group"), Answer("Create");
     EXPECT_EQ(Lines(), (Texts{"Basket", "Group*", " apple", " fig"}));
     EXPECT_EQ(UndoAll(), 1);
 
