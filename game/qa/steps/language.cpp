@@ -10,6 +10,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "engine/app/application.h"
@@ -83,12 +84,12 @@ bool HasWords(std::string_view text) {
     return false;
 }
 
-bool hasLanguages;  // tests may have no content of the game
+std::optional<bool> hasLanguages;  // tests may have no content of the game
 
 void Read() {
-    if (!hasLanguages || Time::Frame() % 15 != 0) return;
-    hasLanguages = Config::TryGet<LanguageConfig>();
-    if (!hasLanguages || Language::CurrentLanguage() != LanguageId::Arabic) return;
+    if (Time::Frame() % 15 != 0) return;
+    if (!hasLanguages) hasLanguages = Config::TryGet<LanguageConfig>() != nullptr;
+    if (!*hasLanguages || Language::CurrentLanguage() != LanguageId::Arabic) return;
     for (std::string& text : ui::FindTexts())
         if (HasWords(text) && !HasRightToLeft(text)) heard.latin.insert(std::move(text));
 }
@@ -104,7 +105,7 @@ std::vector<std::string> Wordings(std::string_view english, bool isWhole) {
 const StartupHook hook{Startup::Earliest, [] {
                            const char* const locale = std::getenv("LC_ALL");
                            heard = {};
-                           hasLanguages = true;
+                           hasLanguages.reset();
                            isLong = locale && std::string_view(locale) == "long";
                            if (!Application::Info().headless || Application::Info().content.empty()) return;
                            Language::onLookup = &Listen;
