@@ -71,7 +71,14 @@ class Workers {
     if (all > BUSY * shares.length) this.add(1);
   }
   add(count) {
-    for (let more = Math.min(count, this.most - this.busy.size); more > 0; more--) this.start({isExtra: true}).catch(() => {});
+    return Array.from({length: Math.max(Math.min(count, this.most - this.busy.size), 0)}, () => this.start({isExtra: true}).catch(() => {}));
+  }
+  // Processes that start while one answers a crowd need three times as long, and so do the answers. So newcomers wait for them.
+  async addAll() {
+    this.isGrowing = true;
+    await Promise.all(this.add(this.most));
+    this.isGrowing = false;
+    this.handOut();
   }
 
   take(connection) {
@@ -89,10 +96,10 @@ class Workers {
     this.given.delete(worker);
     this.free.push(worker);
     this.handOut();
-    if (this.held > CROWD) this.add(this.most);
+    if (this.held > CROWD && this.busy.size < this.most) this.addAll();
   }
   handOut() {
-    while (this.free.length && this.waiting.size) {
+    while (!this.isGrowing && this.free.length && this.waiting.size) {
       const [[address, waiting]] = this.waiting, worker = this.free.shift(), connection = waiting.shift();
       this.held--;
       this.waiting.delete(address);

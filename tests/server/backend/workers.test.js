@@ -3,15 +3,15 @@ const {test} = require('node:test');
 const {PLAYERS} = require('../../../server/backend/senders');
 const Workers = require('../../../server/backend/workers');
 
-function stage() {
+function stage(most) {
   const workers = new Workers();
-  workers.most = 8;
+  workers.most = most;
   workers.start = async () => workers.busy.set({}, 0);
   return workers;
 }
 
 test('many connections from one address hold up nobody else, and most of them are closed', () => {
-  const workers = stage(), answered = [], worker = {send: (message, connection) => answered.push(connection.remoteAddress)};
+  const workers = stage(0), answered = [], worker = {send: (message, connection) => answered.push(connection.remoteAddress)};
   let closed = 0;
   const connect = remoteAddress => workers.take({remoteAddress, on() {}, destroy: () => closed++});
   for (let i = 0; i < 6000; i++) connect('::ffff:10.0.0.1');
@@ -24,7 +24,7 @@ test('many connections from one address hold up nobody else, and most of them ar
 
 test('a living room needs one process, and a crowd all of them at once', () => {
   for (const [players, processes] of [[60, 1], [2000, 8]]) {
-    const workers = stage(), worker = {send() {}};
+    const workers = stage(8), worker = {send() {}};
     workers.start();
     for (let i = 0; i < players; i++) workers.take({remoteAddress: `10.0.${i >> 8}.${i & 255}`, on() {}, destroy() {}});
     workers.freed(worker);
