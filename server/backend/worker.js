@@ -60,15 +60,14 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   app.get('/parse/files/:id/:name', ({params: {id, name}}, response, next) => id === keys.appId ? files.send(response, name) : next());
   app.get('/pictures/:token', (request, response, next) => pictures.answer(request, response).catch(next));
   app.get('/replay/:code', (request, response, next) => replayPage.answer(request, response).catch(next));
-  const open = async () => {
+  // Of several processes that start at once, each finds what the one before it has made.
+  await turns.alone('start', async () => {
     await shared.prepare(isFirst);
     await server.start();
     app.use('/parse', needRoom, bodies(), server.app.disable('etag'));  // or each answer is hashed. From here on, functions reach records without the network
     failures.contain();
     if (isFirst) for (const {prepare} of [indexes, require('./cloud/names'), require('./cloud/courses')]) await prepare();
-  };
-  // Where the first processes of several machines start at once, each finds what the one before it has made.
-  await (isFirst ? turns.alone('start', open) : open());
+  });
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 
   if (isExtra) await warmUp(app, keys);

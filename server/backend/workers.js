@@ -1,6 +1,5 @@
 // The processes that answer players. One is enough for a living room. When those that run are busy, another one starts, up to one
-// for each core, or as many as GRAVELMAW_PROCESSES says. If many players come at once, all of these start at once. Whichever ends
-// starts again.
+// for each core, or as many as GRAVELMAW_PROCESSES says. Whichever ends starts again.
 //
 // Connections come in here and wait for a process that is free, so players wait for a moment where they would be refused. Addresses
 // take turns: however many connections come from one, they don't hold up the others.
@@ -13,7 +12,6 @@ const {PLAYERS, addressOf} = require('./senders');
 const Trouble = require('./trouble');
 
 const BUSY = 0.5;  // share of a process's time. Another process starts then, since it needs some seconds until it helps
-const CROWD = 100;  // connections that wait. A room full of players has fewer, and one process takes them over within a moment
 const PAUSE = 1000;
 const MOST_WAITING = 32 * PLAYERS;  // connections from one address. More are closed
 
@@ -24,7 +22,6 @@ class Workers {
     this.busy = new Map();  // by worker: the share of its time
     this.free = [];
     this.waiting = new Map();  // by address, in the order of their turns: its connections
-    this.held = 0;  // all of them
     this.given = new Map();  // by worker: a connection that it has not taken over yet
   }
 
@@ -68,17 +65,7 @@ class Workers {
 
   grow() {
     const shares = [...this.busy.values()], all = shares.reduce((sum, one) => sum + one, 0);
-    if (all > BUSY * shares.length) this.add(1);
-  }
-  add(count) {
-    return Array.from({length: Math.max(Math.min(count, this.most - this.busy.size), 0)}, () => this.start({isExtra: true}).catch(() => {}));
-  }
-  // Processes that start while one answers a crowd need three times as long, and so do the answers. So newcomers wait for them.
-  async addAll() {
-    this.isGrowing = true;
-    await Promise.all(this.add(this.most));
-    this.isGrowing = false;
-    this.handOut();
+    if (shares.length < this.most && all > BUSY * shares.length) this.start({isExtra: true}).catch(() => {});
   }
 
   take(connection) {
@@ -86,7 +73,6 @@ class Workers {
     const address = addressOf({ip: connection.remoteAddress}), waiting = this.waiting.get(address) ?? [];
     if (waiting.length >= MOST_WAITING && !isProxy(connection.remoteAddress)) return connection.destroy();
     waiting.push(connection);
-    this.held++;
     this.waiting.set(address, waiting);
     this.handOut();
   }
@@ -96,12 +82,10 @@ class Workers {
     this.given.delete(worker);
     this.free.push(worker);
     this.handOut();
-    if (this.held > CROWD && this.busy.size < this.most) this.addAll();
   }
   handOut() {
-    while (!this.isGrowing && this.free.length && this.waiting.size) {
+    while (this.free.length && this.waiting.size) {
       const [[address, waiting]] = this.waiting, worker = this.free.shift(), connection = waiting.shift();
-      this.held--;
       this.waiting.delete(address);
       if (waiting.length) this.waiting.set(address, waiting);  // this address goes to the end of the line
       this.given.set(worker, connection);
