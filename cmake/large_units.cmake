@@ -1,4 +1,4 @@
-# Sources of one area can be compiled together, a dozen at a time: what all of them include is then read once, and a first
+# Sources of one area can be compiled together, up to thirty at a time: what all of them include is then read once, and a first
 # build is quicker. A change to one of them takes longer, so who changes a lot turns it off:
 #     cmake --preset release -DLARGE_UNITS=OFF
 option(LARGE_UNITS "compile the sources of an area together" OFF)
