@@ -77,9 +77,10 @@ test('a message that cannot be answered ends its sender alone', async () => {
 test('messages that never end take no more memory than two long ones', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const strangers = Array.from({ length: 3 }, () => new WebSocket(service.address.replace('http', 'ws') + '/ws/game'))
+    const opens = strangers.map(one => once(one, 'open'))  // any of them may open while another is awaited
     const ends = strangers.map(one => once(one.on('error', () => {}), 'close'))
-    for (const one of strangers) {
-        await once(one, 'open')
+    for (const [i, one] of strangers.entries()) {
+        await opens[i]
         one.send(Buffer.alloc(30 << 20), { fin: false })
     }
     await Promise.race(ends)
