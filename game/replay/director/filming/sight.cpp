@@ -1,7 +1,10 @@
 #include "game/replay/director/filming/sight.h"
 
+#include "engine/physics/collider.h"
 #include "engine/physics/query.h"
 #include "engine/scene/find.h"
+#include "engine/scene/layers.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/camera_base.h"
 #include "game/driving/cameras/outlook.h"
@@ -14,6 +17,7 @@ namespace game::directing {
 namespace {
 
 constexpr float kBlockerRadius = 0.5f;
+constexpr float kRoof = 3.2f;  // metres above a truck's place, where a camera is out of it
 
 Filter Blockers() { return {.layers = CameraBase::BlockerMask()}; }
 
@@ -47,12 +51,18 @@ std::vector<Vec3> ParkedTrucks() {
     std::vector<Vec3> places;
     for (const TruckRoot* truck : Find::All<TruckRoot>())
         if (truck->isUIPreview) places.push_back(truck->GetTransform().Position());
+    // Cars to drive over are lower.
+    constexpr float kAbove = 0.4f, kLeast = 1;  // metres: of the camera over their roof, and their height
+    for (const Collider* car : Find::All<Collider>())
+        if (const Bounds box = car->WorldBounds();
+            car->GetObject().Layer() == Layers::Index("Crushable") && box.half.y * 2 > kLeast)
+            places.push_back(box.centre + kUp * (box.half.y + kAbove - kRoof));
     return places;
 }
 
 // A truck counts as a cone with its top cut off: a camera that moves rises gently, and comes down behind it.
 Vec3 OverParked(std::span<const Vec3> parked, Vec3 camera) {
-    constexpr float kAround = 3.3f, kRoof = 3.2f, kSlope = 1.5f;  // metres from a truck's middle; across, up
+    constexpr float kAround = 3.3f, kSlope = 1.5f;  // metres from a truck's middle, across; up
     for (const Vec3 truck : parked) {
         const float away = Length(RemoveY(camera - truck)) - kAround, floor = kRoof - kSlope * std::max(away, 0.f);
         if (floor > -kRoof / 2) camera.y = std::max(camera.y, truck.y + floor);
