@@ -53,7 +53,10 @@ public:
         if (const SceneObject* const holder = level.Holder(eye.Position()))
             if (inside_++ == 0) firstInside_ = {now, eye.Position(), holder->Name()};
         const float turned = Distance(eye.Forward(), before_.turn * Vec3::Forward()) / kRadians / float(seconds);
-        if (before_.known && Distance(eye.Position(), before_.place) < 60 * float(seconds)) turns_.push_back(turned);
+        if (before_.known && Distance(eye.Position(), before_.place) < 60 * float(seconds)) {
+            turns_.push_back(turned);
+            if (turned > fastest_) fastest_ = turned, fastestTurn_ = {now, eye.Position(), {}};
+        }
         before_ = {true, eye.Position(), eye.Rotation()};
         judged_ += sight.has_value();
         if (!sight || sight->share >= kEnough) return Found();
@@ -72,10 +75,11 @@ public:
         };
         fmt::print(
             "{}\t{}\t{}\t{}\t{}\t{:.2f}\t{}\t{:.0f}\t{:.0f}\t{:.1f}s {:.0f},{:.0f},{:.0f} {}\t{:.1f}s {:.0f},{:.1f},{:.0f} "
-            "{}\n",
+            "{}\t{:.2f}s {:.0f},{:.0f},{:.0f}\n",
             place, camera_, frames_, judged_, lost_, longest_, inside_, turn(0.99), turn(0.999), worst_.time, worst_.place.x,
             worst_.place.y, worst_.place.z, worst_.thing, firstInside_.time, firstInside_.place.x, firstInside_.place.y,
-            firstInside_.place.z, firstInside_.thing);
+            firstInside_.place.z, firstInside_.thing, fastestTurn_.time, fastestTurn_.place.x, fastestTurn_.place.y,
+            fastestTurn_.place.z);
     }
 
 private:
@@ -96,8 +100,9 @@ private:
     const std::string camera_;
     int frames_ = 0, judged_ = 0, lost_ = 0, inside_ = 0;
     double lostFor_ = 0, longest_ = 0;
-    Moment worst_, last_, firstInside_;
+    Moment worst_, last_, firstInside_, fastestTurn_;
     std::vector<float> turns_;  // degrees a second
+    float fastest_ = 0;
     struct {
         bool known = false;
         Vec3 place;
