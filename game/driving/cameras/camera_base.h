@@ -58,10 +58,11 @@ protected:
     // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly.
     Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
-    Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired) const;  // over it, where a wall has pushed the camera into it
-    void ForgetWalls() { geometryEase_ = 1; }              // after a cut, it stands where it likes at once
-    float GroundPitchLimit(Vec3 focus, float distance);    // the lowest pitch that stays above the ground at the focus
-    Vec3 LiftOutOfGround(Vec3 place) const;                // where a slope rises between the focus and the camera
+    // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
+    Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
+    void ForgetWalls() { geometryEase_ = 1, lift_ = liftVelocity_ = 0; }  // after a cut, it stands where it likes at once
+    float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
+    Vec3 LiftOutOfGround(Vec3 place) const;              // or a car, or where a slope rises between it and the focus
     // Turned no more than it takes to have all of a truck in the picture, if there is room for it.
     engine::Quat HoldInPicture(engine::Quat, Vec3 place, Vec3 truck) const;
     float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
@@ -70,7 +71,10 @@ protected:
 private:
     float BlockerStandoff() const;
 
-    float geometryEase_ = 1;  // share of the way that walls allow now
+    float geometryEase_ = 1;             // share of the way that walls allow now
+    float sinceWall_ = 0;                // seconds since that last became less
+    float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
+    float away_ = 0;                     // from its middle, before that
 
     struct Ground {
         double at = -1;  // real time of the last look

@@ -5,6 +5,7 @@
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
+#include "engine/physics/query.h"
 #include "engine/types/type.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -34,7 +35,8 @@ void CameraFollow::Initialise() {
     wantedRotationAngle_ = currentRotationAngle_ = target->EulerAngles().y;
     usedDistance_ = distance;
     freeRotationBlend_ = freeRotation ? 1 : 0;
-    yVelocity_ = rise_ = riseVelocity_ = 0;
+    yVelocity_ = rise_ = riseVelocity_ = drop_ = dropVelocity_ = 0;
+    velocity_ = {}, spin_ = 0, onCourse_ = 1;
     const Vec3 wanted = place + Vec3{0, height, 0} + Quat::Euler({0, currentRotationAngle_, 0}) * Vec3{0, 0, -distance};
     GetTransform().SetPose(wanted, Quat::Look(place + LookAtVector() - wanted));
 }
@@ -52,7 +54,8 @@ void CameraFollow::SetLookAtTransform(Transform& next) {
 
 void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float smoothTime) {
     if (next == target.Get() && useFreeRotation == freeRotation) return;
-    lastPlace_.reset();
+    last_.reset();
+    onCourse_ = 1;
     smoothTime = std::max(smoothTime, 0.f);
     if (next != target.Get() && initialised_ && target && next && smoothTime > 0) {
         handover_ = {target, usedTarget_, Time::Now(), smoothTime, true};
@@ -71,50 +74,70 @@ void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float 
 void CameraFollow::OnLateUpdate() {
     const float seconds = Time::Delta();
     if (!initialised_ || !target || seconds == 0) return;
-    if (!handover_.active && WasPlaced(seconds)) Initialise();
-    lastPlace_ = target->Position();
+    if (!handover_.active && WasPlaced(seconds)) last_.reset(), Initialise();
+    const float jump = Jump();
     FollowTarget(seconds);
     ChooseHeading();
+    JudgeCourse(jump, seconds);
     Turn(seconds);
-    OverlookTruck(seconds);
+    OverlookTruck(jump, seconds);
 
     // In the air it looks over the truck, from a little further off, and keeps up with it.
     constexpr float kRise = 1.7f, kAhead = 0.7f, kBack = 0.25f, kKeepsUp = 4;  // metres, metres, a share, a second
-    const float above = height + kRise * rise_, away = 1 + kBack * rise_,
+    const float above = height + kRise * rise_, away = 1 + kBack * std::min(rise_, 1.5f),
                 behind = std::sqrt(
                     std::max((usedDistance_ * usedDistance_ + height * height) * away * away - above * above, 1.f));
     const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
-    const float now = GetTransform().Position().y;
+    const float now = GetTransform().Position().y + velocity_.y * Clamp01(rise_) * seconds;
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * behind;
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
-    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)));
+    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
 
     // On the ground, the picture shows what lies ahead. In the air, and where a wall leaves little room, it shows all of the truck.
+    constexpr float kDrops = 0.15f;  // seconds
     constexpr float kLittle = 0.8f;  // share of the usual distance, below which there is little room
     const float near = Clamp01((1 - Distance(focus, place) / usedDistance_) / (1 - kLittle));
     const float drop = DropToShow(Distance(focus, place)) * std::max(Clamp01(rise_), near);
-    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place) * Quat::Euler({drop, 0, 0}));
+    drop_ = SmoothDamp(drop_, drop, dropVelocity_, kDrops, seconds);
+    GetTransform().SetPose(place, Quat::Look(focus + ahead * (kAhead * rise_) - place) * Quat::Euler({drop_, 0, 0}));
     OpenViewOf(focus);
 }
 
-// By the height above the ground, since a truck that hops over a bump is not in the air yet. One that stands on its tail or its
-// nose is as tall as the picture: only from higher still does one see past it.
-void CameraFollow::OverlookTruck(float seconds) {
-    constexpr float kLow = 1.6f, kHigh = 4.5f, kSmoothing = 0.22f;  // metres, from the ground to the chassis; seconds
-    // kTilted, kStands: how far the nose points up or down, of 1.
-    constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;
+// By the height above the ground, since a truck that hops over a bump is not in the air yet. 1: it surely is; more above the
+// stands, which would fill the picture.
+float CameraFollow::Jump() {
+    constexpr float kLow = 1.6f, kHigh = 4.5f, kHighest = 12, kMore = 0.5f;  // metres, from the ground to the chassis
     const float* const ground = clampToGeometry ? TryGroundHeight(target->Position() + LookAtVector()) : nullptr;
-    const float jump = ground ? Clamp01((target->Position().y - *ground - kLow) / (kHigh - kLow)) : 0;
-    const float stands = Clamp01((std::abs(target->Forward().y) - kTilted) / (kStands - kTilted));
-    const float goal = std::max(jump, kOnEnd * stands);
-    rise_ = std::clamp(SmoothDamp(rise_, goal, riseVelocity_, kSmoothing, seconds), 0.f, kOnEnd);
+    if (!ground) return 0;
+    const float up = target->Position().y - *ground;
+    return Clamp01((up - kLow) / (kHigh - kLow)) + kMore * Clamp01((up - kHigh) / (kHighest - kHigh));
 }
 
-// Somewhere else, where it would be a long way for the camera.
+// It stays up while the truck tumbles on. One that stands on its tail or its nose is as tall as the picture: only from higher
+// still does one see past it. Before a stand, which would fill the picture, it looks down more steeply.
+void CameraFollow::OverlookTruck(float jump, float seconds) {
+    // kTilted, kStands: how far the nose points up or down, of 1.
+    constexpr float kOnEnd = 1.7f, kTilted = 0.45f, kStands = 0.85f;
+    constexpr float kUp = 0.22f, kDown = 0.6f;                       // seconds
+    constexpr float kSteep = 1, kStand = 20, kNear = 8, kAbove = 4;  // kSteep: of the rise; metres
+    const float stands = Clamp01((std::abs(target->Forward().y) - kTilted) / (kStands - kTilted));
+    float goal = std::max({jump, kOnEnd * stands, 1 - onCourse_});
+    if (onCourse_ < 1 && clampToGeometry) {
+        const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
+        const auto stand =
+            Physics::Raycast({target->Position() + Vec3::Up() * kAbove, ahead}, kStand, {.layers = BlockerMask()});
+        if (stand) goal += kSteep * (1 - onCourse_) * Clamp01((kStand - stand->distance) / (kStand - kNear));
+    }
+    rise_ = std::clamp(SmoothDamp(rise_, goal, riseVelocity_, goal > rise_ ? kUp : kDown, seconds), 0.f, kOnEnd + kSteep);
+}
+
+// Somewhere else, where it would be a long way for the camera, or on its wheels again.
 bool CameraFollow::WasPlaced(float seconds) const {
-    constexpr float kFastest = 120, kNear = 8;  // m/s; metres
-    return lastPlace_ && Distance(*lastPlace_, target->Position()) > kNear + kFastest * seconds;
+    constexpr float kFastest = 120, kNear = 8;        // m/s; metres
+    constexpr float kFastestSpin = 1500, kTurn = 40;  // degrees a second; degrees
+    return last_ && (Distance(last_->place, target->Position()) > kNear + kFastest * seconds ||
+                     Angle(last_->turn, target->Rotation()) > kTurn + kFastestSpin * seconds);
 }
 
 void CameraFollow::FollowTarget(float seconds) {
@@ -137,7 +160,26 @@ void CameraFollow::ChooseHeading() {
     wantedRotationAngle_ = reverse_ ? Yaw(-target->Forward()) : target->EulerAngles().y;
 }
 
+// By how the target moves, since others than the truck of parentRigidbody can be followed, too.
+void CameraFollow::JudgeCourse(float jump, float seconds) {
+    constexpr float kSmoothing = 0.1f, kLoses = 0.1f, kFinds = 0.6f;  // seconds
+    constexpr float kFlies = 0.3f, kTilts = 0.5f;                     // of Jump(); of the target's up
+    constexpr float kSpins = 150, kSlides = 4, kDrives = 3;           // degrees a second; m/s
+    const Pose now{target->Position(), target->Rotation()};
+    if (last_) {
+        const float share = Clamp01(seconds / kSmoothing);
+        velocity_ = Lerp(velocity_, (now.place - last_->place) / seconds, share);
+        spin_ = Lerp(spin_, Angle(last_->turn, now.turn) / seconds, share);
+    }
+    last_ = now;
+    const float ahead = std::abs(Dot(velocity_, target->Forward())), aside = std::abs(Dot(velocity_, target->Right()));
+    if (jump > kFlies || target->Up().y < kTilts || spin_ > kSpins || aside > std::max(ahead, kSlides))
+        onCourse_ = MoveTowards(onCourse_, 0, seconds / kLoses);
+    else if (ahead > kDrives) onCourse_ = MoveTowards(onCourse_, 1, seconds / kFinds);
+}
+
 void CameraFollow::Turn(float seconds) {
+    constexpr float kFastest = 150;  // degrees a second
     const float goal = freeRotation ? 1 : 0;
     freeRotationBlend_ = MoveTowards(freeRotationBlend_, goal, seconds / std::max(freeRotationBlendDuration_, 0.01f));
     if (freeRotationBlend_ >= 0.999f) {
@@ -145,9 +187,11 @@ void CameraFollow::Turn(float seconds) {
         return;
     }
     const float turn = DeltaAngle(currentRotationAngle_, wantedRotationAngle_);
-    const float turned = lerpToTarget ? turn * Clamp01(lerpTargetDamping * seconds)
-                                      : SmoothDamp(0, turn, yVelocity_, rotationSnapTime, seconds);
-    currentRotationAngle_ += turned * (1 - freeRotationBlend_);
+    const auto limit = [turn](float most) { return std::clamp(turn, -most, most); };
+    const float turned = lerpToTarget
+                             ? limit(kFastest / lerpTargetDamping) * Clamp01(lerpTargetDamping * seconds)
+                             : SmoothDamp(0, limit(kFastest * rotationSnapTime), yVelocity_, rotationSnapTime, seconds);
+    currentRotationAngle_ += turned * (1 - freeRotationBlend_) * onCourse_;
 }
 
 void CameraFollow::Describe(Type<CameraFollow>& t) {

@@ -7,7 +7,7 @@
 namespace game {
 
 // Trails a truck, and swings round when it backs up. Over a truck in the air or on its tail it rises, to show what lies
-// ahead.
+// ahead. While the truck flies, tumbles, spins or slides, the picture stays the same way round, until it drives on.
 class CameraFollow final : public CameraBase {
 public:
     bool lerpToTarget = false;  // lags behind the truck, at this rate
@@ -34,16 +34,26 @@ private:
     bool WasPlaced(float seconds) const;
     void FollowTarget(float seconds);
     void ChooseHeading();
+    void JudgeCourse(float jump, float seconds);
     void Turn(float seconds);
-    void OverlookTruck(float seconds);
+    float Jump();
+    void OverlookTruck(float jump, float seconds);
 
     bool initialised_ = false, reverse_ = false;
     float usedDistance_ = 0;
-    std::optional<Vec3> lastPlace_;  // of the target, in the last frame
-    Vec3 usedTarget_;                // the point that it follows, with its lag
+    struct Pose {
+        Vec3 place;
+        engine::Quat turn;
+    };
+    std::optional<Pose> last_;  // of the target, in the last frame
+    Vec3 velocity_;             // of the target, with the next: m/s and degrees a second, over a few frames
+    float spin_ = 0;
+    float onCourse_ = 1;  // 0: where it points says nothing of where it goes; 1: it drives there
+    Vec3 usedTarget_;     // the point that it follows, with its lag
     float wantedRotationAngle_ = 0, currentRotationAngle_ = 0, yVelocity_ = 0;
     float freeRotationBlend_ = 0, freeRotationBlendDuration_ = 0;
     float rise_ = 0, riseVelocity_ = 0;  // 0: on the ground, 1: in a high jump, more over a truck that stands on end
+    float drop_ = 0, dropVelocity_ = 0;  // how far below the truck's middle it looks, degrees
 
     struct Handover {  // from one target to the next
         Ref<engine::Transform> from;

@@ -131,7 +131,7 @@ void CameraRotate::Place(View view, float seconds) {
     const Quat rotation = Quat::Euler({view.y, view.x, 0});
     const Vec3 wanted = view.focus + rotation * Vec3{0, 0, -view.distance};
     if (staysBeforeWalls) {
-        PlaceBeforeWalls(view.focus, wanted, rotation, seconds);
+        PlaceBeforeWalls(view.focus, wanted, seconds);
     } else {
         const Vec3 place = LiftOutOfGround(wanted);
         GetTransform().SetPose(place, place == wanted ? rotation : Quat::Look(view.focus - place));
@@ -142,29 +142,27 @@ void CameraRotate::Place(View view, float seconds) {
 
 // Before a wall it comes closer without turning. Where that leaves too little room, or something else hides the truck, it cuts
 // to a free side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
-void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, Quat rotation, float seconds) {
-    constexpr float kMoved = 0.1f, kGentle = 0.2f, kRoom = 5;  // metres; a share of the usual speed; metres
+void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
+    constexpr float kMoved = 0.1f, kGentle = 0.4f, kRoom = 5;  // metres; a share of the usual speed; metres
+    constexpr float kNear = 0.8f, kPushed = 0.9f;              // of the distance
     constexpr double kAgain = 0.5;                             // seconds
     const Vec3 middle = MiddleOf(focus);
-    const float room = std::min(kRoom, distance - kMoved);  // nearer only as the player wants it
+    const float room = std::min(kRoom, kNear * distance);
     Vec3 place = ClampToGeometry(middle, wanted, seconds * kGentle);
     const bool hasDriven = Distance(focus, chosenAt_) > kMoved;
-    if (Time::Now() > nextChoice_ && (Distance(place, focus) < room || (hasDriven && Outlook(*target).Loses(place)))) {
+    const auto isLosing = [&] { return hasDriven && Outlook(*target).LosesAlong(place - target->Position()); };
+    if (Time::Now() > nextChoice_ && (Distance(place, focus) < kPushed * distance || isLosing())) {
         nextChoice_ = Time::Now() + kAgain;
         if (hasDriven) {
             TurnToFreeSide();
             ForgetWalls();
-            rotation = Quat::Euler({y + raised_, x, 0});
-            place = ClampToGeometry(middle, focus + rotation * Vec3{0, 0, -distance}, seconds);
+            place = ClampToGeometry(middle, focus + Quat::Euler({y + raised_, x, 0}) * Vec3{0, 0, -distance}, seconds);
         } else if (autoRotate) {
             xFriction = -xFriction, inputDirection = -inputDirection;
         }
     }
-    if (Distance(place, focus) < room) {
-        place = ClampOutOfTruck(middle, place);
-        rotation = Quat::Look(focus - place);
-    }
-    GetTransform().SetPose(place, rotation);
+    place = ClampOutOfTruck(focus, place, seconds, room);
+    GetTransform().SetPose(place, Quat::Look(focus - place));
 }
 
 // The focus may lie in the ground, and from there everything is in the way.

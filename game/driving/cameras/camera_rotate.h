@@ -64,7 +64,7 @@ private:
     void LimitDistance();
     View Glide(const View& wanted, float seconds);
     void Place(View, float seconds);
-    void PlaceBeforeWalls(Vec3 focus, Vec3 wanted, engine::Quat, float seconds);
+    void PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds);
     Vec3 MiddleOf(Vec3 focus);
 
     CameraRotateState cameraState_ = CameraRotateState::Orbit;

@@ -1,5 +1,8 @@
 #include "game/driving/cameras/camera_smooth_look.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
 #include "engine/types/type.h"
@@ -24,6 +27,16 @@ void CameraSmoothLook::Describe(Type<CameraSmoothLook>& t) {
     t.Field("smooth", &CameraSmoothLook::smooth);
 }
 
+// From one place beside a truck to another: round it, not over it, and no quicker than one can watch.
+static Vec3 Swing(Vec3 from, Vec3 to, float share, float seconds) {
+    constexpr float kFastest = 90;  // degrees a second
+    const auto yaw = [](Vec3 way) { return std::atan2(way.x, way.z) / kRadians; };
+    const auto length = [](Vec3 way) { return Length(Vec2{way.x, way.z}); };
+    const float turn = std::clamp(DeltaAngle(yaw(from), yaw(to)) * share, -kFastest * seconds, kFastest * seconds);
+    const Vec3 way = Quat::Euler({0, yaw(from) + turn, 0}) * Vec3::Forward() * Lerp(length(from), length(to), share);
+    return way + Vec3::Up() * Lerp(from.y, to.y, share);
+}
+
 void CameraSmoothLookFrame::OnUpdate() {
     if (!lookAtTarget || !target || !trackRigidbody) return;
     const float seconds = Time::Delta();
@@ -31,13 +44,15 @@ void CameraSmoothLookFrame::OnUpdate() {
     const float back = Length(trackRigidbody->Velocity()) * trackingLead + distance;
     const Vec3 goal = target->Position() + away * back + Vec3{0, height, 0};
     if (Distance(GetTransform().Position(), shown_) > 0.1f) free_ = GetTransform().Position();  // it was put there
-    free_ = Lerp(free_ + trackRigidbody->Velocity() * seconds, goal, damping * seconds);  // else a fast truck outruns it
+    free_ += trackRigidbody->Velocity() * seconds;  // else a fast truck outruns it
     const Vec3 focus = target->Position();
-    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds)));
+    free_ = focus + Swing(free_ - focus, goal - focus, Clamp01(damping * seconds), seconds);
+    const Vec3 wanted = ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds));
+    const Vec3 place = LiftOutOfGround(ClampOutOfTruck(focus, wanted, seconds));
     shown_ = place;
     OpenViewOf(focus);
-    const Quat wanted = HoldInPicture(Quat::Look(lookAtTarget->Position() - place), place, focus);
-    const Quat turn = Slerp(GetTransform().Rotation(), wanted, rotationDamping * seconds);
+    const Quat goalTurn = HoldInPicture(Quat::Look(lookAtTarget->Position() - place), place, focus);
+    const Quat turn = Slerp(GetTransform().Rotation(), goalTurn, rotationDamping * seconds);
     GetTransform().SetPose(place, HoldInPicture(turn, place, focus));
 }
 

@@ -40,6 +40,12 @@ Outlook::Outlook(const Transform& truck) : turn_(truck.Rotation()) {
     }
 }
 
+static bool InSolid(Vec3 eye) {
+    constexpr float kRoom = 0.3f;  // metres
+    Collider* one[1];
+    return !Physics::Overlap(Volume::Ball(eye, kRoom), one, {.layers = CameraBase::BlockerMask()}).empty();
+}
+
 bool Outlook::Sees(Vec3 eye, int look) const {
     constexpr Vec3 kPoints[] = {{0, 1.6f, 0}, {1.2f, 0, 2.2f}, {-1.2f, 0, 2.2f}, {1.2f, 0, -2.2f}, {-1.2f, 0, -2.2f}};
     constexpr float kClose = 0.5f;  // metres before the point, where the truck touches things
@@ -56,9 +62,7 @@ bool Outlook::Sees(Vec3 eye, int look) const {
 
 float Outlook::From(Vec3 eye) const {
     constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
-    constexpr float kRoom = 0.3f;    // metres
-    Collider* one[1];
-    if (!Physics::Overlap(Volume::Ball(eye, kRoom), one, {.layers = CameraBase::BlockerMask()}).empty()) return 0;
+    if (InSolid(eye)) return 0;
     int seen = 0;
     for (int look = 0; look < kLooks; look++) {
         const Vec3 now = places_[std::size_t(look)] - eye, before = places_[std::size_t(std::max(look - 1, 0))] - eye;
@@ -69,10 +73,18 @@ float Outlook::From(Vec3 eye) const {
 
 float Outlook::Along(Vec3 offset) const {
     int seen = 0;
-    for (int look = 0; look < kLooks; look++) seen += Sees(places_[std::size_t(look)] + offset, look);
+    for (int look = 0; look < kLooks; look++) seen += SeesAlong(offset, look);
     return float(seen) / kLooks;
 }
 
+bool Outlook::SeesAlong(Vec3 offset, int look) const {
+    const Vec3 eye = places_[std::size_t(look)] + offset;
+    return !InSolid(eye) && Sees(eye, look);
+}
+
 bool Outlook::Loses(Vec3 eye) const { return !Sees(eye, 1) && (!Sees(eye, 0) || !Sees(eye, 2)); }
+bool Outlook::LosesAlong(Vec3 offset) const {
+    return !SeesAlong(offset, 1) && (!SeesAlong(offset, 0) || !SeesAlong(offset, 2));
+}
 
 }  // namespace game

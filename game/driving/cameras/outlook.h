@@ -23,6 +23,7 @@ public:
     float From(Vec3 eye) const;
     float Along(Vec3 offset) const;
     bool Loses(Vec3 eye) const;  // now or at any moment, and not just behind a pole
+    bool LosesAlong(Vec3 offset) const;
 
     static uint32_t HidingLayers();  // also those that a camera passes through
 
@@ -30,6 +31,7 @@ private:
     static constexpr int kLooks = 6;
 
     bool Sees(Vec3 eye, int look) const;
+    bool SeesAlong(Vec3 offset, int look) const;
 
     std::array<Vec3, kLooks> places_;  // of the truck, from now on
     engine::Quat turn_;

@@ -137,6 +137,27 @@ TEST_P(ChaseCamera, ShowsAllOfATruckInTheAir) {
     });
 }
 
+// It spins as after a bad landing, and then drives on to the side.
+TEST_P(ChaseCamera, StaysTheSameWayRoundUntilTheTruckDrivesOn) {
+    constexpr float kSpeed = 12, kSpin = 400, kFastest = 160;  // m/s; degrees a second, the latter of the picture
+    truck_.replayDriven = true;
+    truck_.hold->HoldForPlacement();
+    truck_.MoveTo({0, 0.95f, 0}, {});
+    Watch(1, [] {});
+    Vec3 place{0, 0.95f, 0}, before = Eye().Forward();
+    const double start = Time::Now();
+    const auto yaw = [] { return DeltaAngle(0, Eye().EulerAngles().y); };
+    Watch(5, [&] {
+        const float t = float(Time::Now() - start);
+        const bool spins = t < 2;
+        place += (spins ? Vec3::Forward() : Vec3::Right()) * (kSpeed * Time::Delta());
+        truck_.MoveTo(place, Quat::Euler({0, spins ? kSpin * t : 90, 0}));
+        EXPECT_LT(Angle(std::exchange(before, Eye().Forward()), Eye().Forward()), kFastest * Time::Delta()) << "after " << t;
+        if (spins) EXPECT_LT(std::abs(yaw()), 25) << "after " << t;
+    });
+    EXPECT_NEAR(yaw(), 90, 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Rates, ChaseCamera, testing::Values(20, 30, 60, 144, 240), testing::PrintToStringParamName());
 
 }  // namespace
