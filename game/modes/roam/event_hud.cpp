@@ -56,7 +56,8 @@ FreeroamHudView Runner::Look() {
     view.takesPart = events.LocalIsParticipant();
     view.joined = events.JoinedCount();
     view.round = events.RoundIndex(), view.rounds = events.RoundTarget();
-    if (self) view.status = mode->StatusText(events, *self), view.result = mode->ResultText(*self);
+    view.status = self ? mode->StatusText(events, *self) : mode->WatcherText(events);
+    if (self) view.result = mode->ResultText(*self);
     view.winsCount = events.CountHumanParticipants() > 1;
     view.hasWon = events.LocalIsWinner();
 

@@ -53,6 +53,7 @@ public:
     BotTarget GetBotTarget(Context&, const Participant& bot) override;
 
     std::string StatusText(const Context&, const Participant& self) const override;
+    std::string WatcherText(const Context&) const override;
     std::string NavLabel(const Context&, const Participant& self) const override;
     std::string ResultText(const Participant&) const override;
     EventRole RoleOf(const Context&, const Participant&) const override;

@@ -26,10 +26,16 @@ std::string Mode::NavLabel(const Context&, const Participant& self) const {
     return IsHunter(self) ? Text("nav_hunt", "Smash the props") : Text("nav_hide", "Hide among props");
 }
 
-std::string Mode::StatusText(const Context& ctx, const Participant& self) const {
+std::string Mode::WatcherText(const Context& ctx) const {
     const Step step = StepOf(ctx);
     if (step == Step::None || !ctx.IsActive()) return Text("status_wait", "Get ready: hiders become props");
     if (step == Step::Tally) return Text("status_tally", "Round over: {0} props escaped", ctx.GetModeData(kEscaped));
+    return Text("status_spectate", "Hunters are searching the props");
+}
+
+std::string Mode::StatusText(const Context& ctx, const Participant& self) const {
+    const Step step = StepOf(ctx);
+    if (step == Step::None || step == Step::Tally || !ctx.IsActive()) return WatcherText(ctx);
     if (SideOf(self) == Side::Found) return Text("status_found", "Found! Now hunt the others");
     if (SideOf(self) == Side::Hunter)
         return step == Step::Hide ? Text("status_hide_hunter", "Eyes shut: the hunt starts in {0}", Up(SecondsLeft(ctx)))
