@@ -191,7 +191,10 @@ TruckRoot& Trucks::Create(std::string_view key, const TruckAsset& asset, Vec3 po
     if (options.customised && !asset.isTemplate) Customise(truck, asset.oid);  // first: it may stand taller for that
     if (options.callBack) options.callBack(truck, options.id);
     Snagwire::MemoryMark(label + ": loaded callback");
-    if (options.loadDamage) ReplayDamage(truck, asset.oid);
+    if (options.loadDamage) {
+        ReplayDamage(truck, asset.oid);
+        Snagwire::MemoryMark(label + ": damage replay");
+    }
     return truck;
 }
 
