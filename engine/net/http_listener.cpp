@@ -292,7 +292,9 @@ void HttpListener::Impl::Stop() {
     asio::post(*io, [this] { Cut(); });
     const int own = servedHere == this ? 1 : 0;  // a function that stops its listener cannot wait for itself
     std::unique_lock lock(mutex);
-    if (Main::Here() && inside > 0) {  // the functions may need the main thread to get on
+    // The functions may need the main thread to get on. One that no longer waits for it may have left it something to do, with
+    // what the caller is about to end.
+    if (Main::Here()) {
         lock.unlock();
         detail::RunPostedUntil([&] {
             const std::lock_guard again(mutex);

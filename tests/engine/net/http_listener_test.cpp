@@ -146,6 +146,21 @@ TEST_F(HttpListenerTest, StoppingWakesEverybody) {
     listener.Stop();
 }
 
+// A long frame: the page was told that the game doesn't respond, and then the level is closed.
+TEST_F(HttpListenerTest, StoppingLeavesNothingToDo) {
+    std::promise<void> gaveUp;
+    bool done = false;
+    HttpListener listener({}, [&](const std::shared_ptr<HttpCall>&) {
+        Main::Call([&] { done = true; }, 0.01);
+        gaveUp.set_value();
+    });
+    Ask(listener.Port(), "GET /\r\n\r\n");
+    gaveUp.get_future().wait();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // until its thread has ended
+    listener.Stop();
+    EXPECT_TRUE(done);
+}
+
 TEST_F(HttpListenerTest, EndsWithTheNetwork) {
     const HttpListener before({}, &Echo);
     Web::Stop();
