@@ -145,7 +145,7 @@ void CameraRotate::Place(View view, float seconds) {
 void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     constexpr float kMoved = 0.1f, kGentle = 0.4f, kRoom = 5;  // metres; a share of the usual speed; metres
     constexpr float kNear = 0.8f, kPushed = 0.9f;              // of the distance
-    constexpr double kAgain = 0.5;                             // seconds
+    constexpr double kAgain = 0.2;                             // seconds
     const Vec3 middle = MiddleOf(focus);
     const float room = std::min(kRoom, kNear * distance);
     Vec3 place = ClampToGeometry(middle, wanted, seconds * kGentle);
@@ -154,8 +154,9 @@ void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     if (Time::Now() > nextChoice_ && (Distance(place, focus) < kPushed * distance || isLosing())) {
         nextChoice_ = Time::Now() + kAgain;
         if (hasDriven) {
+            const Vec2 before{x, raised_};
             TurnToFreeSide();
-            ForgetWalls();
+            if (Vec2{x, raised_} != before) ForgetWalls();
             place = ClampToGeometry(middle, focus + Quat::Euler({y + raised_, x, 0}) * Vec3{0, 0, -distance}, seconds);
         } else if (autoRotate) {
             xFriction = -xFriction, inputDirection = -inputDirection;
