@@ -158,7 +158,11 @@ static Task<> SignOut(Cancel token = {}) {
     if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
 }
 
-static Task<bool> ChangeCareer(std::string player) { co_return !changeCareer || co_await changeCareer(std::move(player)); }
+static Task<bool> ChangeCareer(std::string player) {
+    if (changeCareer && !co_await changeCareer(player)) co_return false;
+    Ownership::SetPlayer(player);
+    co_return true;
+}
 
 Task<bool> steps::OpenCareerOfUser() {
     const auto user = User();

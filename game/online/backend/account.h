@@ -47,7 +47,7 @@ engine::Task<bool> ValidateUserSessionAsync(UserValidationOptions = UserValidati
 engine::Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string password, bool displayErrorToUser,
                                         engine::Cancel = {});
 engine::Task<Response<>> LogoutAsync(bool displayErrorToUser, engine::Cancel = {});
-void ForceInvalidateCurrentUser();  // signed out on this machine; neither the server nor OnLogout hears of it
+void ForceInvalidateCurrentUser();  // ends the session on this machine; neither the server nor OnLogout hears of it
 engine::Task<bool> RefreshUser();   // fetches the record again; false: nobody, or it failed
 
 // `onClose` is called in any case: at once if there is no menu.

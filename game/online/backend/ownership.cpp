@@ -8,6 +8,7 @@
 #include "engine/net/address.h"
 #include "engine/net/parse/kept.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/backend/impersonation.h"
@@ -17,14 +18,17 @@ using namespace engine;
 
 namespace game::Ownership {
 
-static constexpr const char* kPlayer = "PLAYER_ACCOUNT";  // preference: who has signed in last, and not signed out since
+// Preference: who has signed in last, and not signed out since. Empty: nobody. Only older versions of the game leave it out.
+static constexpr const char* kPlayer = "PLAYER_ACCOUNT";
 static bool isFromOlderGame = false;
 
 static void Remember(std::string_view player) {
-    if (Preferences::Text(kPlayer) == player) return;
+    if (Preferences::Has(kPlayer) && Preferences::Text(kPlayer) == player) return;
     Preferences::Set(kPlayer, player);
     Preferences::Save();
 }
+void SetPlayer(std::string_view player) { Remember(player == kMachine ? "" : player); }
+bool HasLeft(std::string_view player) { return Preferences::Has(kPlayer) && Preferences::Text(kPlayer) != player; }
 
 static constexpr std::string_view kName = "PLAYER_NAME ";  // preference: with an account's id, its name
 static std::string NameKeyOf(std::string_view player) { return std::string(kName) + std::string(player); }
@@ -50,6 +54,7 @@ static void AskOlderGame() {
     const Parse::Data& user = kept["CurrentUser"];
     isFromOlderGame = !user["objectId"].Text().empty() && !user["sessionToken"].Text().empty();
     if (isFromOlderGame) Remember(user["objectId"].Text(), user["username"].Text());
+    else Remember("");
 }
 bool IsFromOlderGame() { return isFromOlderGame; }
 
@@ -78,6 +83,11 @@ std::string NameOf(std::string_view owner) {
     const auto hasName = [&](const std::string& key) { return key.starts_with(kName) && Preferences::Text(key) == name; };
     if (server.empty() || std::ranges::count_if(Preferences::Keys(), hasName) < 2) return name;
     return Language::GetTranslation(LanguageKey("owner_at_server", "{0} at {1}").With(name, server));
+}
+
+bool HaveOneName(const std::string& player, const std::string& other) {
+    const std::string name = Preferences::Text(NameKeyOf(player));
+    return !name.empty() && player != other && InCapitals(name) == InCapitals(Preferences::Text(NameKeyOf(other)));
 }
 
 std::vector<std::string> OthersHere() {

@@ -17,7 +17,15 @@ bool IsTheirs(std::string_view owner);  // whoever plays now may change and dele
 std::string NameOf(
     std::string_view
         owner);  // to show whose it is: "Anna", "This machine"; where two servers know an Anna, "Anna at SERVER"
+// Accounts of one name are at different servers, and so most likely the same player's.
+bool HaveOneName(const std::string& player, const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
+
+// Who plays from now on, also after the next start. It is set together with their career, and only then is anybody signed in or
+// out for good: a session that is left of somebody else ends when the connection starts.
+void SetPlayer(std::string_view player);
+bool HasLeft(
+    std::string_view player);  // they have signed out, or were asked whose the career is and closed the game instead
 
 bool IsFromOlderGame();  // whoever plays now was signed in to a version that noted no owners. All here is theirs
 
