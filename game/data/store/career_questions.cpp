@@ -27,10 +27,18 @@ namespace {
 
 using Database::CareerFacts;
 
-Promise<ConfirmDialogResult> Ask(LanguageKey question, const LanguageKey& confirm, const LanguageKey& deny, bool mayWait) {
-    auto builder = ConfirmDialogBuilder::Create(std::move(question));
-    if (mayWait) builder.WithTwoWaysOn();
-    return builder.WithConfirmKey(confirm).WithDenyKey(deny).BuildAwaitResult();
+Promise<ConfirmDialogResult> Ask(LanguageKey question, const LanguageKey& confirm, const LanguageKey& deny) {
+    return ConfirmDialogBuilder::Create(std::move(question))
+        .WithTwoWaysOn()
+        .WithConfirmKey(confirm)
+        .WithDenyKey(deny)
+        .BuildAwaitResult();
+}
+
+// Whoever puts the question away has chosen neither career, and so doesn't sign in.
+bool Decided(ConfirmDialogResult answer) {
+    if (answer == ConfirmDialogResult::ClosedWithoutDecision) throw Cancelled();
+    return answer == ConfirmDialogResult::Confirmed;
 }
 
 // ---- What the account has
@@ -81,7 +89,8 @@ std::optional<Newer> NewerHere(const CareerFacts& here) {
     const std::string player = Ownership::Player();
     for (const CareerFacts& other : Careers::Waiting()) {
         const std::string& owner = other.owner.owner;
-        const bool isSamePlayers = Has(here.owner.accounts, owner) || Has(other.owner.accounts, player);
+        const bool isSamePlayers =
+            Has(here.owner.accounts, owner) || Has(other.owner.accounts, player) || Ownership::HaveOneName(owner, player);
         const bool isVisitors = owner == Ownership::kMachine && !other.Knows(here);
         if (!isSamePlayers || isVisitors || here.Knows(other)) continue;
         return Newer{other, [owner] { return Careers::GoOnWithCopy(owner); }, LanguageKey::Raw(Ownership::NameOf(owner))};
@@ -139,8 +148,8 @@ Task<First> AskForFirst(std::string ownerOfOpen) {
                         "Which career do you want to go on with on this machine?\n\nYOUR ACCOUNT'S\n{0}\n\nA COPY OF THE "
                         "OPEN ONE\n{1}\n\nNeither is lost: you find both where saved games are loaded.")
                 .With(Describe(elsewhere->facts), Describe(*here)),
-            {"career_account", "My account's"}, {"career_open", "The open one"}, false);
-        if (co_await answer == ConfirmDialogResult::Confirmed) co_return First{std::move(elsewhere->archive)};
+            {"career_account", "My account's"}, {"career_open", "The open one"});
+        if (Decided(co_await answer)) co_return First{std::move(elsewhere->archive)};
         co_return First{.isOpenOne = true};
     }
     const auto answer =
@@ -149,8 +158,9 @@ Task<First> AskForFirst(std::string ownerOfOpen) {
                 "Whose is the career that is open here?\n\n{0}\n{1}\n\nIf it is yours, you go on with it. If not, you begin "
                 "a new one, and this one waits until you sign out.")
                 .With(Ownership::NameOf(ownerOfOpen), Describe(*here)),
-            {"career_mine", "It's mine"}, {"career_new", "Begin a new one"}, false);
-    co_return First{.isOpenOne = co_await answer == ConfirmDialogResult::Confirmed};
+            {"career_mine", "It's mine"}, {"career_new", "Begin a new one"});
+    const bool isTheirs = Decided(co_await answer);
+    co_return First{.isOpenOne = isTheirs, .isTheirs = isTheirs};
 }
 
 Task<bool> OfferNewer() {
@@ -167,7 +177,7 @@ Task<bool> OfferNewer() {
                         "Your career has gone on elsewhere. Which one do you want to go on with here?\n\n{0}\n{1}\n\nOPEN "
                         "NOW\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
                 .With(Language::GetTranslation(newer->where), Describe(newer->facts), Describe(*here)),
-            {"career_other", "The other one"}, {"career_open", "The open one"}, true);
+            {"career_other", "The other one"}, {"career_open", "The open one"});
     const ConfirmDialogResult answer = co_await question;
     if (Ownership::Player() != player || !Careers::IsPlayers()) co_return false;
     if (answer == ConfirmDialogResult::Confirmed) co_return co_await CloudSaveController::ReplaceKeeping(newer->open);

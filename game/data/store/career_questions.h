@@ -16,8 +16,10 @@ std::string Describe(const Database::CareerFacts&);  // in a line: cash, trucks,
 struct First {
     std::optional<engine::Bytes> fromAccount = {};  // the latest that it has elsewhere
     bool isOpenOne = false;                         // a copy of the one that is open. Neither: they begin anew
+    bool isTheirs = false;                          // the one that is open, as they say
 };
-engine::Task<First> AskForFirst(std::string ownerOfOpen);  // throws when the account's saved games can't be had
+engine::Task<First> AskForFirst(std::string ownerOfOpen);  // throws when the account's saved games can't be had, and
+                                                           // Cancelled if the player puts the question away
 
 // The player's career has gone on on another machine, or here with another account of theirs: do they go on with that? They are
 // asked once for each time that it has gone on. True: the career is another one now.

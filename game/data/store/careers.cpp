@@ -69,8 +69,9 @@ CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     after.owner = owner;
     const auto here = Owner() == owner ? CareerHere() : std::nullopt;
     if (!here) return after;
-    for (const std::string& account : here->owner.accounts)
-        if (!std::ranges::count(after.accounts, account)) after.accounts.push_back(account);
+    if (owner != kMachine)  // the machine's passes from player to player
+        for (const std::string& account : here->owner.accounts)
+            if (!std::ranges::count(after.accounts, account)) after.accounts.push_back(account);
     Database::TurnDown(after, *here);
     return after;
 }
@@ -108,19 +109,25 @@ Task<Came> OpenInstead(std::function<void(const Path&)> fill, std::string owner,
     co_return Came{from.owner, truck};
 }
 
+// Painted trucks come back only after the career is open, so until then another one may have been selected.
+void Select(int truck) {
+    if (Truck(truck) && IsTruckUnlocked(truck)) profile->truck = truck, SaveProfile();
+}
+
 Task<> OpenParked(std::string owner) {
-    co_await OpenInstead(
+    const Came came = co_await OpenInstead(
         [place = PlaceOf(owner)](const Path& folder) {
             if (std::filesystem::exists(place)) CopyCareer(place, folder);
             else BeginCareer(folder);
         },
         owner, true);
+    Select(came.truck);
 }
 
 // The painted trucks and replays of a career go where it goes. The selected one may be among them.
 void TakeAlong(const std::string& from, const std::string& to, int selected) {
     CopyLiveries(from, to);
-    if (Truck(selected) && IsTruckUnlocked(selected)) profile->truck = selected, SaveProfile();
+    Select(selected);
     copied.Raise(from);
     OnLiveryCollectionChanged.Raise();
 }
@@ -137,12 +144,14 @@ Task<bool> PutInPlace(std::function<void(const Path&)> fill, bool isFromHere) {
     co_return false;
 }
 
-// The open career becomes this player's. The one whose it was has kept a copy.
-void GoOnWithOpen(const std::string& player) {
+// The open career becomes this player's. The one whose it was has kept a copy, and is the same player if `isTheirs`.
+void GoOnWithOpen(const std::string& player, bool isTheirs) {
     const std::string before = Owner();
     const int truck = profile->truck;
     CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
-    if (!std::ranges::count(record.accounts, before)) record.accounts.push_back(before);
+    if (!isTheirs || before == kMachine)
+        record.accounts.clear();  // the machine's may be a copy that another player has left
+    if (isTheirs && !std::ranges::count(record.accounts, before)) record.accounts.push_back(before);
     record.owner = player;
     Put(*ObjectDb(), record);
     ShowLiveriesOf(player);
@@ -155,7 +164,7 @@ Task<bool> BeginFor(std::string player) {
     if (first.fromAccount) {
         if (!co_await CreateDatabaseFromZip(*first.fromAccount)) throw Error("Your account's career can't be opened.");
     } else if (first.isOpenOne) {
-        GoOnWithOpen(player);
+        GoOnWithOpen(player, first.isTheirs);
         co_return false;
     } else {
         co_await OpenParked(player);
@@ -183,6 +192,7 @@ Task<bool> ChangeWith(std::string player) {
     try {
         if (co_await OpenFor(player)) opened.Raise();
         co_return true;
+    } catch (const Cancelled&) {  // they were asked which career it shall be, and chose none
     } catch (const std::exception& e) {
         Log::Warning(std::string("[Careers] The career stays that of another player: ") + e.what());
         const std::string why =
@@ -218,7 +228,7 @@ Task<bool> FollowPlayer(bool atOnce) {
             co_return IsPlayers() && co_await CareerQuestions::OfferNewer();
         }
         if (Ownership::IsFromOlderGame() && Owner() == kMachine) {
-            GoOnWithOpen(player);
+            GoOnWithOpen(player, true);
             co_return false;
         }
         co_return co_await OpenFor(player);

@@ -1,5 +1,6 @@
 #include "game/data/store/careers.h"
 
+#include "engine/assets/preferences.h"
 #include "game/data/livery/livery_trucks.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/records/unlocks.h"
@@ -115,6 +116,60 @@ TEST_F(CareersTest, TheOneThatHasGoneOnIsOfferedOnce) {
     Win(999);
     SignIn("ann", kNo);
     EXPECT_EQ(questions_, 0) << "what others win is none of hers";
+}
+
+TEST_F(CareersTest, ACopyThatAPlayerLeftIsOfNobodyElse) {
+    SignIn("ann", kYes);
+    Win(222);
+    SignOut();
+    ASSERT_TRUE(Await(CloudSaveController::ReplaceKeeping([] { return Careers::GoOnWithCopy("ann"); })));
+    SignIn("carl", kYes);  // "It's mine"
+    EXPECT_EQ(Cash(), 222);
+    Win(999);
+    SignIn("ann", kYes);
+    EXPECT_EQ(questions_, 0);
+    EXPECT_EQ(Cash(), 222);
+    Win(300);
+    SignIn("carl", kYes);
+    EXPECT_EQ(questions_, 0);
+    EXPECT_EQ(Cash(), 999);
+}
+
+// She signs out at home before she registers at the club.
+TEST_F(CareersTest, APlayerOfTheSameNameAtAnotherServerIsOfferedTheirCareer) {
+    Preferences::Set("PLAYER_NAME ann", std::string_view("Ann"));
+    Preferences::Set("PLAYER_NAME ann_there", std::string_view("ann"));
+    SignIn("ann", kYes);
+    Win(222);
+    SignOut();
+    SignIn("ann_there", kYes);
+    EXPECT_EQ(questions_, 2) << "whose the machine's is, and whether to go on with that from home";
+    EXPECT_EQ(Cash(), 222);
+}
+
+TEST_F(CareersTest, NobodySignsInWhoPutsTheQuestionAway) {
+    CloudStandIn::SignIn("ann");
+    Run(0.1);
+    const Task<bool> opening = ParseAccountAPI::changeCareer("ann");
+    for (int i = 0; i < 100 && !opening.Done(); i++) {
+        Run(0.05);
+        if (auto* question = Find::First<PopupDialog>()) question->Close();
+    }
+    ASSERT_TRUE(opening.Done());
+    EXPECT_EQ(Careers::Owner(), Ownership::kMachine);
+    EXPECT_FALSE(Careers::WaitingOf("ann"));
+}
+
+TEST_F(CareersTest, ThePaintedTruckStaysSelected) {
+    SignIn("ann", kYes);
+    Database::ShowLiveriesOf("ann");
+    const int truck = Database::SetUnlockedLivery(*Database::Truck(1005));
+    Database::profile->truck = truck;
+    Database::SaveProfile();
+    SignOut();
+    EXPECT_NE(Database::profile->truck, truck);
+    SignIn("ann");
+    EXPECT_EQ(Database::profile->truck, truck);
 }
 
 TEST_F(CareersTest, WhoeverPlaysCanGoOnWithACopyOfAnyCareerAndItsPaintedTrucks) {

@@ -165,7 +165,12 @@ TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
     EXPECT_TRUE(saves_.empty());
     EXPECT_FALSE(Await(CloudSaveController::ManualSaveToCloudAsync())) << "he has signed in during a drive";
     EXPECT_TRUE(saves_.empty());
-    Await(Careers::FollowPlayer());
+    const Task<bool> following = Careers::FollowPlayer();
+    for (int i = 0; i < 300 && !following.Done(); ++i) {
+        Run(0.05);
+        for (PopupDialog* question : Find::All<PopupDialog>())
+            if (question->IsWired() && !question->IsClosing()) question->Press("deny");  // it isn't his
+    }
     EXPECT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
 }
 
