@@ -11,7 +11,9 @@
 #include "engine/scene/scene_object.h"
 #include "game/editor/inspector/presets/parse_query_preset_options.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/generation/generic_images.h"
+#include "game/online/generation/pictures_here.h"
 #include "game/screens/customisation/flags.h"
 #include "game/screens/customisation/styling.h"
 
@@ -76,6 +78,19 @@ static Task<Ref<Sprite>> LoadAIThumbnail(std::shared_ptr<AIGenericEvent> event, 
     co_return &Sprite::Create(texture, {0, 0, float(texture.Width()), float(texture.Height())});
 }
 
+// What others who play on this machine had made can be worn, too.
+static std::vector<Parse::Data> FlagsOfOthers() {
+    std::vector<Parse::Data> ids;
+    for (const std::string& maker : PicturesHere::Makers("flag"))
+        for (std::string& id : PicturesHere::Of(maker, "flag")) ids.emplace_back(std::move(id));
+    return ids;
+}
+static std::string MakerOf(const std::string& id) {
+    for (const std::string& maker : PicturesHere::Makers("flag"))
+        if (std::ranges::count(PicturesHere::Of(maker, "flag"), id)) return Ownership::NameOf(maker);
+    return id;
+}
+
 PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) {
     Ref<ParseQueryPresetOptions>& made = aiOptions_[std::size_t(position)];
     if (made) return *made;
@@ -91,7 +106,11 @@ PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) 
             if (const auto user = ParseAccountAPI::User()) query.Equal("user", user);
             else query.In("objectId", {});  // none, not everybody's
             query.Equal("targetKey", "flag").Equal("status", "complete").Exists("resultImageKtx2").Newest("createdAt");
+        })
+        .Filter([](Parse::Query& query) {
+            query.In("objectId", FlagsOfOthers()).Equal("status", "complete").Exists("resultImageKtx2").Newest("createdAt");
         });
+    options.nameOfNameless = &MakerOf;
     options.currentSelectionKey = [this, position] { return GetAIFlagEventId(position); };
     options.thumbnailLoader = [eventOf](std::string id, Cancel cancel) { return LoadAIThumbnail(eventOf(id), id, cancel); };
     options.onItemSelected = [this, position, eventOf](const std::string& id) {

@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "engine/core/log.h"
 #include "game/framework/assets/resource_handle.h"
 
@@ -38,11 +40,14 @@ Task<> ParseQueryPresetOptions::LoadAsync(Cancel cancel) {
 }
 
 Task<> ParseQueryPresetOptions::Fill(Cancel cancel) {
-    Query query;
-    query.Limit(limit_);
-    if (filter_) filter_(query);
-    const std::vector<Record> found = co_await find_(std::move(query), cancel);
-    if (cancel.Requested()) co_return;
+    std::vector<Record> found;
+    for (std::size_t i = 0; i < std::max<std::size_t>(filters_.size(), 1); i++) {
+        Query query;
+        query.Limit(limit_);
+        if (i < filters_.size()) filters_[i](query);
+        std::ranges::move(co_await find_(std::move(query), cancel), std::back_inserter(found));
+        if (cancel.Requested()) co_return;
+    }
 
     items_.clear();
     objectsByKey_.clear();
@@ -66,7 +71,10 @@ Task<> ParseQueryPresetOptions::AddCurrentSelection(Cancel cancel) {
 
 void ParseQueryPresetOptions::AddObject(const Record& record, bool inFront) {
     if (!record || record->Id().empty() || !objectsByKey_.emplace(record->Id(), record).second) return;
-    std::string name = nameField_.empty() || !(*record)[nameField_] ? record->Id() : (*record)[nameField_].Text();
+    const bool isNameless = nameField_.empty() || !(*record)[nameField_];
+    std::string name = !isNameless      ? (*record)[nameField_].Text()
+                       : nameOfNameless ? nameOfNameless(record->Id())
+                                        : record->Id();
     if (name.find_first_not_of(" \t\r\n") == name.npos) name = "(no name)";
     items_.insert(inFront ? items_.begin() : items_.end(), {record->Id(), std::move(name), false});
 }

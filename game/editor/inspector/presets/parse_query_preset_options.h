@@ -27,7 +27,10 @@ public:
         }
         ConfigBuilder& NameField(std::string field) { return target_.nameField_ = std::move(field), *this; }
         ConfigBuilder& Limit(int most) { return target_.limit_ = std::max(most, 1), *this; }
-        ConfigBuilder& Filter(std::function<void(Query&)> filter) { return target_.filter_ = std::move(filter), *this; }
+        // Each of them makes a query of its own, and the records of the first come first.
+        ConfigBuilder& Filter(std::function<void(Query&)> filter) {
+            return target_.filters_.push_back(std::move(filter)), *this;
+        }
 
     private:
         ParseQueryPresetOptions& target_;
@@ -35,6 +38,8 @@ public:
 
     static ParseQueryPresetOptions& Create();  // the caller destroys it
     ConfigBuilder Configure(std::string label);
+
+    std::function<std::string(const std::string& id)> nameOfNameless;  // when the backend tells none. None: the id
 
     // Replaces the list, and puts the current selection in front if the query did not find it. Calls during a load share
     // that load. Failures are logged, and leave the list as it was.
@@ -65,7 +70,7 @@ private:
 
     std::string className_, nameField_;
     int limit_ = 50;
-    std::function<void(Query&)> filter_;
+    std::vector<std::function<void(Query&)>> filters_;
     engine::Task<std::vector<Record>> (*find_)(Query, engine::Cancel) = nullptr;
     engine::Task<Record> (*get_)(std::string, engine::Cancel) = nullptr;
 };
