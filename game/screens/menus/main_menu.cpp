@@ -35,6 +35,12 @@ bool MainMenu::WireUI(doc::Element& root) {
     stepsAside_ =
         DisableLegacyUI::OnWantsDisableLegacyUIChanged().Add([this](bool aside) { OnWantsDisableLegacyUIChanged(aside); });
     root.Class("aside", DisableLegacyUI::WantsDisableLegacyUI());
+    const auto noteOwner = [this] {
+        const std::string player = Ownership::Player();
+        ownerOffline_ = player == Ownership::kMachine ? "" : Ownership::NameOf(player);
+    };
+    noteOwner();
+    signedOut_ = ParseAccountAPI::OnLogout.Add(noteOwner);
     SoundManager::StopCashTick();
     return true;
 }
@@ -123,9 +129,10 @@ void MainMenu::ShowUnread() {
     ShowElement(*Root(), "unread", !unread.empty());
 }
 
-void MainMenu::ShowWhoIsSignedIn() {
+// Without a server, too: nobody spends another player's cash unawares.
+void MainMenu::ShowWhoPlays() {
     const auto user = ParseAccountAPI::User();
-    const std::string name = user ? user->Name() : "";
+    const std::string name = user ? user->Name() : ownerOffline_;
     if (std::exchange(shownUser_, name) == name) return;
     WriteText(*Root(), "signed-in", name);
     if (isFirstPurchase_) ShowWaysToAccount();
@@ -137,7 +144,7 @@ void MainMenu::OnUpdate() {
     if (!IsWired()) return;
     ShowCash();
     ShowUnread();
-    ShowWhoIsSignedIn();
+    ShowWhoPlays();
     doc::Element& root = *Root();
     ShowKeyHints(root);
     const MenuKeys::Step step = keys_.Read();

@@ -52,7 +52,7 @@ private:
     void Send(std::string_view command) const;
     void ShowCash();
     void ShowUnread();  // messages
-    void ShowWhoIsSignedIn();
+    void ShowWhoPlays();
     void ShowWaysToAccount();
     void NameIcon();
 
@@ -62,8 +62,9 @@ private:
     int shownCash_ = -1;
     bool isFirstPurchase_ = false;
     std::string shownUnread_, shownUser_;
+    std::string ownerOffline_;  // the player's name while no server knows them; empty: the machine's career is open
     const doc::Element *reachedByKeys_ = nullptr, *namedIcon_ = nullptr;  // only compared
-    engine::Subscription stepsAside_;
+    engine::Subscription stepsAside_, signedOut_;
 };
 
 }  // namespace game
