@@ -7,6 +7,7 @@
 #include <fmt/ranges.h>
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <map>
 #include <set>
@@ -150,6 +151,7 @@ public:
             {"found a league", 3, &Month::FoundLeague},
             {"lose the line, or find it", 8, &Month::ToggleLine},
             {"go to the other server", 4, &Month::ChangeServer},
+            {"start the game before its server", 4, &Month::StartBeforeServer},
             {"delete the account, and come back", 2, &Month::DeleteAccount},
             {"lose the next answer", 8, &Month::LoseAnswer},
             {"sign in or out", 12, &Month::SignInOrOut},
@@ -162,7 +164,8 @@ public:
         const Choice* choice = kChoices;
         while ((drawn -= choice->weight) >= 0) choice++;
         story_ += fmt::format("{} {} at server {}{}{}{}: {}\n", ++steps, machine_ ? "laptop" : "desktop", server_ + 1,
-                              online_ ? "" : ", offline", user_ == kNobody ? "" : fmt::format(", {}", AccountName(user_)),
+                              online_ && isConnected_ ? "" : ", offline",
+                              user_ == kNobody ? "" : fmt::format(", {}", AccountName(user_)),
                               ParseAccountAPI::User() ? "" : ", signed out", choice->name);
         (this->*choice->play)();
         Settle();
@@ -201,12 +204,19 @@ private:
         if (!IsTruckUnlocked(1) || ObjectDb()->All<TruckUnlocked>().empty())
             SetUnlockedTruck(5), SaveProfile();  // else the player gets the cash for one
         copied_ = Careers::copied.Add([this](const std::string& owner) { taken_.push_back(owner); });
+        if (isConnected_) Connect();
+    }
+    // Who is signed in here, and nobody else, is so after a restart, too.
+    void Connect() {
         const Parse::Server& server = servers_[std::size_t(server_)]->server;
         ConnectTo(server.url, server.id, server.key);
+        const auto user = ParseAccountAPI::User();
+        Need(!user || (user_ != kNobody && user->Id() == ids_.at(user_)), "nobody else is signed in");
     }
     void Stop() {
         lost_.clear();
         late_.reset();
+        isConnected_ = true;  // the next start finds the server
         network_.End(), copied_.End();
         NativePlatform::ofGame = nullptr;
         CloudSaveController::mayAutoSave = {};
@@ -370,6 +380,7 @@ private:
     }
     void Played() {
         careers_.insert_or_assign({user_, machine_}, Here());
+        heldBy_[Here()].insert(user_);
         everPlayed_.insert(Here());
     }
 
@@ -379,13 +390,16 @@ private:
     // To the server of their account, and a session there. Another server hasn't heard of them.
     bool HasLine() const { return online_ && user_ != kNobody && user_ / kPlayers == server_ && ParseAccountAPI::User(); }
 
+    struct ClosedWindow {};
     // Which career shall it be? Chance says; the one that isn't chosen stays.
     bool Agrees(const std::string& button) {
         asked[button]++;
         const bool isOpenOnes = button == "It's mine", isOthers = button == "My account's" || button == "The other one";
         if (!isOpenOnes && !isOthers) return true;
+        if (closesAtQuestion_ && button != "The other one") throw ClosedWindow();
         const bool agrees = chance_.Range(0, 2) == 0;
         takesOpen_ = agrees == isOpenOnes;
+        if (agrees) agreedTo_ = button;
         return agrees;
     }
 
@@ -399,6 +413,7 @@ private:
         Need(Careers::IsPlayers(), "the open career is that of whoever plays");
         const auto mine = careers_.find({user_, machine_});
         const std::optional<bool> takesOpen = std::exchange(takesOpen_, std::nullopt);
+        const std::string agreedTo = std::exchange(agreedTo_, "");
         if (mine == careers_.end()) {
             Need(everPlayed_.contains(Here()), "who plays here for the first time has a career that somebody knows");
         } else if (mine->second != Here()) {
@@ -410,8 +425,18 @@ private:
         Played();
         for (const std::string& owner : std::exchange(taken_, {})) {
             const auto known = std::ranges::find(ids_, owner, [](const auto& one) { return one.second; });
-            TakeAlong(known == ids_.end() ? kNobody : known->first);
+            const int from = known == ids_.end() ? kNobody : known->first;
+            if (from != kNobody && user_ != kNobody) CheckClaim(agreedTo, from);
+            TakeAlong(from);
         }
+    }
+
+    // The career of somebody else is offered only to who has said that it was theirs.
+    void CheckClaim(const std::string& agreedTo, int from) {
+        const int mine = oneAs_[std::size_t(user_ % kPlayers)], theirs = oneAs_[std::size_t(from % kPlayers)];
+        if (agreedTo == "It's mine") std::ranges::replace(oneAs_, theirs, mine);
+        else if (agreedTo == "The other one")
+            Need(mine == theirs, "what is offered was theirs, and not of " + AccountName(from));
     }
 
     void SaveGame() {
@@ -602,7 +627,15 @@ private:
         if (!IsRecent(*run)) runs_.erase(run);  // the player was asked, and has agreed
     }
 
-    void ToggleLine() { online_ = !online_; }
+    void ToggleLine() {
+        if (!std::exchange(isConnected_, true)) Connect();
+        else online_ = !online_;
+    }
+    void StartBeforeServer() {
+        Stop();
+        isConnected_ = false;
+        Start();
+    }
     void LoseAnswer() {
         losesAnswer_ = true;
         comesLate_ = chance_.Range(0, 2) != 0;  // after whatever is sent next
@@ -610,7 +643,7 @@ private:
     void SignInOrOut() {
         if (user_ != kNobody && (ParseAccountAPI::User() || chance_.Range(0, 3) == 0))
             return SignOut(chance_.Range(0, 3) == 0);
-        if (online_) SignIn(chance_.Range(0, kPlayers) + kPlayers * server_);
+        if (online_ && isConnected_) SignIn(chance_.Range(0, kPlayers) + kPlayers * server_);
     }
     void SignOut(bool withCopy) {
         const int before = user_;
@@ -629,17 +662,39 @@ private:
     void SignIn(int account) {
         const Career open = Here();
         const std::string name = Name(account);
-        if (ids_.contains(account))
-            Need(Await(ParseAccountAPI::LogInAsync(name, "hunter2", false)).Success(), "he signs in");
-        else
-            Need(Await(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false)).Success(),
-                 "he registers");
+        const bool isNew = !ids_.contains(account);
+        Task<bool> signing =
+            isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
+                  : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false));
+        closesAtQuestion_ = chance_.Range(0, 4) == 0;
+        try {
+            while (!signing.Done()) Frame();
+        } catch (const ClosedWindow&) {  // so nobody has signed in
+            ids_[account] = ParseAccountAPI::User()->Id();
+            std::move(signing).Forget();
+            return CloseWindow();
+        }
+        closesAtQuestion_ = false;
+        Need(Await(std::move(signing)), isNew ? "he registers" : "he signs in");
         user_ = account;
         ids_[account] = ParseAccountAPI::User()->Id();
         const bool isFirst = !careers_.contains({user_, machine_});
         if (isFirst && takesOpen_ == true) Need(Here() == open, "he goes on with the career that he said was his");
         NoteCareer();
+        if (isNew) CheckOffer();
     }
+    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
+
+    // Whoever has a career here from another server is offered it when they register.
+    void CheckOffer() {
+        const int other = (user_ + kPlayers) % (kServers * kPlayers);
+        const auto theirs = careers_.find({other, machine_});
+        if (theirs == careers_.end() || heldBy_[theirs->second] != std::set{other}) return;
+        const int before = asked["The other one"];
+        Settle();
+        Need(asked["The other one"] > before, "their career from the other server is offered");
+    }
+
     void DeleteAccount() {
         if (!HasLine()) return;
         const int account = user_;
@@ -770,6 +825,7 @@ private:
     std::optional<WebRequest> late_;
     std::vector<WebCall> lost_;
     bool online_ = true, losesAnswer_ = false, comesLate_ = false;
+    bool isConnected_ = true;  // the game knows where its server is
 
     int machine_ = 0, server_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
@@ -780,6 +836,10 @@ private:
     std::map<int, std::string> ids_;                          // of the accounts that there are
     std::map<std::pair<int, int>, Career> careers_;           // by account and machine
     std::set<Career> everPlayed_{{kStarterCash, 0}};
+    std::map<Career, std::set<int>> heldBy_;    // accounts
+    std::array<int, kPlayers> oneAs_{0, 1, 2};  // people who have said that a career of the other was theirs have one number
+    std::string agreedTo_;                      // the button
+    bool closesAtQuestion_ = false;
     std::optional<bool> takesOpen_;   // what the player has answered; none: they weren't asked
     std::vector<std::string> taken_;  // of whose careers they have got copies
     SharedThings shared_{chance_};

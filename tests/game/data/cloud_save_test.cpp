@@ -168,8 +168,9 @@ TEST_F(CloudSaveTest, NobodyGetsTheCareerOfAnotherPlayer) {
     const Task<bool> following = Careers::FollowPlayer();
     for (int i = 0; i < 300 && !following.Done(); ++i) {
         Run(0.05);
-        for (PopupDialog* question : Find::All<PopupDialog>())
-            if (question->IsWired() && !question->IsClosing()) question->Press("deny");  // it isn't his
+        for (PopupDialog* popup : Find::All<PopupDialog>())
+            if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find("deny"))
+                popup->Press("deny");  // it isn't his
     }
     EXPECT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
 }
