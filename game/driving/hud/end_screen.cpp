@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/input/screen.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -26,7 +25,7 @@ void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus 
 
 // The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
 void UIEndScreen::OnUpdate() {
-    const float share = std::clamp(float(Screen::Width()) / float(std::max(Screen::Height(), 1)) * 3 / 4, 0.1f, 1.f);
+    const float share = ScaleToFit(2 * 4 / 3.f);
     const float before = std::exchange(fitted_, share);
     if (before == share) return;
     GetTransform().SetLocalScale(GetTransform().LocalScale() * (share / before));

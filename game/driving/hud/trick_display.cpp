@@ -4,7 +4,6 @@
 
 #include "engine/core/task.h"
 #include "engine/core/time.h"
-#include "engine/input/screen.h"
 #include "engine/render/material.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -102,8 +101,8 @@ void UITrick::ForceUpdate() {
 
 // A window may be narrower than the panel: it shrinks then, and stays at the upper edge.
 void UITrick::FitScreen() {
-    constexpr float kWidth = 1.94f;  // of the panel, with a margin; the screen is 2 high
-    const float size = std::clamp(2 * float(Screen::Width()) / float(std::max(Screen::Height(), 1)) / kWidth, 0.1f, 1.f);
+    constexpr float kWidth = 1.94f;  // of the panel, with a margin
+    const float size = ScaleToFit(kWidth);
     if (std::exchange(fitted_, size) == size) return;
     GetTransform().SetLocalScale({size, size, 1});
     GetTransform().SetLocalPosition({0, 1 - size, GetTransform().LocalPosition().z});

@@ -1,7 +1,9 @@
 #include "game/framework/ui/labels.h"
 
+#include <algorithm>
 #include <vector>
 
+#include "engine/input/screen.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -23,6 +25,10 @@ void SetMaterial(ui::sprite::Figure& figure, Material* material) {
     if (!material) return;
     Renderer& renderer = figure.Drawn();
     renderer.SetSharedMaterials(std::vector<Material*>(renderer.SharedMaterials().size(), material));
+}
+
+float ScaleToFit(float width) {
+    return std::clamp(2 * float(Screen::Width()) / float(std::max(Screen::Height(), 1)) / width, 0.1f, 1.f);
 }
 
 void PopUp(Component& shown, float seconds) {

@@ -16,7 +16,7 @@ namespace engine::ui::canvas {
 class Label;
 }
 
-// What all displays do with their texts.
+// What displays of the sprite kit have in common, above all how they treat their texts.
 namespace game {
 
 inline constexpr engine::Colour kPlayerColour{1, 0.92156863f, 0.015686275f, 1};  // of the player's row in a table
@@ -24,6 +24,9 @@ inline constexpr engine::Colour kPlayerColour{1, 0.92156863f, 0.015686275f, 1}; 
 std::string Grouped(int number);  // "12,450"; empty for 0
 
 void SetMaterial(engine::ui::sprite::Figure&, engine::Material*);  // for all that it draws; nullptr changes nothing
+
+// The scale at which a display of this width fits into a narrow window; 1 where it fits as it is. The screen is 2 high.
+float ScaleToFit(float width);
 
 void PopUp(engine::Component&, float seconds);        // its object springs from nothing to its full size
 void ShakeAt(engine::Transform&, engine::Vec3 home);  // says no, and ends there

@@ -1,6 +1,7 @@
 #include "game/driving/hud/drag/drag_display.h"
 
 #include <string>
+#include <utility>
 
 #include "engine/input/screen.h"
 #include "engine/scene/find.h"
@@ -60,6 +61,15 @@ void UIDrag::OnAwake() {
     RemoveTooEarly();
     gadgetMenu->SetRenderersEnabled(false);
     HideTimers();
+}
+
+void UIDrag::OnUpdate() {
+    constexpr float kBarWidth = 1.64f, kBarMiddle = 0.12f;  // with a margin; below the upper edge
+    const float scale = ScaleToFit(kBarWidth);
+    if (std::exchange(barScale_, scale) == scale) return;
+    Transform& bar = gadgetMenu->GetTransform();
+    bar.SetLocalScale({scale, scale, 1});
+    bar.SetLocalPosition({0, 1 - kBarMiddle * scale, bar.LocalPosition().z});
 }
 
 void UIDrag::Reset() {

@@ -65,6 +65,7 @@ public:
     void Reset();
 
     void OnAwake() override;
+    void OnUpdate() override;
     static void Describe(engine::Type<UIDrag>&);
 
 protected:
@@ -75,6 +76,7 @@ private:
 
     static inline Ref<UIDrag> instance_;
 
+    float barScale_ = 1;  // of the bar at the top, which shrinks in a narrow window
     Delayed hidePenalty_, hideAdvice_;
 };
 
