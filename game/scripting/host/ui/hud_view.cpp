@@ -31,9 +31,11 @@ UiToolkitScriptHud::UiToolkitScriptHud(UiToolkitSurface& surface, const IModCloc
       clock_(clock),
       sources_(std::move(sources)),
       layer_(surface.AddLayer("script-hud", true)) {
+    const auto right = AddHudPart(*layer_, "hud-right");  // here texts push the scoreboard down
     for (const std::string_view anchor : ScriptHudModel::Anchors)
-        (anchors_[std::string(anchor)] = AddHudPart(*layer_, "hud-anchor"))->Class(fmt::format("hud-anchor--{}", anchor));
-    board_ = AddHudPart(*layer_, "hud-board");
+        (anchors_[std::string(anchor)] = AddHudPart(anchor == "top-right" ? *right : *layer_, "hud-anchor"))
+            ->Class(fmt::format("hud-anchor--{}", anchor));
+    board_ = AddHudPart(*right, "hud-board");
     banner_ = AddHudPart<doc::Label>(*layer_, "hud-banner");
     error_ = AddHudPart<doc::Label>(*layer_, "hud-error");
     error_->SetMarkup(false);
