@@ -31,14 +31,20 @@ static Task<Image> Photograph() {
     co_return co_await Graphics::Capture();
 }
 
-Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Photograph()); }
-
-Task<bool> SharePhoto::ShareImageAsync(Image image) {
+static Task<bool> Save(Image image) {
     const Path file =
         Application::Info().cache / ("Screenshot_" + FormatDate(DateTime::Now().Local(), "yyyyMMdd_HHmmss") + ".png");
     Files::Replace(file, WritePng(image));
     const bool shared = co_await Desktop::ShareFile(file);
     std::filesystem::remove(file);  // the desktop has its copy
+    co_return shared;
+}
+
+Task<bool> SharePhoto::SaveScreenAsync() { co_return co_await Save(co_await Photograph()); }
+Task<bool> SharePhoto::ShareScreenAsync() { co_return co_await ShareImageAsync(co_await Photograph()); }
+
+Task<bool> SharePhoto::ShareImageAsync(Image image) {
+    const bool shared = co_await Save(std::move(image));
     // Without a file manager, nothing else shows it.
     if (shared)
         StandaloneNotificationUI::ShowNotification(

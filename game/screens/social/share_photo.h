@@ -9,8 +9,9 @@
 namespace game::SharePhoto {
 
 // The screen as it is at the end of this frame goes among the player's pictures, and their folder opens. False: it did not.
-engine::Task<bool> ShareScreenAsync();
-engine::Task<bool> ShareImageAsync(engine::Image);  // likewise
+engine::Task<bool> SaveScreenAsync();
+engine::Task<bool> ShareScreenAsync();  // likewise, and a card at the upper right says where the photo is
+engine::Task<bool> ShareImageAsync(engine::Image);
 
 // What the cameras see goes to the backend, for whoever has its address, which lies in the clipboard then. The player is told.
 engine::Task<Response<std::string>> UploadScreenAsync();

@@ -192,9 +192,10 @@ Task<> SocialTab::SavePhoto() {
     if (std::exchange(sharing_, true)) co_return;
     TokenBucket::Token truckAlone = DisableLegacyUI::DisableUI();
     Menu().Hide();
+    bool saved = false;
     try {
         co_await RealSeconds(0.25);  // the main menu fades
-        co_await SharePhoto::ShareScreenAsync();
+        saved = co_await SharePhoto::SaveScreenAsync();
     } catch (const std::exception&) {
         Log::Exception(std::current_exception());
     }
@@ -202,6 +203,10 @@ Task<> SocialTab::SavePhoto() {
     if (IsDestroyed()) co_return;
     if (!Menu().IsClosing()) Menu().Show();
     sharing_ = false;
+    // A card would lie on the menu's tabs.
+    DialogUtil::ShowInfoDialog(
+        saved ? LanguageKey("photo_saved_in", "Photo saved. It is in your Pictures folder.")
+              : LanguageKey("photo_not_shared", "The photo could not be saved."));
 }
 
 void SocialTab::ShowPhotoBadge() {
