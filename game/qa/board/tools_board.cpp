@@ -11,6 +11,7 @@
 #include "engine/core/loop.h"
 #include "engine/core/turns.h"
 #include "engine/input/input.h"
+#include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/text_field.h"
@@ -117,6 +118,11 @@ bool SnagwireToolsBoard::WireUI(doc::Element& root) {
     RenderList("");
     dialog->Class("hidden", false);
     return true;
+}
+
+void SnagwireToolsBoard::ListAnew() {
+    if (auto* const board = Find::First<SnagwireToolsBoard>(); board && board->IsWired())
+        board->RenderList(board->Root()->Find<doc::TextField>("search")->Value());
 }
 
 void SnagwireToolsBoard::RenderList(const std::string& filter) {
