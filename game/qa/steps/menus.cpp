@@ -4,6 +4,7 @@
 //     own parts 7                      the best that this truck can have
 //     own cash 500000                  the player has exactly so much
 //     own level 3                      it is open
+//     own championships 4              the player has driven so many to their end, the first one not among them
 //     own events 15                    so many more events of the player's first championship are over, all won
 //     enter mode GameModeFreestyle 3   in that arena, or else the first; waits until the game has settled there
 //     enter mode GameModeLiveryDesigner 2   with a new truck, of the second body that can be painted
@@ -11,6 +12,7 @@
 //     expect cash 15000 20000          the player soon has at least the first amount, and at most the second
 //     visit PlayButton replaysButton   from the main menu by these buttons, takes a picture, and goes back by Escape alone
 #include <algorithm>
+#include <ranges>
 
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
@@ -74,6 +76,16 @@ void WinEvents(int count) {
     while (count-- > 0) Database::AddChampionshipResults(run, positions);
 }
 
+void DriveChampionships(int count) {
+    for (const ChampionshipInfo& championship : DatabaseAssets::AllChampionships | std::views::drop(1) | std::views::take(count)) {
+        ChampionshipResults run;
+        run.championship = championship.oid;
+        run.nextEvent = int(Database::Events(championship.oid).size());
+        run.finished = DateTime::Now();
+        Database::StoreObjects(run);
+    }
+}
+
 void OwnTrucks(int count) {
     int missing = count - int(Database::UnlockedTrucks().size());
     for (const TruckAsset* truck : Database::Trucks())
@@ -91,6 +103,7 @@ Task<> Own(Words words) {
     else if (words[0] == "cash") Database::profile->AddCash(number - Database::profile->cash());
     else if (words[0] == "trucks") OwnTrucks(number);
     else if (words[0] == "level") Database::SetUnlockedLevel(number);
+    else if (words[0] == "championships") DriveChampionships(number);
     else if (words[0] == "events") WinEvents(number);
     else throw ArgumentError("Nobody can own " + words[0]);
     Database::SaveProfile();
