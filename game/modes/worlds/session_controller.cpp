@@ -36,6 +36,7 @@
 #include "game/multiplayer/rooms/match_runner.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/multiplayer/worlds/build_director.h"
+#include "game/multiplayer/worlds/build_orders.h"
 #include "game/multiplayer/worlds/roster.h"
 #include "game/online/worlds/build_world_client.h"
 #include "game/screens/levels/screenshot_ui.h"
@@ -57,13 +58,13 @@ bool BuildSessionController::CanEdit() const {
     if (!director->HostMayBuild() || !director->netHostCommits) return false;
     if (BuildRosterReporter::LocalCanModerate()) return true;
     const std::string user = BuildRosterReporter::LocalUserId();
-    return !director->IsBuildHalted(user) && (BuildRosterReporter::LocalCanWrite() || director->OwnsPlot(user));
+    return !director->Orders().IsBuildHalted(user) && (BuildRosterReporter::LocalCanWrite() || director->OwnsPlot(user));
 }
 
 // ---- Each frame
 
 void BuildSessionController::Attach() {
-    BuildDirector::eventActivityProvider = [] {
+    BuildOrders::eventActivityProvider = [] {
         return FreeroamEvents::current && FreeroamEvents::current->Phase() != FreeroamEventPhase::Idle;
     };
     BuildDirector::pushPendingEdits = [] {

@@ -20,6 +20,8 @@
 
 namespace game {
 
+class BuildOrders;
+
 // What several players build at once in a world. All send their changes to the host, which numbers them and tells everyone,
 // so that the last change to an object counts everywhere. It sits on the runner of free roam, and does nothing outside
 // worlds.
@@ -32,20 +34,18 @@ public:
 
     enum class Stage { Waiting, Loading, Ready, Failed };  // of what was built in earlier sessions
 
-    static inline engine::Ref<BuildDirector> instance;          // nullptr outside of worlds
-    static inline std::function<bool()> eventActivityProvider;  // whether an event of free roam runs
-    static inline std::function<void()> pushPendingEdits;       // what the player is changing at the moment
+    static inline engine::Ref<BuildDirector> instance;     // nullptr outside of worlds
+    static inline std::function<void()> pushPendingEdits;  // what the player is changing at the moment
 
-    engine::Net<bool> netBuildingDisabled{this}, netNoBuildDuringEvents{this}, netHostCommits{this};
-    engine::Net<int> netGlobalHaltUntilTick{this};
+    engine::Net<bool> netHostCommits{this};
 
+    BuildOrders& Orders() const;
     Stage CurrentStage() const { return stage_; }
     const std::string& WorldId() const { return store_->worldId; }
     const std::string& OwnerObjectId() const { return store_->ownerObjectId; }
     bool IsOwner(const std::string& userId) const { return !userId.empty() && userId == store_->ownerObjectId; }
-    bool HostMayBuild() const;  // everywhere, by the backend's word. Else nobody's changes are kept
-    bool IsBuildHalted(const std::string& userId) const;
-    bool OwnsPlot(const std::string& userId) const;                  // a sound one
+    bool HostMayBuild() const;                       // everywhere, by the backend's word. Else nobody's changes are kept
+    bool OwnsPlot(const std::string& userId) const;  // a sound one
     const PlotArea* PlotOf(const std::string& userId) const;         // the player's first; nullptr: none
     bool MayBuildAt(const std::string& userId, engine::Vec3) const;  // as one who may not do so everywhere
     bool OwnsDamagedPlot(const std::string& userId) const;           // in which the player cannot build
@@ -65,13 +65,6 @@ public:
         rpcBuildGhost_(prop, position, rotation, scale);
     }
     void SendGhostEnd() { rpcBuildGhostEnd_(); }
-
-    // Asked by owners and administrators; from others the host hears nothing.
-    void RequestSetBuildingEnabled(bool enabled) { rpcSetBuildingEnabled_(enabled); }
-    void RequestNoBuildDuringEvents(bool block) { rpcNoBuildDuringEvents_(block); }
-    void RequestGlobalHalt(int minutes) { rpcGlobalHalt_(minutes); }  // 0 ends it
-    void RequestBuildHalt(const std::string& userId, int minutes) { rpcRequestBuildHalt_(userId, minutes); }
-    void RequestKick(PlayerRef player) { rpcRequestKick_(player); }
 
     // After the player has closed the world or put it back: everybody asks the backend, and leaves.
     void TellWorldIsOver() { rpcWorldIsOver_(); }
@@ -117,20 +110,9 @@ private:
     engine::Task<> CheckHost();
 
     void SendChanges(engine::Sender);
-    void IfModerator(engine::Sender, std::function<void()>);
-    engine::Task<> AskWhetherModerator(PlayerRef, std::function<void()>);
-    void SetBuildHalt(engine::Sender, std::string userId, int untilTick);
-    engine::Task<> HearOfHalt(PlayerRef from, std::string userId, int untilTick);
-    int TickIn(int minutes) const;
 
     AnswerLimit answers_;
     engine::Remote<> rpcAskForChanges_{this, From::Anyone, To::Authority, &BuildDirector::SendChanges};
-    engine::Remote<bool> rpcSetBuildingEnabled_{this, From::Anyone, To::Authority, &BuildDirector::OnSetBuildingEnabled};
-    engine::Remote<bool> rpcNoBuildDuringEvents_{this, From::Anyone, To::Authority, &BuildDirector::OnNoBuildDuringEvents};
-    engine::Remote<int> rpcGlobalHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnGlobalHalt};
-    engine::Remote<std::string, int> rpcRequestBuildHalt_{this, From::Anyone, To::Authority, &BuildDirector::OnBuildHalt};
-    engine::Remote<std::string, int> rpcSetBuildHalt_{this, From::Authority, To::All, &BuildDirector::SetBuildHalt};
-    engine::Remote<PlayerRef> rpcRequestKick_{this, From::Anyone, To::Authority, &BuildDirector::OnKick};
     engine::Remote<> rpcWorldIsOver_{this, From::Anyone, To::All, &BuildDirector::OnWorldIsOver};
     engine::Remote<std::string, engine::Vec3, engine::Quat, engine::Vec3> rpcBuildGhost_{
         this, From::Anyone, To::Others, &BuildDirector::OnGhost, engine::Delivery::Loose};
@@ -140,20 +122,7 @@ private:
         if (stage_ == Stage::Ready) ghosts_.Show(from.player, prop, position, rotation, scale);
     }
     void OnGhostEnd(engine::Sender from) { ghosts_.Clear(from.player); }
-    void OnSetBuildingEnabled(engine::Sender, bool enabled);
-    void OnNoBuildDuringEvents(engine::Sender, bool block);
-    void OnGlobalHalt(engine::Sender, int minutes);
-    void OnBuildHalt(engine::Sender, std::string userId, int minutes);
-    void OnKick(engine::Sender, PlayerRef);
     void OnWorldIsOver();
-
-    // Who may build when, as the last host has said who may build everywhere. The backend's word is the first.
-    struct Orders {
-        bool disabled = false, noneDuringEvents = false;
-        int haltUntilTick = 0;
-    };
-    void KeepOrders();
-    void TellOrders();
 
     struct Message {
         PlayerRef from;
@@ -172,13 +141,10 @@ private:
     std::map<TreeId, std::size_t> tooLarge_;              // their bytes, of which the player has been told
     std::set<TreeId> touched_;                            // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
-    std::map<std::string, int> haltUntilTick_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;
     PlayerRef checkedHost_, builder_;  // builder_ is the last other player who has hosted and may build
     bool checkingHost_ = false;
     double nextHostCheck_ = 0;
-    Orders orders_;
-    bool led_ = false;
     double nextRefusal_ = 0;
     double sendAgainAt_ = 0, askAgainAt_ = 0, nextHandOver_ = 0;
 };

@@ -24,6 +24,7 @@
 #include "game/editor/viewport/group_selection_helper.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/worlds/build_director.h"
+#include "game/multiplayer/worlds/build_orders.h"
 #include "game/multiplayer/worlds/host_store.h"
 #include "game/online/worlds/build_world_client.h"
 
@@ -198,7 +199,8 @@ Task<> LieAboutWorld(Words words) {
     const Bytes lie = Pack(gone).ToBytes();
     for (const double end = Time::Now() + std::stod(words.at(0)); Time::Now() < end; co_await GameSeconds(0.25)) {
         FusionUtility::BroadcastReliablePayload(Director(), kTold, lie, ReliableDataType::BuildScope);
-        if (Director().IsMine()) Director().netBuildingDisabled = true, Director().netGlobalHaltUntilTick = INT32_MAX;
+        if (Director().IsMine())
+            Director().Orders().netBuildingDisabled = true, Director().Orders().netGlobalHaltUntilTick = INT32_MAX;
     }
 }
 

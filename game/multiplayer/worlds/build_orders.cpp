@@ -1,0 +1,101 @@
+#include "game/multiplayer/worlds/build_orders.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/net/session/network_object.h"
+#include "engine/net/session/session.h"
+#include "engine/types/type.h"
+#include "game/multiplayer/worlds/build_director.h"
+#include "game/multiplayer/worlds/roster.h"
+
+using namespace engine;
+
+namespace game {
+
+void BuildOrders::Begin(bool disabled, bool noneDuringEvents) {
+    orders_ = {disabled, noneDuringEvents};
+    if (IsMine()) Tell();
+}
+
+// The orders of a visitor who leads the session count for nobody, and end when somebody else leads.
+void BuildOrders::OnUpdate() {
+    const BuildDirector* const director = BuildDirector::instance.Get();
+    if (!Network() || !director || director->CurrentStage() != BuildDirector::Stage::Ready) return;
+    if (!std::exchange(led_, IsMine()) && IsMine()) Tell();
+    if (director->HostMayBuild()) orders_ = {netBuildingDisabled, netNoBuildDuringEvents, netGlobalHaltUntilTick};
+}
+
+void BuildOrders::OnDespawned(bool) { eventActivityProvider = nullptr; }
+
+void BuildOrders::Tell() {
+    netBuildingDisabled = orders_.disabled, netNoBuildDuringEvents = orders_.noneDuringEvents;
+    netGlobalHaltUntilTick = orders_.haltUntilTick;
+}
+
+bool BuildOrders::IsBuildHalted(const std::string& userId) const {
+    if (userId.empty() || BuildDirector::instance->IsOwner(userId)) return false;
+    if (orders_.disabled || (orders_.noneDuringEvents && eventActivityProvider && eventActivityProvider())) return true;
+    const int tick = Network()->Session().Tick();
+    const auto until = haltUntilTick_.find(userId);
+    return tick < orders_.haltUntilTick || (until != haltUntilTick_.end() && tick < until->second);
+}
+
+int BuildOrders::TickIn(int minutes) const {
+    constexpr int kLongest = 7 * 24 * 60;
+    const NetworkSession& session = Network()->Session();
+    return minutes < 1 ? 0 : session.Tick() + session.Ticks(60.0 * std::min(minutes, kLongest));
+}
+
+// ---- On the host: requests
+
+void BuildOrders::IfModerator(Sender sender, std::function<void()> act) {
+    AskWhetherModerator(sender.player, std::move(act)).Forget();
+}
+
+Task<> BuildOrders::AskWhetherModerator(PlayerRef player, std::function<void()> act) {
+    const Ref<BuildOrders> self = this;
+    if (!BuildDirector::instance) co_return;
+    std::string role = BuildRosterReporter::LocalRole();
+    if (player && player != Network()->Session().Local()) {
+        const auto entry = co_await BuildRosterReporter::instance->VerifyAsync(player);
+        role = entry ? entry->role : "";
+    }
+    if (self && Network() && IsMine() && (role == "owner" || role == "admin")) act();
+}
+
+void BuildOrders::OnSetBuildingEnabled(Sender sender, bool enabled) {
+    IfModerator(sender, [this, enabled] { netBuildingDisabled = !enabled; });
+}
+void BuildOrders::OnNoBuildDuringEvents(Sender sender, bool block) {
+    IfModerator(sender, [this, block] { netNoBuildDuringEvents = block; });
+}
+void BuildOrders::OnGlobalHalt(Sender sender, int minutes) {
+    IfModerator(sender, [this, minutes] { netGlobalHaltUntilTick = TickIn(minutes); });
+}
+void BuildOrders::OnBuildHalt(Sender sender, std::string userId, int minutes) {
+    IfModerator(sender, [this, userId, minutes] { rpcSetBuildHalt_(userId, TickIn(minutes)); });
+}
+void BuildOrders::OnKick(Sender sender, PlayerRef player) {
+    IfModerator(sender, [this, player] { Network()->Session().Kick(player); });
+}
+
+// ---- On every peer: a player was halted
+
+void BuildOrders::SetBuildHalt(Sender sender, std::string userId, int untilTick) {
+    HearOfHalt(sender.player, std::move(userId), untilTick).Forget();
+}
+
+// A halt that is told here counts as soon as this player leads, so only some players may tell of one.
+Task<> BuildOrders::HearOfHalt(PlayerRef from, std::string userId, int untilTick) {
+    const Ref<BuildOrders> self = this;
+    const bool isOwn = from == Network()->Session().Local();
+    if (!isOwn && !co_await BuildRosterReporter::instance->MayBuildEverywhere(from)) co_return;
+    if (!self || !Network() || userId.empty()) co_return;
+    if (untilTick <= Network()->Session().Tick()) haltUntilTick_.erase(userId);
+    else haltUntilTick_[userId] = untilTick;
+}
+
+void BuildOrders::Describe(Type<BuildOrders>& t) { t.Name("MultiplayerFusion.BuildOrders").Base<NetworkBehaviour>(); }
+
+}  // namespace game
