@@ -27,9 +27,10 @@ using Screen = ZOZizizaGeneratorUI;
 
 void Screen::OnEditActionClick(EditActionType type) {
     SoundManager::Play("TAP");
-    if (drawingInProgress_ && type == editActionType_) return OnDoneDrawing();
-    if (waitingForDescription_ && type == EditActionType::Edit && editActionType_ == type) return OnConfirmDescription();
-    if (drawingInProgress_ || waitingForDescription_) return OnCancelDrawing();
+    using enum Preparing;
+    if (preparing_ == Marks && type == editActionType_) return OnDoneDrawing();
+    if (preparing_ == Description && type == EditActionType::Edit && editActionType_ == type) return OnConfirmDescription();
+    if (preparing_ != Nothing) return OnCancelDrawing();
     StartDrawingAction(type);
 }
 
@@ -62,9 +63,9 @@ void Screen::StartDrawingAction(EditActionType type) {
     paintController_->SetBrushType(UVPaintController::BrushType::Draw);
     paintController_->ClearMask();
     inputPanel_.SetPaintTool(ZOZizizaInputPanel::PaintTool::Brush);
-    renameActive_ = waitingForDescription_ = false;
+    renameActive_ = false;
     editActionType_ = type;
-    drawingInProgress_ = paintModeActive_ = true;
+    preparing_ = Preparing::Marks;
 
     // Panels that will be painted anew show the primer.
     ZOZizizaData* const livery = stage_.Livery();
@@ -77,25 +78,26 @@ void Screen::StartDrawingAction(EditActionType type) {
 }
 
 void Screen::EndMarking() {
-    drawingInProgress_ = paintModeActive_ = false;
+    preparing_ = Preparing::Nothing;
     stage_.BlockRotation(false);
 }
 
 // Nothing came of it. What the player marked and wrote is there as before: they may try again.
 void Screen::ResumeMarking() {
-    drawingInProgress_ = paintModeActive_ = true;
+    preparing_ = Preparing::Marks;
     UpdateUIStates();
 }
 
 void Screen::OnDoneDrawing() {
-    if (!drawingInProgress_ || !editActionType_) return;
+    if (preparing_ != Preparing::Marks || !editActionType_) return;
     if (paintController_ && !paintController_->HasPaint())
         return DialogUtil::ShowInfoDialog(
             {"livery_draw_on_the_truck_first_to", "Draw on the truck first to mark the area."});
     EndMarking();
-    waitingForDescription_ = editActionType_ == EditActionType::Edit;
+    const bool needsWords = editActionType_ == EditActionType::Edit;
+    if (needsWords) preparing_ = Preparing::Description;
     UpdateUIStates();
-    if (waitingForDescription_) inputPanel_.FocusEditPrompt();
+    if (needsWords) inputPanel_.FocusEditPrompt();
 }
 
 void Screen::OnConfirmDescription() {
@@ -104,14 +106,13 @@ void Screen::OnConfirmDescription() {
             {"livery_please_describe_what_to_put_in", "Please describe what to put in the marked area."});
         return inputPanel_.FocusEditPrompt();
     }
-    waitingForDescription_ = false;
+    preparing_ = Preparing::Nothing;
     UpdateUIStates();
 }
 
 void Screen::ForgetAction() {
     if (paintController_) paintController_->ClearMask(), paintController_->HidePreview();
     EndMarking();
-    waitingForDescription_ = false;
     editActionType_.reset();
     inputPanel_.SetEditPrompt("");
     DestroyActionHelpBox();
@@ -128,21 +129,22 @@ void Screen::CleanupPaintMode() {
 }
 
 bool Screen::HasCompleteEditAction() const {
-    if (!editActionType_ || drawingInProgress_ || waitingForDescription_) return false;
+    if (!editActionType_ || preparing_ != Preparing::Nothing) return false;
     return editActionType_ != EditActionType::Edit || !Trim(inputPanel_.EditPrompt()).empty() || reference_.Attached();
 }
 
 // ---- Each frame while the truck takes paint
 
 void Screen::PaintStep() {
-    const bool taps = referenceBuilder_ || (editActionType_ == EditActionType::Regen && drawingInProgress_);
+    const bool taps = referenceBuilder_ || (editActionType_ == EditActionType::Regen && preparing_ == Preparing::Marks);
     const bool changed = taps ? HandlePanelTap() : paintController_->ProcessInput();
     if (!taps) stage_.BlockRotation(paintController_->IsPaintingGesture());
     if (changed) UpdateUIStates();
 }
 
 void Screen::BeginAiming() {
-    if (UsesPad() && paintModeActive_) pointer_.emplace(Root()->Find("stick-cursor"), Root(), Hands::Sticks::Pad);
+    if (UsesPad() && preparing_ == Preparing::Marks)
+        pointer_.emplace(Root()->Find("stick-cursor"), Root(), Hands::Sticks::Pad);
 }
 bool Screen::EndAiming() {
     const bool wasAiming = pointer_.has_value();
@@ -184,7 +186,7 @@ void Screen::OnEditButtonClick() {
         uiMode_ = UIMode::Edit;
         return UpdateUIStates();
     }
-    if (drawingInProgress_ || waitingForDescription_) {
+    if (preparing_ != Preparing::Nothing) {
         if (editActionType_ == EditActionType::Edit && Trim(inputPanel_.EditPrompt()).empty() && !reference_.Attached()) {
             DialogUtil::ShowInfoDialog(
                 {"livery_enter_a_description_or_attach_a", "Enter a description or attach a reference image."});
@@ -196,7 +198,6 @@ void Screen::OnEditButtonClick() {
             return DialogUtil::ShowInfoDialog(
                 {"livery_paint_over_the_area_you_want", "Paint over the area you want to remove first."});
         EndMarking();
-        waitingForDescription_ = false;
         UpdateUIStates();
     }
     if (SayIfOffline({"livery_internet_connection_required_to_edit_live", "Internet connection required to edit liveries."},

@@ -2,11 +2,8 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/livery/livery_trucks.h"
-#include "game/data/livery/livery_upload.h"
-#include "game/data/livery/truck_rewards.h"
 #include "game/data/records/truck_asset.h"
 #include "game/driving/cameras/camera_rotate.h"
-#include "game/driving/livery/snapshot_hashes.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -15,8 +12,6 @@
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
 #include "game/online/generation/livery_client.h"
-#include "game/screens/customisation/ai_tyre_data.h"
-#include "game/screens/customisation/flags.h"
 #include "game/screens/designer/generating.h"
 #include "game/screens/designer/generation_wait.h"
 #include "game/screens/designer/prompts.h"
@@ -194,24 +189,6 @@ Task<> Screen::OnAcceptButtonClick() {
     Close();
 }
 
-void Screen::RememberEntry() {
-    const int oid = stage_.Truck()->truckInfo->oid;
-    entrySnapshotHash_ = ZOZizizaClient::ComputeTruckSnapshotHash(&stage_.Truck()->GetObject());
-    entryEventId_ = Database::GetLiveryEventObjectId(oid);
-    entryName_ = Database::GetTruckNameOverride(oid).value_or("");
-    const auto reward = Database::GetTruckReward(oid);
-    entryReward_ = reward ? std::optional(reward->data) : std::nullopt;
-}
-
-// New paint is saved as soon as it is there.
-void Screen::RestoreEntry(int truckOID) const {
-    Database::SetLiveryEventObjectId(truckOID, entryEventId_, false);
-    Database::SaveTruckNameOverride(truckOID, entryName_, false);
-    if (entryReward_) return Database::SaveTruckReward(truckOID, *entryReward_, true);
-    Database::DeleteRewardInfoForTruck(truckOID);
-    Database::UploadLiveryAsync(truckOID);
-}
-
 void Screen::OnCustomizeButtonClick() {
     if (tyreMode_) return CancelTyreResult();
     SoundManager::Play("TAP");
@@ -219,13 +196,13 @@ void Screen::OnCustomizeButtonClick() {
     const TruckAsset* const asset = truck && truck->truckInfo ? truck->truckInfo : opening_.truck;
     if (!asset || !opening_.customize) return;
     const auto leave = [this, asset] { opening_.customize(*asset); };
-    if (!truck || ZOZizizaClient::ComputeTruckSnapshotHash(&truck->GetObject()) == entrySnapshotHash_) return leave();
+    if (!truck || before_.IsStill(*truck)) return leave();
     DialogUtil::ShowEitherDialog(
         {"livery_you_have_unsaved_changes_would_you", "You have unsaved changes. Would you like to keep them?"},
         {"livery_keep", "KEEP"}, [this, leave] { PersistCurrentTruckIfLoaded(), leave(); }, {"DISCARD", "DISCARD"},
         [this, leave, oid = asset->oid] {
             stage_.Clear();  // what stands there is saved when the mode ends
-            RestoreEntry(oid);
+            before_.Restore(oid);
             leave();
         });
 }

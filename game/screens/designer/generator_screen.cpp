@@ -18,7 +18,6 @@
 #include "game/data/records/truck_asset.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/livery/poster_board.h"
-#include "game/driving/livery/snapshot_hashes.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/composite_format.h"
@@ -27,12 +26,14 @@
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/framework/util/trim.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
 #include "game/online/generation/generation_config.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/customisation/ai_tyre_data.h"
 #include "game/screens/designer/prompts.h"
+#include "game/screens/designer/truck_designs.h"
 #include "game/screens/designer/zo_ziziza_generator_ui.h"
 #include "game/shell/services/game_config.h"
 #include "game/shell/sound_manager.h"
@@ -83,7 +84,7 @@ Task<> Screen::OnTruckLoaded() {
         if (!livery->liveryStyle.empty()) inputPanel_.SetStyle(StripNamePlacement(livery->liveryStyle));
         RefreshPosterBoardFromCurrentLivery();
     }
-    RememberEntry();
+    before_.Remember(*stage_.Truck());
     uiMode_ = HasLivery() ? UIMode::Result : UIMode::Generate;
     liveryHistory_.Clear();
     if (HasLivery()) {
@@ -99,12 +100,10 @@ Task<> Screen::OnTruckLoaded() {
 void Screen::PersistCurrentTruckIfLoaded() {
     const TruckRoot* const truck = stage_.Truck();
     if (!truck || !truck->truckInfo) return;
-    if (Database::IsOnlyLookedAt(truck->truckInfo->oid) && !HasLivery() &&
-        ZOZizizaClient::ComputeTruckSnapshotHash(&truck->GetObject()) == entrySnapshotHash_)
-        return;
-    SwapTyreBaseline();
+    if (Database::IsOnlyLookedAt(truck->truckInfo->oid) && !HasLivery() && before_.IsStill(*truck)) return;
+    tyreTrial_.SwapWithOwn();
     Database::SaveTruck(truck->GetObject(), truck->truckInfo->oid);
-    SwapTyreBaseline();
+    tyreTrial_.SwapWithOwn();
 }
 
 void Screen::Close() {
@@ -117,7 +116,7 @@ void Screen::Close() {
 void Screen::RequestClose() {
     if (tutorial_) return tutorial_->Finish();
     if (EndAiming()) return;
-    if (drawingInProgress_ || waitingForDescription_) return OnCancelDrawing();
+    if (preparing_ != Preparing::Nothing) return OnCancelDrawing();
     if (renameActive_) {
         SoundManager::Play("TAP");
         renameActive_ = false;
@@ -149,7 +148,8 @@ void Screen::OnDisable() {
     uiMode_ = UIMode::Generate;
     currentSourceEventId_.clear();
     currentResultFileUrl_.clear();
-    entrySnapshotHash_.clear();
+    before_.Forget();
+    tyreTrial_ = {};
     liveryHistory_.Clear();
     UXMLController::OnDisable();
 }
@@ -189,8 +189,8 @@ void Screen::WireButtons(doc::Element& root) {
         {"customize-button", [this] { OnCustomizeButtonClick(); }},
         {"close-button", [this] { RequestClose(); }},
         {"liveries-btn", [this] { OnOpenLiveryButtonClick(); }},
-        {"posters-btn", [this] { OnGeneratePosterButtonClick(); }},
-        {"flags-btn", [this] { OnGenerateFlagButtonClick(); }},
+        {"posters-btn", [this] { DesignPoster(*this); }},
+        {"flags-btn", [this] { DesignFlag(*this); }},
         {"tyres-btn", [this] { OnTyresButtonClick(); }},
         {"help-btn", [this] { PlayTutorial(); }},
         {"help-box",
@@ -259,9 +259,9 @@ void Screen::HookPanel() {
         .featureToggleChanged = [this] { ShowFeatureToggles(); },
         .tyreRegionChanged =
             [this] {
-                if (!tyreMode_ || !currentTyreData_) return;
+                if (!tyreTrial_.Tyres()) return;
                 SoundManager::Play("TAP");
-                currentTyreData_->SetRegionGraphics(inputPanel_.TyreInnerEnabled(), inputPanel_.TyreOuterEnabled());
+                tyreTrial_.Tyres()->SetRegionGraphics(inputPanel_.TyreInnerEnabled(), inputPanel_.TyreOuterEnabled());
             },
     };
 }
@@ -274,11 +274,11 @@ bool Screen::HasLivery() const {
 }
 
 ZOZizizaInputPanel::Sections Screen::PanelSections() const {
-    const bool marking = drawingInProgress_, describing = waitingForDescription_;
-    const bool busy = paintModeActive_ || marking || describing || isGenerating_;
+    const bool marking = preparing_ == Preparing::Marks, describing = preparing_ == Preparing::Description;
+    const bool busy = marking || describing || isGenerating_;
     const bool hasPrompt = editActionType_ && editActionType_ != EditActionType::Remove;
     if (isGenerating_) return {};
-    if (uiMode_ == UIMode::Generate) return {.fields = !paintModeActive_};
+    if (uiMode_ == UIMode::Generate) return {.fields = !marking};
     const bool back = liveryHistory_.CanStep(-1), forward = liveryHistory_.CanStep(1);
     const bool history = !busy && !tyreMode_ && (back || forward);
     if (uiMode_ == UIMode::Result) return {.resultHistory = history};
@@ -288,7 +288,7 @@ ZOZizizaInputPanel::Sections Screen::PanelSections() const {
             .editUpload = hasPrompt && (marking || describing || HasCompleteEditAction()),
             .floatingUndo = marking,
             .brushSize = marking && editActionType_ != EditActionType::Regen,
-            .tyreRegions = tyreMode_ && currentTyreData_ && !currentTyreData_->eventObjectId.empty(),
+            .tyreRegions = tyreMode_ && tyreTrial_.HavePicture(),
             .resultHistory = history};
 }
 
@@ -307,23 +307,22 @@ void Screen::UpdateUIStates() {
     isOnline_ = ParseUtil::IsInitialized();
     isLoggedIn_ = ParseAccountAPI::User() != nullptr;
     const bool ready = isOnline_ && isLoggedIn_ && !isGenerating_, generates = uiMode_ == UIMode::Generate;
+    const bool marks = preparing_ == Preparing::Marks, isHalfway = preparing_ != Preparing::Nothing;
     if (uiMode_ != UIMode::Edit) renameActive_ = false;
 
-    inputPanel_.SetActiveAction(drawingInProgress_ || waitingForDescription_
-                                    ? std::optional(editActionType_ == EditActionType::Edit     ? EditAction::Edit
-                                                    : editActionType_ == EditActionType::Remove ? EditAction::Remove
-                                                                                                : EditAction::Regen)
-                                    : std::nullopt);
+    inputPanel_.SetActiveAction(isHalfway ? std::optional(editActionType_ == EditActionType::Edit     ? EditAction::Edit
+                                                          : editActionType_ == EditActionType::Remove ? EditAction::Remove
+                                                                                                      : EditAction::Regen)
+                                          : std::nullopt);
     inputPanel_.Show(PanelSections());
     inputPanel_.SetEnabled("floating-undo-btn", paintController_ && paintController_->CanUndo());
     inputPanel_.SetEnabled("result-undo-btn", liveryHistory_.CanStep(-1));
     inputPanel_.SetEnabled("result-redo-btn", liveryHistory_.CanStep(1));
 
-    const bool canEdit =
-        uiMode_ == UIMode::Edit ? editActionType_.has_value() && ready : !isGenerating_ && !paintModeActive_;
+    const bool canEdit = uiMode_ == UIMode::Edit ? editActionType_.has_value() && ready : !isGenerating_ && !marks;
     if (tyreMode_) {
         using enum TyreStage;
-        const bool hasTyre = currentTyreData_ && !currentTyreData_->eventObjectId.empty();
+        const bool hasTyre = tyreTrial_.HavePicture();
         ShowButton("generate-button", tyreStage_ == Picker || tyreStage_ == TyreStage::Generate, !isGenerating_);
         ShowButton("edit-button", tyreStage_ == TyreStage::Edit || (tyreStage_ == Picker && hasTyre), canEdit || hasTyre);
         ShowButton("accept-button", tyreStage_ == Confirm, !isGenerating_);
@@ -335,7 +334,7 @@ void Screen::UpdateUIStates() {
         ShowButton("customize-button", uiMode_ == UIMode::Result && HasLivery(), !isGenerating_);
     }
     for (const char* name : {"liveries-btn", "posters-btn", "flags-btn"}) ShowButton(name, !tyreMode_, !isGenerating_);
-    ShowButton("liveries-btn", !tyreMode_, stage_.Livery() && ready && !paintModeActive_);
+    ShowButton("liveries-btn", !tyreMode_, stage_.Livery() && ready && !marks);
     ShowButton("posters-btn", !tyreMode_, ready);
     SetButtonLabel("customize-button", tyreMode_ ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("CUSTOMIZE", "CUSTOMIZE"));
     Root()->Find("customize-button")->Class("to-garage", !tyreMode_);
@@ -345,9 +344,8 @@ void Screen::UpdateUIStates() {
     explain("customize-button", "To the garage, for parts and details");
     explain("edit-button", "Changes this paint where you mark it");
     SetButtonLabel("tyres-label", tyreMode_ ? LanguageKey("COLLECTION", "COLLECTION") : LanguageKey("TYRES", "TYRES"));
-    const bool halfway = drawingInProgress_ || waitingForDescription_;
-    ShowButton("creativity", (generates || halfway) && !tyreMode_, !isGenerating_);
-    SetButtonLabel("close-label", halfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
+    ShowButton("creativity", (generates || isHalfway) && !tyreMode_, !isGenerating_);
+    SetButtonLabel("close-label", isHalfway ? LanguageKey("CANCEL", "CANCEL") : LanguageKey("BACK", "BACK"));
 }
 
 // Seen from the front, it stands beside the truck. From elsewhere it may stand before it.
@@ -368,13 +366,14 @@ void Screen::OnUpdate() {
     inputPanel_.TryGetPanelLeftNorm(left);
     stage_.Update(left);
     if (posterBoard_) posterBoard_->GetObject().SetActive(!BoardHidesTruck());
-    if ((paintModeActive_ || referenceBuilder_) && paintController_) PaintStep();
+    const bool marks = preparing_ == Preparing::Marks;
+    if ((marks || referenceBuilder_) && paintController_) PaintStep();
     static constexpr PadHint kHints[] = {kPadNavigates, kPadSelects, kPadGoesBack},
                              kAims[] = {{"STICK", "Aim"},
                                         {"A", "Mark it"},
                                         {"RIGHT STICK", "Turn the truck"},
                                         {"B", "To the buttons"}};
-    if (!paintModeActive_) EndAiming();
+    if (!marks) EndAiming();
     ShowPadHints(*Root(), pointer_ ? std::span<const PadHint>(kAims) : kHints);
     if (ScreenIsFree() && !isGenerating_ && !pointer_) MoveFocusByKeys(tutorial_ ? *Root()->Find("tour") : *Root());
 }
@@ -443,6 +442,20 @@ void Screen::OnRenameSaveClick() {
     UpdateUIStates();
 }
 
+std::string Screen::TruckName() const {
+    const ZOZizizaData* const livery = stage_.Livery();
+    const TruckRoot* const truck = stage_.Truck();
+    for (const std::string_view name :
+         {livery ? std::string_view(livery->liveryTruckName) : "", std::string_view(inputPanel_.TruckName()),
+          truck && truck->truckInfo ? std::string_view(truck->truckInfo->displayName) : ""})
+        if (!Trim(name).empty()) return std::string(Trim(name));
+    return "";
+}
+
+void Screen::StepAside(bool aside) {
+    if (Root()) Root()->Find("designer")->Class("hidden", aside);
+}
+
 bool Screen::SayIfOffline(const LanguageKey& offline, const LanguageKey& signedOut) const {
     if (isOnline_ && isLoggedIn_) return false;
     DialogUtil::ShowInfoDialog(isOnline_ ? signedOut : offline);
@@ -468,7 +481,7 @@ void Screen::DestroyActionHelpBox() {
 }
 
 void Screen::PlayTutorial() {
-    if (!IsWired() || isGenerating_ || paintModeActive_ || tutorial_) return;
+    if (!IsWired() || isGenerating_ || preparing_ == Preparing::Marks || tutorial_) return;
     struct Told {
         const char *key, *english, *target;
         int reveals = 0;  // 1: what is written for new paint; 2: how it is changed

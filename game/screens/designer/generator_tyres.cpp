@@ -68,13 +68,10 @@ static MeshRenderer* FrontRightTyre(const TruckRoot& truck, const Reward_Tyres& 
 }
 
 void Screen::EnterTyreMode(AITyreData& data) {
-    const auto* const part = PartOf<Reward_Tyres>(stage_.Truck());
+    auto* const part = PartOf<Reward_Tyres>(stage_.Truck());
     MeshRenderer* const tyre = part ? FrontRightTyre(*stage_.Truck(), *part) : nullptr;
     if (!tyre) return DialogUtil::ShowInfoDialog(kNoTyres);
-    currentTyreData_ = &data;
-    tyrePrevEventId_ = tyreBaselineEventId_ = data.eventObjectId;
-    tyreBaselineResultUrl_ = data.resultFileUrl;
-    tyreWheelRenderer_ = tyre;
+    tyreTrial_.Begin(data, part);
     tyreMode_ = true;
     preTyreUiMode_ = uiMode_;
     uiMode_ = UIMode::Edit;
@@ -95,10 +92,8 @@ void Screen::EnterTyreMode(AITyreData& data) {
 }
 
 void Screen::ExitTyreMode() {
-    RestoreTyreBaseline(currentTyreData_).Forget();
+    tyreTrial_.End();
     tyreMode_ = false;
-    currentTyreData_ = nullptr;
-    tyreWheelRenderer_ = nullptr;
     inputPanel_.SetEditPromptType(true, true);
     CleanupPaintMode();
     stage_.ShowTruck();
@@ -110,19 +105,11 @@ void Screen::ExitTyreMode() {
 
 void Screen::EnterTyreGenerateStage() {
     tyreStage_ = TyreStage::Generate;
-    currentTyreData_->ClearTyre();
-    tyrePrevEventId_.clear();
     inputPanel_.SetEditPromptType(false, false);
     if (paintController_) paintController_->ClearMask();
     editActionType_ = EditActionType::Edit;
-    drawingInProgress_ = paintModeActive_ = false;
-    waitingForDescription_ = true;
-    if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck())) {
-        if (!tyreTintBefore_) tyreTintBefore_ = part->tyreTint;
-        part->tyreTint = Colour::White();
-        part->ApplyPropertyChanges();
-    }
-    currentTyreData_->ShowAiBasePreview();
+    preparing_ = Preparing::Description;
+    tyreTrial_.ShowPlainTread();
     UpdateUIStates();
     inputPanel_.FocusEditPrompt();
 }
@@ -130,7 +117,7 @@ void Screen::EnterTyreGenerateStage() {
 void Screen::OnTyreGenerateClick() {
     SoundManager::Play("TAP");
     if (tyreStage_ != TyreStage::Generate) {
-        if (!currentTyreData_ || currentTyreData_->eventObjectId.empty()) return EnterTyreGenerateStage();
+        if (!tyreTrial_.HavePicture()) return EnterTyreGenerateStage();
         return DialogUtil::ShowEitherDialog(
             {"livery_this_starts_a_brand_new_tyre",
              "This starts a brand-new tyre design — it won't change the one you have now. To modify your current tyres, use "
@@ -154,15 +141,15 @@ Task<> Screen::EditCurrentTyre() {
     if (!co_await ValidatePrerequisites(true)) co_return ResumeTyreDesign();
     DestroyActionHelpBox();
     bool applied = false;
-    const Ref<AITyreData> data = currentTyreData_;
+    const Ref<AITyreData> tyres = tyreTrial_.Tyres();
     {
         const Generating generating(*this);
         try {
             const auto made = co_await DispatchTyreEdit(prompt, generating.wait.Token());
             made.Throw();
-            if (made.Success() && data && !generating.wait.Skipped()) {
-                co_await data->ApplyEvent(made.Value());
-                tyrePrevEventId_ = made.Value()->Id();
+            if (made.Success() && tyres && !generating.wait.Skipped()) {
+                co_await tyres->ApplyEvent(made.Value());
+                tyreTrial_.sourceEventId = made.Value()->Id();
                 applied = true;
             }
             if (!applied && !generating.wait.Skipped()) ShowTyreGenError("");
@@ -182,7 +169,7 @@ Task<> Screen::EditCurrentTyre() {
 void Screen::ResumeTyreDesign() {
     if (!tyreMode_) return UpdateUIStates();
     if (tyreStage_ != TyreStage::Generate) return ResumeMarking();
-    waitingForDescription_ = true;
+    preparing_ = Preparing::Description;
     UpdateUIStates();
 }
 
@@ -200,13 +187,13 @@ Task<Response<std::shared_ptr<AIGenericEvent>>> Screen::DispatchTyreEdit(std::st
         if (const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
                 "tyre_ref_" + std::to_string(DateTime::Now().ticks) + ".png", reference_.Jpeg(), "image/png"))
             context.Set("referenceImageUrl", file->url);
-    if (tyrePrevEventId_.empty() && currentTyreData_) AIGenericClient::BaseKey = currentTyreData_->baseTextureId;
+    if (tyreTrial_.sourceEventId.empty() && tyreTrial_.Tyres()) AIGenericClient::BaseKey = tyreTrial_.Tyres()->baseTextureId;
     AIGenericClient::SelectedPills = {};
     AIGenericClient::Context = std::move(context);
 
     GenericOrder order{
         .targetKey = "tyres", .promptTemplate = "tyres_generate", .userPrompt = std::move(prompt), .maskKey = "none"};
-    order.previousEventId = tyrePrevEventId_;
+    order.previousEventId = tyreTrial_.sourceEventId;
     if (paintController_) order.editStrokes = paintController_->GetStrokesJson();
     const auto id = co_await AIGenericClient::EditOrSeed(std::move(order), cancel);
     if (!id.Success()) co_return id.Typeless();
@@ -227,53 +214,23 @@ void Screen::ShowTyreGenError(const std::string& error) const {
     DialogUtil::ShowReportableError(error.empty() ? LanguageKey("livery_tyre_generation_failed_please_try_again",
                                                                 "Tyre generation failed. Please try again.")
                                                   : LanguageKey::Raw(error),
-                                    std::exception_ptr(), "Tyre edit failed; prev event " + tyrePrevEventId_);
+                                    std::exception_ptr(), "Tyre edit failed; prev event " + tyreTrial_.sourceEventId);
 }
 
-// ---- Keeping it or not. What was there before comes back with its tint
+// ---- Keeping it or not
 
 void Screen::AcceptTyreResult() {
     SoundManager::Play("TAP");
-    if (currentTyreData_) {
-        tyreBaselineEventId_ = currentTyreData_->eventObjectId;
-        tyreBaselineResultUrl_ = currentTyreData_->resultFileUrl;
-    }
-    tyreTintBefore_.reset();
+    tyreTrial_.Accept();
     tyreStage_ = TyreStage::Picker;
     UpdateUIStates();
 }
 
 void Screen::CancelTyreResult() {
     SoundManager::Play("TAP");
-    RestoreTyreBaseline(currentTyreData_).Forget();
-    tyrePrevEventId_ = tyreBaselineEventId_;
+    tyreTrial_.PutOwnBack();
     tyreStage_ = TyreStage::Picker;
     UpdateUIStates();
-}
-
-Task<> Screen::RestoreTyreBaseline(Ref<AITyreData> data) {
-    if (!data) co_return;
-    if (const auto tint = std::exchange(tyreTintBefore_, std::nullopt))
-        if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck())) {
-            part->tyreTint = *tint;
-            part->ApplyPropertyChanges();
-        }
-    if (tyreBaselineEventId_.empty()) co_return data->ClearTyre();
-    if (data->eventObjectId == tyreBaselineEventId_ && data->CachedTexture()) co_return;
-    try {
-        co_await data->ApplyEvent(tyreBaselineEventId_, tyreBaselineResultUrl_);
-    } catch (const std::exception& error) {
-        Log::Warning("[Tyre] Baseline restore failed: " + std::string(error.what()));
-    }
-}
-
-// Tyres that the player has not accepted yet are not saved: meanwhile the truck names those from before.
-void Screen::SwapTyreBaseline() {
-    if (!tyreMode_ || !currentTyreData_) return;
-    std::swap(currentTyreData_->eventObjectId, tyreBaselineEventId_);
-    std::swap(currentTyreData_->resultFileUrl, tyreBaselineResultUrl_);
-    if (auto* const part = PartOf<Reward_Tyres>(stage_.Truck()); part && tyreTintBefore_)
-        std::swap(part->tyreTint, *tyreTintBefore_);
 }
 
 // ---- Earlier ones
@@ -288,15 +245,15 @@ void Screen::OpenTyreCollection() {
 }
 
 Task<> Screen::ApplyTyreFromCollection(std::shared_ptr<AIGenericEvent> event) {
-    const Ref<AITyreData> data = currentTyreData_;
-    if (!event || !data) co_return;
+    const Ref<AITyreData> tyres = tyreTrial_.Tyres();
+    if (!event || !tyres) co_return;
     try {
-        co_await data->ApplyEvent(event);
+        co_await tyres->ApplyEvent(event);
     } catch (const std::exception& error) {
         co_return ShowTyreGenError(error.what());
     }
-    if (data.Get() != currentTyreData_.Get()) co_return;
-    tyrePrevEventId_ = event->Id();
+    if (tyres.Get() != tyreTrial_.Tyres()) co_return;
+    tyreTrial_.sourceEventId = event->Id();
     ForgetAction();
     AcceptTyreResult();
 }

@@ -1,11 +1,10 @@
-#include <algorithm>
+#include "game/screens/designer/truck_designs.h"
 
 #include <fmt/format.h>
 
-#include "engine/app/desktop.h"
-#include "engine/assets/files.h"
+#include <algorithm>
+
 #include "engine/core/log.h"
-#include "engine/render/graphics.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
@@ -17,7 +16,6 @@
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
-#include "game/framework/util/trim.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/livery_client.h"
 #include "game/screens/customisation/flags.h"
@@ -35,50 +33,28 @@
 using namespace engine;
 
 namespace game {
+namespace {
 
 using Screen = ZOZizizaGeneratorUI;
 
-static AIGenerationDialog::OpenHistory HistoryOf(std::string targetKey, LanguageKey title) {
+AIGenerationDialog::OpenHistory HistoryOf(std::string targetKey, LanguageKey title) {
     return [targetKey, title](AIContentBrowserController::Picked picked, std::function<void()> closed) {
         AIContentBrowserController::Create({.targetKey = targetKey, .title = title}, std::move(picked), std::move(closed));
     };
 }
 
-// The screen steps aside while another designer is open.
-static void ShowRoot(const Ref<Screen>& screen, bool shown) {
-    if (screen && screen->Root()) screen->Root()->Find("designer")->Class("hidden", !shown);
+void ComeBack(const Ref<Screen>& screen) {
+    if (screen) screen->StepAside(false);
 }
 
 // ---- Flags
 
-void Screen::OnGenerateFlagButtonClick() {
-    SoundManager::Play("TAP");
-    ShowRoot(this, false);
-    const auto handedOver = std::make_shared<bool>(false);
-    AIFlagGenerationDialog::Open(
-        {.displayName = Language::GetTranslation(LanguageKey("livery_flag_designer", "Flag Designer")),
-         .outputSize = {1024, 1024},
-         .targetKey = "flag",
-         .promptTemplate = "flag_generate",
-         .openHistory = HistoryOf("flag", {"livery_flags", "FLAGS"}),
-         .onApply =
-             [screen = Ref(this), handedOver](const AIGenerationResult& result) {
-                 *handedOver = screen && screen->ShowFlagPositionPickerForAccept(result);
-             },
-         .onClose = [screen = Ref(this), handedOver] { ShowRoot(screen, !*handedOver); },
-         .skipEditScreen = true,
-         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
-         .closeAfterAccept = true,
-         .transferTextureOnApply = true,
-         .promptPlaceholder = Language::GetTranslation(
-             LanguageKey("livery_checkered_finish_line_flag_with_a", "checkered finish line flag with a flaming skull"))});
-}
-
-bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
-    const Ref<Reward_Flag> flags =
-        stage_.Truck() ? stage_.Truck()->Get<Reward_Flag>(Where::Below, Inactive::Include) : nullptr;
+// False: this truck has no poles.
+bool ChoosePole(Screen& screen, const AIGenerationResult& result) {
+    const TruckRoot* const truck = screen.Stage().Truck();
+    const Ref<Reward_Flag> flags = truck ? truck->Get<Reward_Flag>(Where::Below, Inactive::Include) : nullptr;
     if (!flags) {
-        Log::Warning("No Reward_Flag found on truck — cannot apply AI flag.", this);
+        Log::Warning("No Reward_Flag found on truck — cannot apply AI flag.", &screen);
         return false;
     }
     static constexpr FlagPosition kOrder[] = {FlagPosition::Left, FlagPosition::Center, FlagPosition::Right};
@@ -97,9 +73,9 @@ bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
     config.restore = [flags](int slot, const std::any& before) {
         flags->RestoreSlotSnapshot(kOrder[slot], std::any_cast<const Reward_Flag::SlotSnapshot&>(before));
     };
-    config.closed = [screen = Ref(this), texture = result.cachedTexture](bool) {
+    config.closed = [screen = Ref(&screen), texture = result.cachedTexture](bool) {
         Destroy(texture.Get());
-        ShowRoot(screen, true);
+        ComeBack(screen);
     };
     TexturePositionPicker::Open(std::move(config));
     return true;
@@ -107,69 +83,21 @@ bool Screen::ShowFlagPositionPickerForAccept(const AIGenerationResult& result) {
 
 // ---- Posters
 
-std::string Screen::TruckName() const {
-    const ZOZizizaData* const livery = stage_.Livery();
-    const TruckRoot* const truck = stage_.Truck();
-    for (const std::string_view name :
-         {livery ? std::string_view(livery->liveryTruckName) : "", std::string_view(inputPanel_.TruckName()),
-          truck && truck->truckInfo ? std::string_view(truck->truckInfo->displayName) : ""})
-        if (!Trim(name).empty()) return std::string(Trim(name));
-    return "";
-}
-
-Parse::Map Screen::BuildPosterContext() const {
+Parse::Map PosterContext(Screen& screen) {
     Parse::Map context;
-    if (HasLivery()) context.Set("liveryEventId", stage_.Livery()->eventObjectId);
-    if (const std::string name = TruckName(); !name.empty()) context.Set("truckName", name);
-    if (const TruckRoot* truck = stage_.Truck(); truck && truck->truckInfo) context.Set("truckOid", truck->truckInfo->oid);
+    if (screen.HasLivery()) context.Set("liveryEventId", screen.Stage().Livery()->eventObjectId);
+    if (const std::string name = screen.TruckName(); !name.empty()) context.Set("truckName", name);
+    if (const TruckRoot* truck = screen.Stage().Truck(); truck && truck->truckInfo)
+        context.Set("truckOid", truck->truckInfo->oid);
     return context;
 }
 
-void Screen::OnGeneratePosterButtonClick() {
-    SoundManager::Play("TAP");
-    if (SayIfOffline({"livery_poster_internet_required", "Internet connection required to generate a poster."},
-                     {"livery_please_log_in_to_generate_a", "Please log in to generate a poster."}))
-        return;
-    if (!stage_.Truck())
-        return DialogUtil::ShowInfoDialog(
-            {"livery_load_a_truck_before_generating_a", "Load a truck before generating a poster."});
-    const auto context = std::make_shared<Parse::Map>(BuildPosterContext());
-    TruckPosePreview::Begin(stage_.Truck()->GetTransform());
-    ShowRoot(this, false);
-    AIPosterGenerationDialog::Open(
-        {.displayName = Language::GetTranslation(LanguageKey("livery_poster_designer", "Poster Designer")),
-         .outputSize = {1080, 1350},
-         .targetKey = "poster",
-         .promptTemplate = "poster_generate",
-         .openHistory = HistoryOf("poster", {"livery_posters", "POSTERS"}),
-         .onApply =
-             [](const AIGenerationResult& result) {
-                 if (result.cachedTexture) SharePoster(*result.cachedTexture).Forget();
-             },
-         .onClose =
-             [screen = Ref(this)] {
-                 TruckPosePreview::End();
-                 ShowRoot(screen, true);
-             },
-         .onAssign =
-             [screen = Ref(this)](const AIGenerationResult& result, std::function<void()> done) {
-                 if (screen) screen->HangUpPoster(result, std::move(done));
-             },
-         .context = context,
-         .skipEditScreen = true,
-         .promptPlaceholder = Language::GetTranslation(LanguageKey("livery_midnight_rally_under_neon_lightning_smoke",
-                                                                   "midnight rally under neon lightning, smoke and dirt")),
-         .prepareDispatchAsync = [screen = Ref(this), context]() -> Task<> {
-             return screen ? screen->EnsurePosterReady(context) : Task<>();
-         }});
-}
-
 // The player looks at the wall meanwhile.
-void Screen::HangUpPoster(const AIGenerationResult& result, std::function<void()> done) {
+void HangUpPoster(Screen& screen, const AIGenerationResult& result, std::function<void()> done) {
     auto slots = Find::All<PosterAssignment>();
     std::ranges::sort(slots, {}, [](const PosterAssignment* slot) { return slot->GetTransform().SiblingIndex(); });
     if (slots.size() != 3) return done();
-    stage_.ShowWall(slots[1]->GetTransform());
+    screen.Stage().ShowWall(slots[1]->GetTransform());
     const auto at = [slots](int slot) { return Ref(slots[std::size_t(slot)]); };
     TexturePositionPicker::Config config{
         .titleText = Language::GetTranslation(LanguageKey("livery_assign_to_poster", "ASSIGN TO POSTER")),
@@ -184,8 +112,8 @@ void Screen::HangUpPoster(const AIGenerationResult& result, std::function<void()
         const auto& [id, url] = std::any_cast<const std::pair<std::string, std::string>&>(before);
         id.empty() ? at(slot)->Clear() : at(slot)->Apply(id, url);
     };
-    const auto leave = [screen = Ref(this), done = std::move(done)] {
-        if (screen) screen->stage_.LeaveWall();
+    const auto leave = [screen = Ref(&screen), done = std::move(done)] {
+        if (screen) screen->Stage().LeaveWall();
         done();
     };
     config.closed = [leave](bool committed) {  // who has hung up something may look at it
@@ -195,10 +123,10 @@ void Screen::HangUpPoster(const AIGenerationResult& result, std::function<void()
 }
 
 // How the player has posed the truck goes along. Without it the backend takes the truck's icon.
-Task<> Screen::EnsurePosterReady(std::shared_ptr<Parse::Map> context) {
-    const TruckRoot* const truck = stage_.Truck();
+Task<> AddPictureOfTruck(Ref<Screen> screen, std::shared_ptr<Parse::Map> context) {
+    const TruckRoot* const truck = screen ? screen->Stage().Truck() : nullptr;
     if (!truck) co_return;
-    const ZOZizizaData* const livery = stage_.Livery();
+    const ZOZizizaData* const livery = screen->Stage().Livery();
     Renderer* const body = livery && livery->targetRenderer ? livery->targetRenderer.Get()
                                                             : truck->Get<MeshRenderer>(Where::Below, Inactive::Include);
     if (!body) co_return;
@@ -208,15 +136,78 @@ Task<> Screen::EnsurePosterReady(std::shared_ptr<Parse::Map> context) {
                 .anchorRotation = pose->OriginalRotation(),
                 .distanceMul = std::max(pose->Current().distanceMul, 1.f)};  // from nearer it would be cut off
     else view.rotationOffset = AIGenericClient::SelectedRotation.value_or(Vec3());
-    const std::string subject = HasLivery()        ? livery->eventObjectId
-                                : truck->truckInfo ? fmt::format("truck_{}", truck->truckInfo->oid)
-                                                   : "truck";
+    const std::string subject = screen->HasLivery() ? livery->eventObjectId
+                                : truck->truckInfo  ? fmt::format("truck_{}", truck->truckInfo->oid)
+                                                    : "truck";
     Bytes picture = co_await ZOZizizaClient::CaptureSingleViewReferenceAsync(body, &truck->GetObject(), view);
     if (picture.empty()) co_return Log::Warning("[Poster] The truck could not be pictured — falling back to icon");
     const auto file = co_await ZOZizizaClient::SaveFileResilientAsync(
         fmt::format("poster_ref_{}_{}.png", subject, DateTime::Now().ticks), std::move(picture), "image/png");
     if (file) context->Set("posterReferenceFile", *file);
     else Log::Warning("[Poster] poster reference upload timed out — falling back to icon");
+}
+
+}  // namespace
+
+void DesignFlag(Screen& screen) {
+    SoundManager::Play("TAP");
+    screen.StepAside(true);
+    const auto handedOver = std::make_shared<bool>(false);
+    AIFlagGenerationDialog::Open(
+        {.displayName = Language::GetTranslation(LanguageKey("livery_flag_designer", "Flag Designer")),
+         .outputSize = {1024, 1024},
+         .targetKey = "flag",
+         .promptTemplate = "flag_generate",
+         .openHistory = HistoryOf("flag", {"livery_flags", "FLAGS"}),
+         .onApply = [screen = Ref(&screen),
+                     handedOver](const AIGenerationResult& result) { *handedOver = screen && ChoosePole(*screen, result); },
+         .onClose =
+             [screen = Ref(&screen), handedOver] {
+                 if (!*handedOver) ComeBack(screen);
+             },
+         .skipEditScreen = true,
+         .acceptLabel = Language::GetTranslation(LanguageKey("ACCEPT", "ACCEPT")),
+         .closeAfterAccept = true,
+         .transferTextureOnApply = true,
+         .promptPlaceholder = Language::GetTranslation(
+             LanguageKey("livery_checkered_finish_line_flag_with_a", "checkered finish line flag with a flaming skull"))});
+}
+
+void DesignPoster(Screen& screen) {
+    SoundManager::Play("TAP");
+    if (screen.SayIfOffline({"livery_poster_internet_required", "Internet connection required to generate a poster."},
+                            {"livery_please_log_in_to_generate_a", "Please log in to generate a poster."}))
+        return;
+    if (!screen.Stage().Truck())
+        return DialogUtil::ShowInfoDialog(
+            {"livery_load_a_truck_before_generating_a", "Load a truck before generating a poster."});
+    const auto context = std::make_shared<Parse::Map>(PosterContext(screen));
+    TruckPosePreview::Begin(screen.Stage().Truck()->GetTransform());
+    screen.StepAside(true);
+    AIPosterGenerationDialog::Open(
+        {.displayName = Language::GetTranslation(LanguageKey("livery_poster_designer", "Poster Designer")),
+         .outputSize = {1080, 1350},
+         .targetKey = "poster",
+         .promptTemplate = "poster_generate",
+         .openHistory = HistoryOf("poster", {"livery_posters", "POSTERS"}),
+         .onApply =
+             [](const AIGenerationResult& result) {
+                 if (result.cachedTexture) SharePoster(*result.cachedTexture).Forget();
+             },
+         .onClose =
+             [screen = Ref(&screen)] {
+                 TruckPosePreview::End();
+                 ComeBack(screen);
+             },
+         .onAssign =
+             [screen = Ref(&screen)](const AIGenerationResult& result, std::function<void()> done) {
+                 if (screen) HangUpPoster(*screen, result, std::move(done));
+             },
+         .context = context,
+         .skipEditScreen = true,
+         .promptPlaceholder = Language::GetTranslation(LanguageKey("livery_midnight_rally_under_neon_lightning_smoke",
+                                                                   "midnight rally under neon lightning, smoke and dirt")),
+         .prepareDispatchAsync = [screen = Ref(&screen), context] { return AddPictureOfTruck(screen, context); }});
 }
 
 }  // namespace game

@@ -16,6 +16,8 @@
 #include "game/screens/designer/livery_stage.h"
 #include "game/screens/designer/paint/uv_paint_controller.h"
 #include "game/screens/designer/reference_image.h"
+#include "game/screens/designer/truck_before.h"
+#include "game/screens/designer/tyre_trial.h"
 
 namespace game {
 
@@ -23,14 +25,12 @@ class AIReferenceBuilderOverlay;
 class AITyreData;
 class GenerationWait;
 class ZOZizizaPosterBoard;
-struct AIGenerationResult;
 struct TruckAsset;
 
-// The designer of paint: the player's truck on a stage, what they write about it, what comes back. The truck's
-// flags, posters and tyres are designed from here too.
+// The designer of paint and tyres: the player's truck on a stage, what they write about it, what comes back. Its buttons also open
+// the designers of flags and posters, see truck_designs.h.
 // Source files: generator_screen.cpp (opening, closing, what can be seen), generator_generation.cpp (new paint),
-// generator_edits.cpp (changes of it), generator_history.cpp, generator_references.cpp (pictures to follow),
-// generator_tyres.cpp, generator_designs.cpp (flags and posters).
+// generator_edits.cpp (changes of it), generator_history.cpp, generator_references.cpp (pictures to follow), generator_tyres.cpp.
 class ZOZizizaGeneratorUI final : public UXMLController {
 public:
     enum class UIMode { Generate, Result, Edit };
@@ -51,7 +51,12 @@ public:
     void PersistCurrentTruckIfLoaded();
 
     UIMode Mode() const { return uiMode_; }
-    const LiveryStage& Stage() const { return stage_; }
+    LiveryStage& Stage() { return stage_; }
+    bool HasLivery() const;
+    std::string TruckName() const;  // as the player calls the truck, or else its model
+    void StepAside(bool);           // hides the screen while another designer is open
+    bool SayIfOffline(const LanguageKey& offline,
+                      const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
 
     void OnEnable() override;
     void OnUpdate() override;
@@ -89,10 +94,6 @@ private:
     void DestroyActionHelpBox();
     void PlayTutorial();
     void FocusNextStep() const;
-    bool SayIfOffline(const LanguageKey& offline,
-                      const LanguageKey& signedOut) const;  // true: offline, or nobody is signed in
-    bool HasLivery() const;
-    void TakeKeys();
 
     // generator_generation.cpp
     void OnGenerateButtonClick();
@@ -104,8 +105,6 @@ private:
     void HandleServerError(const std::exception_ptr&) const;
     engine::Task<> OnAcceptButtonClick();
     void OnCustomizeButtonClick();
-    void RememberEntry();
-    void RestoreEntry(int truckOID) const;
 
     // generator_edits.cpp
     void OnEditActionClick(EditActionType);
@@ -159,23 +158,11 @@ private:
     void ShowTyreGenError(const std::string& error) const;
     void AcceptTyreResult();
     void CancelTyreResult();
-    void SwapTyreBaseline();
-    engine::Task<> RestoreTyreBaseline(engine::Ref<AITyreData>);
     void OpenTyreCollection();
     engine::Task<> ApplyTyreFromCollection(std::shared_ptr<AIGenericEvent>);
 
-    // generator_designs.cpp
-    void OnGenerateFlagButtonClick();
-    bool ShowFlagPositionPickerForAccept(const AIGenerationResult&);
-    void OnGeneratePosterButtonClick();
-    void HangUpPoster(const AIGenerationResult&, std::function<void()> done);
-    engine::Parse::Map BuildPosterContext() const;
-    engine::Task<> EnsurePosterReady(std::shared_ptr<engine::Parse::Map> context);
-    std::string TruckName() const;  // the first that is known
-
     Opening opening_;
     bool readySignaled_ = false;
-    engine::Task<> configPrefetch_;
     LiveryStage stage_;
     std::optional<StickPointer> pointer_;  // marks on the truck, for a controller
     ZOZizizaInputPanel inputPanel_;
@@ -184,18 +171,16 @@ private:
     UIMode uiMode_ = UIMode::Generate;
     bool isGenerating_ = false, isOnline_ = false, isLoggedIn_ = false;
     float temperature_ = 1;
-    std::string entrySnapshotHash_;  // of the truck as it came
-    std::string entryEventId_, entryName_;
-    std::optional<engine::Bytes> entryReward_;
+    TruckBefore before_;
     bool renameActive_ = false, renameDirty_ = false;
     std::string renameBaseline_;
     std::set<EditActionType> dismissedActionHelp_;
     std::optional<EditActionType> actionHelp_;          // that is shown
     std::unique_ptr<LiveryDesignerTutorial> tutorial_;  // while it runs
 
-    // A change that is being prepared: marked on the truck, then described.
+    // A change is first marked on the truck, then described, and then waits to be sent.
     std::unique_ptr<UVPaintController> paintController_;
-    bool paintModeActive_ = false, drawingInProgress_ = false, waitingForDescription_ = false;
+    enum class Preparing { Nothing, Marks, Description } preparing_ = Preparing::Nothing;
     std::optional<EditActionType> editActionType_;
     float paintBrushSize_ = 20;
     std::optional<engine::Vec2> tapStart_;
@@ -210,10 +195,7 @@ private:
     bool tyreMode_ = false;
     TyreStage tyreStage_ = TyreStage::Picker;
     UIMode preTyreUiMode_ = UIMode::Generate;
-    engine::Ref<AITyreData> currentTyreData_;
-    engine::Ref<engine::Renderer> tyreWheelRenderer_;
-    std::string tyrePrevEventId_, tyreBaselineEventId_, tyreBaselineResultUrl_;
-    std::optional<engine::Colour> tyreTintBefore_;  // while the plain tread is shown
+    TyreTrial tyreTrial_;
 };
 
 }  // namespace game
