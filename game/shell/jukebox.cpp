@@ -111,7 +111,7 @@ void Jukebox::SetPlaylist(std::string_view name) {
     if (found != playlists.end()) currentPlaylist = int(found - playlists.begin());
 }
 
-// A song that wasn't among the last four, if there are enough.
+// Draws a song that wasn't among the last four, if there are enough songs.
 int Jukebox::DrawAnother(bool playableOnly) {
     constexpr int kRest = 4;
     const std::vector<Song>& songs = *Songs();

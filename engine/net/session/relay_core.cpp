@@ -19,12 +19,12 @@ constexpr double kKickedSeconds = 120;
 constexpr double kVerdictSeconds = 5, kHelloSeconds = 10, kListSeconds = 2, kPingSeconds = 1;
 constexpr double kAbsentSeconds = 3, kGoneSeconds = 20;  // without a packet
 constexpr double kWatchSeconds = 1800;                   // whoever still wants lists then asks again
-// Connections: one that ends, one that begins, and one that only watches.
+// How many connections a player may have: one that is ending, one that is starting, and one that watches the list of sessions.
 constexpr int kLinesOfPlayer = 3;
 constexpr double kFloodSeconds = 10;
 constexpr std::size_t kFloodBytes = 40'000'000;  // that a guest sends or causes in that time
 constexpr int kMostBrokenPackets = 3;
-// Packets whose calls are passed on before the next step. For each, the relay looks at all state.
+// How many packets with calls the relay passes on in one step: for each of them, it goes through all state.
 constexpr int kMostAtOnce = 8;
 constexpr int kWrongCodesOfPlayer = 3;                                 // a minute, for each who may share an address
 constexpr std::size_t kLongestListed = 1000, kLongestListedText = 64;  // bytes

@@ -92,7 +92,7 @@ std::string LookOf(const LiveryUnlocked& record) {
     return LookOf(KeptLivery{record, look ? look->data : Bytes(), {}});
 }
 
-// The server of its player hasn't heard of it.
+// Marks a truck as one that its player's server doesn't know yet.
 static void SendAll(LiveryUnlocked& record) {
     record.lookChanges++, record.stateChanges++;
     record.lookUnsent = kWholeLook, record.stateUnsent = kWholeTruckState;

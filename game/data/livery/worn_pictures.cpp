@@ -35,7 +35,7 @@ const Kind kBody{
 const Kind kTyres{"tyres", CacheTier::Temporary, {&CacheKeys::AiKtx2}};
 const Kind kFlag{"flag", CacheTier::Persistent, {&CacheKeys::AiFlagKtx2, &CacheKeys::AiFlagMeta}};
 
-// Where the customisation of a truck names them.
+// Where the saved customisation of a truck names its pictures.
 const struct Place {
     const Kind& kind;
     const char *part, *id;
@@ -81,7 +81,7 @@ public:
     ~Sending() { isSending = false; }
 };
 
-// Gives the id of the copy. Nothing: the server takes none now.
+// Returns the id that the picture's copy has on the player's server, or nothing if that server doesn't take it now.
 Task<std::optional<std::string>> Send(LiveryUnlocked livery, const Kind* kind, std::string id, Bytes picture) {
     co_await Until([] { return !isSending; });
     const Sending now;

@@ -61,7 +61,7 @@ void BeginCareer(const Path& folder) {
     store.Flush();
 }
 
-// `fresh` comes into the place of the open one. Whoever does that to their own career has seen both, and isn't asked again.
+// Whose a career is once it has replaced the open one. Players who replace their own have seen both, and aren't asked again.
 CareerOwner OwnerAfter(const CareerOwner& fresh, const std::string& owner) {
     CareerOwner after = fresh;
     if (fresh.owner != owner) after.accounts.clear();

@@ -50,7 +50,7 @@ private:
     std::vector<std::pair<Ref<SceneObject>, int>> former_;
 };
 
-// A part of a texture, drawn anew in this size.
+// Draws a part of a texture into a picture of this size.
 Image CopyOf(const Texture& source, Size size, Vec2 scale = {1, 1}, Vec2 offset = {}) {
     const Temporary copy({size.width, size.height});
     Graphics::Copy(source, &*copy, nullptr, 0, scale, offset);
@@ -117,7 +117,7 @@ public:
         Lighting::Haze() = fog;
     }
 
-    // After a first drawing: what it shows fills the next one. Smoke and lamps, which may not even be lit, kept the camera away.
+    // Call this after a first drawing: the truck then fills the next one. Before, its box had room for smoke and lamps, too.
     void CloseIn(const Texture& drawn, float aspect, float room) {
         constexpr Size kSmall{256, 320};
         const Image seen = CopyOf(drawn, kSmall);

@@ -28,7 +28,7 @@ static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
            Physics::Raycast({from + Vec3::Up() * kAbove, Normalise(way)}, Length(way), {.layers = layers.Mask()});
 }
 
-// Each metre is enough, and cheap. Other players' trucks are moved by their own games, which see to it themselves.
+// Notes the truck's place after each metre, which is enough, and cheap. Other players' games do it for their own trucks.
 void TruckPlacement::NoteWhereItStands() {
     const Transform& place = truck_.GetTransform();
     const bool isFar = Distance(place.Position(), lastGrounded_.position) > 1;

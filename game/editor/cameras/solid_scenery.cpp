@@ -30,7 +30,7 @@ SolidScenery::~SolidScenery() {
     for (const Ref<SceneObject>& copy : copies_) Destroy(copy.Get());
 }
 
-// What is drawn for those above it shows its back to those below.
+// Ground and stands are drawn to be seen from above. So a place lies below them if it sees the back of their triangles.
 bool SolidScenery::Covers(Vec3 place) {
     constexpr float kHighest = 40;  // metres
     static const LayerSet unseen{"LevelBounds", "NoClip"};

@@ -113,7 +113,7 @@ void TakeAway(SceneObject& object, const std::unordered_set<TreeId>& wanted) {
     DestroyNow(&object);
 }
 
-// In portions: where a world has grown too large, the first ones still stand.
+// Loads one portion of a world's objects. If the world has become too large, the portions before that still stand.
 Task<> Load(SavedEntityCollection some) {
     try {
         co_await std::move(some).LoadEntitiesToScene(true, kFrameShare, Budgets::kWorldParts);

@@ -31,7 +31,7 @@ constexpr double kEvery = 1;                                        // seconds f
 constexpr float kField = 172, kRoom = 14, kRunOut = 70, kStep = 4;  // metres; kRunOut: behind a racing line, to brake
 constexpr float kFarthest = 10'000;  // metres. A stranger's level may hold something a million kilometres away
 
-// Only what is solid: a zone or a shower may be as large as it likes.
+// Only solid parts count: a zone or a rain shower may reach beyond the edge.
 void IncludeSolid(const SceneObject& object, Bounds& all) {
     for (const Collider* part : object.GetAll<Collider>(Where::Below))
         if (!part->Trigger()) all.Include(part->WorldBounds());
@@ -41,7 +41,7 @@ Bounds Around(Vec3 point, float reach) { return {point, {reach, 0, reach}}; }
 
 }  // namespace
 
-// Each player works it out alone, and all find the same: so also what other modes have counts.
+// In a match, each game measures the level by itself, and all must get the same. So the objects of all its modes count.
 Bounds LevelEdge::Measure() const {
     constexpr float kLargest = 60;  // metres from a prop's origin to its end, unless it was stretched
     Bounds built;
@@ -66,7 +66,7 @@ Bounds LevelEdge::Measure() const {
     return Bounds::Between({least(built.Min().x), 0, least(built.Min().z)}, {most(built.Max().x), 0, most(built.Max().z)});
 }
 
-// While trucks drive, it only ever moves outwards.
+// While trucks drive, the barrier only ever moves outwards.
 void LevelEdge::OnUpdate() {
     if (Time::Unscaled() < nextLook_ || BaseInspectableData::IsLoadInProgress()) return;
     nextLook_ = Time::Unscaled() + kEvery;

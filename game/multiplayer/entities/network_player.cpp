@@ -25,7 +25,7 @@ using namespace game;
 namespace game {
 
 static std::map<PlayerRef, Ref<NetworkPlayer>> m_players;  // the object that stands for each
-// Each name as it was told, and without offensive words.
+// Each player's name as their game has sent it, and the same without offensive words.
 static std::map<PlayerRef, std::pair<NetText<32>, NetText<32>>> m_names;
 
 NetworkPlayer* NetworkPlayer::GetPlayer(NetworkId id) { return dynamic_cast<NetworkPlayer*>(GetEntity(id)); }

@@ -60,7 +60,7 @@ std::string FolderOf(std::string name) {
     return name;
 }
 
-// The machine's own are told apart from those of the account.
+// Marks the names of saved games that belong to the machine, and not to the account that plays.
 Saves Marked(Saves here) {
     for (CloudSaveMetadata& save : here)
         if (Ownership::Player() != Ownership::kMachine && !CloudSaveUtility::LiesHere(save.name)) save.name += kOwner;
@@ -154,7 +154,7 @@ static Task<Response<>> Send(std::string filename, Bytes data, Bytes thumbnail, 
     return Call("SaveGame", std::move(parameters), asks ? CloudFuncOptions() : CloudFuncOptions::NoRetry);
 }
 
-// In turn, so that an older game never takes the place of a newer one.
+// Saved games go up one after the other, so that an older one never replaces a newer one.
 static Gate& OneAtATime() {
     static Gate gate(1);
     return gate;

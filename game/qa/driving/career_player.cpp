@@ -35,7 +35,7 @@ Task<> Step(const char* name, Words words) { return TourStep::Find(name)->run(st
 
 constexpr double kLook = 0.1;  // seconds from one decision to the next
 
-// One time at the wheel: along the lane of a drag race, or to any place of the arena. Now and then the driver dreams.
+// Drives one run: along the lane of a drag race, or about the arena. Now and then the driver isn't paying attention.
 class Driver {
 public:
     Driver(Random& dice, float dreaminess) : dice_(dice), dreaminess_(dreaminess), truck_(&PlayerTruck()) {
@@ -137,7 +137,7 @@ private:
         pad_->Queue({});
     }
 
-    // Through whatever asks for an answer. Yes is to try a lost race again.
+    // Answers whatever screen or question comes next. Yes means to try a lost race again.
     Task<> GoOn() {
         co_await Step("pad", {dice_.Share() < 0.8 ? "PadA" : "PadB"});
         for (const double next = Time::Unscaled() + dice_.Range(0.1f, 1.5f); !IsDriving() && Time::Unscaled() < next;)

@@ -33,7 +33,7 @@ public:
             if (mode->IsEnabledByShowing()) mode->Edit([&] { mode->SetGameModeEnabled(true); });
     }
 
-    // With all objects that it asks for.
+    // Adds a game mode from the script templates, with all objects that its settings ask for.
     void AddScript() {
         auto& scripts = *Find::First<ScriptedModeData>(Inactive::Include);
         const auto all = ScriptTemplateStore::Catalog().OfKind(ScriptedModeData::ModeKind);
@@ -84,7 +84,7 @@ private:
         UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*prop.Get<RuntimeEditableEntity>()));
     }
 
-    // A third of its numbers, switches and colours become others.
+    // Changes a third of the prop's numbers, switches and colours.
     void Disturb(SceneObject& prop) {
         PropertyMaps maps = SerializationHelper::SaveDataToPropertyMaps(prop);
         for (auto& [data, map] : maps)

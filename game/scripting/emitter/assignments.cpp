@@ -14,7 +14,7 @@ const Expression& WithoutBrackets(const Expression& value) {
     return inner ? WithoutBrackets(*inner->inner) : value;
 }
 
-// For messages.
+// Names in error messages what has returned this copy.
 std::string WhatGives(const Expression& copy) {
     if (auto* access = copy.As<MemberAccessExpression>()) return "'" + access->memberName + "'";
     if (auto* call = copy.As<InvocationExpression>()) return "what " + WhatGives(*call->target) + " gives";
@@ -111,7 +111,7 @@ bool BodyEmitter::IsVariable(const Expression& value) {
     return value.As<IdentifierExpression>() || (access && access->target->As<ThisExpression>());
 }
 
-// In an array, or in a field of the engine's.
+// Whether this value lies in an array, or in a field of one of the engine's objects.
 bool BodyEmitter::IsStored(const Expression& value) {
     if (auto* index = value.As<IndexExpression>()) {
         const HostType* const list = StaticTypeOf(*index->target);
@@ -128,7 +128,7 @@ bool BodyEmitter::IsStored(const Expression& value) {
     return member && member->kind == MemberKind::Field;
 }
 
-// The same place, which can be read and then written without calling anything twice.
+// Returns an expression for the same place that can be read and then written without calling anything twice.
 const Expression* BodyEmitter::EvaluateOnce(const Expression& place) {
     const Builder make{unit_.arena, place.location};
     const auto keep = [&](const Expression& value) {

@@ -68,7 +68,7 @@ public:
     }
 
 private:
-    // Calls that the type itself lacks: another one has them.
+    // Adds the calls of this type that another type serves, as the policy's redirects say.
     void AddServedCalls(const HostType& type, const std::string& key, ScriptApiType& api) const {
         for (const ScriptRedirect& redirect : policy_->redirects) {
             const HostType* const target =

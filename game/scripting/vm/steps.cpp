@@ -50,7 +50,7 @@ template <class T> const T& ConstantOf(const Machine& m, uint16_t number) {
     return std::get<T>(ChunkOf(m).constants[number]);
 }
 
-// Over a value that needs no freeing.
+// These overwrite a slot whose old value needs no freeing.
 void Fill(StackSlot& to, ValueTag tag, int64_t bits) { to.tag = tag, to.i64 = bits; }
 void Fill(StackSlot& to, const StackSlot& from) { std::construct_at(&to, from); }
 
@@ -154,7 +154,7 @@ template <TypeKind to> void Complete(const Instruction* at, StackSlot* r, const 
         if (!Convert(r[at->a], r[at->a], to)) ConvertResult(at, r, m);
 }
 
-// The two most frequent: whole numbers, and reals of 64 bits. False: the general form must do it.
+// For the two most frequent kinds of results: whole numbers, and reals of 64 bits. False: the general form must do it.
 template <TypeKind to> bool FillWhole(StackSlot& a, int64_t result, bool narrow) {
     if (narrow) result = int32_t(result);
     if (a.IsObject() || (to == TypeKind::Int32 && !std::in_range<int32_t>(result))) return false;

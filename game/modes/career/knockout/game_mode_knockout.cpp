@@ -40,8 +40,8 @@ static float MercyForBeginners() {
     return 1 - std::min(float(Preferences::Int("TOP_3_WINS")) / kPodiums, 1.f);
 }
 
-// Later, each race that was lost in an arena brings some of it back there, until as many are won: else average drivers would
-// never qualify from the tenth arena on.
+// Later there is mercy only after lost races: each race lost in an arena brings some of it back there, and each win takes some
+// away. Without it, average drivers would never qualify from the tenth arena on.
 static float Mercy(int arena) {
     constexpr float kForEachLost = 0.12f, kMost = 0.5f;
     const float lost = (1 - DragDifficulty::Get(arena)) / DragDifficulty::kStep;

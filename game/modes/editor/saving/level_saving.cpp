@@ -108,7 +108,7 @@ bool SceneEditorSaveDataHelper::RefuseToSave() const {
     return true;
 }
 
-// The maker reads once what is missing, and not at each save while they work on it.
+// Tells the maker what a game mode lacks, but only once: they may save many times before they have added it.
 void SceneEditorSaveDataHelper::TellWhatIsNotReady() {
     const std::string faults = UnreadyModes();
     if (std::exchange(toldFaults_, faults) == faults || faults.empty()) return;

@@ -199,7 +199,7 @@ void ScriptedModeData::OnAwake() {
     GetObject().Add<InvalidModeBlocker>();
 }
 
-// A level may bring many along. A frame compiles a few of them, and the next one goes on.
+// Compiles a level's scripts, which may be many, for 10 ms. The next frame goes on. True: all are compiled.
 static bool AreCompiled(const ScriptEntries& entries) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(10);
     return std::ranges::all_of(entries, [&](const ScriptEntryPtr& entry) {

@@ -24,7 +24,7 @@ Vec3 LineOfSight(const FilmSet& set, float t, const ReplayCameraRegion& region) 
 
 }  // namespace
 
-// What the line meets close to the truck is what it stands on.
+// How many points of the truck the camera can't see. What a line of sight meets close to the truck is the ground below it.
 int HiddenPoints(const Pose& truck, Vec3 camera) {
     constexpr float kClose = 0.5f;  // metres
     return int(std::ranges::count_if(kSightPoints, [&](Vec3 point) {

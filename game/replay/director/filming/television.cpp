@@ -16,7 +16,7 @@ constexpr float kLook = 0.25f;   // seconds from one look at the truck to the ne
 constexpr float kLeastShot = 1;  // seconds
 constexpr int kLeast = int(kLeastShot / kLook);
 
-// One segment of the mode, as it is cut.
+// Cuts one segment of a film in the manner of television: chooses its stations and how long each is on.
 class Cutting {
 public:
     Cutting(const FilmSet& set, int segment, int truck)
@@ -68,7 +68,7 @@ private:
         return look - from;
     }
 
-    // By what a segment's station sees at its best moment.
+    // Rates a station by what it sees at the best moment of the segment.
     float Score(int station, int segment) const {
         constexpr float kTvPass = 0.6f, kTvVariety = 0.6f;
         const float start = float(segment) * set_.TvSegment(), look = start + kTvPass * set_.TvSegment();

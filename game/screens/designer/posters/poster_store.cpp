@@ -68,7 +68,7 @@ static void Take(Records account, const std::vector<PosterSlotAssignment>& sent)
         Database::StorePosterAssignment(player, slot, one.EventId, one.Url, one.UpdatedAt, true);
 }
 
-// False: the account keeps what it had.
+// False: it failed, and the account has the same posters as before.
 static Task<bool> Exchange(std::shared_ptr<ParseUser> user) {
     if (!co_await ParseAccountAPI::RefreshUser()) co_return false;  // this or another machine may have changed some since
     if (ParseAccountAPI::User() != user) co_return false;

@@ -283,7 +283,7 @@ std::vector<const HostMember*> SourceAnalysis::ServedCalls(TypedExpression owner
     std::vector<const HostMember*> calls;
     if (!options_.policy) return calls;
     for (const ScriptRedirect& redirect : options_.policy->redirects) {
-        // Scripts call inherited ones bare, or on the very type that has them.
+        // Scripts call inherited members without a type, or on the very type that has them.
         const HostType* const from = redirect.members.empty() ? nullptr : FindHostType(redirect.type);
         const bool serves = from && (redirect.inherited ? owner.isStatic && from == &type : type.Is(*from));
         const HostType* const target = serves ? FindHostType(redirect.target) : nullptr;
