@@ -38,4 +38,13 @@ look(async game => {
     expect(stuck.ui.selectables.length > 0 && stuck.locators.length > 0 && lines[0].error.includes('There is'), 'a failed line says what was there')
     await until('a picture that stands still', async () => (await game.ask('/run-test/status')).screen_static_ms >= 0)
     await game.ask('/run-test/resolve?directive=abort', '')
+
+    // An open board shows tools that come later. The tour looks at it.
+    await game.ask('/run-test', 'press F2\nrelease F2\nexpect text "Give 50000"')
+    await until('the board', async () => (await game.ask('/run-test/status')).state === 'passed')
+    const own = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/config.json`
+    const config = JSON.parse(fs.readFileSync(own, 'utf8'))
+    config.debugTools.push({id: 'late', name: 'A late tool', category: 'From afar', script: 'wait 0'})
+    fs.writeFileSync(own, JSON.stringify(config))
+    await until('a late tool', async () => (await game.ask('/debug-tools')).some(tool => tool.name === 'A late tool'))
 })

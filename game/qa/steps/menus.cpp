@@ -77,7 +77,8 @@ void WinEvents(int count) {
 }
 
 void DriveChampionships(int count) {
-    for (const ChampionshipInfo& championship : DatabaseAssets::AllChampionships | std::views::drop(1) | std::views::take(count)) {
+    for (const ChampionshipInfo& championship :
+         DatabaseAssets::AllChampionships | std::views::drop(1) | std::views::take(count)) {
         ChampionshipResults run;
         run.championship = championship.oid;
         run.nextEvent = int(Database::Events(championship.oid).size());

@@ -204,9 +204,8 @@ Task<> SocialTab::SavePhoto() {
     if (!Menu().IsClosing()) Menu().Show();
     sharing_ = false;
     // A card would lie on the menu's tabs.
-    DialogUtil::ShowInfoDialog(
-        saved ? LanguageKey("photo_saved_in", "Photo saved. It is in your Pictures folder.")
-              : LanguageKey("photo_not_shared", "The photo could not be saved."));
+    DialogUtil::ShowInfoDialog(saved ? LanguageKey("photo_saved_in", "Photo saved. It is in your Pictures folder.")
+                                     : LanguageKey("photo_not_shared", "The photo could not be saved."));
 }
 
 void SocialTab::ShowPhotoBadge() {
