@@ -1,5 +1,5 @@
 // Lists of leagues, and the cards that show them. PostgreSQL filters and sorts them, by the indexes in schema.js.
-const {MASTER, signedIn, isAdmin} = require('./checks');
+const {MASTER, signedIn, isAdmin, isOwner} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
@@ -82,7 +82,8 @@ define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
 // ---- A player's own
 
 // The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
-// each that is over. Private ones too, because the player was let in; those whose season they have yet to begin come last.
+// each that is over. Private ones too, because the player was let in, or has made them and raced there; those whose season they
+// have yet to begin come last.
 define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
   const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
   const completed = request.params.bucket === 'completed', latest = new Map(), joined = completed ? [] : await joinedBy(request.user);
@@ -91,7 +92,8 @@ define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}
     const league = leagues.get(id);
     if (league && !latest.has(league) && completed === (start !== rotationAt(league).start)) latest.set(league, start);
   }
-  for (const league of joined.map(id => leagues.get(id)))
+  const own = completed ? [] : [...leagues.values()].filter(league => isOwner(request, league));
+  for (const league of [...joined.map(id => leagues.get(id)), ...own])
     if (league && !league.get('published') && !latest.has(league)) latest.set(league, rotationAt(league).start);
   const isSearched = league => mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
   const {shown, next_page} = page(request, [...latest.keys()].filter(isSearched), 'shown', league => league);

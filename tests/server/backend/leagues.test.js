@@ -207,7 +207,7 @@ test('a private league stays with those who came by its code, and tells them wha
 
   await backend.setClock(tonight + 1000);
   assert.deepEqual((await call(tim, 'GetUnclaimedLeaguePodiums', {})).rewards.map(one => one.rank), [1]);
-  assert.deepEqual([await lists(tim), await lists(uma)], [[1, 1], [0, 0]], 'the next season has begun');
+  assert.deepEqual([await lists(sue), await lists(tim), await lists(uma)], [[1, 0], [1, 1], [0, 0]], 'the next season has begun');
 });
 
 test('a run or a claim whose answer was lost gets the same one from a server that was started anew', async () => {
