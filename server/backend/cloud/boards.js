@@ -6,7 +6,7 @@ const {LARGEST_PAGE, owned, inTurn} = require('./records');
 const {FIGURES, Ladder, attachReplay} = require('./ladders');
 const {given} = require('../files');
 const {sql} = require('../sql');
-const {visibleLevel} = require('./levels');
+const {visibleLevel, countPlay} = require('./levels');
 const {BOARDS, isTimed, isPossible} = require('./scores');
 const {CADENCES, seasonOf} = require('./seasons');
 const {askedLeague, eventOf} = require('./league_records');
@@ -23,16 +23,11 @@ const boardOf = (level, GameMode, period = periodOf(level)) => new Ladder('Leade
 const askedBoard = async request => boardOf(await visibleLevel(request, 'levelId'), request.params.gamemode);
 const slice = ({params: {skip, limit}}, board) => board.rows(skip, limit);
 
-// Not a change of the level, so its `updatedAt` stays.
-const countPlay = level => sql(`
-  WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
-  UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [level.id]);
-
 // All players see the names of a level's boards, so there are no others.
 define('PostCommunityLevelScore_v8', account, perMinute(60), {level: Id, gamemode: OneOf(BOARDS), ...FIGURES}, async request => {
   const {gamemode: mode, levelScore: score} = request.params;
   const user = request.user, level = await visibleLevel(request), season = seasonOf(level);
-  await countPlay(level);
+  await countPlay(level.id);
   if (isTimed(mode) && score === 0) return {replayBoards: []};  // not finished
   if (!isPossible(mode, score)) wrong('No run can reach that.');
   const board = boardOf(level, mode);

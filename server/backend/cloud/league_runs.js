@@ -10,6 +10,7 @@ const {sql} = require('../sql');
 const {boardOf, isTimed, lead, isPossible} = require('./scores');
 const {askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} = require('./league_records');
 const {pointsFor, eventBoard, standingsOf, resultsOf} = require('./league_standings');
+const {countPlay} = require('./levels');
 const {rotationAt} = require('./rotations');
 
 const BOARDS_WITH_REPLAYS = 10;  // ranks
@@ -134,6 +135,7 @@ async function newRun(request, league, id) {
   reach(progress, request, asked);
   await progress.save({runs: [...progress.get('runs') ?? [], run].slice(-MOST_RUNS_KNOWN), ...(run.isPersonalBest && {scoredAt: Date.now()})}, MASTER);
   await sql('UPDATE "LevelGroup" SET plays = plays + 1 WHERE "objectId" = $1', [league.id]);
+  await countPlay(request.params.level);
   return {progress, run};
 }
 

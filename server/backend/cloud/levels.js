@@ -3,6 +3,7 @@ const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
 const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
 const {LARGEST_PAGE, read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
+const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
 const {UNLISTED, letGoOfLevel, needShare, countPublished} = require('./kept');
@@ -28,6 +29,11 @@ async function visibleLevel(request, key = 'level') {
   if (!maySee(request, level)) throw new Parse.Error(Parse.Error.OBJECT_NOT_FOUND, 'Object not found.');
   return level;
 }
+
+// Not a change of the level, so its `updatedAt` stays.
+const countPlay = id => sql(`
+  WITH played AS (UPDATE "PublishedLevel" SET "HighestPlayCount" = "HighestPlayCount" + 1 WHERE "objectId" = $1 RETURNING "Owner")
+  UPDATE "_User" SET "levelPlays" = coalesce("levelPlays", 0) + 1 FROM played WHERE "objectId" = "Owner"`, [id]);
 
 // ---- Saving
 
@@ -199,4 +205,4 @@ defineSwitch('SetLevelHidden_v3', ownerOfLevel, 'IsHidden', 'isHidden');
 defineSwitch('SetFeaturedLevel_v3', featuringLevel, 'IsFeatured', 'isFeatured');
 defineSwitch('SetFeaturedTemplate', featuringLevel, 'TemplateSetting', 'isFeaturedTemplate', isOn => isOn ? TEMPLATE.FEATURED : TEMPLATE.SUBMITTED);
 
-module.exports = {LEVEL, saveLevel, copyOf, manages, present, presentRead, visibleLevel};
+module.exports = {LEVEL, saveLevel, copyOf, manages, present, presentRead, visibleLevel, countPlay};

@@ -37,6 +37,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   const again = await run(ben, 0, 900, {runId: 'a'.repeat(32)});
   assert.deepEqual([again.isPersonalBest, again.firstRun, again.placesMovedUp, again.stageRank, again.stageTotal], [true, false, 1, 1, 2]);
   assert.deepEqual(await run(ben, 0, 900, {runId: 'a'.repeat(32)}), again, 'sent again, it is the same run');
+  assert.equal(backend.sql(`SELECT "HighestPlayCount" FROM "PublishedLevel" WHERE "objectId" = '${levels[0]}'`), '3', 'each run is a play of its level');
   assert.equal((await run(cleo, 1, 20_000)).stageRank, 1);
   assert.equal((await run(ben, 1, 0, {forfeited: true})).currentLevelIndex, 1);
   for (const gamemode of ['Drag', 'DRAGRACE', 'dRAG'])  // all mean the same event
