@@ -1,6 +1,7 @@
 #include "game/editor/inspector/entity_sections.h"
 
 #include "engine/core/lifecycle.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/entities/runtime_editor_events.h"
@@ -62,6 +63,11 @@ void GroupInspectorControl::OnAwake() {
 
 void GroupInspectorControl::ShowWhenNotInPlayMode(bool playMode) {
     if (showWhenNotInPlayMode && !playMode) GetObject().SetActive(true);
+}
+
+void GroupInspectorControl::ShowAll() {
+    for (GroupInspectorControl* group : Find::All<GroupInspectorControl>(Inactive::Include))
+        group->ShowWhenNotInPlayMode(false);
 }
 
 void GroupInspectorControl::ApplyPropertyChanges() {

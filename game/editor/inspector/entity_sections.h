@@ -27,6 +27,7 @@ public:
     bool toggleGamemodes = true;  // the inspector offers them
 
     GamemodeLayer Layers() const;
+    static void ShowAll();
     void UpdateCenterOnChildrenChanged();  // moves the group to the middle of its children, and leaves these where they are
 
     std::string DataGuid() const override { return "group_settings_property"; }

@@ -2,11 +2,13 @@
 
 #include "engine/assets/assets.h"
 #include "engine/render/texture.h"
+#include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/canvas.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/controls/buttons.h"
+#include "game/editor/inspector/entity_sections.h"
 #include "game/editor/inspector/global_properties.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/undo/modification_commands.h"
@@ -42,12 +44,36 @@ LanguageKey GameModeData::NameIn(const PublishedLevel& level, std::string_view g
 
 void GameModeData::OnAwake() { RuntimeEditorPlayMode::OnStateChanged.Add(this, &GameModeData::OnPlayStateChanged); }
 
-void GameModeData::OnPlayStateChanged(bool playing) {
-    if (!playing) ShowSpawnGroup(GameModeEnabled());
+// ---- Which objects stand
+
+static Ref<const GameModeData> played;  // null: the level is edited
+
+bool GameModeData::MayStand() const { return !played || played == this; }
+
+void GameModeData::ShowOnlyItsObjects() const {
+    played = this;
+    // Groups say in which of four modes they are there. Other modes have them all.
+    using enum GamemodeLayer;
+    for (const auto& [tag, layer] :
+         {std::pair("FREESTYLE", Freestyle), {"FREEROAM", Freeroam}, {"DRAGRACE", Drag}, {"FLOORISLAVA", FloorIsLava}})
+        if (GamemodeTag() == tag)
+            for (auto* group : Find::All<GroupInspectorControl>())
+                if ((group->Layers() & layer) == None) group->GetObject().SetActive(false);
+
+    for (GameModeData* mode : Find::All<GameModeData>()) {
+        mode->ShowSpawnGroup();
+        mode->ShowExclusiveProps(mode == this);
+    }
 }
 
-void GameModeData::ShowSpawnGroup(bool show) const {
-    if (spawnGroup) spawnGroup->GetObject().SetActive(show);
+void GameModeData::ShowSpawnGroup() const {
+    if (spawnGroup) spawnGroup->GetObject().SetActive(played ? played == this : GameModeEnabled());
+}
+
+void GameModeData::OnPlayStateChanged(bool playing) {
+    if (playing) return;
+    played = nullptr;
+    ShowSpawnGroup();
 }
 
 void GameModeData::Edit(const std::function<void()>& change) {
@@ -162,7 +188,7 @@ void GameModesData::OnDataLoadCompleted(bool) {
 }
 
 void GameModesData::ShowExclusiveProps() const {
-    for (GameModeData* mode : AvailableModes()) mode->ShowExclusiveProps(mode == ShownMode());
+    for (GameModeData* mode : AvailableModes()) mode->ShowExclusiveProps(mode == (played ? played.Get() : ShownMode()));
 }
 
 void GameModesData::OnUndoRedo() {
@@ -170,7 +196,9 @@ void GameModesData::OnUndoRedo() {
 }
 
 void GameModesData::OnPlayStateChanged(bool playing) {
-    if (!playing) ShowExclusiveProps();
+    if (playing) return;
+    played = nullptr;
+    ShowExclusiveProps();
 }
 
 void GameModesData::Describe(Type<GameModesData>& t) {

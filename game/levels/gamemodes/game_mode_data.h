@@ -42,9 +42,13 @@ public:
     void SetGameModeEnabled(bool enabled) { gameModeEnabled_ = enabled; }
     virtual bool IsEnabledByShowing() const { return true; }
 
+    // From now on only the objects of this mode stand: its starts and finish, its lines and zones, and the groups that the
+    // level's maker shows in it. Each way to play a level calls it. It lasts until the level is edited, or closed.
+    void ShowOnlyItsObjects() const;
+    bool MayStand() const;  // false: another mode is played
+
     // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
     virtual void ShowExclusiveProps(bool isSelectedGamemode) {}
-    void ShowSpawnGroup(bool) const;
 
     void Edit(const std::function<void()>& change);  // of saved members, as an undo step
     void OnUndoRedo();
@@ -65,7 +69,7 @@ public:
     static void ToggleSkipPreview(bool show);  // hiding forgets the action
 
     std::string GlobalSettingsTag() const override { return GamemodeTag(); }
-    void ApplyPropertyChanges() override { ShowSpawnGroup(GameModeEnabled()); }
+    void ApplyPropertyChanges() override { ShowSpawnGroup(); }
     void CreateControlsUI(engine::SceneObject& parent) override;
     virtual void CreateSettingsUI(engine::SceneObject& parent) { CreateControlsUI(parent); }  // below the choice of a mode
     void OnDataLoadCompleted(bool) override { ValidateCameraPositions(); }
@@ -83,6 +87,7 @@ protected:
                          std::string_view method, const char* text, const char* picture);
 
 private:
+    void ShowSpawnGroup() const;
     void OnPlayStateChanged(bool playing);
     engine::Task<> EditTvCameras(int index);
     engine::Task<> EditCameraPans(int index);

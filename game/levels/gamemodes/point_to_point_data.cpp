@@ -136,7 +136,7 @@ void FloorIsLavaData::ShowExclusiveProps(bool isSelectedGamemode) {
 
 void FloorIsLavaData::ApplyPropertyChanges() {
     PointToPointData::ApplyPropertyChanges();
-    ShowExclusiveProps(true);
+    ShowExclusiveProps(MayStand());
     lava->SetRisingSpeed(enableRisingLava ? std::clamp(risingLavaSpeed, 0.f, kFastestLava) * LAVA_RISING_SPEED_MULTIPLIER
                                           : 0);
     if (risingLavaSubContent_) ToggleSubContent(*risingLavaSubContent_, enableRisingLava);

@@ -117,7 +117,7 @@ void RumbleData::ShowExclusiveProps(bool isSelectedGamemode) {
 
 void RumbleData::ApplyPropertyChanges() {
     SpawnsModeData::ApplyPropertyChanges();
-    ShowExclusiveProps(true);
+    ShowExclusiveProps(MayStand());
 }
 
 void RumbleData::CreateGameModeControlsUI(SceneObject& parent) {

@@ -15,7 +15,6 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/dynamic_prop_resetter.h"
-#include "game/editor/inspector/entity_sections.h"
 #include "game/framework/events/tagged_events.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/ui/dialogs/popup_dialog.h"
@@ -59,26 +58,11 @@ void GameModeRunnerBase::Initialize(std::shared_ptr<PublishedLevel> level, Param
     Stop();
     publishedLevel_ = std::move(level);
     parameters_ = std::move(given);
-    HideOtherModes();
+    Mode().ShowOnlyItsObjects();
     OnInitialize();
     DynamicPropResetter::InvokeResetAll(false);
     playing_ = true;
     Begin(true);
-}
-
-void GameModeRunnerBase::HideOtherModes() const {
-    // Groups say in which of four modes they are there. Other modes have them all.
-    using enum GamemodeLayer;
-    for (const auto& [tag, layer] :
-         {std::pair("FREESTYLE", Freestyle), {"FREEROAM", Freeroam}, {"DRAGRACE", Drag}, {"FLOORISLAVA", FloorIsLava}})
-        if (GamemodeTag() == tag)
-            for (auto* group : Find::All<GroupInspectorControl>())
-                if ((group->Layers() & layer) == None) group->GetObject().SetActive(false);
-
-    for (GameModeData* mode : Find::All<GameModeData>()) {
-        mode->ShowSpawnGroup(mode == &Mode());
-        mode->ShowExclusiveProps(mode == &Mode());
-    }
 }
 
 static Task<> FlyOver(Ref<GameModeData> mode) {

@@ -38,7 +38,6 @@ public:
     virtual std::vector<PlayMode> GetPlayModes() const;
     virtual LanguageKey Lacks() const { return {}; }  // what the level's maker must still make for it; empty: nothing
     std::string RecordedMode() const { return Rules().replay; }  // as replays and boards name it
-    void HideOtherModes() const;
 
     void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level it is a test drive
     void Restart();

@@ -50,7 +50,7 @@ static void AddCameras(Level& level, GameModeData& mode) {
 }
 
 static Level& Furnish(const GameModeRunnerBase& runner) {
-    runner.HideOtherModes();
+    runner.Mode().ShowOnlyItsObjects();
     DynamicPropResetter::InvokeResetAll(false);
     auto& level = SceneObject::Create("Match").Add<Level>();
     AddCameras(level, runner.Mode());

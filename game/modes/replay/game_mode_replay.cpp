@@ -155,7 +155,7 @@ Task<GameModeReplay::Places> GameModeReplay::LoadCommunityLevel() {
     const auto runners = GameModeRunnerBase::All();
     const auto runner = std::ranges::find(runners, meta.gameMode, &GameModeRunnerBase::RecordedMode);
     if (runner == runners.end()) throw Error("No community game mode records as '" + meta.gameMode + "'.");
-    (*runner)->HideOtherModes();
+    (*runner)->Mode().ShowOnlyItsObjects();
     (*runner)->Mode().ValidateCameraPositions();
     Places cameras;
     for (const auto& camera : (*runner)->Mode().TVCameraPositions()) cameras.push_back(camera.position);

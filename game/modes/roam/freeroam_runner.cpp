@@ -8,6 +8,7 @@
 #include "engine/net/session/session.h"
 #include "engine/physics/body.h"
 #include "engine/render/camera.h"
+#include "engine/scene/find.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -19,10 +20,12 @@
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
+#include "game/editor/inspector/entity_sections.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/pad_hints.h"
+#include "game/levels/gamemodes/simple_modes.h"
 #include "game/levels/objects/level.h"
 #include "game/multiplayer/chat/text_chat.h"
 #include "game/multiplayer/entities/network_player.h"
@@ -83,7 +86,14 @@ void Runner::LetChooseStart() {
         if (comes) MultiplayerSpinner::ShowSpinner({"menu_multiplayer_freeroam_world_opening", "Opening world..."});
         else MultiplayerSpinner::CloseSpinner();
     }
-    if (!comes) OpenMap(true);
+    if (comes) return;
+    ShowObjects();
+    OpenMap(true);
+}
+
+// On a player's level, what it has for other modes would be in the way.
+void Runner::ShowObjects() {
+    if (const auto* const mode = Find::First<FreeroamData>()) mode->ShowOnlyItsObjects();
 }
 
 // Those of players who were thrown out, or whose games are gone, come into the host's hands. Who comes back gets new ones.
@@ -123,6 +133,7 @@ void Runner::HoldForBuilding(bool builds) {
     builds_ = builds;
     if (NetworkPlayer::local) NetworkPlayer::local->isBuilding = builds;
     if (builds && events_) events_->LeaveActiveEvent();
+    builds ? GroupInspectorControl::ShowAll() : ShowObjects();
     HoldTruck();
     ShowDisplays();
 }

@@ -40,6 +40,7 @@ private:
 
     void Begin();
     void LetChooseStart();
+    static void ShowObjects();
     void MakeHud();
     void ShowBackdrop(bool);
     void Drive(const RunPlace::Pose&);  // the truck that the player has now

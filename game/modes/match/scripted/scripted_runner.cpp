@@ -40,7 +40,7 @@ void Runner::InitializeOnPlayersLevel() {
     places_ = Find::First<ScriptedGameModeRunner>(Inactive::Include);
     entry_ = data_ ? data_->ModeToPlay() : nullptr;
     if (!entry_ || !places_) return State_GoToLobby(true, "Returning to lobby...");
-    places_->HideOtherModes();
+    places_->Mode().ShowOnlyItsObjects();
     DynamicPropResetter::InvokeResetAll(false);
 
     Match::host = this;
