@@ -18,6 +18,7 @@
 #include "game/modes/editor/play_mode_button_helper.h"
 #include "game/modes/editor/saving/export_import_objects_helper.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/screens/levels/screenshot_ui.h"
 
 using namespace engine;
@@ -116,7 +117,9 @@ void EditorToolbar::OnUpdate() {
 
 // Out of what was entered last.
 void EditorToolbar::GoBack() const {
-    if (Cameras().IsDroneActive()) Cameras().ToggleCameraMode();
+    auto* const scripts = Find::First<ScriptedModeData>();
+    if (scripts && scripts->IsPicking()) scripts->CancelPick();
+    else if (Cameras().IsDroneActive()) Cameras().ToggleCameraMode();
     else if (Selection::AnyObjectsSelected()) Selection::ClearSelection();
     else Files().OnExitButtonPressed();
 }

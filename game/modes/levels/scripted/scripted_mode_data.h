@@ -73,6 +73,7 @@ public:
     // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
     void PickObject(std::function<void(engine::SceneObject*)> picked);
     void CancelPick();
+    bool IsPicking() const { return bool(onPicked_); }
 
     void OnDataLoaded() override;
     void OnDisable() override;
