@@ -129,6 +129,8 @@ private:
     void ShowLive();   // each frame
     void ShowBracket(const Copy&, int liveHeat, bool animate);
     void ShowHeatResult(const Copy&);
+    void PayOnceDecided(const Copy&);
+    std::size_t OwnPlace(std::size_t told, const Copy&) const;
     void ShowResults(const Copy&);
     void ShowRace();
     void ShowWhoIsAway();

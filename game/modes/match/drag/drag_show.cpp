@@ -122,6 +122,7 @@ void Runner::Show() {
 void Runner::ShowPhase() {
     const auto copy = Witnessed();
     const std::string round = RoundName(*copy, Heat()), heat = HeatText(*copy, Heat());
+    PayOnceDecided(*copy);
     if (spectator_ && shown_.entrant) spectator_->ShowNote(LanguageKey::None);  // the player is back in their place
     board_->SetChip(netPhase_ == Results ? "" : ChipText(*copy));
     board_->SetBug(round, heat);
@@ -213,15 +214,33 @@ void Runner::ShowHeatResult(const Copy& copy) {
     if (lost.IsIn()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
 }
 
+// The last heat's result and the champion stand on the screen for ten seconds before the prizes do: the player may leave there.
+void Runner::PayOnceDecided(const Copy& copy) {
+    const DragBracket& bracket = copy.bracket;
+    const int own = EntrantOf(Network()->Session().Local());
+    if (earned_ || own < 1 || !bracket.Champion() || bracket.NextHeat(bracket.RoundCount() - 1) >= 0) return;
+    const auto placings = bracket.Placings(EntrantCount());
+    const auto found = std::ranges::find(placings, own);
+    if (found == placings.end()) return;
+    const auto prizes = MultiplayerCashPrizes::ForField(EntrantCount());
+    const std::size_t place = OwnPlace(std::size_t(found - placings.begin()), copy);
+    earned_ = MultiplayerCashPrizes::Award(*Network(), place < prizes.size() ? prizes[place] : 0);
+}
+
+// From 0. As the host says, but nobody loses what they have won.
+std::size_t Runner::OwnPlace(std::size_t told, const Copy& copy) const {
+    const int own = EntrantOf(Network()->Session().Local());
+    const unsigned won = witness_.RoundsWonBy(own, copy.bracket);
+    return std::min(told, std::size_t(copy.bracket.WorstPlaceOf(own, won) - 1));
+}
+
 void Runner::ShowResults(const Copy& copy) {
     const int own = EntrantOf(Network()->Session().Local()), champion = copy.bracket.Champion();
     const auto prizes = MultiplayerCashPrizes::ForField(EntrantCount());
-    const unsigned won = witness_.RoundsWonBy(own, copy.bracket);
     std::vector<DragBoard::StandingView> standings;
     for (const int entrant : copy.bracket.Placings(EntrantCount())) {
         const DragEntrant one = netEntrants_[entrant - 1];
-        std::size_t place = standings.size();  // as the host says, but nobody loses what they have won
-        if (entrant == own) place = std::min(place, std::size_t(copy.bracket.WorstPlaceOf(own, won) - 1));
+        const std::size_t place = entrant == own ? OwnPlace(standings.size(), copy) : standings.size();
         const int best = copy.bracket.BestCleanMs(entrant), prize = place < prizes.size() ? prizes[place] : 0;
         standings.push_back({DriverOf(entrant), one.truck.Text(), best == INT_MAX ? "-" : Seconds(best),
                              prize ? CashText(prize) : "", entrant == own});
