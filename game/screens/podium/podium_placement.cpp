@@ -17,6 +17,7 @@ constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
 constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
 constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
 constexpr float kCameraHeight = 1.2f;  // metres above the ground, at least
+constexpr float kSeenAside = 2.5f;     // metres to both sides of each truck's middle, which nothing may hide
 
 uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
 uint32_t Obstacles() {
@@ -68,8 +69,10 @@ bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 camera) {
     const auto ground = Physics::Raycast({camera, -Vec3::Up()}, kReach, {Ground()});
     return ground && ground->distance > kCameraHeight && IsFree(Volume::Ball(camera, 0.5f), Solid()) &&
            std::ranges::none_of(anchors, [&](const PodiumAnchor& anchor) {
-               const Vec3 way = anchor.ground + Vec3::Up() - camera;
-               return Physics::Raycast({camera, way}, Length(way), {Solid()}).has_value();
+               return std::ranges::any_of(std::array{-kSeenAside, 0.f, kSeenAside}, [&](float aside) {
+                   const Vec3 way = anchor.ground + Vec3::Up() + anchor.facing * Vec3{aside, 0, 0} - camera;
+                   return Physics::Raycast({camera, way}, Length(way), {Solid()}).has_value();
+               });
            });
 }
 
