@@ -24,10 +24,15 @@ using namespace engine;
 
 namespace game {
 
-// Players who have just paid for their first truck own many more. They are told until they have looked at them.
-static constexpr const char* kPresentsSeen = "PRESENTS_SEEN";
+// Players who have just paid for their first truck own many more. They are told until they have looked at them, or have started
+// the game a few times.
+static constexpr const char *kPresentsSeen = "PRESENTS_SEEN", *kPresentsTold = "PRESENTS_TOLD";
 
 static int CountPresents() {
+    constexpr int kStarts = 3;
+    static const int told = Preferences::Int(kPresentsTold);  // before this start
+    if (told >= kStarts) return 0;
+    Preferences::Set(kPresentsTold, told + 1);
     return int(std::ranges::count_if(Database::UnlockedTrucks(),
                                      [](const TruckAsset* truck) { return !truck->unlocked && !truck->isLivery; }));
 }
