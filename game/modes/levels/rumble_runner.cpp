@@ -78,7 +78,7 @@ void RumbleGameModeRunner::ChooseTargets() {
 
 GameModeRunnerBase::Result RumbleGameModeRunner::Judge(Run& run, End) {
     for (const auto& opponent : run.Opponents()) opponent->AddController(std::make_shared<InputPullUp>());
-    display_->ShowFinalResults();
+    display_->SetVisibility(false);  // the photo and the result lie there
     const float own = ScoreOf(run.Truck());
     const int place = 1 + int(std::ranges::count_if(scores_, [own](const auto& other) { return other.second > own; }));
     return {place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_time_up", "TIME UP"),
