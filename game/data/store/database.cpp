@@ -14,6 +14,7 @@
 #include "game/data/records/unlocks.h"
 #include "game/data/store/file_log.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/player.h"
 #include "game/data/store/recovery.h"
 #include "game/framework/diagnostics/bug.h"
 #include "game/framework/qa/snagwire.h"
@@ -165,7 +166,21 @@ void detail::Note(std::string_view verb, std::string_view type, int oid, std::st
     if (dbLog) dbLog->Write(fmt::format("{} {} {}, {}", verb, type, oid, key));
 }
 
+static int changing = 0;  // calls of SaveTogether
+
+void SaveTogether(const std::function<void()>& change) {
+    {
+        struct Change {
+            Change() { changing++; }
+            ~Change() { changing--; }
+        } const open;
+        change();
+    }
+    if (objectDb) detail::Flush();
+}
+
 void detail::Flush() {
+    if (changing) return;
     try {
         objectDb->Flush();
     } catch (const std::exception& e) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string_view>
 
 // The player's cash, and the profile as a whole.
@@ -7,6 +8,8 @@ namespace game::Database {
 
 void Save();         // the profile, and a copy of the store for the cloud
 void SaveProfile();  // failures are logged
+// All that `change` stores, cash and records alike, is saved: or, if the program is killed meanwhile, none of it.
+void SaveTogether(const std::function<void()>& change);
 
 inline constexpr int MultiplierCash = 2;  // of the career's prizes
 void EarnCash(int value, std::string_view source);

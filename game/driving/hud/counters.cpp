@@ -40,7 +40,7 @@ void UICash::Draw() {
 void UICash::OnLateUpdate() {
     Menu::OnLateUpdate();
     if (cashAnimated_ != lastUpdate_) Draw();
-    const int cash = ProfileCash();
+    const int cash = ProfileCash() - onItsWay;
     if (cashAnimated_ == cash) {
         if (std::exchange(changed_, false)) lerp_ = 0;
         return;

@@ -13,6 +13,8 @@ namespace game {
 // The player's own cash: a rise rolls for two seconds, a fall shows at once.
 class UICash final : public Menu {
 public:
+    int onItsWay = 0;  // the player has it, but it is not counted here yet
+
     void Error();
 
     void OnAwake() override;

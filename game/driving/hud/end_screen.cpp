@@ -40,14 +40,20 @@ void UIEndScreen::OnUpdateLanguage() {
                       {"tap", TapToContinue()}});
 }
 
-void UIEndScreen::ShowWinnings(int money, int sponsor, float damage, std::string gamemode) {
-    gamemode_ = std::move(gamemode);
+void UIEndScreen::Pay(int money, int sponsor, std::string_view gamemode) {
     winningsMoney_ = money * kWinningsTimes;
-    winningsCash->SetCash(winningsMoney_, 1);
     sponsorMoney_ = sponsor * kSponsorTimes;
-    sponsorCash->SetCash(sponsor, kSponsorTimes);
+    cash->Get<UICash>()->onItsWay = winningsMoney_ + sponsorMoney_;
+    Database::SaveTogether([&] {
+        Database::EarnCash(winningsMoney_, "single_event_" + std::string(gamemode));
+        Database::EarnCash(sponsorMoney_, "singleEvent");
+    });
+}
+
+void UIEndScreen::ShowWinnings(float damage) {
+    winningsCash->SetCash(winningsMoney_, 1);
+    sponsorCash->SetCash(sponsorMoney_ / kSponsorTimes, kSponsorTimes);
     repairs->Set(std::to_string(RoundToInt(damage * 100)) + "%");
-    winningsDue_ = sponsorDue_ = true;
     SoundManager::StartCashTick();
     winningsCash->cashFinished = [this] { MoveWinnings(); };
     sponsorCash->cashFinished = [this] { MoveSponsor(); };
@@ -60,7 +66,7 @@ void UIEndScreen::OnCheckRacePosition(int raceposition) {
     screenButton->works = true;
 }
 
-// ---- The money: counted, paid, on its way
+// ---- The money: counted, then on its way
 
 void UIEndScreen::Finish() {
     sponsorCash->Finish();
@@ -69,15 +75,12 @@ void UIEndScreen::Finish() {
 
 void UIEndScreen::MoveWinnings() {
     SoundManager::StopCashTick();
-    AddCashWinnings();
     Fly(winningsAnimated.Get(), winningsMoney_);
 }
-void UIEndScreen::MoveSponsor() {
-    AddCashSponsor();
-    Fly(sponsorAnimated.Get(), sponsorMoney_);
-}
+void UIEndScreen::MoveSponsor() { Fly(sponsorAnimated.Get(), sponsorMoney_); }
 
 void UIEndScreen::Fly(Label* label, int amount) {
+    cash->Get<UICash>()->onItsWay -= amount;
     if (!label) return;
     label->Set(FormatNumber(amount, "$#,##0"));
     label->Hide(false);
@@ -87,20 +90,9 @@ void UIEndScreen::Fly(Label* label, int amount) {
     ui::MoveTo(label->GetTransform(), cash->GetTransform().LocalPosition(), flight, [label] { label->Hide(true); });
 }
 
-void UIEndScreen::AddCashWinnings() {
-    if (std::exchange(winningsDue_, false)) Database::EarnCash(winningsMoney_, "single_event_" + gamemode_);
-}
-void UIEndScreen::AddCashSponsor() {
-    if (std::exchange(sponsorDue_, false)) Database::EarnCash(sponsorMoney_, "singleEvent");
-}
-
-// Whoever leaves before the money is counted gets it too.
 void UIEndScreen::OnDestroy() {
     Menu::OnDestroy();
     SoundManager::StopCashTick();
-    if (!Database::profile) return;
-    AddCashWinnings();
-    AddCashSponsor();
 }
 
 // ---- What templates set

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include <string_view>
 #include <vector>
 
 #include "game/framework/ui/menu.h"
@@ -33,9 +33,10 @@ public:
     static void Describe(engine::Type<UIEndPositions>&);
 };
 
-// The end of an event: who came where, and what the player gets. The amounts count up, and are paid.
+// The end of an event: who came where, and what the player gets.
+//     endScreen->Pay(money, sponsor, "freestyle");  // once the event is decided: the player may close the game before the rest
 //     endScreen->SetVisibility(true);
-//     endScreen->ShowWinnings(money, sponsor, truck.damageController->Total(), "freestyle");
+//     endScreen->ShowWinnings(truck.damageController->Total());  // the amounts count up
 //     endScreen->OnCheckRacePosition(place);  // from now on a tap reaches screenButton->input
 class UIEndScreen final : public Menu {
 public:
@@ -56,8 +57,8 @@ public:
 
     static constexpr int kWinningsTimes = 12, kSponsorTimes = 6;  // what is paid of the amounts given here
 
-    // The damage goes from 0 to 1.
-    void ShowWinnings(int money, int sponsor, float damage, std::string gamemode);
+    void Pay(int money, int sponsor, std::string_view gamemode);
+    void ShowWinnings(float damage);             // from 0 to 1
     void OnCheckRacePosition(int raceposition);  // 1 is the first
     void Finish();                               // counts no further
     int SponsorMoney() const { return sponsorMoney_; }
@@ -74,16 +75,12 @@ protected:
 private:
     void MoveWinnings();
     void MoveSponsor();
-    void AddCashWinnings();
-    void AddCashSponsor();
     void Fly(Label*, int amount);
 
     static inline engine::Ref<UIEndScreen> instance_;
 
-    std::string gamemode_;
     int sponsorMoney_ = 0, winningsMoney_ = 0;
-    bool sponsorDue_ = false, winningsDue_ = false;  // not yet paid
-    float fitted_ = 1;                               // its size in this window, as a share of the template's
+    float fitted_ = 1;  // its size in this window, as a share of the template's
 };
 
 }  // namespace game

@@ -10,6 +10,7 @@
 #include "game/data/store/achievements.h"
 #include "game/data/store/championships.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/player.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/drive_controls.h"
 #include "game/driving/hud/end_screen.h"
@@ -142,38 +143,45 @@ void GameModeFreestyle::OnMenu(Run& run, PauseMenuAction action) {
 }
 
 void GameModeFreestyle::OnOver(Run& run, End how) {
-    forfeit_ = how == End::GivenUp;
+    const bool forfeit = how == End::GivenUp;
+    FreestyleRanking ranking = Settle(run, forfeit);
     UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
-    if (forfeit_) return ShowResults();
+    if (forfeit) return ShowResults(ranking);
     run.Tricks()->timer->SetVisibility(false);
     run.Tricks()->EndScore();
-    OpenPhotoScreen([this] { ShowResults(); }, {run.Tricks()});
+    OpenPhotoScreen([this, ranking = std::move(ranking)] { ShowResults(ranking); }, {run.Tricks()});
 }
 
-void GameModeFreestyle::ShowResults() {
+// All that outlasts the run, before anything is shown: the player may close the game at the photo.
+FreestyleRanking GameModeFreestyle::Settle(Run& run, bool forfeit) {
+    TruckRoot& truck = run.Truck();
+    truck.SaveDamage();
+    const FreestyleResults event(championshipResults_ ? championshipResults_->championship : 0, levelAsset_.oid);
+    FreestyleRanking ranking =
+        RankFreestyle(levelAsset_, competitors_, player_, forfeit ? 0 : truck.trickController->total, event);
+    if (!forfeit) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
+    const Winnings winnings = FreestyleWinnings(levelAsset_, ranking.player, truck.trickController->stuckTricks);
+    Database::SaveTogether([&] {
+        endScreen_->Pay(winnings.money, winnings.sponsor, "freestyle");
+        Record(ranking);
+    });
+    return ranking;
+}
+
+void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking) {
     results_ = Results::Shown;
     run->Tricks()->SetVisibility(false);
-
-    TruckRoot& truck = run->Truck();
-    truck.SaveDamage();  // with the prize, whatever becomes of the program
-    const FreestyleResults event(championshipResults_ ? championshipResults_->championship : 0, levelAsset_.oid);
-    const FreestyleRanking ranking =
-        RankFreestyle(levelAsset_, competitors_, player_, forfeit_ ? 0 : truck.trickController->total, event);
-    if (!forfeit_) ReplaySession::SetResult(ranking.player.position, int(ranking.results.size()), 0, false);
-    const Winnings winnings = FreestyleWinnings(levelAsset_, ranking.player, truck.trickController->stuckTricks);
     endScreen_->SetVisibility(true);
-    endScreen_->ShowWinnings(winnings.money, winnings.sponsor, truck.damageController->Total(), "freestyle");
+    endScreen_->ShowWinnings(run->Truck().damageController->Total());
     endScreen_->OnCheckRacePosition(int(ranking.playerPosition) + 1);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
         rows.push_back(
             {result.truck, result.isPlayer, FormatNumber(result.points, "N0"), PaidPrize(levelAsset_, result.position)});
     FillResultsTable(*endScreen_->positions, rows);
-    Record(ranking);
 }
 
-// All that outlasts the run, but the cash: the end screen pays that.
 void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
     if (ranking.playerPosition == 0 && allowUnlocking_)

@@ -34,7 +34,8 @@ private:
     std::shared_ptr<GameModeBase> Restarted() const override;
     void OnLevel(Level&) override;
 
-    void ShowResults();
+    FreestyleRanking Settle(Run&, bool forfeit);
+    void ShowResults(const FreestyleRanking&);
     void Record(const FreestyleRanking&);
     void Continue();
 
@@ -42,7 +43,7 @@ private:
     std::vector<TruckAsset*> competitors_;  // the player's truck is among them
     const bool allowUnlocking_, firstEvent_ = false;
     enum class Results { None, Shown, Left } results_ = Results::None;
-    bool forfeit_ = false, resultsBefore_ = false;  // the second: in the last frame
+    bool resultsBefore_ = false;  // in the last frame
     std::optional<int> levelUnlocked_;
 
     engine::Ref<UIEndScreen> endScreen_;

@@ -101,7 +101,7 @@ void DragRaceGameModeRunner::Begin(bool showLevel) {
 
 Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     co_await knockout_->Play(showLevel);
-    ShowResult(JudgeEvent());
+    showResult_();
     const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for it
     if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();        // the last race
 }
@@ -112,7 +112,7 @@ GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     const auto* const best = fixture.FindBestResult(ProfileTruck().oid);
     Result result{place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_finished", "FINISHED"),
                   LanguageKey("run_drag_place", "Place {0} of {1}").With(place, kEntrants)};
-    result.seconds = driven_;
+    result.seconds = driven_ + knockout_->heat->Race().Seconds();
     if (!best) return result;
     result.message = LanguageKey("run_drag_best", "Place {0} of {1}\nBest time: {2}")
                          .With(place, kEntrants, TimeHelperS::MSSmm(best->Total()));
@@ -138,6 +138,7 @@ void DragRaceGameModeRunner::OnTearDown() {
 
 Task<> DragRaceGameModeRunner::ResetLevel() {
     if (!knockout_->heat) return {};
+    driven_ += knockout_->heat->Race().Seconds();
     knockout_->heat.reset();
     onRestartGamemode.Raise();
     return {};
@@ -166,10 +167,7 @@ void DragRaceGameModeRunner::Go(Heat& heat) {
     OfferPhotos(heat.Race(), [&heat](bool shown) { heat.ShowPanel(shown); });
 }
 
-Task<bool> DragRaceGameModeRunner::ShowHeat(Heat& heat, bool mayRetry) {
-    driven_ += heat.Race().Seconds();
-    return ShowHeatPanel(heat.Result(), mayRetry);
-}
+Task<bool> DragRaceGameModeRunner::ShowHeat(Heat& heat, bool mayRetry) { return ShowHeatPanel(heat.Result(), mayRetry); }
 
 Task<> DragRaceGameModeRunner::ShowQualifying(const Fixture& fixture) {
     return ShowQualifyingPanel(QualifyingOf(fixture, ProfileTruck().oid, 8));
@@ -185,6 +183,8 @@ Task<> DragRaceGameModeRunner::ShowBracket() { return ShowBracketPanel(rounds_, 
 void DragRaceGameModeRunner::OnJudged(bool goesOn) {
     goesOn ? lane_->IncreaseSetDifficulty() : lane_->SetDefaultDifficulty();
 }
+
+void DragRaceGameModeRunner::OnDecided(const Fixture&) { showResult_ = Settle(JudgeEvent()); }
 
 void DragRaceGameModeRunner::Describe(Type<DragRaceGameModeRunner>& t) {
     t.Name("KRB.RuntimeEditor.DragRaceGameModeRunner").Base<GameModeRunnerBase>();

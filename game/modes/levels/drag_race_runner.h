@@ -38,12 +38,14 @@ private:
     engine::Task<> ShowBracket() override;
     void OnRoundClosed(const Fixture&) override;
     void OnJudged(bool goesOn) override;
+    void OnDecided(const Fixture&) override;
 
     Ref<RacingLineData> lane_;
     LevelAsset level_;  // what the career knows of an arena, from the lanes
     std::shared_ptr<Knockout> knockout_;
     std::vector<std::vector<int>> rounds_;  // who has come into each, from the quarter final on
-    double driven_ = 0;                     // seconds
+    double driven_ = 0;                     // seconds, before the last race
+    std::function<void()> showResult_;
     engine::Task<> playing_;
 };
 

@@ -154,12 +154,13 @@ void GameModeRunnerBase::OnOver(Run& run, End how) {
     result.bestCombo = run.Truck().trickController->bestComboScore;
     result.seconds = run.Seconds();
     if (run.Tricks()) run.Tricks()->SetVisibility(false);  // the result lies there
-    if (IsTestDrive()) return ShowResult(result);
-    OpenPhotoScreen([this, result] { ShowResult(result); }, {});
+    const std::function<void()> show = Settle(result);
+    IsTestDrive() ? show() : OpenPhotoScreen(show, {});
 }
 
-void GameModeRunnerBase::ShowResult(const Result& result) {
-    publishedLevel_ && !publishedLevel_->Id().empty() ? ShowRankedResult(result) : ShowPlainResult(result);
+std::function<void()> GameModeRunnerBase::Settle(const Result& result) {
+    if (publishedLevel_ && !publishedLevel_->Id().empty()) return SettleRanked(result);
+    return [this, result] { ShowPlainResult(result); };
 }
 
 void GameModeRunnerBase::ShowPlainResult(const Result& result) {
@@ -172,7 +173,7 @@ void GameModeRunnerBase::ShowPlainResult(const Result& result) {
     if (PopupDialog* shown = PopupDialog::Show(std::move(popup))) result_ = &shown->GetObject();
 }
 
-void GameModeRunnerBase::ShowRankedResult(const Result& result) {
+std::function<void()> GameModeRunnerBase::SettleRanked(const Result& result) {
     LevelRun ranked{.level = publishedLevel_,
                     .gamemodeTag = GamemodeTag(),
                     .newScore = result.score,
@@ -188,8 +189,12 @@ void GameModeRunnerBase::ShowRankedResult(const Result& result) {
     const auto leave = [self] { self->Leave(CloseMode::EndRun); };
     const auto again = [self] { self->Restart(); };
     if (const auto* league = dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get()))
-        result_ = &LevelEndLeagueUI::Show(std::move(ranked), league->run, leave, again).GetObject();
-    else result_ = &LevelEndGameModeController::Show(std::move(ranked), leave, again).GetObject();
+        return [=, this, run = league->run, kept = LevelEndLeagueUI::Keep(ranked, *league->run)] {
+            result_ = &LevelEndLeagueUI::Show(ranked, run, leave, again, kept).GetObject();
+        };
+    return [=, this, settled = LevelEndGameModeController::Settle(std::move(ranked))] {
+        result_ = &LevelEndGameModeController::Show(settled, leave, again).GetObject();
+    };
 }
 
 void GameModeRunnerBase::Leave(CloseMode how) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -76,7 +77,8 @@ protected:
     virtual void Begin(bool showLevel);
     virtual const Run* CurrentRun() const { return run_ ? &*run_ : nullptr; }
     RunPlace PlaceToRun(bool showLevel) const;
-    void ShowResult(const Result&);
+    // Keeps what the player has won. The function that it returns shows it; until then they may close the game.
+    [[nodiscard]] std::function<void()> Settle(const Result&);
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel_; }
 
@@ -89,7 +91,7 @@ private:
     bool TakeEdits();  // true: it restarts
     bool HasResult(const Run&) const;
     void ShowPlainResult(const Result&);
-    void ShowRankedResult(const Result&);
+    std::function<void()> SettleRanked(const Result&);
     engine::Task<> BeginAgain();
 
     Ref<engine::SceneObject> result_;

@@ -58,8 +58,9 @@ Task<> ShowResults(std::vector<std::string> words) {
     UITrick::SetVisible(false);
     Generator::UI::ClearAllFromType("Run");
     auto& screen = Create<UIEndScreen>("ui_end_screen");
+    screen.Pay(2000, 1500, "freestyle");
     screen.SetVisibility(true);
-    screen.ShowWinnings(2000, 1500, 0.125f, "freestyle");
+    screen.ShowWinnings(0.125f);
     screen.OnCheckRacePosition(place);
     const int first = place > 3 ? 2 : 1;
     for (int i = 0; i < 5; i++) Fill(*screen.positions->item[i], first + i, first + i == place);

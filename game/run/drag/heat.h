@@ -57,6 +57,7 @@ public:
     const HeatResult& Result() const { return *result_; }
     void ShowPanel(bool);  // not in a photo
     bool WasGivenUp() const { return forfeit_; }
+    bool OpponentIsHome() const { return competitorCounts_; }  // false: they may still finish while the result is shown
     void SetPair(Fixture&) const;  // after the result. Whoever has finished meanwhile has their time after all
 
     const TruckAsset &competitorOne, &competitorTwo;  // the player's, the opponent's

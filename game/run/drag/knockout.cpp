@@ -32,16 +32,9 @@ Task<> Knockout::Play(bool look) {
     if (fixture.Round() != Qualify) host_.OnRoundClosed(fixture);
     for (;; look = false) {
         const FixtureRoundType round = fixture.Round();
-        co_await Race(InventHeats(fixture, level_).value(), look);
-        if (fixture.Round() == round) InventHeats(fixture, level_);
-        host_.OnJudged(fixture.NextRoundContains(player_));
-
-        if (round == Qualify) co_await host_.ShowQualifying(fixture);
-        host_.OnRoundClosed(fixture);
-        while (fixture.Round() != Finished && !fixture.NextRoundContains(player_)) {  // the others race on without them
-            InventHeats(fixture, level_);
-            host_.OnRoundClosed(fixture);
-        }
+        const std::vector<Fixture> closed = co_await Race(InventHeats(fixture, level_).value(), look);
+        if (round == Qualify) co_await host_.ShowQualifying(closed.front());
+        for (const Fixture& each : closed) host_.OnRoundClosed(each);
         co_await host_.ShowBracket();
         if (fixture.Round() == Finished) co_return;
         co_await Announce(kNext[std::to_underlying(fixture.Round())]);
@@ -65,8 +58,8 @@ void Knockout::ClearHeat() {
     Cameras::EnableCamera(kName);
 }
 
-// Until the player is content with it.
-Task<> Knockout::Race(Fixture::Pair pair, bool look) {
+// Until the player is content with it. Gives the fixture after each round that is over with it.
+Task<std::vector<Fixture>> Knockout::Race(Fixture::Pair pair, bool look) {
     for (;; look = false) {
         co_await host_.ResetLevel();
         ClearHeat();
@@ -79,12 +72,29 @@ Task<> Knockout::Race(Fixture::Pair pair, bool look) {
         co_await over;
 
         const bool mayRetry = !heat->Result().Won() && !heat->WasGivenUp() && fixture.Round() != FixtureRoundType::Qualify;
+        const bool isLast = fixture.Round() == FixtureRoundType::Final;
+        std::vector<Fixture> closed;
+        if (!mayRetry && (isLast || heat->OpponentIsHome())) closed = CloseRounds();
         const bool again = co_await host_.ShowHeat(*heat, mayRetry);
-        if (!again) break;
+        if (!again) co_return closed.empty() ? CloseRounds() : closed;
         co_await Announce(fixture.isDragRace ? "RESTARTING ROUND" : kAgainSideBySide[std::to_underlying(fixture.Round())]);
     }
+}
+
+// With the player's race the others of its round are decided, too, and all rounds that go on without them.
+std::vector<Fixture> Knockout::CloseRounds() {
+    const FixtureRoundType round = fixture.Round();
     heat->SetPair(fixture);
     host_.OnRaced(fixture);
+    if (fixture.Round() == round) InventHeats(fixture, level_);
+    host_.OnJudged(fixture.NextRoundContains(player_));
+    std::vector<Fixture> closed{fixture};
+    while (fixture.Round() != FixtureRoundType::Finished && !fixture.NextRoundContains(player_)) {
+        InventHeats(fixture, level_);
+        closed.push_back(fixture);
+    }
+    if (fixture.Round() == FixtureRoundType::Finished) host_.OnDecided(fixture);
+    return closed;
 }
 
 void Knockout::ManualUpdate() {

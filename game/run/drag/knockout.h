@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <vector>
 
 #include "game/run/drag/heat.h"
 
@@ -27,6 +28,8 @@ public:
         virtual void OnRaced(const Fixture&) {}          // its times are in the fixture
         virtual void OnRoundClosed(const Fixture&) = 0;  // the bracket grows, first by the eight who have qualified
         virtual void OnJudged(bool goesOn) = 0;          // the player
+        virtual void OnDecided(const Fixture&) = 0;      // all places are known. Here what the player has won is kept:
+                                                         // they may close the game while the last results are shown
 
     protected:
         ~Host() = default;
@@ -42,7 +45,8 @@ public:
     std::optional<Heat> heat;  // the last: it is seen behind all that is shown until the next
 
 private:
-    engine::Task<> Race(Fixture::Pair, bool look);
+    engine::Task<std::vector<Fixture>> Race(Fixture::Pair, bool look);
+    std::vector<Fixture> CloseRounds();
     void ClearHeat();
 
     Host& host_;

@@ -92,10 +92,15 @@ Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun>
 
 int RewardFor(const RunResult& run) { return run.firstRun ? kRewards[3] : kRewards[std::clamp(run.placesMovedUp, 0, 3)]; }
 
+LevelEndLeagueUI::Kept LevelEndLeagueUI::Keep(const LevelRun& run, const LeagueRun& league) {
+    return league.isTest ? nullptr : std::make_shared<const UnsentRun>(RequestOf(run, league, RandomId()), *league.league);
+}
+
 LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const LeagueRun> league, std::function<void()> onEnd,
-                                         std::function<void()> onRestart) {
+                                         std::function<void()> onRestart, Kept kept) {
     auto& screen = Spawn<LevelEndLeagueUI>();
     screen.run_ = std::move(run);
+    screen.kept_ = kept ? std::move(kept) : Keep(screen.run_, *league);
     screen.league_ = std::move(league);
     screen.onEnd_ = std::move(onEnd);
     screen.onRestart_ = std::move(onRestart);
@@ -103,7 +108,6 @@ LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const Lea
 }
 
 void LevelEndLeagueUI::Fill() {
-    runId_ = RandomId();
     const LanguageKey progress = run_.newScore ? LanguageKey("event_x_of_y_complete", "EVENT {0} OF {1} COMPLETE")
                                                : LanguageKey("event_x_of_y", "EVENT {0} OF {1}");
     Write("event-progress", progress.With(league_->index + 1, league_->events.size()));
@@ -149,8 +153,8 @@ void LevelEndLeagueUI::Leave(const std::function<void()>& then) {
 Task<> LevelEndLeagueUI::Submit() {
     const Ref self = this;
     const auto isHere = [self] { return self && !self->IsGone(); };
-    const auto request = RequestOf(run_, *league_, runId_);
-    const auto unsent = std::make_shared<const UnsentRun>(request, *league_->league);
+    const auto unsent = std::exchange(kept_, nullptr);
+    const auto request = RequestOf(run_, *league_, unsent->Id());
     const auto send = [unsent, run = run_, league = league_, request] { return SendRun(run, league, request, unsent); };
     const std::string user = ParseAccountAPI::User() ? ParseAccountAPI::User()->Id() : "";
     for (std::size_t triesAlone = 0; isHere() || ParseAccountAPI::MatchUserID(user);) {

@@ -8,11 +8,17 @@
 
 namespace game {
 
+class UnsentRun;
+
 // The end of a league's event: sends the run, pays for places climbed, shows the event's board and what comes next.
 class LevelEndLeagueUI final : public StoreDialog {
 public:
+    using Kept = std::shared_ptr<const UnsentRun>;
+
+    // As soon as the run is over: if the player closes the game before this screen, it is sent at the next start.
+    static Kept Keep(const LevelRun&, const LeagueRun&);
     static LevelEndLeagueUI& Show(LevelRun, std::shared_ptr<const LeagueRun>, std::function<void()> onEnd,
-                                  std::function<void()> onRestart);
+                                  std::function<void()> onRestart, Kept = {});
     using UXMLDialog::Show;
 
     static void Describe(engine::Type<LevelEndLeagueUI>&);
@@ -40,7 +46,7 @@ private:
     void Leave(const std::function<void()>& then);
 
     LevelRun run_;
-    std::string runId_;  // by which the server knows a run that is sent again
+    Kept kept_;
     std::shared_ptr<const LeagueRun> league_;
     std::function<void()> onEnd_, onRestart_;
     ShownPicture nextPicture_;

@@ -15,6 +15,7 @@ public:
     ~UnsentRun();
     UnsentRun(const UnsentRun&) = delete;
 
+    const std::string& Id() const { return id_; }
     void Settle(int reward) const;  // pays, and keeps it no longer: both, or neither
 
 private:

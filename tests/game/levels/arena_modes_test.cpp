@@ -2,6 +2,8 @@
 
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
+#include "game/data/records/unlocks.h"
+#include "game/data/store/database.h"
 #include "game/data/store/levels.h"
 #include "game/data/store/truck_damage.h"
 #include "game/driving/factory/cameras.h"
@@ -57,11 +59,23 @@ TEST_F(ArenaModesTest, ScoreAndReplayOutlastARepairAndWinTheNextArena) {
     ASSERT_TRUE(ReplaySession::CanWatch());
     EXPECT_EQ(ReplaySession::LastRecording()->trucks[0].live, &Truck());
     EXPECT_TRUE(GameModeMachine::IsPaused());
-    EXPECT_FALSE(Database::IsLevelUnlocked(*Database::Level(2)));
+    const int cash = Database::profile->cash();
     Press("done-btn");
     EXPECT_FALSE(GameModeMachine::IsPaused() || PostRunScreen::IsShowing());
-    EXPECT_EQ(Database::GetFreestyleScore(1)->points, 900'000);
-    EXPECT_TRUE(Database::IsLevelUnlocked(*Database::Level(2)));
+    Run(3);
+    EXPECT_EQ(Database::profile->cash(), cash) << "paid twice";
+}
+
+TEST_F(ArenaModesTest, WhoClosesTheGameAtThePhotoKeepsWhatTheyHaveWon) {
+    Enter<GameModeFreestyle>(1, true, false);
+    WaitForGreen();
+    const int cash = Database::profile->cash();
+    Truck().trickController->total = 900'000;
+    RunOutOfTime();
+    RecordStore file(Database::DbPath());  // as the next start would find it
+    EXPECT_GT(file.All<GameEntities::Profile>().begin()->cash(), cash);
+    EXPECT_EQ(file.All<GameEntities::FreestyleResult>().begin()->points, 900'000);
+    EXPECT_EQ(file.Where<GameEntities::LevelUnlocked>([](const auto& unlocked) { return unlocked.level == 2; }).size(), 1u);
 }
 
 TEST_F(ArenaModesTest, PracticeStartsAnewAfterARepairAndKeepsNoDents) {

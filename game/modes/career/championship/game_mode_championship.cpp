@@ -176,13 +176,15 @@ void GameModeChampionship::ShowSummary() {
         LanguageKey("championship_position_ordinal", "{0} POSITION").With(OrdinalKey(int(place) + 1)));
     const int prize =
         championship_.positionEarnings[std::min(std::size_t(place), championship_.positionEarnings.size() - 1)];
-    results_.finished = DateTime::Now();
-    Database::EarnCash(prize * Database::MultiplierCash, "championship");
-    progress_->winnings->SetCash(prize, Database::MultiplierCash);
-
     const bool isLast = std::ranges::all_of(DatabaseAssets::AllChampionships, [this](const ChampionshipInfo& each) {
         return Database::HasDriven(each.oid) != (each.oid == championship_.oid);  // this run isn't stored as finished yet
     });
+    results_.finished = DateTime::Now();
+    Database::SaveTogether([&] {
+        Database::StoreObject(results_);
+        Database::EarnCash(prize * Database::MultiplierCash, "championship");
+    });
+    progress_->winnings->SetCash(prize, Database::MultiplierCash);
     buttons_.push_back(progress_->endScreen->clicked.Add([this, isLast] { isLast ? CloseLast() : BackDelegate(); }));
 }
 

@@ -131,7 +131,7 @@ void GameModeKnockout::Loaded(GameModeMachine&) { playing_ = Play(); }
 
 Task<> GameModeKnockout::Play() {
     co_await knockout_->Play(!entry_.skipCameraPan);
-    DragFinished();
+    ShowResults();
     co_await Tapped(endScreen_->screenButton);
     LeaveResults(*this, *endScreen_, levelUnlocked_);
 }
@@ -219,11 +219,15 @@ void GameModeKnockout::Go() {
                             ReplaySession::RoundName(std::to_underlying(knockout_->fixture.Round())));
 }
 
-// The tables that follow lie where its offer does.
-static Task<bool> ThenForgetReplay(Task<bool> result) {
+Task<bool> GameModeKnockout::AfterHeat(Task<bool> result) {
     const bool again = co_await std::move(result);
-    ReplaySession::Discard();
+    ReplaySession::Discard();  // the tables that follow lie where its offer does
+    if (again) PayInAdvance(0);
     co_return again;
+}
+
+static int WorstPlaceIn(GameEntities::FixtureRoundType round) {  // of those who lose in it
+    return 8 >> (std::to_underlying(round) - std::to_underlying(GameEntities::FixtureRoundType::SemiFinal1));
 }
 
 Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
@@ -231,7 +235,10 @@ Task<bool> GameModeKnockout::ShowHeat(Heat& heat, bool mayRetry) {
     Jukebox::SetVolume(100);
     if (heat.Result().Won()) Crowd::Applause(Crowd::CrowdExcitement::High, 3);
     if (ReplaySession::CanWatch()) ReplayViewer::Offer();
-    return ThenForgetReplay(ShowHeatResult(endDragRace_, heat.Result(), mayRetry));
+    // They may close the game rather than answer. In a championship the event is then driven anew.
+    if (mayRetry && !entry_.championshipResults)
+        PayInAdvance(PaidPrize(levelAsset_, WorstPlaceIn(knockout_->fixture.Round())));
+    return AfterHeat(ShowHeatResult(endDragRace_, heat.Result(), mayRetry));
 }
 
 // ---- Between two races
@@ -241,7 +248,7 @@ Task<> GameModeKnockout::ShowQualifying(const Fixture& fixture) {
 }
 
 void GameModeKnockout::OnRoundClosed(const Fixture& fixture) {
-    if (bracket_) bracket_->AddClosedRound();
+    if (bracket_) bracket_->AddClosedRound(fixture);
     else bracket_.emplace(fixture, profileTruck_.oid);
 }
 

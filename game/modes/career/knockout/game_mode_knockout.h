@@ -47,6 +47,7 @@ private:
     Heat::Setting NextHeat(const Fixture::Pair&, bool look) override;
     void Go();
     engine::Task<bool> ShowHeat(Heat&, bool mayRetry) override;
+    engine::Task<bool> AfterHeat(engine::Task<bool> result);
     engine::Task<> ShowQualifying(const Fixture&) override;
     engine::Task<> ShowBracket() override;
     void OnRoundClosed(const Fixture&) override;
@@ -54,7 +55,9 @@ private:
 
     // knockout_results.cpp
     void OnRaced(const Fixture&) override;
-    void DragFinished();
+    void PayInAdvance(int cash);  // in place of what was paid so before
+    void OnDecided(const Fixture&) override;
+    void ShowResults();
 
     Entry entry_;
     const bool sideBySide_;
@@ -67,6 +70,7 @@ private:
     std::optional<int> levelUnlocked_;
     std::string replayEvent_;  // under which its races are kept as one show
     int replayRound_ = 0;
+    int advance_ = 0;  // cash
 
     engine::Ref<Level> loadedLevel_;
     engine::Ref<UIEndDragRace> endDragRace_;

@@ -1,6 +1,10 @@
 // The end of a knockout event: places, money, and what outlasts it.
+#include <utility>
+
 #include "game/data/store/championships.h"
+#include "game/data/store/database.h"
 #include "game/data/store/levels.h"
+#include "game/data/store/player.h"
 #include "game/driving/damage/damage_controller.h"
 #include "game/driving/hud/end_screen.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -24,29 +28,40 @@ static int SponsorMoney(const Fixture& fixture, const LevelAsset& level, int tru
            (fixture.biggestScore == truck ? level.crowdFavouriteAward : 0);
 }
 
-void GameModeKnockout::DragFinished() {
+void GameModeKnockout::PayInAdvance(int cash) {
+    if (cash == advance_) return;
+    Database::profile->AddCash(cash - std::exchange(advance_, cash));
+    Database::Save();
+}
+
+void GameModeKnockout::OnDecided(const Fixture& fixture) {
+    TruckRoot& truck = *Generator::Trucks::playerTruck;
+    truck.SaveDamage();
+    const int place = fixture.FindOverallPosition(profileTruck_.oid);
+    Database::SaveTogether([&] {
+        PayInAdvance(0);
+        endScreen_->Pay(Prize(levelAsset_, place), SponsorMoney(fixture, levelAsset_, profileTruck_.oid),
+                        sideBySide_ ? "side_by_side" : "drag");
+        if (place == 1) levelUnlocked_ = UnlockPrizeLevel(levelAsset_, entry_.championshipResults.has_value());
+        if (entry_.championshipResults)
+            Database::AddChampionshipResults(*entry_.championshipResults, fixture.results.positions);
+    });
+    if (place <= 3) CountUp("TOP_3_WINS");
+    if (place != 1) return;
+    CountUp("wins");
+    CheckAchievementsOnFinish(truck.damageController->Total());
+}
+
+void GameModeKnockout::ShowResults() {
     const Fixture& fixture = knockout_->fixture;
     const std::vector<int>& positions = fixture.results.positions;
     std::vector<ResultsRow> rows;
     for (std::size_t i = 0; i < (sideBySide_ ? 8 : positions.size()); i++)
         rows.push_back({positions[i], positions[i] == profileTruck_.oid, "", PaidPrize(levelAsset_, int(i) + 1)});
-
-    const int place = fixture.FindOverallPosition(profileTruck_.oid);
-    const float damage = Generator::Trucks::playerTruck->damageController->Total();
-    Generator::Trucks::playerTruck->SaveDamage();  // with the prize, whatever becomes of the program
     endScreen_->SetVisibility(true);
-    endScreen_->ShowWinnings(Prize(levelAsset_, place), SponsorMoney(fixture, levelAsset_, profileTruck_.oid), damage,
-                             sideBySide_ ? "side_by_side" : "drag");
-    endScreen_->OnCheckRacePosition(place);
+    endScreen_->ShowWinnings(Generator::Trucks::playerTruck->damageController->Total());
+    endScreen_->OnCheckRacePosition(fixture.FindOverallPosition(profileTruck_.oid));
     FillResultsTable(*endScreen_->positions, rows);
-
-    if (place <= 3) CountUp("TOP_3_WINS");
-    if (place == 1) {
-        CountUp("wins");
-        CheckAchievementsOnFinish(damage);
-        levelUnlocked_ = UnlockPrizeLevel(levelAsset_, entry_.championshipResults.has_value());
-    }
-    if (entry_.championshipResults) Database::AddChampionshipResults(*entry_.championshipResults, positions);
 }
 
 }  // namespace game

@@ -87,18 +87,17 @@ Task<> ShowQualifyingTable(Ref<UIEndDragQualify> screen, QualifyingTable table) 
 
 Bracket::Bracket(const Fixture& fixture, int playerTruck)
     : endRound(Generator::UI::CreateImmediate("ui_end_drag_round", kGroup, "ui_end_drag_round").Get<UIEndDragRound>()),
-      fixture_(fixture),
       playerTruck_(playerTruck) {
     for (std::size_t berth = 0; const Fixture::Entrant& entrant : fixture.RoundEntrants())
         AddItem(entrant.truck, endRound->qualifyPositions.at(berth++)->Position());
-    Announce("Quarter Final");
+    Announce(fixture, "Quarter Final");
     endRound->SetVisibility(false);
 }
 
-void Bracket::AddClosedRound() {
+void Bracket::AddClosedRound(const Fixture& fixture) {
     endRound->SetVisibility(true);
-    const bool quarters = fixture_.Round() == FixtureRoundType::SemiFinal2,
-               semis = fixture_.Round() == FixtureRoundType::Final;
+    const bool quarters = fixture.Round() == FixtureRoundType::SemiFinal2,
+               semis = fixture.Round() == FixtureRoundType::Final;
     const auto berths = quarters ? endRound->quarterPositions
                         : semis  ? endRound->semiPositions
                                  : std::vector{endRound->finalPosition};
@@ -106,10 +105,10 @@ void Bracket::AddClosedRound() {
     const std::size_t end = endRound->items.size();
     for (std::size_t berth = 0; firstOfRound_ < end; firstOfRound_++) {
         UIEndRoundItem& item = *endRound->items[firstOfRound_];
-        if (fixture_.NextRoundContains(item.oid)) Advance(item, *berths.at(berth++));
+        if (fixture.NextRoundContains(item.oid)) Advance(item, *berths.at(berth++));
         else AddKnockout(item);
     }
-    Announce(quarters ? "Semi Final" : semis ? "Final" : "YOU WON!");
+    Announce(fixture, quarters ? "Semi Final" : semis ? "Final" : "YOU WON!");
 }
 
 UIEndRoundItem& Bracket::AddItem(int truck, Vec3 position) {
@@ -138,8 +137,8 @@ void Bracket::AddKnockout(UIEndRoundItem& item) {
     }));
 }
 
-void Bracket::Announce(std::string_view next) {
-    const bool goesOn = fixture_.NextRoundContains(playerTruck_);
+void Bracket::Announce(const Fixture& fixture, std::string_view next) {
+    const bool goesOn = fixture.NextRoundContains(playerTruck_);
     Translate(*endRound->won, next);
     endRound->won->Hide(!goesOn);
     endRound->lost->Hide(goesOn);

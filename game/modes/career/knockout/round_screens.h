@@ -33,8 +33,8 @@ public:
 
     Bracket(const Fixture&, int playerTruck);  // with the eight who have qualified
 
-    void AddClosedRound();  // once after each knockout round
-    void Hurry();           // ends all that is on its way
+    void AddClosedRound(const Fixture&);  // once after each knockout round
+    void Hurry();                         // ends all that is on its way
 
     const engine::Ref<UIEndDragRound> endRound;
 
@@ -42,9 +42,8 @@ private:
     UIEndRoundItem& AddItem(int truck, engine::Vec3 position);
     void Advance(const UIEndRoundItem& winner, const engine::Transform& berth);
     void AddKnockout(UIEndRoundItem&);
-    void Announce(std::string_view next);
+    void Announce(const Fixture&, std::string_view next);
 
-    const Fixture& fixture_;
     const int playerTruck_;
     std::size_t firstOfRound_ = 0;  // among the items
     std::vector<Delayed> addKnockoutDelay_;

@@ -49,9 +49,28 @@ LanguageKey CreatedBy(const PublishedLevel& level) {
 
 // ---- Its pages
 
-Controller& Controller::Show(LevelRun run, std::function<void()> onEnd, std::function<void()> onRestart) {
+static Task<> RankInto(Promise<RunStanding> standing, LevelRun run) {
+    standing.TrySet(co_await RankAndPost(std::move(run)));
+}
+
+static Promise<RunStanding> StandingOf(const LevelRun& run) {
+    const Promise<RunStanding> standing;
+    RankInto(standing, run).Forget();
+    return standing;
+}
+
+static bool Earns(const LevelRun& run) { return run.newScore >= 1; }
+
+Controller::Settled Controller::Settle(LevelRun run) {
+    if (Earns(run)) Database::EarnCash(run.rewards * kDoubled, "communitylevel");
+    const Promise<RunStanding> standing = StandingOf(run);
+    return {std::move(run), standing};
+}
+
+Controller& Controller::Show(Settled settled, std::function<void()> onEnd, std::function<void()> onRestart) {
     auto& screen = Spawn<Controller>();
-    screen.run_ = std::move(run);
+    screen.run_ = std::move(settled.run);
+    screen.standing_ = settled.standing;
     screen.onEnd_ = std::move(onEnd);
     screen.onRestart_ = std::move(onRestart);
     return screen;
@@ -63,8 +82,8 @@ void Controller::Fill() {
     SetupPlayerScoreUI({});
     SetUpScreenshotUI({});
     TurnTo(Page::Results);
-    AwardCash();
-    Rank().Forget();
+    ShowCash();
+    Rank(standing_).Forget();
 }
 
 void Controller::WireButtons() {
@@ -132,10 +151,10 @@ void Controller::Leave(const std::function<void()>& then) {
 // ---- The result
 
 // Nobody waits for a slow server, and the score is posted also when the screen has gone meanwhile.
-Task<> Controller::Rank() {
+Task<> Controller::Rank(Promise<RunStanding> asked) {
     const Ref self = this;
     list_->Say({"PLEASE WAIT..."});
-    const RunStanding standing = co_await RankAndPost(run_);
+    const RunStanding standing = co_await asked;
     if (!self || IsGone()) co_return;
     SetupPlayerScoreUI(standing.verdict);
     SetUpScreenshotUI(standing);
@@ -157,7 +176,7 @@ void Controller::SetupPlayerScoreUI(const RunVerdict& verdict) {
 
 // The player may turn out to have a record already, so the run is judged anew.
 Task<> Controller::LogIn() {
-    if (co_await SignIn()) Rank().Forget();
+    if (co_await SignIn()) Rank(StandingOf(run_)).Forget();
 }
 
 Task<> Controller::Watch() {
@@ -167,13 +186,11 @@ Task<> Controller::Watch() {
     Show();
 }
 
-void Controller::AwardCash() {
-    const bool earns = run_.newScore >= 1;
+void Controller::ShowCash() {
+    const bool earns = Earns(run_);
     Write("bonus-label", {"cash_bonus", "CASH BONUS!"});
     WriteText(*Root(), "bonus-cash", CashText(earns ? run_.rewards : 0));
-    if (!earns) return;
-    Database::EarnCash(run_.rewards * kDoubled, "communitylevel");
-    counting_ = AnimateCash();
+    if (earns) counting_ = AnimateCash();
 }
 
 Task<> Controller::AnimateCash() {
@@ -239,7 +256,7 @@ Task<> Controller::SubmitRating() {
         co_return DialogUtil::ShowInfoDialog({"level_rating_required", "Please specify a rating between 1 and 5 stars"});
     const bool wasGuest = !ParseAccountAPI::User();
     if (!co_await SignIn()) co_return;
-    if (wasGuest) Rank().Forget();  // now the score counts
+    if (wasGuest) Rank(StandingOf(run_)).Forget();  // now the score counts
 
     const ScopedSpinner spinner({"parse_submitting", "Submitting..."});
     const std::string review = Root()->Find<doc::TextField>("review")->Value();

@@ -6,12 +6,19 @@
 
 namespace game {
 
-// The end of a run on a published level. It pays the run, and leads through three pages: the result beside the
-// leaderboard, a card to share, and, until the player has rated the level, its stars.
+// The end of a run on a published level. It leads through three pages: the result beside the leaderboard, a card to share,
+// and, until the player has rated the level, its stars.
 class LevelEndGameModeController final : public StoreDialog {
 public:
+    struct Settled {
+        LevelRun run;
+        engine::Promise<RunStanding> standing;  // comes when the server has answered
+    };
+    // Pays the run and begins to post it. To be called as soon as it is over: the player may close the game before the screen.
+    static Settled Settle(LevelRun);
+
     // One of the two is called, after it has closed.
-    static LevelEndGameModeController& Show(LevelRun, std::function<void()> onEnd, std::function<void()> onRestart);
+    static LevelEndGameModeController& Show(Settled, std::function<void()> onEnd, std::function<void()> onRestart);
     using UXMLDialog::Show;  // again, after Hide
 
     static void Describe(engine::Type<LevelEndGameModeController>&);
@@ -31,11 +38,11 @@ private:
     void GoOn();
     void Leave(const std::function<void()>& then);
 
-    engine::Task<> Rank();
+    engine::Task<> Rank(engine::Promise<RunStanding>);
     void SetupPlayerScoreUI(const RunVerdict&);
     engine::Task<> LogIn();
     engine::Task<> Watch();  // the replay of the run
-    void AwardCash();
+    void ShowCash();
     engine::Task<> AnimateCash();
     engine::Task<> CountCash(const char* bonus, int from, int to);
 
@@ -47,6 +54,7 @@ private:
     std::string RatedKey() const { return "rated_level_" + run_.level->Id(); }
 
     LevelRun run_;
+    engine::Promise<RunStanding> standing_;
     std::function<void()> onEnd_, onRestart_;
     Page page_ = Page::Results;
     int rating_ = 0;      // stars; 0: none chosen

@@ -23,26 +23,28 @@ protected:
         auto& screen = *Generator::UI::CreateImmediate("ui_end_screen", "Test", "ui_end_screen").Get<UIEndScreen>();
         screen.SetVisibility(false);
         Run(0.1);
+        screen.Pay(money, sponsor, "drag");
+        Run(0.1);
         screen.SetVisibility(true);
-        screen.ShowWinnings(money, sponsor, damage, "drag");
+        screen.ShowWinnings(damage);
         screen.OnCheckRacePosition(2);
         return screen;
     }
     static int Cash() { return Database::profile->cash(); }
 };
 
-TEST_F(EndScreenTest, MoneyIsCountedThenPaid) {
+TEST_F(EndScreenTest, MoneyIsPaidThenCounted) {
     UIEndScreen& screen = Show(2000, 1500, 0.375f);
+    EXPECT_EQ(Cash(), 33'000);
     EXPECT_EQ(screen.repairs->Text(), "38%");
     EXPECT_TRUE(screen.screenButton->works);
     Run(0.8);
-    EXPECT_EQ(Cash(), 0);
+    EXPECT_EQ(screen.cash->Text(), "$0");
     Run(0.5);
-    EXPECT_EQ(Cash(), 33'000);
     EXPECT_EQ(screen.winningsAnimated->Text(), "$24,000");
     EXPECT_EQ(screen.sponsorAnimated->Text(), "$9,000");
-    Run(0.5);
-    EXPECT_EQ(Cash(), 33'000);
+    Run(2);
+    EXPECT_EQ(screen.cash->Text(), "$33,000");
     EXPECT_TRUE(screen.winningsAnimated->Hidden());
     Generator::UI::ClearAllFromType("Test");
     EXPECT_EQ(Cash(), 33'000);
