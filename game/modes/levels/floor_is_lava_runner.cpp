@@ -44,6 +44,7 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     stars_ = 0;
 
     display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
+    display_->SetVisibility(true);  // so that a photo hides it
     const auto showGoals = [this](LanguageId) {
         const auto goals = Goals();
         for (std::size_t i = 0;
