@@ -18,7 +18,7 @@ const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the as
 // All that is kept for pages counts for the address from which it came: scripts, objects, and the assistant's answers. Games made up by
 // a stranger could fill the memory otherwise.
 const KEPT_FOR_ADDRESS = (2 << 20) * PLAYERS, KEPT_FOR_ALL = Math.max(128 << 20, 2 * KEPT_FOR_ADDRESS)  // letters, of two bytes
-const SHORT = 1000                  // bytes; what such messages bring has an end for each game
+const RECKONED_EVERY = 64 << 10     // bytes that a game has sent
 
 const AWAY = 203  // HTTP's word for an answer by another than the one who was asked
 
@@ -36,6 +36,7 @@ class Game {
         this.files = new KnownFiles()
         this.objects = null     // of the level, as text
         this.asked = new Map()  // of the assistant: what it does, and its answer
+        this.unreckoned = 0     // bytes that it has sent since its texts were counted
         this.lastLogSeq = 0
         this.lastAsked = 0
         this.attached = false
@@ -200,7 +201,7 @@ export class Games {
             try {
                 if (data.length > LONGEST_UNASKED && !game?.waiting.size) throw refusal(413, 'That is too large.')
                 hear(JSON.parse(data))
-                if (data.length > SHORT) this.makeRoom(address)
+                if (game && (game.unreckoned += data.length) > RECKONED_EVERY) this.makeRoom(game)
             } catch {
                 socket.terminate()
             }
@@ -235,9 +236,10 @@ export class Games {
     }
 
     // Whoever has had the most kept, of that address or of all, loses it.
-    makeRoom(address) {
+    makeRoom(sender) {
+        sender.unreckoned = 0
         const sizes = [...this.all.values()].map(game => ({ game, letters: game.letters })).sort((a, b) => b.letters - a.letters)
-        const own = sizes.filter(({ game }) => game.address === address)
+        const own = sizes.filter(({ game }) => game.address === sender.address)
         for (const [some, most] of [[own, KEPT_FOR_ADDRESS], [sizes, KEPT_FOR_ALL]]) {
             let sum = some.reduce((all, { letters }) => all + letters, 0)
             for (const { game, letters } of some) {

@@ -16,8 +16,8 @@ export class KnownFiles {
     #left = new Map()   // by path: { text, before }. Without a text the file shall be removed
     #letters = 0
 
-    get letters() {
-        return this.#letters
+    get letters() {  // as if each path were of the greatest length
+        return this.#letters + LONGEST_PATH * (this.#texts.size + this.#left.size)
     }
 
     // Pages then find them only while the game is there.

@@ -5,6 +5,7 @@ import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { Arriving } from './arriving.js'
 import { Games } from './games.js'
+import { Leaving } from './leaving.js'
 import proxy from '../proxy.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
@@ -41,8 +42,9 @@ function isOwn({ headers }, host) {
 
 // Port 0: a free one. With a host, by which others reach this machine, it serves them too.
 export async function serve(port, host) {
-    const games = new Games()
+    const games = new Games(), leaving = new Leaving()
     const server = createServer(async (request, response) => {
+        leaving.watchAnswer(response, proxy.senderOf(request), MOST_BODY)
         try {
             if (!isOwn(request, host)) return answerJson(response, 403, { error: `The script editor is at ${games.address}` })
             const [path] = request.url.split('?')
@@ -74,6 +76,7 @@ export async function serve(port, host) {
     sockets.on('connection', (socket, request) => {
         const sender = proxy.senderOf(request)
         arriving.watch(socket, request.socket, sender)
+        leaving.watchLine(socket, sender)
         games.welcome(socket, sender)
     })
     await new Promise((resolve, reject) => server.on('error', reject).listen(port, host ? '0.0.0.0' : '127.0.0.1', resolve))

@@ -101,6 +101,37 @@ test('whoever has not greeted, or was asked nothing, sends nothing long', async 
     }
 })
 
+test('many small files count like large ones, and what is never taken counts for its address', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
+    const strangers = Array.from({ length: 20 }, () => new WebSocket(service.address.replace('http', 'ws') + '/ws/game'))
+    const opens = strangers.map(one => once(one.on('error', () => {}), 'open')), greeted = strangers.map(one => once(one, 'message'))
+    for (const [i, one] of strangers.entries()) {
+        await opens[i]
+        one.send('{"t":"hello","protocol":1}')
+        await greeted[i]
+        for (let file = 0; file < 1000; file++) one.send(JSON.stringify({ t: 'fileChanged', path: String(file), content: 'x'.repeat(900) }))
+        const answered = once(one, 'message')
+        one.send('{"t":"ping"}')
+        await answered
+    }
+    const letters = [...service.games.all.values()].reduce((sum, each) => sum + each.letters, 0)
+    assert.ok(letters < 18 << 20, `${letters} letters`)
+
+    // Its own page asks for what it never takes.
+    const silent = strangers[0], { code } = [...service.games.all.values()].at(-20), { session } = await pair(code)
+    silent.pause()
+    const ended = []
+    for (let i = 0; i < 24; i++) {
+        const call = request(`${service.address}/api/ai`, { method: 'POST', headers: { 'X-Session': session } })
+        ended.push(new Promise(resolve => call.on('error', resolve).on('response', resolve)))
+        call.end(JSON.stringify({ x: 'x'.repeat(3.9 * (1 << 20)) }))
+    }
+    await Promise.race(ended)
+    for (const one of strangers) one.terminate()
+    await Promise.all(ended)
+    assert.equal(game.readyState, 1)
+})
+
 test('a page hears at once that its answer is lost when a game comes back on another line', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const [known] = service.games.all.values()
