@@ -122,10 +122,11 @@ void ShowLiveriesOf(const std::string& user) {
 }
 
 void AddLiveryTruck(LiveryUnlocked& livery) {
+    constexpr int kHighest = 1'000'000'000;  // a friend's saved game may hold any number
     livery.truck = 2000;
     if (RecordStore* store = ObjectDb())
         for (const LiveryUnlocked& other : store->All<LiveryUnlocked>())
-            livery.truck = std::max(livery.truck, other.truck + 1);
+            if (other.truck < kHighest) livery.truck = std::max(livery.truck, other.truck + 1);
     ForgetTruckState(livery.truck);  // of one that had this number before
     StoreObject(livery);
     AddToCatalogue(livery);

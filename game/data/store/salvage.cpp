@@ -17,6 +17,7 @@ namespace game {
 namespace {
 
 constexpr std::size_t kPage = 4096;
+constexpr int64_t kHighestOID = 1'000'000'000;  // new records go on from the highest one, and need room above it
 
 uint32_t Number(Span bytes, std::size_t at, int size) {
     uint32_t number = 0;
@@ -159,7 +160,9 @@ std::optional<Row> ReadRow(const Pages& pages, Span page, std::size_t at, std::s
     Cursor values(payload, header);
     Row row{.id = id, .record = {}};
     row.record.type = AsText(values.Take((type - 13) / 2));
-    row.record.oid = oid == 9 ? 1 : int(values.Integer(kSizes[oid]));
+    const int64_t number = oid == 9 ? 1 : values.Integer(kSizes[oid]);
+    if (number < 1 || number > kHighestOID) return {};
+    row.record.oid = int(number);
     row.record.key = AsText(values.Take((key - 13) / 2));
     const Span bytes = values.Take((data - 12) / 2);
     row.record.data.assign(bytes.begin(), bytes.end());

@@ -68,6 +68,17 @@ TEST_F(SalvageTest, FindsWhatLiesOnSoundPages) {
     }
 }
 
+// The next record would have no number of its own, and each later one would take its place.
+TEST_F(SalvageTest, LeavesOutARecordBehindWhichNoneHasRoom) {
+    const Path copy = folder_ / "copy";
+    std::filesystem::create_directories(copy);
+    RecordStore::Create(
+        copy, std::vector<StoredRecord>{{"TruckUnlocked", 7, "", Bytes(9)}, {"TruckUnlocked", INT_MAX, "", Bytes(9)}});
+    const std::vector<StoredRecord> found = Salvage(copy / RecordStore::kFile);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_EQ(found[0].oid, 7);
+}
+
 // Killed before the log was merged into the file.
 TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
     const Path copy = folder_ / "copy.sqlite";
