@@ -4,6 +4,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "game/editor/entities/runtime_editor_events.h"
+#include "game/editor/saving/level_cost.h"
 #include "game/editor/undo/entity_commands.h"
 
 using namespace engine;
@@ -55,6 +56,11 @@ void DeletedObjectLink::Initialize(RuntimeEditableEntity& source, bool destroyEn
 }
 
 SceneObject* DeletedObjectLink::RestoreDeletedObject(bool pushUndoCommand) {
+    if (pushUndoCommand && childEntitiesData_) {  // much may have been built since they were deleted
+        LevelCost below;
+        below.Add(*childEntitiesData_);
+        if (!LevelCost::OfScene().TryAdd(below)) return LevelCost::TellThatAllIsFull(), nullptr;
+    }
     try {
         SceneObject* const restored = Restore(pushUndoCommand);
         DestroyNow(&GetObject());

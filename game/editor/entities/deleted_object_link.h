@@ -18,7 +18,7 @@ public:
     // Takes down all that is needed to make the source again.
     void Initialize(RuntimeEditableEntity& source, bool destroyEntityAfterInit = true);
 
-    // Under the parent of the link, which is destroyed in any case. nullptr: it never met its object.
+    // Under the parent of the link, which is destroyed then. nullptr: it never met its object, or that would be too much.
     engine::SceneObject* RestoreDeletedObject(bool pushUndoCommand = true);
 
     const std::string& ObjectId() const { return existingObjectId_; }

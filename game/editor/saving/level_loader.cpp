@@ -218,7 +218,10 @@ Task<> Load(SavedEntityCollection collection, bool preserveIds, double timeBudge
 }
 
 void RestoreBelow(const SavedEntityCollection& collection, Transform& root, bool preserveIds, bool asCopy) {
-    if (asCopy) CheckCost(collection, Budgets::kParts);  // a pack comes from anybody, as levels do
+    if (asCopy) {  // a pack comes from anybody, as levels do, and all of its objects are made anew
+        Budgets::kObjects.Check(collection.entities.size());
+        CheckCost(collection, Budgets::kParts);
+    }
     Loader loader(collection, preserveIds);
     while (!loader.Done()) loader.RestoreNext(root, asCopy);
     loader.Complete();
