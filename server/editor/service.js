@@ -3,9 +3,9 @@ import { createServer } from 'node:http'
 import { readFile } from 'node:fs/promises'
 import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
-import { Arriving } from './arriving.js'
 import { Games } from './games.js'
 import { Leaving } from './leaving.js'
+import { Arriving } from '../arriving.js'
 import proxy from '../proxy.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)

@@ -1,6 +1,8 @@
 // Games of testers that are open for questions from afar. Each holds a line to us; questions go down that line.
 const {randomUUID} = require('node:crypto');
 const {WebSocketServer} = require('ws');
+const {Arriving} = require('../arriving');
+const {senderOf} = require('../proxy');
 
 const LARGEST_MESSAGE = 64 << 20, PATIENCE = 60_000;
 const MISSING = 4000, WRONG_KEY = 4001;  // the game then stays away for good
@@ -13,6 +15,7 @@ const describe = ({consecutiveFailures, outageMs, lastError}) =>
 
 class Devices {
   #games = new Map();
+  #arriving = new Arriving();
   #isRight;
 
   constructor(listener, isRight) {
@@ -20,7 +23,10 @@ class Devices {
     const server = new WebSocketServer({noServer: true, maxPayload: LARGEST_MESSAGE});
     listener.on('upgrade', (request, socket, head) => {
       if (request.url !== '/api/devices/report-tunnel') return socket.destroy();
-      server.handleUpgrade(request, socket, head, line => this.#take(line, socket));
+      server.handleUpgrade(request, socket, head, line => {
+        this.#arriving.watch(line, socket, senderOf(request));
+        this.#take(line, socket);
+      });
     });
   }
 

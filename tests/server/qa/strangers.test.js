@@ -1,8 +1,10 @@
 // What somebody tries who has the testers' key: it is in every tester's game.
 const assert = require('node:assert/strict');
 const {execFileSync, spawn} = require('node:child_process');
+const {once} = require('node:events');
 const fs = require('node:fs');
 const http = require('node:http');
+const {createRequire} = require('node:module');
 const os = require('node:os');
 const path = require('node:path');
 const {test} = require('node:test');
@@ -27,6 +29,19 @@ test('forms that never end take little memory, packed ones are refused, and play
   await new Promise(resolve => setTimeout(resolve, 2000));
   assert.ok(memory() < before + 200, `${memory() - before} MB`);
   for (const request of held) request.destroy();
+
+  const {WebSocket} = createRequire(path.join(QA, 'package.json'))('ws'), least = memory();
+  const games = await Promise.all(Array.from({length: 8}, async (_, i) => {
+    const game = new WebSocket(`${url.replace('http', 'ws')}/api/devices/report-tunnel`).on('error', () => {});
+    await once(game, 'open');
+    game.send(JSON.stringify({type: 'register', token: key, deviceId: `game ${i}`, name: 'Anna', appVersion: '1'}));
+    await once(game, 'message');
+    game.send(Buffer.alloc(50 << 20), {fin: false});
+    return game;
+  }));
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  assert.ok(memory() < least + 250, `${memory() - least} MB for messages that never end`);
+  for (const game of games) game.terminate();
 
   const packed = gzipSync(JSON.stringify({name: 'a', log: 'x'.repeat(900_000)}));
   assert.equal((await fetch(`${url}/api/v1/scripts/result`, {method: 'POST', headers: {...headers, 'Content-Type': 'application/json', 'Content-Encoding': 'gzip'}, body: packed})).status, 415);

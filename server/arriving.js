@@ -1,8 +1,8 @@
 // What has come of a message that isn't whole yet lies in memory, and some never end. So each address has room for so much at a time.
 // Whoever sends more loses the line.
-const MOST_OF_ADDRESS = 72 << 20  // bytes: two of the longest answers
+const MOST_OF_ADDRESS = 72 << 20  // bytes: two of the longest answers to the script editor's page, or one to the testers' service
 
-export class Arriving {
+class Arriving {
     #bytes = new Map()  // by address
 
     // `line` reads messages from `socket`.
@@ -27,3 +27,5 @@ export class Arriving {
         })
     }
 }
+
+module.exports = { Arriving }
