@@ -66,11 +66,15 @@ Task<std::optional<Found>> Fetch(CloudSaveMetadata save) {
 
 // The latest that can be read. Nothing: the account has no saved games.
 Task<std::optional<Found>> LatestOfAccount() {
-    const Saves saves = co_await SavesOfAccount();
-    for (const CloudSaveMetadata& save : saves)
-        if (auto found = co_await Fetch(save)) co_return found;
-    if (!saves.empty()) throw Error("None of the account's saved games can be had");
-    co_return std::nullopt;
+    try {
+        const Saves saves = co_await SavesOfAccount();
+        for (const CloudSaveMetadata& save : saves)
+            if (auto found = co_await Fetch(save)) co_return found;
+        if (saves.empty()) co_return std::nullopt;
+    } catch (const std::exception& e) {
+        Log::Warning(std::string("[Careers] The account's can't be had: ") + e.what());
+    }
+    throw Error(Language::GetTranslation({"career_account_closed", "Your account's saved games can't be opened now."}));
 }
 
 // ---- A career that has gone on
