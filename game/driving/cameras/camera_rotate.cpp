@@ -140,8 +140,8 @@ void CameraRotate::Place(View view, float seconds) {
     selectedCamera->SetFieldOfView(MoveTowards(selectedCamera->FieldOfView(), defaultFov, seconds * fovDamping));
 }
 
-// Before a wall it comes closer without turning. Where that leaves too little room, or something else hides the truck, it cuts
-// to a free side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
+// Before a wall it comes closer. Once that has taken a tenth of the way, or something else hides the truck, it cuts to a free
+// side if the truck drove there, and turns back if it went there by itself. A player who turned it there looks down.
 void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     constexpr float kMoved = 0.1f, kGentle = 0.4f, kRoom = 5;  // metres; a share of the usual speed; metres
     constexpr float kNear = 0.8f, kPushed = 0.9f;              // of the distance
