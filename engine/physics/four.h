@@ -18,7 +18,7 @@ inline bool Any(FourFlags flags) {
 // Four vectors at once: their x, their y and their z.
 using Vectors = std::array<Four, 3>;
 
-// Of four vectors, each with a fourth number behind it, all x, all y, all z and all that; and back.
+// Turns four rows of four numbers into columns: all x, all y, all z and all fourth numbers. Turns them back, too.
 inline std::array<Four, 4> Turned(Four a, Four b, Four c, Four d) {
     const Four xyA = __builtin_shufflevector(a, b, 0, 4, 1, 5), xyB = __builtin_shufflevector(c, d, 0, 4, 1, 5);
     const Four zwA = __builtin_shufflevector(a, b, 2, 6, 3, 7), zwB = __builtin_shufflevector(c, d, 2, 6, 3, 7);
@@ -26,7 +26,7 @@ inline std::array<Four, 4> Turned(Four a, Four b, Four c, Four d) {
             __builtin_shufflevector(zwA, zwB, 0, 1, 4, 5), __builtin_shufflevector(zwA, zwB, 2, 3, 6, 7)};
 }
 
-// The second is four vectors too, or one for all.
+// The second argument is four vectors, or one vector for all four.
 inline Four Dot(const Vectors& a, const auto& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
 inline Vectors Cross(const Vectors& a, const auto& b) {
     return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};

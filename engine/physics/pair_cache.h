@@ -10,8 +10,8 @@ namespace engine {
 // walked through whenever one object goes or changes, which makes a level of thousands of props take seconds to open.
 // Pairs are cleaned and removed in the order in which Bullet would, so results stay the same.
 //
-// Of thousands of props in one place, few have pairs with each other, or with all of many zones, or there would be millions. One that is set loose there
-// meets the others only once it has moved.
+// In a crowd of props, or of zones, most pairs are left out: thousands of props in one place would have millions. A prop
+// that is set loose there meets its neighbours only once it has moved.
 class PairCache final : public btHashedOverlappingPairCache {
 public:
     btBroadphasePair* addOverlappingPair(btBroadphaseProxy*, btBroadphaseProxy*) override;
@@ -37,7 +37,7 @@ private:
 
     std::vector<End> ends_;
     std::vector<int> free_;             // even indices of ends that have no pair
-    std::vector<int> firsts_, counts_;  // of its pairs, by the number of the object
+    std::vector<int> firsts_, counts_;  // by the number of an object: the first end in its list; how many pairs it has
     std::vector<int> places_;
 };
 

@@ -12,28 +12,28 @@
 // The trucks that the player had painted. Each has a record, which says what it was made from, and while the game runs an
 // entry in the catalogue, so that the rest of the game treats it like any other truck.
 //
-// They belong to whoever had them painted, and go where their career goes. Here are only those of the player whose career is
-// open; the others wait in the store, with all that belongs to them, until their player comes back.
+// A painted truck belongs to the player who had it painted, and moves with their career. These functions know only the
+// trucks of the player whose career is open. Those of others stay in the store until their player comes back.
 namespace game::Database {
 
-std::string LiveryAccount();                   // whose are here; empty: the machine's
+std::string LiveryAccount();                   // whose trucks these are; empty: they belong to the machine
 void ShowLiveriesOf(const std::string& user);  // empty: nobody is signed in
 
 std::vector<LiveryUnlocked> LiveriesUnlocked();
 std::optional<LiveryUnlocked> GetLiveryUnlockedRecord(int truckOID);
-std::optional<LiveryUnlocked> FindLivery(int truckOID);  // whoever owns it
+std::optional<LiveryUnlocked> FindLivery(int truckOID);  // also if it is another player's
 bool IsLiveryOwnedByEventId(std::string_view eventObjectId);
 
-void LoadLiveryTrucks();  // into the catalogue, when the store opens: also after another career came into its place
-// A new truck; gives its OID. Without `upload`, its first change sends it.
+void LoadLiveryTrucks();  // puts them into the catalogue, whenever a store is opened
+// Makes a new truck, and returns its OID. Without `upload`, the server hears of it with its first change.
 int SetUnlockedLivery(const TruckAsset& fromTemplate, std::string userLiveryTruckId = {}, bool upload = true);
-void AddLiveryTruck(LiveryUnlocked& record);  // the same for a record that is complete but for its truck
-bool IsOnlyLookedAt(int truckOID);            // made to see its body, and left as it came. Nobody else has heard of it
-void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // with all that was kept for it
+void AddLiveryTruck(LiveryUnlocked& record);             // the same for a record that only lacks its truck
+bool IsOnlyLookedAt(int truckOID);                       // the player hasn't changed it yet, and the server doesn't know it
+void DeleteLiveryUnlockedRecord(const LiveryUnlocked&);  // and everything that was stored for the truck
 
-inline constinit engine::Event<> OnLiveryCollectionChanged;  // some came or went, or got other names
+inline constinit engine::Event<> OnLiveryCollectionChanged;  // a truck was added, removed or renamed
 
-// ---- What the record of a truck says. Empty texts for other trucks
+// ---- What the record of a painted truck says. Other trucks get empty texts
 
 std::string GetLiveryEventObjectId(int truckOID);
 std::string GetLiveryKtx2Url(int truckOID);
@@ -41,16 +41,16 @@ std::string GetLiveryUserLiveryTruckId(int truckOID);
 std::string GetLiveryModerationStatus(int truckOID);
 std::string GetLiveryIconCapturedHash(int truckOID);
 engine::DateTime GetLiveryModified(int truckOID);
-std::optional<std::string> GetTruckNameOverride(int truckOID);  // nothing: it is called like its template
+std::optional<std::string> GetTruckNameOverride(int truckOID);  // nothing: the truck has the name of its template
 
-// Nothing happens for other trucks, nor when the value is the same.
+// These do nothing for trucks that aren't painted, or if the value is what it was.
 void SetLiveryKtx2Url(int truckOID, std::string_view);
 void SetLiveryIconCaptured(int truckOID, std::string_view hash);
 void SetLiveryIconConfirmed(int truckOID, std::string_view hash);
 void SetLiveryEventObjectId(int truckOID, const std::string& eventObjectId, bool upload);
 void SaveTruckNameOverride(int truckOID, const std::string& displayName, bool upload);
 
-// An icon that was made here, and that the server has not confirmed.
+// An icon that this machine has made, and that the server hasn't confirmed yet.
 struct LiveryIconWork {
     int truckOID;
     std::string eventObjectId, capturedHash;

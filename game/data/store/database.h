@@ -17,7 +17,7 @@
 // one: player.h, settings.h, trucks.h, upgrades.h, levels.h, championships.h, truck_damage.h.
 namespace game::Database {
 
-inline std::optional<GameEntities::Profile> profile;  // the player; none before the store was first open
+inline std::optional<GameEntities::Profile> profile;  // the player's; nothing until the store was opened for the first time
 inline constexpr int kStarterCash = 165000;
 inline constexpr const char* kLogFile = "db.log";  // each change, a line
 
@@ -44,8 +44,8 @@ template <std::ranges::range R> void Put(RecordStore& store, R& records) {
 }
 }  // namespace detail
 
-// Stores records of any types, or ranges of them: all or none, together with what was deleted before. New ones get their OIDs.
-// Nothing happens while the store is closed. On a full disk the player is told once, and all is kept until there is room.
+// Stores records of any types, or ranges of them, in one go, with all deletions since the last call. New ones get OIDs.
+// Does nothing while the store is closed. With a full disk, the player is told once, and all is written once there is room.
 template <class... R> void StoreObjects(R&... records) {
     RecordStore* const store = ObjectDb();
     if (!store) return;
@@ -55,7 +55,7 @@ template <class... R> void StoreObjects(R&... records) {
 template <class T> void StoreObject(T& record) { StoreObjects(record); }
 template <class T> void StoreObject(T&& record) requires(!std::is_lvalue_reference_v<T>) { StoreObjects(record); }
 
-// For records of which there is one for each truck: the new one takes the place of the old.
+// For kinds of records of which each truck has only one: replaces the truck's old record.
 template <Bulky T> void ReplaceObject(T& record) {
     RecordStore* const store = ObjectDb();
     if (!store) return;
@@ -64,7 +64,7 @@ template <Bulky T> void ReplaceObject(T& record) {
     StoreObjects(record);
 }
 
-// Reaches the file together with what is stored next, or when the store closes.
+// The file changes when something is stored next, or when the store closes.
 template <class T> void Delete(const T& record) {
     RecordStore* const store = ObjectDb();
     if (!store) return;
@@ -77,8 +77,8 @@ template <class T> void Delete(const T& record) {
 void OpenSilent();         // without checks; throws what the database throws
 engine::Task<> DbCheck();  // gives what every player has from the start, and removes what nobody can have
 
-void RevalidateOnResume();  // the program slept: the file may not be what it was. The profile stays as it is in memory
-bool RevalidatePending();   // the file cannot be reached, though the store is open. Each use tries again
+void RevalidateOnResume();  // after a sleep: the file may have changed. The profile in memory stays
+bool RevalidatePending();   // the store is open, but its file can't be reached. Each use tries again
 
 bool IsDiskFullException(const std::exception&);
 void NotifyDiskFull();                                // once in a run

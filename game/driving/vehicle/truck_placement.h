@@ -10,9 +10,9 @@ namespace game {
 
 class TruckRoot;
 
-// Puts a truck somewhere, so that it sits there as it would after driving up. Where others stand, or barriers and buildings,
-// it goes beside them: MoveTo alone takes the place as it is. Other players' trucks don't count, since where all are placed at
-// once, they may be on their way.
+// Puts a truck somewhere, so that it sits there as if it had driven up. If a truck, a barrier or a building is in the way,
+// it puts the truck beside that; only MoveTo takes the place as it is. Other players' trucks don't count: when all are placed
+// at the same time, they may be about to leave.
 // Source files: truck_placement.cpp, truck_room.cpp.
 class TruckPlacement {
 public:
@@ -21,13 +21,13 @@ public:
 
     explicit TruckPlacement(TruckRoot& truck) : truck_(truck) {}
 
-    void Capture();  // how the axles rest below the chassis; once, before anything moves
+    void Capture();  // notes how the axles rest below the chassis. Call it once, before anything moves
     void MoveTo(Vec3 position, Quat rotation);
     void MoveToGround(Vec3 position, Quat rotation);
-    void MoveToAir(Vec3 position, Quat rotation);  // at that very height, without looking for ground
+    void MoveToAir(Vec3 position, Quat rotation);  // at this very height, even if there is no ground
     void
     KeepOffPlayers();  // for a truck that comes alone: beside other players' trucks, too, and out of their drivers' view
-    bool StepAside();  // the same, if another player's truck is all that stands in the way. Whether it has moved
+    bool StepAside();  // the same, if only another player's truck is in the way. True: this truck has moved
     double placedAt = -engine::kInfinity;  // seconds of the game
     void Respawn(bool moveBackward);
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
@@ -38,7 +38,7 @@ public:
     void ApplyStaticShockSag();
     float TyreSink() const;  // metres, under its own weight
 
-    // Where whoever tunes the joints has the axles rest, from where they were built.
+    // How far tuning has moved the axles from where they were built.
     Vec3 frontAxleShift, backAxleShift;
     void RestoreAxles();
     void LetSuspensionBeTuned();  // after the joints were made

@@ -13,8 +13,8 @@ class SceneObject;
 
 namespace game {
 
-// Stands, treetops and the land beyond them are only drawn. While this lives, they are solid for whoever asks with its layers,
-// and for nobody else.
+// Stands, treetops and the land beyond them have no colliders. While a SolidScenery exists, they have some on layers of
+// their own, which only queries with Layers() meet.
 class SolidScenery {
 public:
     SolidScenery();
@@ -22,7 +22,7 @@ public:
     SolidScenery(const SolidScenery&) = delete;
 
     static uint32_t Layers();
-    static bool Covers(engine::Vec3 place);  // it is in the ground, or in a stand that is hollow and open behind
+    static bool Covers(engine::Vec3 place);  // whether it lies in the ground, or inside a hollow stand
 
 private:
     void Add(engine::MeshRenderer&);

@@ -9,9 +9,9 @@ namespace engine {
 class SceneObject;
 }
 
-// What the objects of a level cost the machine that shows them, with all that they bring along. Whoever adds some reckons
-// here: the loader for levels, packs and the plots of a world, the tools for each object that a player places or copies.
-// So whatever the editor lets one build can be loaded again.
+// Adds up what a level's objects, and all that they bring along, cost the machine that shows them. The loader does so for
+// levels, packs and the plots of a world; the editor's tools do it for each object that a player places or copies. Both keep
+// to the same limits, so every level that can be built can also be loaded again.
 namespace game {
 
 struct AssetProxy;
@@ -19,16 +19,16 @@ struct SavedEntityCollection;
 
 class LevelCost {
 public:
-    static LevelCost OfScene();  // of all that stands
+    static LevelCost OfScene();  // of the level that is loaded
 
     void Add(const AssetProxy&);
-    void Add(const engine::SceneObject&);  // with all below it
+    void Add(const engine::SceneObject&);  // and all objects below it
     void Add(const SavedEntityCollection&);
 
     void Check(const Budget& parts = Budgets::kParts) const;  // throws TooMuch
 
-    // For tools: false if that would be too much. Things of which only so many work count, too; a level that has more of them
-    // can still be loaded, and the last ones stay idle.
+    // For tools: false if that would be too much. Of some things, only so many work at a time. Tools add no more of them,
+    // but the loader lets them pass: the last ones then do nothing.
     bool TryAdd(const LevelCost& more);
     static void TellThatAllIsFull();
 

@@ -6,8 +6,8 @@
 #include "engine/types/codec.h"
 
 // What levels, matches, worlds, replays and pictures may cost the machine that loads them. They come from anybody, and a few
-// bytes can stand for gigabytes or minutes. Whoever loads one asks here first: a new kind of file gets its lines in this table.
-// All of it is far beyond what anybody has built or recorded.
+// bytes can stand for gigabytes or minutes. Whoever loads one asks here first: a new kind of file gets its lines in this
+// table. All of it is far beyond what anybody has built or recorded.
 namespace game {
 
 struct TooMuch : engine::FormatError {  // what() is for players to read
@@ -22,12 +22,12 @@ struct Budget {
     void Check(std::size_t count) const;  // throws TooMuch: "It has 60000 objects, of 50000 at most."
 };
 
-// A component that costs more than itself.
+// For components that bring more into the level than themselves.
 class IBringsMore {
 public:
     virtual ~IBringsMore() = default;
-    virtual std::size_t PartsToCome() const { return 0; }       // so many components would take as much memory
-    virtual const Budget* OneOfFew() const { return nullptr; }  // only so many of its kind work
+    virtual std::size_t PartsToCome() const { return 0; }       // how many ordinary components take as much memory
+    virtual const Budget* OneOfFew() const { return nullptr; }  // how many of its kind work at a time; nullptr: all
 };
 
 namespace Budgets {
@@ -36,9 +36,9 @@ namespace Budgets {
 inline constexpr engine::Limits kLevelFile{.memory = 128 << 20, .depth = 64};
 inline constexpr Budget kObjects{50'000, "objects"};
 inline constexpr Budget kParts{150'000, "parts of props"};       // 5,000 props of all kinds have 145,000, and take 0.4 GB
-inline constexpr Budget kWorldParts{290'000, "parts of props"};  // of a world with all its plots
+inline constexpr Budget kWorldParts{290'000, "parts of props"};  // for a world with all its plots
 inline constexpr Budget kSkies{4, "storms"};                     // 280 clouds each
-inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // that take a second to compile
+inline constexpr Budget kScriptText{2'000'000, "bytes of scripts"};     // so many take a second to compile
 inline constexpr Budget kTouches{100'000, "moving things that touch"};  // physics keeps a record for each pair
 inline constexpr Budget kBeams{20'000, "beams of roofs"};               // with their lamps
 inline constexpr Budget kSolidLetters{2000, "solid letters"};           // up to 250 KB and 6 ms each
@@ -62,8 +62,8 @@ inline constexpr Budget kHits{20'000,
 // Saved games. A long career has some thousand.
 inline constexpr Budget kRecords{200'000, "records"};
 
-// Pictures: pixels a side. Our painter makes none larger than 2048, which takes 16 MB, and 5 more with its smaller levels. Browsers show dozens of thumbnails;
-// ours are 1066 wide.
+// Pictures: pixels a side. Our painter makes none larger than 2048, which takes 16 MB, and 5 more with its smaller levels.
+// Browsers show dozens of thumbnails; ours are 1066 wide.
 inline constexpr engine::ImageLimits kPicture{.side = 2048}, kThumbnail{.side = 1280};
 
 }  // namespace Budgets

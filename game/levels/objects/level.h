@@ -21,10 +21,10 @@ namespace game {
 class TruckRoot;
 struct TruckAsset;
 
-// The root of what a kind of event adds to an arena.
+// The root object of what one kind of event, such as a drag race, adds to an arena.
 class LevelRoot : public engine::Behaviour {
 public:
-    static inline constinit engine::Event<> onLevelLoaded;  // as one wakes, but for a Level
+    static inline constinit engine::Event<> onLevelLoaded;  // when one wakes up, except a Level
 
     void OnAwake() override { onLevelLoaded.Raise(); }
     static void Describe(engine::Type<LevelRoot>&);
@@ -51,13 +51,13 @@ public:
     Ref<engine::Material> dragTrackMaterial, freestyleTrackMaterial, sideBySideTrackMaterial;  // none: it keeps its own
 
     static inline Ref<Level> current;  // the one initialised last
-    static Level* In(engine::Scene);   // nullptr: it has none that is active
+    static Level* In(engine::Scene);   // nullptr: that scene has no active one
 
-    void MoveOutOfSight();  // with all of its scene, far from where others play: for an arena that is only looked at
+    void MoveOutOfSight();  // and its whole scene, too: for an arena that is only shown while others play elsewhere
 
     void Initialise(EventInfoType, bool ignoreShadow, bool overrideLines);
-    void ShowLineup(std::span<TruckAsset* const>);  // as many as there are places for
-    void HideFromLineup(int truckOID);              // and shows all others
+    void ShowLineup(std::span<TruckAsset* const>);  // as many trucks as there are places
+    void HideFromLineup(int truckOID);              // shows all other trucks
     engine::Bounds WorldBounds() const;             // of the race track; without one, 150 m around the middle
     bool SupportsFreestyle() const { return bool(freestyleStartPosition); }
     static constexpr bool SupportsDrag() { return false; }
@@ -68,7 +68,7 @@ public:
 
 private:
     void ShowTrackFor(EventInfoType);
-    bool IsInTheWay(const engine::Transform& place) const;  // of this event's race
+    bool IsInTheWay(const engine::Transform& place) const;  // for this event's race
     void Park(TruckAsset&, engine::Transform& place);
 
     struct Parked {

@@ -6,8 +6,8 @@
 
 namespace game {
 
-// A human. Their own peer spawns it and fills it in, so to others all of it is hearsay, username and isAdmin too: ask
-// KnownName, Account and IsAdministrator.
+// A human player. Their own game fills this in, so a changed game can write anything here, also into username and isAdmin.
+// Ask KnownName, Account and IsAdministrator instead.
 class NetworkPlayer final : public NetworkEntity {
 public:
     static inline engine::Ref<NetworkPlayer> local;
@@ -23,13 +23,13 @@ public:
 
     bool IsOwnedByPlayer() const { return Network() && StateAuth() == InputAuth(); }
     engine::NetText<32> KnownName() const override;
-    std::string Account() const;   // by the relay's word if it asks for tickets, else by the player's own
+    std::string Account() const;   // as the relay says, if it asks for tickets, else as the player says
     bool IsAdministrator() const;  // likewise
-    bool IsSuperseded() const;     // its player has come back, with another object
-    // Whether its number was this one's before: numbers of those who left go to whoever comes next.
+    bool IsSuperseded() const;     // the player has come back, and has another object now
+    // Whether this player had that number before. A number that becomes free goes to the next player who comes.
     bool HasNumberOf(const engine::NetText<16>& account, const engine::NetText<32>& name) const;
-    static engine::PlayerRef NobodyAt(int place) { return {1'000'000 + place}; }  // then, for the place that was left
-    void TellAccount();  // the local one only: whoever is signed in by now. Not in a match, which knows them by name
+    static engine::PlayerRef NobodyAt(int place) { return {1'000'000 + place}; }  // stands for a player who left that place
+    void TellAccount();  // on the player's own peer, after signing in or out. Not in a match, which knows players by name
 
     void OnAuthorityChanged() override;
 
@@ -42,7 +42,7 @@ private:
     void WarnOfTwin() const;
 };
 
-// Driven by whoever has its authority, through NetworkTruck::DriveAsBot. Its truck goes with it.
+// A bot. The peer with authority over it drives its truck, by NetworkTruck::DriveAsBot. The truck goes when the bot does.
 class NetworkBot final : public NetworkEntity {
 public:
     static void Describe(engine::Type<NetworkBot>&);

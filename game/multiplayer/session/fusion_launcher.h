@@ -13,7 +13,7 @@ namespace game {
 enum class FusionConnectionStatus { Disconnected, Connecting, Failed, Connected, Reconnecting };
 const char* NameOf(FusionConnectionStatus);
 
-// The game's one way into a session and out of it. The hub has it.
+// The only way in which the game joins and leaves sessions. FusionUtility holds it.
 // Source files: fusion_launcher.cpp (events, large records), starting.cpp, ending.cpp (leaving, rejoining, switching).
 class FusionLauncher final : public engine::Behaviour, public engine::SessionEvents {
 public:
@@ -26,14 +26,14 @@ public:
     enum class SessionKind { Joined, HostedLobby, Matchmaking };
     struct LobbyCreateArgs {
         std::string sessionName = {};
-        int roomCapacity = 0, maxPlayers = 0;  // out of range: 16
+        int roomCapacity = 0, maxPlayers = 0;  // 16, if they are out of range
         std::string visibility = {}, gamemodeKey = {}, levelName = {}, levelID = {}, regionKey = {}, runMode = {};
     };
     struct JoinOptions {
         bool preserveSessionKind = false, reclaimMemory = true;
-        bool quietGameNotFound = false;  // the caller will then host it itself, or say so
-        bool quietRefusal = false;       // the same for all other reasons
-        std::string joinCode = {};       // for a private session. With it alone the relay finds the session, too
+        bool quietGameNotFound = false;  // doesn't tell the player that there is no such session
+        bool quietRefusal = false;       // doesn't tell the player of other failures
+        std::string joinCode = {};       // of a private session. The code alone is enough to find it
     };
 
     static inline FusionConnectionStatus connectionStatus = FusionConnectionStatus::Disconnected;
@@ -42,15 +42,15 @@ public:
     static inline constinit engine::Event<> onReturnToMultiplayerMenu;  // the session is over, and no other follows
 
     enum class MenuBegins { ByPlayer, WithRandomMatch, WithOwnLobby };
-    static inline MenuBegins menuBegins = MenuBegins::ByPlayer;  // the next time; the menu takes it
+    static inline MenuBegins menuBegins = MenuBegins::ByPlayer;  // what the multiplayer menu does when it opens next
 
     engine::Ref<NetworkSession> networkRunner;
     engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, sceneManagerPrefab;
 
     // ---- Starting. ConnectionStatus tells how it went ----
-    void SetupNetworkRunner();  // a session starts once: each needs a new one. The first is there
+    void SetupNetworkRunner();  // call it before each session but the first: a runner starts only once
     Task<> CreateSession(LobbyCreateArgs, bool useExactSessionName = false, engine::Cancel cancelBeforeStart = {});
-    // True only when a quiet join failed, and a fresh runner is ready. LastJoinFailure says why.
+    // True if joining quietly has failed, and a fresh runner is ready. LastJoinFailure says why it failed.
     Task<bool> JoinSession(std::string sessionName, std::string regionKey, JoinOptions,
                            engine::Cancel cancelBeforeStart = {});
     Task<> RandomSession(std::string multiplayerGamemodeKey, std::string regionKey, int maxPlayers);
@@ -64,8 +64,8 @@ public:
 
     // ---- Ending ----
     void LeaveSession();
-    void ShutdownForModeExit();                                                // without menu or message
-    Task<bool> SwitchSession(std::string sessionName, std::string regionKey);  // true: it is in there
+    void ShutdownForModeExit();                                                // shows neither a menu nor a message
+    Task<bool> SwitchSession(std::string sessionName, std::string regionKey);  // true: the player is in that session now
     const std::string& CurrentRegion() const { return reconnectRegion_; }
     bool IsReconnecting() const { return isReconnecting_; }
     bool IsLeavingIntentionally() const { return intentionalLeave_; }
@@ -73,13 +73,13 @@ public:
 
     // ---- Records of up to 256,000 bytes ----
     void SendReliableDataSet(PlayerRef to, engine::Span, ReliableDataType) const;
-    void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // but oneself
+    void SendReliableDataSetToAll(engine::Span, ReliableDataType) const;  // except this player
     static inline constinit engine::Event<const ReliableDataSet&> onDataSetReceivedAction;
     static inline int reliableDataReassemblyEvictionsThisSession = 0;
 
     void OnAwake() override;
     void OnApplicationPause(bool paused) override;
-    void OnApplicationQuit() override;  // as leaving: the others go on, a world is saved and free for whoever comes next
+    void OnApplicationQuit() override;  // leaves as usual: others play on, and a world is saved
     void OnDestroy() override;
 
     void OnPlayerJoined(NetworkSession&, PlayerRef) override;
@@ -101,7 +101,7 @@ private:
     }
     void EvictStaleReassemblyBuffers();
 
-    // Nothing: the player has left meanwhile, or another start has taken over.
+    // Returns nothing if the player has left in the meantime, or if another start has taken over.
     Task<std::optional<engine::StartResult>> StartGameTracked(engine::StartArgs, bool reclaimMemory, engine::Cancel);
     void CaptureReconnectTarget(std::string regionKey);
     bool SpawnSessionObjects();

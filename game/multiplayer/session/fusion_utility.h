@@ -16,15 +16,15 @@ class NetworkBot;
 class NetworkEntity;
 class NetworkPlayer;
 
-// The hub of online play: one object for the rest of the run, through which the others find one another.
+// The hub of online play: one object, which stays until the game ends. The other parts find one another through it.
 class FusionUtility final : public engine::Behaviour {
 public:
     template <class T> using Ref = engine::Ref<T>;
 
     static inline Ref<FusionUtility> instance;
-    static FusionUtility& Open();             // makes it from its template, unless it is there
+    static FusionUtility& Open();             // creates the hub from its template, if there is none yet
     static engine::NetworkSession* Runner();  // nullptr: there is none
-    static std::string LocalObjectId();       // of whoever is signed in; else empty
+    static std::string LocalObjectId();       // the account that is signed in; empty: nobody is
     static bool IsDebugMode();
     static void SetDebugMode(bool);
 
@@ -32,13 +32,13 @@ public:
     Ref<game::FusionSessionInfo> fusionSessionInfo;
     int startGameEntityCount = 0;  // players when the match began
 
-    // These need a session.
+    // These work only in a session.
     NetworkPlayer& SpawnNetworkPlayer() const;
     NetworkBot& SpawnNetworkBot() const;
     void DespawnTruck(NetworkEntity&) const;
-    static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // the others fall silent
+    static void InitializeSelectiveTruckEngines(std::span<const engine::NetworkId> entities);  // others fall silent
 
-    // False: it was not sent. True does not say that it arrives.
+    // False: it could not be sent. True doesn't mean that it arrives.
     static bool BroadcastReliablePayload(const engine::NetworkBehaviour& sender, int revision, engine::Span,
                                          ReliableDataType);
     static bool SendReliablePayloadTo(const engine::NetworkBehaviour& sender, engine::PlayerRef to, int revision,

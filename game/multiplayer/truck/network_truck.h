@@ -24,7 +24,7 @@ class DamageTarget;
 class NetworkEntity;
 struct ReliableDataSet;
 
-// What a truck is to a session. It sits on every chassis, and does nothing on one that no session has spawned.
+// Keeps a truck the same on all peers of a session. Every chassis has this component; without a session it does nothing.
 // Source files: network_truck.cpp (life), building.cpp (from a bare chassis to somebody's truck), driving.cpp,
 // following.cpp, placing.cpp, damage.cpp, scores.cpp.
 class NetworkTruck final : public engine::NetworkBehaviour {
@@ -41,29 +41,29 @@ class NetworkTruck final : public engine::NetworkBehaviour {
     using Self = NetworkTruck;
 
 public:
-    static inline Ref<NetworkTruck> local;  // the one that the player drives
+    static inline Ref<NetworkTruck> local;  // the truck that the player drives
     static game::TruckRoot* LocalCarController();
     static inline constinit engine::Event<NetworkTruck&> onTruckSpawnedAction,
-        onTruckDespawningAction;                                                                        // spawned: and built
-    static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // its owner
+        onTruckDespawningAction;                                                                        // spawned and built
+    static inline constinit engine::Event<PlayerRef> onTruckInitializedAction, onTruckDespawnedAction;  // tell the owner
     static inline constinit engine::Event<> onStateAuthorityChangedAction;
-    static void ResetState();  // when a session ends. It drops all who listen to these
+    static void ResetState();  // when a session ends. Nobody listens to these events after that
 
-    // ---- What its authority tells the others ----
-    Net<PlayerRef> ownerPlayerRef{this};  // nobody, for a bot's
+    // ---- State that the authority writes ----
+    Net<PlayerRef> ownerPlayerRef{this};  // nobody: it belongs to a bot
     Net<NetworkId> ownerEntityId{this};
     Net<PlayerRef> driverPlayerRef{this};
     Net<NetworkId> driverEntityId{this};
-    Net<int> truckRevision{this};  // of its payload
+    Net<int> truckRevision{this};  // counts changes of its looks and parts, see TruckSpawnPayload
     Net<float> throttle{this}, steering{this}, handbrake{this}, rearSteering{this}, braking{this};
     Net<bool> clutchDisengaged{this};
     Net<Vec3> networkVelocity{this}, networkAngularVelocity{this}, networkPosition{this};
     Net<Quat> networkRotation{this};
-    Net<bool> netInitialPositionSet{this};             // by a match, once the truck is at its start
-    Net<int> teleportTick{this};                       // counts placements: the others jump, instead of gliding there
-    engine::NetArray<TruckHit, 64> netLiveHits{this};  // rings: number n is at n modulo their size
-    Net<uint32_t> netLiveHitTotal{this}, netDamageEpoch{this};  // the epoch counts repairs
-    engine::NetArray<uint32_t, 16> netLiveBreaks{this};         // pieces that fell: part << 20 | number
+    Net<bool> netInitialPositionSet{this};             // a match has put the truck at its start
+    Net<int> teleportTick{this};                       // counts how often the truck was placed: copies then jump there
+    engine::NetArray<TruckHit, 64> netLiveHits{this};  // a ring: hit number n is at n modulo 64
+    Net<uint32_t> netLiveHitTotal{this}, netDamageEpoch{this};  // counts all hits; counts repairs
+    engine::NetArray<uint32_t, 16> netLiveBreaks{this};         // a ring of the pieces that fell off: part << 20 | piece
     Net<uint32_t> netLiveBreakTotal{this};
     Net<int> changedTotalScore{this, &Self::OnScoreChanged};
     Net<float> longestJump{this}, highestJump{this};
@@ -72,7 +72,7 @@ public:
     Net<uint8_t> currentMultiplier{this};
 
     // ---- On this peer ----
-    Ref<game::TruckRoot> carController;  // from the spawn on
+    Ref<game::TruckRoot> carController;  // since the spawn
     int truckOID = 0;
     std::string truckName;
 
@@ -80,7 +80,7 @@ public:
     bool IsTruckBuilt() const { return carControllerInit_; }
     bool IsOwnedByLocalPlayer() const { return ownerPlayerRef.Get() == LocalPlayer(); }
     bool IsDrivenByLocalPlayer() const;
-    int Moves() const;  // how often it was placed or put back on its wheels, also when that was not told yet
+    int Moves() const;  // teleportTick, and one more if the truck was placed since that was written
 
     // ---- Building ----
     void PrepareSpawn(const NetworkEntity& owner, const TruckAsset&, int revision);
@@ -89,10 +89,10 @@ public:
     // ---- Driving ----
     void RequestDriver(const NetworkEntity*);  // nullptr: nobody
     void RequestClearDriver() { RequestDriver(nullptr); }
-    void DriveAsBot(float throttle, float steering, bool brake);  // these two on the authority
+    void DriveAsBot(float throttle, float steering, bool brake);  // on the authority, like ResetControlOnTurnEnd
     void ResetControlOnTurnEnd();
 
-    // ---- Placing. Any peer may ask, and the authority does it ----
+    // ---- Placing. Any peer may call this; the authority moves the truck ----
     void MoveViaController(Vec3, Quat, bool kinematicAfterMove, bool seatOnGround);
     void SeedNetworkPose(Vec3, Quat);
 
@@ -101,11 +101,11 @@ public:
     void ClearForces();
     void Respawn();
 
-    // ---- Damage. It happens on the authority, and the others repeat it ----
+    // ---- Damage. It happens on the authority, and all other peers repeat it ----
     bool canRepair = false;
-    void SetUpRepair();  // works that out
+    void SetUpRepair();  // sets canRepair
     Remote<> rpcRepairTruck{this, From::Authority, To::All, &Self::RepairAll};
-    void Repair(bool failuresOnly);  // on this peer
+    void Repair(bool failuresOnly);  // on this peer alone
     std::vector<TruckHit> CurrentDamageHits() const;
 
     // ---- Tricks ----
@@ -116,14 +116,14 @@ public:
         int bestComboScore = 0;
         uint8_t currentMultiplier = 0;
     };
-    engine::Event<PlayerRef> onScoreUpdatedAction;  // its driver
+    engine::Event<PlayerRef> onScoreUpdatedAction;  // tells who drives it
     int TotalScore() const { return changedTotalScore; }
-    void ToggleSetTrickStats(bool on);  // the driver's peer then tells them twice a second
+    void ToggleSetTrickStats(bool on);  // while it is on, the driver's peer sends the score twice a second
     void SetNetworkedTrickStats();
     void SetTrickStats(const TrickStats&);
-    void OnRespawn();  // the running combo is lost
+    void OnRespawn();  // the driver loses the running combo
 
-    void RPC_RequestTruckSwitch();  // its owner gets the truck that they have chosen since, in its place
+    void RPC_RequestTruckSwitch();  // replaces this truck with the one that its owner has chosen in the meantime
 
     void OnSpawned() override;
     void OnPhysics() override;
@@ -211,10 +211,10 @@ private:
 
     Ref<engine::Body> rigidBody_;
     bool spawned_ = false, carControllerInit_ = false;
-    std::optional<engine::Subscription> fireAction_;  // while the player drives it
+    std::optional<engine::Subscription> fireAction_;  // while the player drives this truck
 
-    const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that spawns it
-    TruckAsset builtFrom_;                         // the controller points to it
+    const TruckAsset* spawnTruckAsset_ = nullptr;  // only on the peer that has spawned the truck
+    TruckAsset builtFrom_;                         // the controller keeps a pointer to it
     engine::Bytes cachedSpawnPayload_, pendingSpawnPayload_;
     std::string partsAskedFor_;
     engine::Task<> loadingParts_;
@@ -223,16 +223,16 @@ private:
     AnswerLimit answers_;
     std::vector<Ref<engine::Renderer>> preSpawnedHiddenRenderers_;
 
-    std::vector<engine::Subscription> damageHooks_;            // on the authority
-    std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // until there is a rig to break, and it is repaired
+    std::vector<engine::Subscription> damageHooks_;            // only on the authority
+    std::vector<TruckSpawnPayload::Failure> waitingFailures_;  // failures to apply once the truck is built and repaired
     uint32_t liveHitsConsumed_ = 0, liveBreaksConsumed_ = 0, liveEpochSeen_ = 0;
 
     Follower follower_;
     int lastSeenTeleportTick_ = -1;
-    double toldRespawn_ = -1;  // that of the truck, as the others know it
+    double toldRespawn_ = -1;  // the truck's respawnTime when the others last heard of it
 
     bool repairWaits_ = false;
-    double nextRepair_ = 0;  // not before, by Time::Unscaled()
+    double nextRepair_ = 0;  // the earliest time, by Time::Unscaled()
 };
 
 }  // namespace game

@@ -13,9 +13,9 @@ namespace engine {
 class Texture;
 }
 
-// The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner. Players
-// may watch those of everybody who plays here. What they keep or change of them is a copy of their own from then on.
-// Those that are not saved make room for newer ones.
+// The replays on this machine: each a file, a thumbnail beside it, and a row in the save store, which names its owner.
+// Players may watch the replays of everybody who plays here. To keep or change one, they get a copy. A replay with a star is
+// "saved". Of all others, the newest twenty stay (RecentLimit).
 namespace game::ReplayLibrary {
 
 using GameEntities::StoredReplay;
@@ -27,50 +27,48 @@ engine::Path PathOf(const StoredReplay&);
 engine::Path ThumbnailOf(const StoredReplay&);
 bool IsAvailable(const StoredReplay&);
 
-std::vector<StoredReplay> List();                             // the player's. The newest first
-std::vector<StoredReplay> ListOfOthers();                     // the same, without those that the player has a copy of
-std::optional<StoredReplay> Find(std::string_view replayId);  // the player's, or the machine's
-std::optional<StoredReplay> FindAnybodys(std::string_view replayId);  // only to watch it
+std::vector<StoredReplay> List();                                     // those of the player, the newest first
+std::vector<StoredReplay> ListOfOthers();                             // those of others here, unless the player has a copy
+std::optional<StoredReplay> Find(std::string_view replayId);          // one of the player's, or one that belongs to nobody
+std::optional<StoredReplay> FindAnybodys(std::string_view replayId);  // also another player's, which may only be watched
 bool Contains(std::string_view replayId);
 bool IsSaved(std::string_view replayId);
 
 // ---- Names
 std::string ModeLabel(std::string_view gameMode);
 std::string DefaultName(const StoredReplay&);
-void Rename(const StoredReplay&, std::string_view name);  // a blank one brings the default back
+void Rename(const StoredReplay&, std::string_view name);  // a blank name brings back the default
 std::string DisplayName(const StoredReplay&);
 std::string DisplayName(const ReplayRecording&);
 std::string FormatDuration(float seconds);  // "1:05"
-std::string PlayerOf(const StoredReplay&);  // whose run it is. Empty: the player's own, or that of nobody with a name
+std::string PlayerOf(const StoredReplay&);  // who drove. Empty: the player, or somebody without a name
 
-// ---- Keeping. An empty thumbnail leaves the old one, and no `saved` leaves the flag
-// A round of an event is folded into the event's show.
+// ---- Keeping. Without a thumbnail or `saved`, those of the stored replay stay as they are
+// Store adds a round of an event to the event's show; WriteLocal writes just this recording.
 Response<StoredReplay> Store(const ReplayRecording::Shared&, engine::Span thumbnail, std::optional<bool> saved = {});
-Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {},
-                                  engine::Span thumbnail = {});  // no more
+Response<StoredReplay> WriteLocal(const ReplayRecording&, std::optional<bool> saved = {}, engine::Span thumbnail = {});
 Response<> SaveEdits(const ReplayRecording&,
-                     bool byHand = false);  // if the library holds it. The first cut by hand sets the star
+                     bool byHand = false);  // of a replay in the library. The first cut by hand gives it a star
 Response<ReplayRecording::Shared> Load(const StoredReplay&);
-engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // is not kept
-Response<> SetSaved(const StoredReplay&, bool);  // one that is no longer saved may have to make room at once
-void MarkExported(std::string_view replayId);    // a film was made of it
+engine::Task<Response<ReplayRecording::Shared>> DownloadAsync(std::string replayUrl, std::string ownerName);  // not stored
+Response<> SetSaved(const StoredReplay&, bool);  // a replay that loses its star may be deleted at once
+void MarkExported(std::string_view replayId);    // the player has made a film of it
 Response<> Delete(const StoredReplay&);
 Response<> PruneRecent(std::string_view userId);
-std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // those that must make room
-bool OnlyStarKeeps(const StoredReplay&);                         // without it, this one would have to
+std::vector<StoredReplay> RolledOff(std::vector<StoredReplay>);  // of these, the ones that newer replays push out
+bool OnlyStarKeeps(const StoredReplay&);                         // without its star, newer replays would push it out
 
-void ListStrays();                             // files whose rows went with a damaged save store. They get a star
-Response<StoredReplay> MakeOwn(StoredReplay);  // the player's copy, if it isn't theirs
-Response<StoredReplay> Duplicate(
-    const StoredReplay&);                      // another replay of the player's, with the same cut and a name of its own
-void KeepPlacedLevel(const ReplayRecording&);  // of one that came without its level, which is built now
+void ListStrays();                                      // adds files that a damaged save store has forgotten, with a star
+Response<StoredReplay> MakeOwn(StoredReplay);           // copies it for the player, if it is another's
+Response<StoredReplay> Duplicate(const StoredReplay&);  // a second one with the same cut, named "... (2)"
+void KeepPlacedLevel(const ReplayRecording&);           // for a replay that came without its level, once that is built
 
 bool IsEventRound(const ReplayRecording&);
-Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);  // with the rounds that are stored
-std::vector<ReplayBranding> RecentBrandings(std::size_t most);  // all different, and not the default; the newest first
+Response<ReplayRecording::Shared> EventShow(const ReplayRecording::Shared& round);  // with the stored ones
+std::vector<ReplayBranding> RecentBrandings(std::size_t most);  // the latest first, none twice, without the default
 std::string EditHash(const ReplayRecording&);
-bool IsSafeId(std::string_view);  // ids come from files, and become names of files
+bool IsSafeId(std::string_view);  // ids from files of others become names of files here
 
-engine::Texture* DecodeThumbnail(engine::Span);  // the caller destroys it. nullptr: it is no picture
+engine::Texture* DecodeThumbnail(engine::Span);  // for the caller to destroy. nullptr: this is no picture
 
 }  // namespace game::ReplayLibrary

@@ -33,9 +33,9 @@ class ReplayPlayer;
 class ReplayRecorder;
 class UITimerCountDown;
 
-// All that a game mode needs of replays. It records a run, keeps it in the library, and plays it while the trucks are there.
+// What game modes need for replays. It records a run, stores it in the library, and can replay it with the same trucks.
 //     ReplaySession::BeginRun("Freestyle", false);  ...  ReplaySession::EndRun();
-// The last recording is forgotten with the next run, and with the mode. Calls that come at the wrong time do nothing.
+// The last recording is dropped when the next run begins, or when the mode ends. Calls at the wrong time do nothing.
 // Source files: replay_session.cpp (recording), watching.cpp.
 class ReplaySession final : public engine::Behaviour {
 public:
@@ -47,33 +47,33 @@ public:
     static bool Enabled();
 
     // ---- Recording
-    // Of all the factory's trucks. Without a level it is the current built-in one; test drives in the editor are left out.
+    // Records all trucks that Generator has made. No level means the loaded arena. The editor's test drives aren't recorded.
     static void BeginRun(std::string gameMode, bool timed, const std::shared_ptr<PublishedLevel>& = {});
-    static inline std::shared_ptr<const LevelGroup> league;  // whose event is driven: recordings tell its name and standings
+    static inline std::shared_ptr<const LevelGroup> league;  // has the event; recordings name it
     static std::optional<std::string> LeagueId();
     struct Racer {
         TruckRoot* truck;
         std::string driver;
     };
     static void BeginMatch(std::string gameMode, const LevelAsset& arena, const TruckRoot& player, std::span<const Racer>);
-    static void EndMatch();  // kept if the player is signed in, and not offered
+    static void EndMatch();  // stores the recording if the player is signed in. Doesn't offer to watch it
     static bool IsRecording();
-    static bool FinishRun();  // keeps it in the library. False: there was none, or it was kept before
+    static bool FinishRun();  // stores it in the library. False: there was none, or it is stored already
     static void EndRun();     // the same, and offers to watch it
     static void Discard();
 
-    // While it is recorded.
-    static void SetModeName(std::string);                                  // of a mode that a player wrote
-    static void SetClock(std::function<float()> seconds, bool countdown);  // a running countdown is found without this
+    // During a recording
+    static void SetModeName(std::string);                                  // for modes that players wrote
+    static void SetClock(std::function<float()> seconds, bool countdown);  // not needed for a UITimerCountDown
     static void SetScore(std::function<int(TruckRoot&)>);
     static void SetPosition(std::function<int(TruckRoot&)>);
     static void SetFinishTime(const TruckRoot&, float seconds);
     static void SetStandings(std::string seriesName, std::vector<ReplayStanding>);
-    static void SetRound(std::string eventId, int round, std::string roundName);  // rounds of an event become one show
+    static void SetRound(std::string eventId, int round, std::string roundName);  // an event's rounds become a show
     static void RetargetTruck(const TruckRoot&, TruckRoot* copy);
-    static void ReplacePlayersTruck(TruckRoot& fresh);  // by a repair: the recording goes on with the new one
+    static void ReplacePlayersTruck(TruckRoot& fresh);  // a repair has built a new truck: records that one from now on
 
-    // Also after its end.
+    // During a recording and after it
     static void SetResult(int placement, int racers, float finishTime, bool dnf);
     static void SetChampionship(const GameEntities::ChampionshipResults*);
 
@@ -84,20 +84,20 @@ public:
     static Shared LastRecording();
     static engine::Span LastThumbnail();  // JPEG; may be empty
     static std::string StoredId(const ReplayRecording&);
-    static bool SetSaved(const Shared&, bool);  // else the oldest make room for new ones
+    static bool SetSaved(const Shared&, bool);  // sets or takes away its star, see ReplayLibrary
 
     // ---- Watching it
     static bool CanWatch();
     static bool Watch(engine::SceneObject& keptUi);  // all other displays are hidden meanwhile
-    static bool Open(Shared bound);                  // becomes the last one, and plays in the viewer
+    static bool Open(Shared bound);                  // takes it for the last recording, and plays it in the viewer
     static void StopWatching();
     static bool IsWatching() { return Playback(); }
-    static engine::Bytes DirectedBytes(ReplayRecording&);  // the file, with the director's edit while its level is there
+    static engine::Bytes DirectedBytes(ReplayRecording&);  // as a file, with cameras and cuts if its level is still loaded
     static ReplayPlayer* Playback();                       // nullptr: nothing is watched
     static ReplayCamera* Camera();
 
-    // Makes a film of what is watched, in pictures of the target's size. Layered: into a folder, with graphics, sounds and
-    // captions in files of their own. Its progress goes from 0 to 1. See ../film.
+    // Makes a film of the replay that is being watched, in the target's size. `layered` makes a folder, with graphics,
+    // sounds and captions in separate files. `progress` gets numbers from 0 to 1. See ../film.
     static engine::Task<Response<>> ExportAsync(engine::RenderTexture& target, engine::Path, bool layered,
                                                 std::function<void(float)> progress, engine::Cancel);
 
@@ -112,7 +112,7 @@ private:
     static ReplaySession& Instance();
     static ReplayRecorder* Recorder();
     static void Finish();
-    static Shared Changeable();  // the one under way, else the last
+    static Shared Changeable();  // the running recording, or else the last one
     static void Restore(const Shared&);
     static void Keep(const Shared&, engine::Span thumbnail);
     void OnModeChanging(const std::string&) { Discard(); }
@@ -127,7 +127,7 @@ private:
     static inline engine::Ref<ReplaySession> instance_;
     std::unique_ptr<ReplayRecorder> recorder_;
     engine::Ref<TruckRoot> player_;
-    std::shared_ptr<PublishedLevel> level_;  // that is recorded, if it is a player's
+    std::shared_ptr<PublishedLevel> level_;  // the level that is recorded, if a player has made it
     Shared last_;
     engine::Bytes lastThumbnail_;
     RootSet lastRoots_;
@@ -135,9 +135,9 @@ private:
 
     engine::Ref<ReplayPlayer> playback_;
     engine::Ref<ReplayCamera> camera_;
-    std::vector<engine::Ref<TruckRoot>> builtTrucks_;  // for the other rounds of a show
+    std::vector<engine::Ref<TruckRoot>> builtTrucks_;  // trucks that only other rounds of a show need
     std::unique_ptr<HiddenGameUi> hiddenUi_;
-    std::optional<ReplayEdit> exportOriginal_;  // while a film plays parts of it
+    std::optional<ReplayEdit> exportOriginal_;  // what the player had cut, while a film shows only parts
 };
 
 }  // namespace game
