@@ -23,16 +23,6 @@ namespace game {
 
 void UIEndScreen::OnAwake() { instance_ = this; }  // it is not among the menus that are known by name
 
-// The template's size fits screens of 4 to 3. In a narrower window all but the veil behind it shrinks.
-void UIEndScreen::OnUpdate() {
-    const float share = ScaleToFit(2 * 4 / 3.f);
-    const float before = std::exchange(fitted_, share);
-    if (before == share) return;
-    GetTransform().SetLocalScale(GetTransform().LocalScale() * (share / before));
-    Transform& veil = screenButton->GetTransform();
-    veil.SetLocalScale(veil.LocalScale() * (before / share));
-}
-
 void UIEndScreen::OnUpdateLanguage() {
     Translate(*this, {{"sponsor_name", "SPONSOR CASH"},
                       {"winnings_name", "WINNINGS"},

@@ -65,7 +65,6 @@ public:
     int WinningsMoney() const { return winningsMoney_; }
 
     void OnAwake() override;
-    void OnUpdate() override;
     void OnDestroy() override;
     static void Describe(engine::Type<UIEndScreen>&);
 
@@ -80,7 +79,6 @@ private:
     static inline engine::Ref<UIEndScreen> instance_;
 
     int sponsorMoney_ = 0, winningsMoney_ = 0;
-    float fitted_ = 1;  // its size in this window, as a share of the template's
 };
 
 }  // namespace game

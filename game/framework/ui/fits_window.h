@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/scene/behaviour.h"
+
+namespace game {
+
+// Shrinks a display of the sprite kit in windows that are narrower than the display.
+class FitsWindow final : public engine::Behaviour {
+public:
+    float width = 2;                      // of the display; the screen is 2 high
+    engine::Ref<engine::Transform> veil;  // a part that covers the screen, and so keeps its size; may be missing
+
+    void OnUpdate() override;
+    static void Describe(engine::Type<FitsWindow>&);
+
+private:
+    float scale_ = 1;
+};
+
+}  // namespace game
