@@ -17,6 +17,7 @@ constexpr float kFlat = 0.98768836f;  // the upward part of a normal: 9 degrees
 constexpr float kReach = 60, kRoof = 3, kRing = 9, kFarthest = 140, kMostSpread = 1.3f;
 constexpr float kHalfWidth = 9.5f, kHalfDepth = 6.5f;
 constexpr float kCameraHeight = 1.2f;  // metres above the ground, at least
+constexpr float kSearchOn = 36;        // metres beyond the first place that will do, for a better one
 constexpr float kSeenAside = 2.5f;     // metres to both sides of each truck's middle, which nothing may hide
 
 uint32_t Ground() { return Layers::Mask({"Ground", "GroundNoShadow"}); }
@@ -76,6 +77,13 @@ bool CameraSees(const std::vector<PodiumAnchor>& anchors, Vec3 camera) {
            });
 }
 
+// The camera comes down soon, and leans to the player's own truck. Then what it has looked over would hide the others.
+bool IsClearInFront(const PodiumPlacement::Stage& stage, float distance) {
+    const Vec3 middle = stage.anchors[0].ground + stage.facing * (distance / 2) + Vec3::Up() * 2;
+    return IsFree(Volume::Box(middle, {kHalfWidth * 0.7f, 1, distance / 2}, Quat::Look(stage.facing)),
+                  Obstacles() | Layers::Mask({"Default"}));
+}
+
 bool IsOpen(const PodiumPlacement::Stage& stage, Vec3 centre, const Filming& filming) {
     const Quat turn = Quat::Look(stage.facing);
     constexpr Vec3 kTruck = PodiumPlacement::TruckHalfExtents;
@@ -117,7 +125,9 @@ PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraD
         float spread = kInfinity;
         Vec3 centre, facing = Vec3::Forward();
     } flattest;
-    for (float radius = 0; radius <= kFarthest; radius += kRing) {
+    std::optional<Stage> open;
+    float farthest = kFarthest;
+    for (float radius = 0; radius <= farthest; radius += kRing) {
         const int samples = radius == 0 ? 1 : int(std::lround(radius / kRing)) * 6;
         for (int sample = 0; sample < samples; sample++) {
             const Vec3 out = Turned(Vec3::Forward(), 360.f * float(sample) / float(samples));
@@ -130,12 +140,14 @@ PodiumPlacement::Stage PodiumPlacement::Find(int count, Vec3 near, float cameraD
                 if (!spread) continue;
                 if (*spread < flattest.spread) flattest = {*spread, *centre, facing};
                 if (*spread > kMostSpread) continue;
-                if (const Stage stage = Seated(count, *centre, facing);
-                    IsOpen(stage, *centre, {cameraDistance, cameraHeight, sway}))
-                    return stage;
+                const Stage stage = Seated(count, *centre, facing);
+                if (!IsOpen(stage, *centre, {cameraDistance, cameraHeight, sway})) continue;
+                if (IsClearInFront(stage, cameraDistance)) return stage;
+                if (!open) open = stage, farthest = std::min(farthest, radius + kSearchOn);
             }
         }
     }
+    if (open) return *open;
     if (flattest.spread == kInfinity) flattest.centre = TryGround(near).value_or(near);
     return Seated(count, flattest.centre, flattest.facing);
 }

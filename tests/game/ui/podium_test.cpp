@@ -33,6 +33,16 @@ TEST_F(PodiumPlacementTest, StandsOnTheNearestFlatAndOpenGround) {
     EXPECT_LT(Length(aside.anchors[0].ground - Vec3{0, 100, 0}), 30);
 }
 
+TEST_F(PodiumPlacementTest, NothingStandsBetweenTheCameraAndTheTrucks) {
+    Block("Ground", {0, 99.5f, 0}, {200, 1, 200});
+    const Vec3 pin{4, 101.5f, 9};
+    Block("SceneryMedium", pin, {1, 3, 1});
+    const PodiumPlacement::Stage stage = Find();
+    const Vec3 way = pin - stage.anchors[0].ground;
+    const float ahead = Dot(way, stage.facing), aside = std::abs(Dot(way, {stage.facing.z, 0, -stage.facing.x}));
+    EXPECT_TRUE(ahead < 0 || ahead > 14 || aside > 4) << ahead << " m ahead, " << aside << " m aside";
+}
+
 TEST_F(PodiumPlacementTest, WithoutGroundItStandsWhereItWasWanted) {
     const PodiumPlacement::Stage stage = PodiumPlacement::Find(1, {5000, 100, 0}, 14, 3);
     ASSERT_EQ(stage.anchors.size(), 1u);
