@@ -1,4 +1,10 @@
+#include <fmt/format.h>
+
+#include <bit>
+
 #include "engine/core/time.h"
+#include "engine/physics/body.h"
+#include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/database_assets.h"
@@ -60,6 +66,19 @@ double Field::Race(double seconds) {
     return Cpu() - before;
 }
 
+// Equal before and after a change that nobody shall feel: where all bodies are and how fast, and each dent.
+static void SayFingerprint() {
+    uint64_t sum = 0xcbf29ce484222325;  // FNV-1a
+    const auto add = [&](Vec3 v) {
+        for (const float part : {v.x, v.y, v.z}) sum = (sum ^ std::bit_cast<uint32_t>(part)) * 0x100000001b3;
+    };
+    for (const Body* body : LoadedObjects<Body>())
+        add(body->GetTransform().Position()), add(body->Velocity()), add(body->Spin());
+    for (const Mesh* mesh : LoadedObjects<Mesh>())
+        for (const Vec3& point : mesh->Data().points) add(point);
+    fmt::print(stderr, "fingerprint of the drive: {:016x}\n", sum);
+}
+
 void Race() {
     const Game game(false);
     const Field field("level_01", 8);
@@ -67,6 +86,7 @@ void Race() {
     Say("8 trucks race, no picture: simulated seconds a second", kMeasured / field.Race(kMeasured), 90, "s");
     field.Race(600 - 2 * kMeasured);
     Say("the same after ten minutes", kMeasured / field.Race(kMeasured), 75, "s");
+    SayFingerprint();
 }
 
 }  // namespace game::speed
