@@ -50,6 +50,8 @@ bool Outlook::Sees(Vec3 eye, int look) const {
     constexpr Vec3 kPoints[] = {{0, 1.6f, 0}, {1.2f, 0, 2.2f}, {-1.2f, 0, 2.2f}, {1.2f, 0, -2.2f}, {-1.2f, 0, -2.2f}};
     constexpr float kClose = 0.5f;  // metres before the point, where the truck touches things
     constexpr int kMostHidden = 1;
+    constexpr float kTruck = 3;  // metres from its middle: nearer, it may drive into the camera
+    if (Distance(places_[std::size_t(look)], eye) < kTruck) return false;
     const Filter hiding{.layers = HidingLayers() | Layers::Mask({"Crushable"})};
     int hidden = 0;
     for (const Vec3 point : kPoints) {
