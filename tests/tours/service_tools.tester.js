@@ -23,7 +23,8 @@ look(async game => {
     await until('what a script said', () => fs.existsSync(said) && fs.readFileSync(said, 'utf8').includes('42'))
 
     const {classes, heap} = await game.ask('/memory/snapshot')
-    expect(classes.some(({count, bytes}) => count > 100 && bytes > 10_000) && heap.used > 1e6, 'the heap is shown by class')
+    const hasHeap = process.env.preset === 'release'  // a sanitizer brings its own, which tells nothing
+    expect(classes.some(({count, bytes}) => count > 100 && bytes > 10_000) && (!hasHeap || heap.used > 1e6), 'the heap is shown by class')
     const kept = await game.ask('/memory/snapshot', '')
     let text = ''
     for (let part; !part?.eof;) {
