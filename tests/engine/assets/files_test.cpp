@@ -5,6 +5,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <mutex>
 #include <set>
 
 // Stands before the system's calls, to see what would be on the disk if the power failed now.
@@ -13,6 +14,7 @@ namespace {
 int callsLeft = -1;  // until the process dies; -1: never
 std::set<ino_t> flushed;
 bool flushedBeforeRename = true;
+std::mutex noting;  // tests of makers save on several threads
 
 void Count() {
     if (callsLeft == 0) _exit(0);
@@ -27,16 +29,22 @@ ino_t NumberOf(int file) {
 }  // namespace
 
 extern "C" int fsync(int file) {
-    Count();
-    flushed.insert(NumberOf(file));
+    {
+        const std::lock_guard lock(noting);
+        Count();
+        flushed.insert(NumberOf(file));
+    }
     static const auto real = reinterpret_cast<int (*)(int)>(dlsym(RTLD_NEXT, "fsync"));
     return real(file);
 }
 extern "C" int rename(const char* from, const char* to) noexcept {
-    Count();
-    struct stat about{};
-    stat(from, &about);
-    flushedBeforeRename &= flushed.contains(about.st_ino);
+    {
+        const std::lock_guard lock(noting);
+        Count();
+        struct stat about{};
+        stat(from, &about);
+        flushedBeforeRename &= flushed.contains(about.st_ino);
+    }
     static const auto real = reinterpret_cast<int (*)(const char*, const char*)>(dlsym(RTLD_NEXT, "rename"));
     return real(from, to);
 }
