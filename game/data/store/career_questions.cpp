@@ -154,7 +154,7 @@ Task<First> AskForFirst(std::string ownerOfOpen) {
                 .With(Describe(elsewhere->facts), Describe(*here)),
             {"career_account", "My account's"}, {"career_open", "The open one"});
         if (Decided(co_await answer)) co_return First{std::move(elsewhere->archive)};
-        co_return First{.isOpenOne = true};
+        co_return First{.isOpenOne = true, .other = elsewhere->facts};
     }
     const auto answer =
         Ask(LanguageKey(

@@ -14,9 +14,10 @@ std::string Describe(const Database::CareerFacts&);  // in a line: cash, trucks,
 
 // With which career does the account that has just signed in go on? It has none here yet.
 struct First {
-    std::optional<engine::Bytes> fromAccount = {};  // the latest that it has elsewhere
-    bool isOpenOne = false;                         // a copy of the one that is open. Neither: they begin anew
-    bool isTheirs = false;                          // the one that is open, as they say
+    std::optional<engine::Bytes> fromAccount = {};    // the latest that it has elsewhere
+    bool isOpenOne = false;                           // a copy of the one that is open. Neither: they begin anew
+    bool isTheirs = false;                            // the one that is open, as they say
+    std::optional<Database::CareerFacts> other = {};  // the account's, if they saw it and chose the open one
 };
 engine::Task<First> AskForFirst(std::string ownerOfOpen);  // throws when the account's saved games can't be had, and
                                                            // Cancelled if the player puts the question away

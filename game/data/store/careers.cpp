@@ -165,6 +165,7 @@ Task<bool> BeginFor(std::string player) {
         if (!co_await CreateDatabaseFromZip(*first.fromAccount)) throw Error("Your account's career can't be opened.");
     } else if (first.isOpenOne) {
         GoOnWithOpen(player, first.isTheirs);
+        if (first.other) TurnDown(*first.other);
         co_return false;
     } else {
         co_await OpenParked(player);
