@@ -70,19 +70,18 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     const float length = Length(way);
     if (!clampToGeometry || length < 0.0001f) return desired;
     const auto hit = Physics::Sweep(Volume::Ball(focus, BlockerStandoff()), way, length, {.layers = BlockerMask()});
-    const bool begunInside = hit && hit->distance <= 0.01f;
-    if (!begunInside) {
-        // Beside corners, walls stop it again and again. It waits, and sets off slowly, so that the picture doesn't shake there.
-        constexpr float kWaits = 0.25f, kSetsOff = 0.5f;  // seconds
-        const float room = hit ? hit->distance / length : 1;
-        sinceWall_ = room < geometryEase_ ? 0 : sinceWall_ + seconds;
-        const float speed = Clamp01((sinceWall_ - kWaits) / kSetsOff) / GeometryReleaseSeconds;
-        geometryEase_ = std::min(room, geometryEase_ + speed * seconds);
-    } else if (const auto wall = Physics::Raycast({focus, way}, length, {.layers = BlockerMask()})) {
-        // A ball that touches from the start says nothing of what stands further along.
-        const float room = std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length;
-        geometryEase_ = std::min(geometryEase_, room);
+    float room = hit ? hit->distance / length : 1;
+    // Within the truck, that is the ground on which it has landed, and says nothing of what stands behind it. A ray passes by.
+    constexpr float kTruck = 1.5f;  // metres from its middle
+    if (hit && hit->distance < kTruck) {
+        const auto wall = Physics::Raycast({focus, way}, length, {.layers = BlockerMask()});
+        room = wall ? std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length : 1;
     }
+    // Beside corners, walls stop it again and again. It waits, and sets off slowly, so that the picture doesn't shake there.
+    constexpr float kWaits = 0.25f, kSetsOff = 0.5f;  // seconds
+    sinceWall_ = room < geometryEase_ ? 0 : sinceWall_ + seconds;
+    const float speed = Clamp01((sinceWall_ - kWaits) / kSetsOff) / GeometryReleaseSeconds;
+    geometryEase_ = std::min(room, geometryEase_ + speed * seconds);
     return focus + way * geometryEase_;
 }
 
