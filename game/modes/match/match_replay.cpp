@@ -7,26 +7,41 @@
 #include "game/data/store/levels.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/level.h"
+#include "game/modes/match/level_delivery.h"
 #include "game/multiplayer/entities/network_player.h"
+#include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/online/levels/published_level.h"
 #include "game/replay/session/replay_session.h"
 
 using namespace engine;
 
 namespace game {
 
+// Only levels of the store have revisions, by which others find them.
+static Task<> TellPublished(std::string id) {
+    const auto level = co_await PublishedLevel::GetById(id);
+    if (level.Success() && MultiplayerRoomManager::SessionText("LevelID") == id) ReplaySession::SetLevel(*level.Value());
+}
+
 void MatchReplay::Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const> trucks) {
     const std::string scene(arena.GetObject().InScene().Name());
     const auto asset = std::ranges::find(Database::Levels(), scene, &LevelAsset::prefab);
     const TruckRoot* const own = NetworkTruck::LocalCarController();
-    if (asset == Database::Levels().end() || !own || !own->isInit) return;
+    const bool isPlayers = LevelDelivery::IsPlayersLevel();
+    if ((asset == Database::Levels().end() && !isPlayers) || !own || !own->isInit) return;
     std::vector<ReplaySession::Racer> racers;
     for (const NetworkTruck* truck : trucks) {
         if (!truck || !truck->carController || !truck->carController->isInit) continue;
         const NetworkPlayer* const driver = NetworkPlayer::GetPlayer(truck->ownerPlayerRef);
         racers.push_back({truck->carController.Get(), driver ? driver->KnownName().Text() : ""});
     }
-    ReplaySession::BeginMatch(std::move(gameMode), *asset, *own, racers);
+    ReplaySession::BeginMatch(std::move(gameMode), isPlayers ? nullptr : &*asset, *own, racers);
+    if (isPlayers) {
+        const std::string id = MultiplayerRoomManager::SessionText("LevelID");
+        ReplaySession::SetLevel(id, MultiplayerRoomManager::SessionText("LevelName"));
+        TellPublished(id).Forget();
+    }
     ReplaySession::SetScore([](TruckRoot& truck) {
         const auto* const driven = truck.Get<NetworkTruck>();
         return driven ? driven->TotalScore() : 0;

@@ -10,7 +10,7 @@ class NetworkTruck;
 // A match is recorded while it is played, and lies among the replays of a player who is signed in.
 namespace MatchReplay {
 
-void Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const>);  // only in an arena of the game
+void Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const>);
 
 }  // namespace MatchReplay
 }  // namespace game

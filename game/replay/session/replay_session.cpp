@@ -74,6 +74,14 @@ std::vector<ReplayStanding> StandingsOf(const ReplayRecording& match) {
     return standings;
 }
 
+void TellLevel(ReplayMeta& meta, const PublishedLevel& level) {
+    meta.levelKind = "community", meta.levelName = level.Name();
+    meta.levelKey = meta.publishedLevelId = LocalLevels::IdOf(level);
+    if (level.activeRevision) meta.revisionId = level.activeRevision->Id();
+    meta.levelVersion = level["Version"].Int();
+    meta.levelAuthor = AuthorOf(level);
+}
+
 ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const LevelAsset* builtin) {
     ReplayMeta meta;
     meta.id = NewReplayId();
@@ -82,11 +90,7 @@ ReplayMeta Meta(std::string gameMode, const PublishedLevel* community, const Lev
     meta.gameMode = std::move(gameMode);
     if (const auto user = ParseAccountAPI::User()) meta.playerName = user->Name();
     if (community) {
-        meta.levelKind = "community", meta.levelName = community->Name();
-        meta.levelKey = meta.publishedLevelId = LocalLevels::IdOf(*community);
-        if (community->activeRevision) meta.revisionId = community->activeRevision->Id();
-        meta.levelVersion = (*community)["Version"].Int();
-        meta.levelAuthor = AuthorOf(*community);
+        TellLevel(meta, *community);
     } else if (builtin) {
         meta.levelKind = "builtin", meta.levelKey = builtin->prefab, meta.levelName = builtin->levelName;
     }
@@ -177,7 +181,7 @@ void ReplaySession::BeginRun(std::string gameMode, bool timed, const LevelPtr& l
         SetClock([timer] { return timer ? HudSeconds(*timer) : NAN; }, true);
 }
 
-void ReplaySession::BeginMatch(std::string gameMode, const LevelAsset& arena, const TruckRoot& player,
+void ReplaySession::BeginMatch(std::string gameMode, const LevelAsset* arena, const TruckRoot& player,
                                std::span<const Racer> racers) {
     if (!Enabled() || IsRecording()) return;
     ReplaySession& session = Instance();
@@ -185,7 +189,7 @@ void ReplaySession::BeginMatch(std::string gameMode, const LevelAsset& arena, co
     std::vector<TruckRoot*> trucks;
     for (const Racer& racer : racers) trucks.push_back(racer.truck);
     const bool timed = gameMode == "Drag";
-    ReplayMeta meta = Meta(std::move(gameMode), nullptr, &arena);
+    ReplayMeta meta = Meta(std::move(gameMode), nullptr, arena);
     meta.online = true;
     session.player_ = const_cast<TruckRoot*>(&player);
     session.recorder_ = std::make_unique<ReplayRecorder>(trucks, &player, std::move(meta), timed);
@@ -219,6 +223,15 @@ bool ReplaySession::IsRecording() { return Recorder(); }
 
 void ReplaySession::SetModeName(std::string name) {
     if (Recorder()) Recorder()->recording->meta.modeName = std::move(name);
+}
+
+void ReplaySession::SetLevel(std::string id, std::string name) {
+    if (!Recorder()) return;
+    ReplayMeta& meta = Recorder()->recording->meta;
+    meta.levelKind = "community", meta.levelKey = meta.publishedLevelId = std::move(id), meta.levelName = std::move(name);
+}
+void ReplaySession::SetLevel(const PublishedLevel& level) {
+    if (Recorder()) TellLevel(Recorder()->recording->meta, level);
 }
 
 void ReplaySession::SetClock(std::function<float()> seconds, bool countdown) {

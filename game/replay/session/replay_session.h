@@ -55,7 +55,8 @@ public:
         TruckRoot* truck;
         std::string driver;
     };
-    static void BeginMatch(std::string gameMode, const LevelAsset& arena, const TruckRoot& player, std::span<const Racer>);
+    // No arena: tell with SetLevel which level it is that a player has made.
+    static void BeginMatch(std::string gameMode, const LevelAsset* arena, const TruckRoot& player, std::span<const Racer>);
     static void EndMatch();  // stores the recording if the player is signed in. Doesn't offer to watch it
     static bool IsRecording();
     static bool FinishRun();  // stores it in the library. False: there was none, or it is stored already
@@ -63,7 +64,9 @@ public:
     static void Discard();
 
     // During a recording
-    static void SetModeName(std::string);                                  // for modes that players wrote
+    static void SetModeName(std::string);  // for modes that players wrote
+    static void SetLevel(std::string id, std::string name);
+    static void SetLevel(const PublishedLevel&);                           // others can load it, too
     static void SetClock(std::function<float()> seconds, bool countdown);  // not needed for a UITimerCountDown
     static void SetScore(std::function<int(TruckRoot&)>);
     static void SetPosition(std::function<int(TruckRoot&)>);
