@@ -365,7 +365,7 @@ void Runner::Record() {
     const double started = netRunStartTick_ * Network()->Session().TickSeconds();
     if (netState_ == FreestyleState::RUN && netRunStartTick_ && Now() >= started && !std::exchange(recorded_, true)) {
         const auto trucks = NetworkEntity::GetTrucks();
-        MatchReplay::Begin("Freestyle", LoadedLevel(), std::vector<NetworkTruck*>(trucks.begin(), trucks.end()));
+        MatchReplay::Begin("Freestyle", &LoadedLevel(), std::vector<NetworkTruck*>(trucks.begin(), trucks.end()));
         ReplaySession::SetClock(
             [this] {
                 const double left = netRunStartTick_ * Network()->Session().TickSeconds() + RunSeconds() - Now();

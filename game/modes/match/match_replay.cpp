@@ -24,8 +24,8 @@ static Task<> TellPublished(std::string id) {
     if (level.Success() && MultiplayerRoomManager::SessionText("LevelID") == id) ReplaySession::SetLevel(*level.Value());
 }
 
-void MatchReplay::Begin(std::string gameMode, const Level& arena, std::span<NetworkTruck* const> trucks) {
-    const std::string scene(arena.GetObject().InScene().Name());
+void MatchReplay::Begin(std::string gameMode, const Level* arena, std::span<NetworkTruck* const> trucks) {
+    const std::string scene(arena ? arena->GetObject().InScene().Name() : "");
     const auto asset = std::ranges::find(Database::Levels(), scene, &LevelAsset::prefab);
     const TruckRoot* const own = NetworkTruck::LocalCarController();
     const bool isPlayers = LevelDelivery::IsPlayersLevel();

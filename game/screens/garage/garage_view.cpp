@@ -12,6 +12,7 @@
 #include "engine/ui/event_system.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/damage/tearing/damage_piece.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/parts/truck_body.h"
 #include "game/driving/parts/truck_parts.h"
@@ -193,11 +194,14 @@ void GarageView::SetBodyFade(bool faded, bool ghostChassis, bool ghostWheels) {
             if (renderer) renderer->SetEnabled(true);
         return;
     }
-    for (Renderer* renderer : truck->truckBody->GetAll<Renderer>(Where::Below)) {
-        if (!renderer->Enabled() || renderer->Get<DamageTarget>()) continue;  // the fade sees to the bodywork
+    const auto hide = [this](Renderer* renderer) {
+        if (!renderer || !renderer->Enabled()) return;
         renderer->SetEnabled(false);
         hiddenBodyRenderers_.push_back(renderer);
-    }
+    };
+    for (Renderer* renderer : truck->truckBody->GetAll<Renderer>(Where::Below))
+        if (!renderer->Get<DamageTarget>()) hide(renderer);  // the fade sees to the bodywork
+    for (const HangingPiece* piece : truck->GetAll<HangingPiece>(Where::Below)) hide(piece->Get<Renderer>());
 }
 
 void GarageView::Ghost(bool wheels) {

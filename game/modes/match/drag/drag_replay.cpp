@@ -36,7 +36,7 @@ std::vector<ReplayStanding> Runner::HeatStandings() const {
 void Runner::BeginHeatReplay() {
     if (replayEvent_.empty()) replayEvent_ = NewReplayId();
     ReplaySession::Discard();
-    MatchReplay::Begin("Drag", LoadedLevel(), std::array{TruckIn(0), TruckIn(1)});
+    MatchReplay::Begin("Drag", &LoadedLevel(), std::array{TruckIn(0), TruckIn(1)});
     ReplaySession::SetClock([this] { return haltAt_ || !run_ || !run_->Running() ? NAN : float(Time::Now() - green_); },
                             false);
     ReplaySession::SetPosition([this](TruckRoot& truck) {

@@ -13,10 +13,12 @@
 #include "game/framework/localization/language.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
+#include "game/modes/match/match_replay.h"
 #include "game/multiplayer/entities/network_player.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_utility.h"
 #include "game/multiplayer/truck/network_truck.h"
+#include "game/replay/session/replay_session.h"
 #include "game/run/scripts/match.h"
 #include "game/run/scripts/mod_system.h"
 #include "game/run/scripts/trucks.h"
@@ -92,6 +94,7 @@ void Runner::OnUpdate() {
     ui_->Update();
     ShowCountdown();
     hud_.Update(*view_);
+    Record();
     if (netStage_ == ScriptedStage::RESULTS) ShowWinner();
     if (run_) run_->Update();
 }
@@ -183,6 +186,16 @@ void Runner::ShowWinner() {
         winner.empty() ? LanguageKey("custom_mode_draw", "DRAW") : LanguageKey("custom_mode_wins", "{0} WINS").With(winner);
     view_->Banner(Language::GetTranslation(text), float(SecondsTo(netNextStepTick_)), nullptr);
     view_->Scoreboard(true);
+}
+
+void Runner::Record() {
+    if (netStage_ == ScriptedStage::PLAYING && netRunning_ && run_ && !std::exchange(recorded_, true)) {
+        const auto trucks = NetworkEntity::GetTrucks();
+        MatchReplay::Begin("Scripted", nullptr, std::vector<NetworkTruck*>(trucks.begin(), trucks.end()));
+        ReplaySession::SetModeName(entry_->name);
+        ReplaySession::SetScore([this](TruckRoot& truck) { return Points(&truck.GetObject()); });
+    }
+    if (netStage_ == ScriptedStage::RESULTS) ReplaySession::EndMatch();
 }
 
 // Images never travel: each player has the level, and in it the files of its scripts.

@@ -123,6 +123,7 @@ private:
     void Watch();
     void ShowCountdown();
     void ShowWinner();
+    void Record();
     std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
     int LocalSlot() const override;
     std::string SlotName(int slot) const override;
@@ -214,7 +215,7 @@ private:
     std::optional<ScriptHudView> view_;
     std::optional<ScriptUiLink> ui_;
     std::optional<Run> run_;
-    bool menuOpen_ = false, winnerShown_ = false, swaps_ = false;
+    bool menuOpen_ = false, winnerShown_ = false, swaps_ = false, recorded_ = false;
     int shownSecond_ = 0;
 
     struct Seen {  // of one slot
