@@ -50,6 +50,9 @@ void PostRunScreen::Open(std::function<void()> onDone, CameraRotate& orbit, cons
 
     orbit.lookAtOffset = {0, -1, 0};  // the truck stands above the buttons
     orbit.staysBeforeWalls = true;
+    // One that stands on its nose or its tail is as tall as the picture.
+    constexpr float kOnEnd = 0.5f, kFarther = 11;  // how far it points up or down, of 1; metres
+    if (std::abs(orbit.target->Forward().y) > kOnEnd) orbit.distance = std::max(orbit.distance, kFarther);
     Cameras::EnableCamera(orbit.displayName);
     orbit.Reset();
     orbit.TurnToFreeSide();
