@@ -7,9 +7,11 @@ import { serve } from '../../server/editor/service.js'
 
 const { chromium } = createRequire(new URL('../../server/editor/package.json', import.meta.url))('playwright-core')
 
+const patience = Number(process.env.patience ?? 1)  // with a sanitizer, tools/tours gives everything more time
+
 export const pause = ms => new Promise(resolve => setTimeout(resolve, ms))
 export const until = async (what, condition) => {
-    for (const latest = Date.now() + 300_000; !await condition(); await pause(100))
+    for (const latest = Date.now() + 300_000 * patience; !await condition(); await pause(100))
         if (Date.now() > latest) throw new Error(`Waited in vain for ${what}`)
 }
 
@@ -37,7 +39,7 @@ export async function withPage(play, { alone, ...look } = {}) {
     const browser = await chromium.launch({ executablePath: '/usr/bin/chromium', args: ['--no-sandbox'] })
     const context = await browser.newContext({ viewport: { width: 1440, height: 860 }, ...look })
     const page = await context.newPage()
-    page.setDefaultTimeout(120_000)
+    page.setDefaultTimeout(120_000 * patience)
     const errors = []
     page.on('pageerror', error => errors.push(error.message))
     // On a busy machine the list of words comes later than the letters, and sometimes has to be asked for.
