@@ -34,6 +34,17 @@ async function hasWaited(request, world) {
   return Date.now() - since > PATIENCE;
 }
 
+// One visitor may seem to be two, by two addresses, so the word of a second one keeps nobody out either. But friends who drive there
+// shouldn't lose their session to a stranger who says that it is shut. So whoever doesn't get in drives in a copy of their own, to
+// which nobody else is sent.
+const apart = new Shared('sessions apart', READY_WITHIN);  // by world and user: {key, version}
+async function openApart(request, world, version) {
+  const key = nameSession(world);
+  await apart.set(visitOf(request, world), {key, version});
+  return {role: 'host', sessionKey: key, region: '', retryMs: RETRY, liveNetworkVersion: version};
+}
+const isFull = async world => (await inside(world)).size >= world.get('maxPlayers');
+
 // Of two who come at the same moment, only one may host.
 const inTurnFor = work => (request, world) => inTurn(`host ${world.id}`, () => work(request, world));
 
@@ -49,7 +60,10 @@ define('buildworld_acquireSession_v2', guestOf('objectId'), perMinute(120), {...
   // However a visitor's game has opened a world, whoever builds there gets in: if need be, into another session. So do all others,
   // unless more than that one visitor is there.
   const isUnfit = async () => claim.version !== version || claim.key === shutOutOf || (!claim.ready && !isOwn && await hasWaited(request, world));
-  if (claim && !claim.builds && await isUnfit() && (mayEnd || !await isVouchedFor(world, claim, request.user.id))) claim = undefined;
+  if (claim && !claim.builds && await isUnfit()) {
+    if (mayEnd || !await isVouchedFor(world, claim, request.user.id)) claim = undefined;
+    else if (!await isFull(world)) return openApart(request, world, version);
+  }
   const answer = role => ({role, sessionKey: claim.key, region: claim.region, retryMs: RETRY, liveNetworkVersion: claim.version});
   if (claim) return answer(!claim.ready ? 'wait' : claim.version === version ? 'join' : 'version');
   // Another session each time: the one before may still be closing.
@@ -120,7 +134,8 @@ const playersInWorlds = async () => (await visits.entries()).length;
 
 // The game's version in which this player is to open the session. Undefined for all others, or a player who only waits could open it first.
 async function versionFor(world, session, user) {
-  const claim = await claimOf(world);
+  const claim = await claimOf(world), own = await apart.get(`${world.id} ${user.id}`);
+  if (own?.key === session) return own.version;
   return claim?.key === session && claim.host === user.id ? claim.version : undefined;
 }
 

@@ -206,6 +206,27 @@ test('a visitor who is alone in a world keeps nobody out', async () => {
   }
 });
 
+test('two visitors who speak for each other keep nobody out, and lose their session to nobody', async () => {
+  const [owner, eve, adam, guest] = await Promise.all(['Olivia', 'Evana', 'Adam', 'Gregor'].map(name => backend.join(name)));
+  const {objectId} = await call(owner, 'buildworld_create_v3', {name: 'Gorge', maxPlayers: 3}), worldId = objectId;
+  const acquire = (as, networkVersion, shutOutOf = '') => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion, shutOutOf});
+  const {sessionKey: theirs} = await acquire(eve, '999');
+  await call(eve, 'buildworld_markSessionReady_v2', {objectId, networkVersion: '999'});
+  for (const who of [eve, adam]) await call(who, 'buildworld_announce_v2', {worldId, fusionId: 1});
+  backend.sql(`UPDATE "_Shared" SET value = value || '{"address": "10.0.0.9"}' WHERE topic = 'visits' AND key = '${worldId} ${await idOf(adam)}'`);
+
+  for (const [version, shutOutOf] of [['1', ''], ['999', theirs]]) {
+    const {role, sessionKey: session} = await acquire(guest, version, shutOutOf);
+    assert.ok(role === 'host' && session !== theirs, role);
+    const {ticket} = await call(guest, 'GetRelayTicket', {worldId, session});
+    assert.equal(JSON.parse(Buffer.from(ticket.split('.')[0], 'base64url')).version, version, 'the relay lets the guest open it');
+    assert.deepEqual(await call(guest, 'buildworld_markSessionReady_v2', {objectId, sessionKey: session, networkVersion: version}), {ok: false});
+  }
+  assert.equal((await acquire(guest, '999')).sessionKey, theirs);
+  await call(guest, 'buildworld_announce_v2', {worldId, fusionId: 3});
+  assert.equal((await acquire(guest, '999', theirs)).role, 'join', 'a world that is full stays so');
+});
+
 test('a late sign of life costs no host his world', async () => {
   const [host, guest] = await Promise.all(['Paula', 'Quentin'].map(name => backend.join(name)));
   const {objectId} = await call(host, 'buildworld_create_v3', {name: 'Hill', maxPlayers: 8}), asked = {objectId, networkVersion: '1'};
