@@ -32,8 +32,10 @@ std::vector<KeptLeagueRun> KeptFor(const std::string& user) {
 
 void SettleRun(const std::string& user, const std::string& id, int reward) {
     if (reward > 0 && !Careers::IsOpenFor(user)) return;  // it is sent again, and the server answers the same
-    for (const KeptLeagueRun& kept : KeptFor(user))
-        if (kept.id == id) Database::Delete(kept);
+    const std::vector<KeptLeagueRun> all = KeptFor(user);
+    const auto kept = std::ranges::find(all, id, &KeptLeagueRun::id);
+    if (kept == all.end() && !user.empty()) return;  // it was sent twice, and is paid already
+    if (kept != all.end()) Database::Delete(*kept);
     if (reward > 0) Database::EarnCash(reward, "communitylevel");
     else Database::SaveProfile();  // writes what was deleted
 }

@@ -104,6 +104,7 @@ protected:
             return claims_.size() == 1 ? Refuse() : Grant();
         }
         if (sent["levelGroupId"].Text() == "closed") return Fail({Parse::Code::ValidationFailed, "The season is over."});
+        if (sent["levelGroupId"].Text() == "quick") return Judge(quick_, false);
         const bool isRun = function.starts_with("SubmitLevelGroupRun") || function.starts_with("PostCommunityLevelScore");
         return isRun ? Judge(judged_, refusals_-- > 0) : Refuse();
     }
@@ -129,7 +130,7 @@ protected:
     std::shared_ptr<LeagueRun> league_ = std::make_shared<LeagueRun>();
     std::set<std::string> called_;
     std::vector<std::string> claims_;  // their ids
-    const Promise<> judged_;
+    const Promise<> judged_, quick_;
     int refusals_ = 0;
 };
 
@@ -179,6 +180,22 @@ TEST_F(SentRuns, WhatALeagueDidNotGetIsSentAtTheNextStart) {
     EXPECT_TRUE(sendAll());
     EXPECT_EQ(Database::profile->cash_, cash + 2000) << "one that is refused for good holds up no other";
     EXPECT_FALSE(sendAll());
+}
+
+// The main menu begins to send them each time it opens.
+TEST_F(SentRuns, ARunThatIsSentTwiceIsPaidOnce) {
+    SignIn();
+    const int cash = Database::profile->cash_;
+    for (const char* league : {"dusty", "quick"})
+        UnsentRun({.levelGroupId = league, .level = run_.level, .score = 500, .gamemode = "FREESTYLE", .runId = league},
+                  *league_->league);
+    quick_.TrySet();
+    const Task<> first = SendUnsentRuns(), second = SendUnsentRuns();
+    RunUntil([&] { return second.Done(); });
+    EXPECT_EQ(Database::profile->cash_, cash + 1000);
+    judged_.TrySet();
+    RunUntil([&] { return first.Done(); });
+    EXPECT_EQ(Database::profile->cash_, cash + 2000);
 }
 
 TEST_F(SentRuns, APrizeWhoseAnswerWasLostIsPaidOnceAtTheNextStart) {
