@@ -147,6 +147,7 @@ void GameModeFreestyle::OnOver(Run& run, End how) {
     FreestyleRanking ranking = Settle(run, forfeit);
     UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });
     UIPause::ShowEndRun(false);
+    if (championshipResults_) UIPause::HideRestart();  // it counts, and would be driven again in place of the next event
     if (forfeit) return ShowResults(ranking);
     run.Tricks()->timer->SetVisibility(false);
     run.Tricks()->EndScore();

@@ -139,6 +139,7 @@ Task<> GameModeKnockout::Play() {
 // What a player would lose is asked first: rounds that they have won, and in a championship each race.
 void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
     if (action == PauseMenuAction::Resume) return;
+    if (knockout_->fixture.Round() == GameEntities::FixtureRoundType::Finished) return Obey(action);
     const bool givesUp = action == PauseMenuAction::EndRun;
     const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
     if (knockout_->fixture.Round() == first && !(givesUp && entry_.championshipResults)) return Obey(action);

@@ -12,6 +12,7 @@
 #include "game/modes/career/knockout/game_mode_knockout.h"
 #include "game/modes/career/results_table.h"
 #include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 
 namespace game {
 
@@ -46,6 +47,7 @@ void GameModeKnockout::OnDecided(const Fixture& fixture) {
         if (entry_.championshipResults)
             Database::AddChampionshipResults(*entry_.championshipResults, fixture.results.positions);
     });
+    if (entry_.championshipResults) UIPause::HideRestart();  // it would be driven again in place of the next event
     if (place <= 3) CountUp("TOP_3_WINS");
     if (place != 1) return;
     CountUp("wins");
