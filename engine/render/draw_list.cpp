@@ -250,6 +250,9 @@ std::size_t DrawList::PaintGroup(std::size_t first) const {
         job.mesh = item.mesh;
         job.part = item.part;
         job.coarseness = item.coarseness;
+        // Of the 11,000 triangles of a truck's surroundings, most lie beside its shadow: without them, a frame drawn in
+        // software takes 0.4 to 1.3 ms less of all threads. Cards draw them quicker than they can be told apart.
+        if (mode_.thrown && grain_ > 0 && job.count == 1) job.only = mode_.toThrown * item.place;
     } else {
         const Corners& stream = streams_[std::size_t(item.stream)];
         job.layout = stream.layout;

@@ -44,6 +44,7 @@ public:
         Shader* replacement = nullptr;     // in place of that of each material
         std::string_view tag{};            // only where both have the same value for it
         const Material* thrown = nullptr;  // in place of every material: by a projector
+        Mat4 toThrown{};                   // from the world to its box, whose sides are -1 and 1
         uint8_t sunSamples = 0;
         bool onlyDepth = false;
     };

@@ -157,11 +157,12 @@ const CoarsePart* CoarseOf(const Mesh& mesh, int part, Coarseness coarseness) {
         madeInFrame += of.count;
         if (found == known.end()) found = known.insert(found, {part, coarseness, version, {}});
         const auto whole = std::span(data.indices).subspan(std::size_t(of.first), std::size_t(of.count));
-        const auto coarse = FewerIndices(data, whole, coarseness);
+        auto coarse = FewerIndices(data, whole, coarseness);
         const bool saves = coarse.size() < whole.size() * 9 / 10;
         found->version = version;
         found->drawn.count = saves ? int(coarse.size()) : -1;
         if (saves && !coarse.empty()) found->drawn.indices.Fill(std::as_bytes(std::span(coarse)));
+        found->drawn.list = saves ? std::move(coarse) : std::vector<uint32_t>();
     }
     return found->drawn.count < 0 ? nullptr : &found->drawn;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/render/device/draw.h"
 
 namespace engine {
@@ -23,6 +25,7 @@ Coarseness CoarsenessFor(float grain, CornersSay);  // metres that count as one 
 
 struct CoarsePart {
     device::Buffer indices;
+    std::vector<uint32_t> list;  // the same ones
     int count = 0;
 };
 const CoarsePart* CoarseOf(const Mesh&, int part, Coarseness);  // nullptr: draw all of it

@@ -28,6 +28,20 @@ device::Place EdgesOf(const MeshData& data, const MeshData::Part& part) {
     return device::Put(std::as_bytes(std::span(edges)));
 }
 
+device::Place TrianglesIn(const Mat4& toBox, const MeshData& data, std::span<const uint32_t> indices) {
+    static std::vector<uint32_t> within;  // keeps its memory
+    within.clear();
+    const auto sidesBeyond = [&](uint32_t corner) {
+        const Vec3 at = toBox.Point(data.points[corner]);
+        return (at.x < -1) | (at.x > 1) << 1 | (at.y < -1) << 2 | (at.y > 1) << 3 | (at.z < -1) << 4 | (at.z > 1) << 5;
+    };
+    for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
+        const uint32_t* const t = &indices[i];
+        if (!(sidesBeyond(t[0]) & sidesBeyond(t[1]) & sidesBeyond(t[2]))) within.insert(within.end(), {t[0], t[1], t[2]});
+    }
+    return device::Put(std::as_bytes(std::span(within)));
+}
+
 }  // namespace
 
 void PaintJob::Run() const {
@@ -42,9 +56,14 @@ void PaintJob::Run() const {
     if (mesh) {
         const MeshData::Part drawn = PartOf(mesh->Data(), part);
         if (Graphics::Settings().wireframe && !variant.onlyDepth && drawn.shape == MeshData::Shape::Triangles)
-            return device::DrawLines(GeometryOf(*mesh), EdgesOf(mesh->Data(), drawn), instances, count);
-        if (const CoarsePart* coarse = coarseness.step ? CoarseOf(*mesh, part, coarseness) : nullptr)
-            return device::Draw(GeometryOf(*mesh), coarse->indices, coarse->count, instances, count);
+            return device::Draw(GeometryOf(*mesh), EdgesOf(mesh->Data(), drawn), true, instances, count);
+        const CoarsePart* const coarse = coarseness.step ? CoarseOf(*mesh, part, coarseness) : nullptr;
+        if (only && drawn.shape == MeshData::Shape::Triangles) {
+            const auto whole = std::span(mesh->Data().indices).subspan(std::size_t(drawn.first), std::size_t(drawn.count));
+            const device::Place within = TrianglesIn(*only, mesh->Data(), coarse ? std::span(coarse->list) : whole);
+            return device::Draw(GeometryOf(*mesh), within, false, instances, count);
+        }
+        if (coarse) return device::Draw(GeometryOf(*mesh), coarse->indices, coarse->count, instances, count);
         device::Draw(GeometryOf(*mesh), drawn.first, drawn.count, drawn.shape == MeshData::Shape::Lines, instances, count);
     } else device::Draw(*program, *layout, corners, indices, lines, instances);
 }

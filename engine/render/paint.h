@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "engine/render/device/draw.h"
@@ -24,6 +25,7 @@ struct PaintJob {
     const Mesh* mesh = nullptr;
     int part = 0;
     Coarseness coarseness{};
+    std::optional<Mat4> only{};  // the triangles that may touch a box: this turns it into one from -1 to 1
 
     const VertexLayout* layout = nullptr;  // else these corners and indices
     device::Place corners{}, indices{};

@@ -110,7 +110,7 @@ void PaintProjectors(const View& view, const ViewBlock& block, const RectInt& pi
         if (near >= far) continue;
         const RectInt part = partOf(near, far);
         if (IsEmpty(part)) continue;
-        list.Sort(view, {.thrown = thrown});
+        list.Sort(view, {.thrown = thrown, .toThrown = toBox});
         ViewBlock there = block;
         there.toProjector = toBox;
         const Viewpoint viewpoint(there);

@@ -301,15 +301,16 @@ void Draw(const Geometry& geometry, const Buffer& indices, int count, const Plac
     Count(count, instanceCount, false);
 }
 
-void DrawLines(const Geometry& geometry, const Place& indices, const Place& instances, int instanceCount) {
+void Draw(const Geometry& geometry, const Place& indices, bool lines, const Place& instances, int instanceCount) {
     if (!geometry.Number() || !instances || !indices || !state.program) return;
     BindGeometry(geometry.Number());
     UseInstances(instances, instanceCount);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices.buffer);
     const auto count = GLsizei(indices.size / 4);
-    glDrawElementsInstanced(GL_LINES, count, GL_UNSIGNED_INT, reinterpret_cast<const void*>(indices.offset), instanceCount);
+    const auto* start = reinterpret_cast<const void*>(indices.offset);
+    glDrawElementsInstanced(lines ? GL_LINES : GL_TRIANGLES, count, GL_UNSIGNED_INT, start, instanceCount);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, geometry.Indices());
-    Count(count, instanceCount, true);
+    Count(count, instanceCount, lines);
 }
 
 void Draw(const Program& program, const VertexLayout& layout, const Place& corners, const Place& indices, bool lines,

@@ -123,7 +123,7 @@ void Clear(const std::optional<Vec4>&, bool depth, bool asIs = false);
 void Draw(const Geometry&, int first, int count, bool lines, const Place& instances, int instanceCount);
 void Draw(const Geometry&, const Buffer& indices, int count, const Place& instances,
           int instanceCount);  // with others than its own
-void DrawLines(const Geometry&, const Place& indices, const Place& instances, int instanceCount);
+void Draw(const Geometry&, const Place& indices, bool lines, const Place& instances, int instanceCount);
 void Draw(const Program&, const VertexLayout&, const Place& corners, const Place& indices, bool lines,
           const Place& instances);
 
