@@ -1,5 +1,8 @@
 #include "game/modes/levels/drag_race_runner.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/core/random.h"
 #include "engine/types/type.h"
 #include "game/data/store/championships.h"
@@ -26,6 +29,41 @@ struct LaneChoice final : GameModeRunnerBase::IGameModeRunnerParameters {
     Ref<RacingLineData> lane;
 };
 
+// How many times as long a line takes because of its bends, before which trucks brake.
+float BendsCost(RacingLine& line) {
+    constexpr float kGains = 10, kBrakes = 8, kGrips = 9;  // m/s²: straight ahead, and aside
+    constexpr float kWindow = 8;                           // metres, over which a bend is measured
+    struct Place {
+        float before;  // metres from the last one
+        float limit;   // m/s
+    };
+    std::vector<Place> places;
+    const int last = int(line.InterpolatedPoints().size()) - 1;
+    for (int i = 0, ahead = 0; i <= last; i++) {
+        while (ahead < last && Distance(line.At(ahead).position, line.At(i).position) < kWindow) ahead++;
+        const float way = Distance(line.At(ahead).position, line.At(i).position);
+        const float turn = Angle(line.At(i).forward, line.At(ahead).forward) * kRadians;
+        places.push_back({i ? Distance(line.At(i - 1).position, line.At(i).position) : 0,
+                          std::min(line.maxSpeed, turn > 0.01f ? std::sqrt(kGrips * way / turn) : kInfinity)});
+    }
+    for (int i = last; i > 0; i--) {
+        const float soon = places[std::size_t(i)].limit;
+        float& limit = places[std::size_t(i - 1)].limit;
+        limit = std::min(limit, std::sqrt(soon * soon + 2 * kBrakes * places[std::size_t(i)].before));
+    }
+    const auto seconds = [&](bool bends) {
+        float speed = 1, all = 0;
+        for (const Place& place : places) {
+            const float gained = std::sqrt(speed * speed + 2 * kGains * place.before);
+            const float next = std::min(gained, bends ? place.limit : line.maxSpeed);
+            all += 2 * place.before / (speed + next);
+            speed = next;
+        }
+        return all;
+    };
+    return last > 0 ? seconds(true) / seconds(false) : 1;
+}
+
 // What computers take at best, and how long a race may last.
 LevelAsset DescribeLane(const RacingLineData& lane) {
     LevelAsset level;
@@ -33,7 +71,9 @@ LevelAsset DescribeLane(const RacingLineData& lane) {
     // Of the line's guess. It says 10 s for the template's strip, where a good start takes 8.3 and a slow one 9.4.
     constexpr float kBest = 0.92f;
     const std::vector<float> guess = lane.GetMinSplits();
-    for (std::size_t i = 0; i < std::min(guess.size(), level.minSplit.size()); i++) level.minSplit[i] = guess[i] * kBest;
+    const float bends = lane.RacingLine() ? BendsCost(*lane.RacingLine()) : 1;
+    for (std::size_t i = 0; i < std::min(guess.size(), level.minSplit.size()); i++)
+        level.minSplit[i] = guess[i] * kBest * bends;
     return level;
 }
 
