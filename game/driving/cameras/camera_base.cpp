@@ -66,15 +66,17 @@ float CameraBase::BlockerStandoff() const {
 }
 
 Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
-    const Vec3 way = desired - focus;
+    if (!clampToGeometry || Distance(focus, desired) < 0.0001f) return desired;
+    // It looks from above the truck, since ground on which that has landed, a bank or a low barrier is no wall behind it.
+    constexpr float kOver = 1;  // metres above its middle
+    const Filter solid{.layers = BlockerMask()};
+    const bool hasRoof = Physics::Raycast({focus, Vec3::Up()}, kOver + BlockerStandoff(), solid).has_value();
+    const Vec3 from = focus + Vec3::Up() * (hasRoof ? 0 : kOver), way = desired - from;
     const float length = Length(way);
-    if (!clampToGeometry || length < 0.0001f) return desired;
-    const auto hit = Physics::Sweep(Volume::Ball(focus, BlockerStandoff()), way, length, {.layers = BlockerMask()});
+    const auto hit = Physics::Sweep(Volume::Ball(from, BlockerStandoff()), way, length, solid);
     float room = hit ? hit->distance / length : 1;
-    // Within the truck, that is the ground on which it has landed, and says nothing of what stands behind it. A ray passes by.
-    constexpr float kTruck = 1.5f;  // metres from its middle
-    if (hit && hit->distance < kTruck) {
-        const auto wall = Physics::Raycast({focus, way}, length, {.layers = BlockerMask()});
+    if (hit && hit->distance <= 0.01f) {  // a ball that touches from the start says nothing of what stands further along
+        const auto wall = Physics::Raycast({from, way}, length, solid);
         room = wall ? std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length : 1;
     }
     // Beside corners, walls stop it again and again. It waits, and sets off slowly, so that the picture doesn't shake there.
@@ -82,7 +84,7 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     sinceWall_ = room < geometryEase_ ? 0 : sinceWall_ + seconds;
     const float speed = Clamp01((sinceWall_ - kWaits) / kSetsOff) / GeometryReleaseSeconds;
     geometryEase_ = std::min(room, geometryEase_ + speed * seconds);
-    return focus + way * geometryEase_;
+    return from + way * geometryEase_;
 }
 
 // How much higher it must be. Along a curve that rises from behind the truck to above it.

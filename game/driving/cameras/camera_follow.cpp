@@ -162,9 +162,9 @@ void CameraFollow::ChooseHeading() {
 
 // By how the target moves, since others than the truck of parentRigidbody can be followed, too.
 void CameraFollow::JudgeCourse(float jump, float seconds) {
-    constexpr float kSmoothing = 0.1f, kLoses = 0.1f, kFinds = 0.6f;  // seconds
-    constexpr float kFlies = 0.3f, kTilts = 0.5f;                     // of Jump(); of the target's up
-    constexpr float kSpins = 150, kSlides = 4, kDrives = 3;           // degrees a second; m/s
+    constexpr float kSmoothing = 0.1f, kLoses = 0.1f, kFinds = 0.25f;  // seconds
+    constexpr float kFlies = 0.3f, kTilts = 0.5f, kInSlides = 0.6f;    // of Jump(); of the target's up; of onCourse_
+    constexpr float kSpins = 150, kSlides = 4, kDrives = 3;            // degrees a second; m/s
     const Pose now{target->Position(), target->Rotation()};
     if (last_) {
         const float share = Clamp01(seconds / kSmoothing);
@@ -173,9 +173,10 @@ void CameraFollow::JudgeCourse(float jump, float seconds) {
     }
     last_ = now;
     const float ahead = std::abs(Dot(velocity_, target->Forward())), aside = std::abs(Dot(velocity_, target->Right()));
-    if (jump > kFlies || target->Up().y < kTilts || spin_ > kSpins || aside > std::max(ahead, kSlides))
-        onCourse_ = MoveTowards(onCourse_, 0, seconds / kLoses);
-    else if (ahead > kDrives) onCourse_ = MoveTowards(onCourse_, 1, seconds / kFinds);
+    const bool slides = aside > std::max(ahead, kSlides);
+    if (jump > kFlies || target->Up().y < kTilts || spin_ > kSpins) onCourse_ = MoveTowards(onCourse_, 0, seconds / kLoses);
+    else if (slides || ahead > kDrives)
+        onCourse_ = MoveTowards(onCourse_, slides ? kInSlides : 1, seconds / kFinds);  // drivers slide round tight bends
 }
 
 void CameraFollow::Turn(float seconds) {

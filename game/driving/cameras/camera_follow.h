@@ -7,7 +7,7 @@
 namespace game {
 
 // Trails a truck, and swings round when it backs up. Over a truck in the air or on its tail it rises, to show what lies
-// ahead. While the truck flies, tumbles, spins or slides, the picture stays the same way round, until it drives on.
+// ahead. While the truck flies, tumbles or spins, the picture stays the same way round, until it drives on.
 class CameraFollow final : public CameraBase {
 public:
     bool lerpToTarget = false;  // lags behind the truck, at this rate
