@@ -142,6 +142,7 @@ void Body::SetKinematic(bool kinematic) {
     }
     state.Balance();
     if (!world) return;
+    if (state.live) world->dynamics.SetLoose(state.rigid, !kinematic);
     for (ColliderState* follower : state.followers) follower->collider.Reshape();
     Reconsider();
 }

@@ -58,7 +58,7 @@ void PairCache::Leave(int end) {
 }
 
 btBroadphasePair* PairCache::addOverlappingPair(btBroadphaseProxy* a, btBroadphaseProxy* b) {
-    if (IsInCrowd(a, b) || IsInZones(a, b)) return nullptr;
+    if (IsInCrowd(a, b) || IsInZones(a, b)) return leftOut_++, nullptr;
     const int count = getNumOverlappingPairs();
     btBroadphasePair* const pair = btHashedOverlappingPairCache::addOverlappingPair(a, b);
     if (!pair || getNumOverlappingPairs() == count) return pair;  // it was there

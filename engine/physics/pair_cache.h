@@ -19,6 +19,8 @@ public:
     void removeOverlappingPairsContainingProxy(btBroadphaseProxy*, btDispatcher*) override;
     void cleanProxyFromPairs(btBroadphaseProxy*, btDispatcher*) override;
 
+    std::size_t LeftOut() const { return leftOut_; }  // pairs, since the world began
+
 private:
     static constexpr int kNone = -1;
 
@@ -39,6 +41,7 @@ private:
     std::vector<int> free_;             // even indices of ends that have no pair
     std::vector<int> firsts_, counts_;  // by the number of an object: the first end in its list; how many pairs it has
     std::vector<int> places_;
+    std::size_t leftOut_ = 0;
 };
 
 }  // namespace engine

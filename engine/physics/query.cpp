@@ -255,12 +255,13 @@ std::span<Collider*> Physics::Overlap(const Volume& volume, std::span<Collider*>
         btVector3 low, high;
         shape.getAabb(place, low, high);
         world->dynamics.EachIn(low, high, [&](const btCollisionObject& object) {
-            if (count == room.size() || IsExcepted(filter, object)) return;
+            if (IsExcepted(filter, object)) return true;
             EachCollider(object, [&](ColliderState& collider) {
                 if (count == room.size() || !Sees(filter, collider)) return;
                 if (GapBetween(shape, place, *collider.solid.shape, collider.WorldPlace()).distance <= 0)
                     room[count++] = &collider.collider;
             });
+            return count < room.size();
         });
     });
     return room.first(count);

@@ -306,8 +306,20 @@ void Dynamics::StopAtWalls(BodyState& body, btTransform& next) {
     next.setOrigin(now.getOrigin().lerp(next.getOrigin(), nearest.share));
 }
 
+void Dynamics::SetLoose(btRigidBody& rigid, bool loose) {
+    std::erase(loose_, &rigid);
+    if (loose) loose_.push_back(&rigid);
+}
+
 void Dynamics::WakeAround(const btCollisionObject& object) {
+    constexpr std::size_t kFew = 100;
     const btBroadphaseProxy* proxy = object.getBroadphaseHandle();
+    if (loose_.size() < kFew) {  // thousands of props may stand there that never sleep
+        const btDbvtVolume box = btDbvtVolume::FromMM(proxy->m_aabbMin, proxy->m_aabbMax);
+        for (btRigidBody* rigid : loose_)
+            if (Intersect(static_cast<btDbvtProxy*>(rigid->getBroadphaseHandle())->leaf->volume, box)) rigid->activate();
+        return;
+    }
     EachIn(proxy->m_aabbMin, proxy->m_aabbMax, [](btCollisionObject& near) { near.activate(); });  // not level geometry
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
+#include <vector>
+
+#include "engine/physics/broadphase.h"
 #include "engine/physics/bullet.h"
-#include "engine/physics/pair_cache.h"
 #include "engine/physics/pairs.h"
 #include "engine/physics/surface_contact.h"
 
@@ -25,7 +27,7 @@ struct DynamicsParts {
     CollisionWays configuration;
     btCollisionDispatcher dispatcher{&configuration};
     PairCache pairCache;
-    btDbvtBroadphase broadphase{&pairCache};
+    Broadphase broadphase{pairCache};
     ContactSolver solver;
 };
 
@@ -39,8 +41,9 @@ public:
 
     void Step(float seconds);
 
-    template <class F> void EachIn(const btVector3& low, const btVector3& high, F&& f);
+    template <class F> void EachIn(const btVector3& low, const btVector3& high, F&& f) { broadphase.EachIn(low, high, f); }
 
+    void SetLoose(btRigidBody&, bool);          // whether it may fall asleep, and so needs to be woken
     void WakeAround(const btCollisionObject&);  // bodies that lie against it: they have lost their hold
     // What may lie on the straight way of a box between two points, given by its corners around them.
     template <class F>
@@ -60,19 +63,8 @@ private:
     void StopAtWalls(BodyState&, btTransform& next);
 
     float step_ = 0.02f;
+    std::vector<btRigidBody*> loose_;
 };
-
-template <class F> void Dynamics::EachIn(const btVector3& low, const btVector3& high, F&& f) {
-    struct Walk final : btBroadphaseAabbCallback {
-        explicit Walk(F& f) : f(f) {}
-        bool process(const btBroadphaseProxy* proxy) override {
-            f(*static_cast<btCollisionObject*>(proxy->m_clientObject));
-            return true;
-        }
-        F& f;
-    } walk(f);
-    broadphase.aabbTest(low, high, walk);
-}
 
 template <class F>
 void Dynamics::EachOnWay(const btVector3& from, const btVector3& to, const btVector3& low, const btVector3& high, F&& f) {

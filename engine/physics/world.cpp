@@ -56,6 +56,7 @@ void World::Add(BodyState& body) {
     body.SetObjectPose(body.now);
     dynamics.addRigidBody(&body.rigid, -1, -1);
     body.live = true;
+    dynamics.SetLoose(body.rigid, !body.kinematic);
     bodies_.push_back(&body);
     unhung_ = true;
     for (const Body* below : body.body.GetAll<Body>(Where::Below))  // it comes between others and their parents
@@ -71,6 +72,7 @@ void World::Remove(BodyState& body) {
             Change(*colliders->back());  // another body above may take it, or it is level geometry now
             TakeOut(*colliders->back());
         }
+    dynamics.SetLoose(body.rigid, false);
     Drop(body.rigid);
     body.live = false;
     body.ball = {};  // the collider that it lies in may be gone when the body returns
