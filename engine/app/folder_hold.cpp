@@ -11,6 +11,7 @@
 #include <cstring>
 #include <string>
 #include <thread>
+#include <utility>
 
 namespace engine {
 namespace {
@@ -19,6 +20,7 @@ std::atomic<bool> called = false;
 static_assert(std::atomic<bool>::is_always_lock_free);  // a signal sets it
 
 constexpr auto kPatience = std::chrono::seconds(8);  // more than a program takes to leave
+constexpr auto kDies = std::chrono::seconds(2);      // and more than one that was killed holds on to its files
 
 // The file holds the number of the program that can be called. It is empty once that is leaving.
 pid_t Holder(int file) {
@@ -27,9 +29,13 @@ pid_t Holder(int file) {
 }
 
 bool Take(int file) {
-    const auto latest = std::chrono::steady_clock::now() + kPatience;
+    auto latest = std::chrono::steady_clock::now() + kPatience;
+    bool hasCalled = false;
     while (flock(file, LOCK_EX | LOCK_NB) != 0) {
-        if (const pid_t holder = Holder(file); holder > 1) return kill(holder, SIGUSR1), false;
+        if (const pid_t holder = Holder(file); holder > 1 && !std::exchange(hasCalled, true)) {
+            kill(holder, SIGUSR1);
+            latest = std::chrono::steady_clock::now() + kDies;
+        }
         if (std::chrono::steady_clock::now() > latest) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
