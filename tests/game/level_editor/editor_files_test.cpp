@@ -1,6 +1,7 @@
 #include "engine/ui/doc/text_field.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/saving/save_blocker.h"
+#include "game/online/backend/ownership.h"
 #include "tests/engine/core/logged.h"
 #include "tests/game/level_editor/editor_fixture.h"
 
@@ -90,6 +91,58 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     Open(Template("Empty Field"), "Start New");
     Open(Template("Empty Field"));  // would wait for ever, if it asked
     EXPECT_FALSE(Named("mine"));
+}
+
+TEST_F(EditorFilesTest, NobodyElseIsAskedAboutAPlayersUnsavedWork) {
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"));
+    Place("ivy's");
+    AutosaveAndVanish();
+    for (const char* friends : {"job", Ownership::kMachine}) {
+        Ownership::SetPlayer(friends);
+        Open(Template("Empty Field"));  // would wait for ever, if it asked
+        EXPECT_FALSE(Named("ivy's"));
+        Place("friend's");
+        AutosaveAndVanish();
+    }
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("ivy's") && !Named("friend's"));
+}
+
+// Most likely, whoever played without an account has made one since.
+TEST_F(EditorFilesTest, WhoSignsInGoesOnWithACopyOfWhatWasMadeWithoutAnAccount) {
+    Open(Template("Empty Field"));
+    Place("early");
+    AutosaveAndVanish();
+    Ownership::SetPlayer("job");
+    Open(Template("Empty Field"), "Start New");
+    Open(Template("Empty Field"));  // they are asked once
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("early"));
+    SaveAs("Ivy's");
+    Open(Template("Empty Field"));
+    EXPECT_FALSE(Named("early"));
+    Ownership::SetPlayer(Ownership::kMachine);
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("early"));
+}
+
+TEST_F(EditorFilesTest, UnsavedWorkOfAnOlderGameGoesToWhoeverRecoversIt) {
+    Open(Template("Empty Field"));
+    Place("old");
+    const std::string id = LocalLevels::IdOf(*Template("Empty Field")) + "_new_local.bytes";
+    FileCache::Get(CacheTier::Persistent, "levelDraft_" + id + "_local.bytes").WriteBytes(Save());
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("old"));
+    Ownership::SetPlayer("job");
+    Open(Template("Empty Field"));
+    EXPECT_FALSE(Named("old"));
+    Ownership::SetPlayer("ivy");
+    Open(Template("Empty Field"), "Recover Unsaved Changes");
+    EXPECT_TRUE(Named("old"));
 }
 
 // Whatever the clock said when the level was saved.

@@ -17,6 +17,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
+#include "game/online/backend/ownership.h"
 #include "game/screens/levels/level_views.h"
 #include "game/shell/quality.h"
 
@@ -40,9 +41,12 @@ CacheEntry BaseOf(const CacheEntry& draft) {
     return FileCache::Get(CacheTier::Persistent, CacheKeys::LevelDraftBase(draft.key), kForever);
 }
 
-// A level has two autosaves. One keeps what the player has turned down once, while the other takes what they make next.
-std::array<CacheEntry, 2> AutosavesUnder(const std::string& identifier) {
-    return {AutosaveUnder(identifier), AutosaveUnder(identifier + "_2")};
+constexpr const char* kNobody = "";  // the maker of what older versions of the game left. It is everybody's
+
+// Each player has two autosaves of a level. One keeps what they have turned down once, while the other takes what they make next.
+std::array<CacheEntry, 2> AutosavesUnder(const std::string& identifier, const std::string& maker) {
+    const std::string name = maker == kNobody ? identifier : identifier + "_by_" + maker;
+    return {AutosaveUnder(name), AutosaveUnder(name + "_2")};
 }
 
 // The last save of a local level. Empty: there is none.
@@ -58,13 +62,13 @@ Task<std::string> LatestSave(LevelPtr level) {
     co_return latest ? latest->Id() : "";
 }
 
-Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, DateTime savedAt, bool isOutdated, Cancel token) {
+Promise<ConfirmDialogResult> AskToRecover(bool isTemplate, const std::string& what, bool isOutdated, Cancel token) {
     const LanguageKey message =
         isTemplate ? LanguageKey("popup_options_recover_template_msg",
                                  "Recent unsaved changes using this template have been detected from this device")
                    : LanguageKey("popup_options_recover_msg",
                                  "Recent unsaved changes for this level have been detected from this device");
-    std::string question = Language::GetTranslation(message) + "<br>" + DateText(savedAt);
+    std::string question = Language::GetTranslation(message) + "<br>" + what;
     if (isOutdated)
         question += "<br><br>" + Language::GetTranslation({"popup_options_recover_outdated",
                                                            "The level has been saved since they were begun, here or on "
@@ -92,6 +96,11 @@ void TurnDown(const CacheEntry& draft) {
     if (WasTurnedDown(draft)) LetGo(draft);
     else Preferences::Set(TurnedDownPreference(draft), std::string_view(MarkOf(draft)));
 }
+
+// A draft of the machine stays for whoever plays without an account. A player who is signed in is asked about it once.
+std::string AskedPreference(const CacheEntry& draft) { return TurnedDownPreference(draft) + " " + Ownership::Player(); }
+bool WasAsked(const CacheEntry& draft) { return Preferences::Text(AskedPreference(draft)) == MarkOf(draft); }
+void NoteAsked(const CacheEntry& draft) { Preferences::Set(AskedPreference(draft), std::string_view(MarkOf(draft))); }
 
 // Back to the scene as it came, but for the poses and data of its own objects: every level brings those.
 void RemoveWhatWasPlaced() {
@@ -122,20 +131,21 @@ std::string SceneEditorSaveDataHelper::kAutosaveIdentifier() const {
     return base ? LocalLevels::IdOf(*base) + "_new_local.bytes" : "scene_editor_local.bytes";
 }
 
-std::array<CacheEntry, 2> SceneEditorSaveDataHelper::AutosaveFiles() const {
+std::array<CacheEntry, 2> SceneEditorSaveDataHelper::AutosaveFiles(const std::string& maker) const {
     const std::string id = LocalLevels::IdOf(*draftLevel_);
-    return AutosavesUnder(id.empty() ? kAutosaveIdentifier() : id);
+    return AutosavesUnder(id.empty() ? kAutosaveIdentifier() : id, maker);
 }
-CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const { return AutosaveFiles()[autosaveSlot_]; }
+CacheEntry SceneEditorSaveDataHelper::AutosaveFile() const { return AutosaveFiles(maker_)[autosaveSlot_]; }
 
 // The autosave slot that nothing is kept in, or else the older one.
 std::size_t SceneEditorSaveDataHelper::FreeSlot() const {
-    const auto files = AutosaveFiles();
+    const auto files = AutosaveFiles(maker_);
     return files[1].LastWriteTimeUtc() < files[0].LastWriteTimeUtc() ? 1 : 0;
 }
 
 void SceneEditorSaveDataHelper::DiscardAutosave(const PublishedLevel& level) {
-    for (const CacheEntry& file : AutosavesUnder(LocalLevels::IdOf(level))) LetGo(file);
+    for (const std::string& maker : {Ownership::Player(), std::string(kNobody)})
+        for (const CacheEntry& file : AutosavesUnder(LocalLevels::IdOf(level), maker)) LetGo(file);
 }
 
 // What was recovered keeps its base until it is saved.
@@ -147,8 +157,24 @@ void SceneEditorSaveDataHelper::NoteBase(const CacheEntry& autosave) const {
     else BaseOf(autosave).WriteBytes(AsBytes(base));
 }
 
+// From now on, what was recovered is this player's own draft.
+void SceneEditorSaveDataHelper::TakeOver(const Offer& offer) {
+    autosaveSlot_ = FreeSlot();
+    try {
+        const CacheEntry own = AutosaveFile();
+        if (const auto base = BaseOf(offer.autosave).ReadBytes()) BaseOf(own).WriteBytes(*base);
+        else BaseOf(own).Delete();
+        own.WriteBytes(offer.autosave.ReadBytes().value());
+        if (offer.isMachines) NoteAsked(offer.autosave);
+        else LetGo(offer.autosave);
+    } catch (const std::exception& error) {  // it is offered again, then
+        Log::Warning(std::string("[LEVELEDITOR] The autosave cannot be copied: ") + error.what());
+    }
+}
+
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
     canWrite = true;
+    maker_ = Ownership::Player();
     LogCurrentScreen("setting_up_level");
     const bool isTemplate = level && level->useForTemplateOrPlay;
     draftLevel_ = isTemplate ? PublishedLevel::CreateFromTemplate(level)
@@ -157,25 +183,31 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
     templateName_ = isTemplate ? level->Name() : "";
     if (!level) co_return draftLevel_;
 
-    std::vector<CacheEntry> turnedDown;
+    std::vector<Offer> turnedDown;
     isRecovered_ = false;
     recoveredFrom_.clear();
-    for (const auto& [autosave, isOutdated] : co_await FindAutosavesToOffer(level, canEdit)) {
-        const auto answer = co_await AskToRecover(isTemplate, autosave.LastWriteTimeUtc(), isOutdated, token);
+    for (const Offer& offer : co_await FindAutosavesToOffer(level, canEdit)) {
+        const CacheEntry& autosave = offer.autosave;
+        std::string what = DateText(autosave.LastWriteTimeUtc());
+        if (offer.isMachines) what = Ownership::NameOf(Ownership::kMachine) + "<br>" + what;
+        const auto answer = co_await AskToRecover(isTemplate, what, offer.isOutdated, token);
         const bool isLeftOpen = answer == ConfirmDialogResult::ClosedWithoutDecision;  // asked again next time
         if (isLeftOpen || token.Requested() || IsDestroyed()) throw Cancelled();
-        if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(autosave);
+        if (answer == ConfirmDialogResult::Denied) turnedDown.push_back(offer);
         else if (isRecovered_ = co_await TryRecover(autosave.ReadBytes().value_or(Bytes()), token); isRecovered_) {
             if (!isTemplate) level->activeRevision = nullptr;
             if (!level->Id().empty()) recoveredFrom_ = AsText(BaseOf(autosave).ReadBytes().value_or(Bytes()));
-            autosaveSlot_ = autosave.key == AutosaveFiles()[1].key ? 1 : 0;
+            const auto own = AutosaveFiles(maker_);
+            const auto slot = std::ranges::find(own, autosave.key, &CacheEntry::key);
+            if (slot == own.end()) TakeOver(offer);
+            else autosaveSlot_ = std::size_t(slot - own.begin());
             break;
         }
     }
     if (!isRecovered_) {
         const bool loaded = co_await LoadFromSource(level, token);
         if (loaded || isTemplate)
-            for (const CacheEntry& autosave : turnedDown) TurnDown(autosave);
+            for (const Offer& offer : turnedDown) offer.isMachines ? NoteAsked(offer.autosave) : TurnDown(offer.autosave);
         autosaveSlot_ = FreeSlot();
     }
     LogCurrentScreen("level_setup_complete");
@@ -187,8 +219,12 @@ Task<std::vector<SceneEditorSaveDataHelper::Offer>> SceneEditorSaveDataHelper::F
     const bool isTemplate = level->useForTemplateOrPlay;
     const bool isOwn = isTemplate ? canEdit : LocalLevels::IsLocal(*level) || level->IsOwnedByUser();
     std::vector<Offer> offers;
-    for (const CacheEntry& file : AutosaveFiles())
-        if (isOwn && file.Exists()) offers.push_back({file});
+    for (const std::string& maker : {maker_, std::string(kNobody), std::string(Ownership::kMachine)}) {
+        const bool isMachines = maker == Ownership::kMachine && maker != maker_;
+        if (!isOwn || !offers.empty()) break;
+        for (const CacheEntry& file : AutosaveFiles(maker))
+            if (file.Exists() && !(isMachines && WasAsked(file))) offers.push_back({file, isMachines});
+    }
     std::ranges::sort(offers, std::greater(), [](const Offer& offer) { return offer.autosave.LastWriteTimeUtc(); });
     const CacheEntry old = AutosaveUnder(kOldAutosaveIdentifier);
     if (offers.empty() && isTemplate && canEdit && old.Exists()) offers.push_back({old});
@@ -200,7 +236,7 @@ Task<std::vector<SceneEditorSaveDataHelper::Offer>> SceneEditorSaveDataHelper::F
         offer.isOutdated = !base.empty() && !latest.empty() && base != latest;
     }
     std::erase_if(offers, [](const Offer& offer) {
-        const bool isGivenUp = offer.isOutdated && WasTurnedDown(offer.autosave);
+        const bool isGivenUp = offer.isOutdated && !offer.isMachines && WasTurnedDown(offer.autosave);
         if (isGivenUp) LetGo(offer.autosave);
         return isGivenUp;
     });

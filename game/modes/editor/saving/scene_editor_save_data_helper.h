@@ -63,15 +63,17 @@ public:
 
 private:
     std::string kAutosaveIdentifier() const;
-    std::array<CacheEntry, 2> AutosaveFiles() const;  // of this level
-    CacheEntry AutosaveFile() const;                  // to which this session writes
+    std::array<CacheEntry, 2> AutosaveFiles(const std::string& maker) const;  // of this level
+    CacheEntry AutosaveFile() const;                                          // to which this session writes
     std::size_t FreeSlot() const;
     void NoteBase(const CacheEntry& autosave) const;  // the save that it began from
     struct Offer {
         CacheEntry autosave;
+        bool isMachines = false;  // made without an account. Who is signed in goes on with a copy
         bool isOutdated = false;  // the level has been saved since, here or on another machine
     };
     engine::Task<std::vector<Offer>> FindAutosavesToOffer(LevelPtr, bool canEdit) const;  // the newest first
+    void TakeOver(const Offer&);
     engine::Task<bool> TryRecover(engine::Bytes, engine::Cancel);
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
@@ -91,6 +93,7 @@ private:
     LevelPtr draftLevel_;
     std::string templateName_;
     std::string toldFaults_;  // see UnreadyModes
+    std::string maker_;       // who played when the level was opened, see Ownership. The autosaves are theirs
     std::size_t autosaveSlot_ = 0;
     bool dirty_ = false, isLoading_ = false;
     bool isRecovered_ = false;   // this session began with an autosave
