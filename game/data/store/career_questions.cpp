@@ -87,6 +87,14 @@ struct Newer {
 
 bool Has(const std::vector<std::string>& all, const std::string& one) { return std::ranges::count(all, one) > 0; }
 
+// The machine's career says who has left it there, unless it is an old one.
+bool IsLeftByOther(const CareerFacts& machines, const CareerFacts& here, const std::string& player) {
+    const auto& accounts = machines.owner.accounts;
+    return !accounts.empty() && std::ranges::none_of(accounts, [&](const std::string& account) {
+        return account == player || Has(here.owner.accounts, account) || Ownership::HaveOneName(account, player);
+    });
+}
+
 // A newer career on this machine: that of the player's other account, or the machine's own, if they had signed out and gone
 // on there.
 std::optional<Newer> NewerHere(const CareerFacts& here) {
@@ -95,7 +103,7 @@ std::optional<Newer> NewerHere(const CareerFacts& here) {
         const std::string& owner = other.owner.owner;
         const bool isSamePlayers =
             Has(here.owner.accounts, owner) || Has(other.owner.accounts, player) || Ownership::HaveOneName(owner, player);
-        const bool isVisitors = owner == Ownership::kMachine && !other.Knows(here);
+        const bool isVisitors = owner == Ownership::kMachine && (!other.Knows(here) || IsLeftByOther(other, here, player));
         if (!isSamePlayers || isVisitors || here.Knows(other)) continue;
         return Newer{other, [owner] { return Careers::GoOnWithCopy(owner); }, LanguageKey::Raw(Ownership::NameOf(owner))};
     }

@@ -149,6 +149,12 @@ void GoOnWithOpen(const std::string& player, bool isTheirs) {
     const std::string before = Owner();
     const int truck = profile->truck;
     CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
+    if (isTheirs && before == kMachine && IsParked(kMachine)) {  // the copy that waits is theirs, too
+        RecordStore waiting(PlaceOf(kMachine));
+        CareerOwner left = record;
+        left.accounts = {player};
+        Put(waiting, left);
+    }
     if (!isTheirs || before == kMachine)
         record.accounts.clear();  // the machine's may be a copy that another player has left
     if (isTheirs && !std::ranges::count(record.accounts, before)) record.accounts.push_back(before);

@@ -135,6 +135,26 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsOfNobodyElse) {
     EXPECT_EQ(Cash(), 999);
 }
 
+// Both have begun with the machine's career, and he hasn't played on.
+TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer) {
+    SignIn("pia", kYes);
+    Win(777);
+    SignOut();
+    SignIn("quin", kYes);
+    SignIn("pia");
+    SignOut();
+    ASSERT_TRUE(Await(CloudSaveController::ReplaceKeeping([] { return Careers::GoOnWithCopy("pia"); })));
+    SignIn("quin", kYes);
+    EXPECT_EQ(questions_, 0);
+    EXPECT_EQ(Cash(), 111);
+    SignOut();
+    SignIn("carl", kYes);  // "It's mine"
+    SignOut();
+    Win(888);
+    SignIn("carl", kYes);
+    EXPECT_EQ(Cash(), 888) << "he has gone on with it without his account";
+}
+
 // She signs out at home before she registers at the club.
 TEST_F(CareersTest, APlayerOfTheSameNameAtAnotherServerIsOfferedTheirCareer) {
     Preferences::Set("PLAYER_NAME ann", std::string_view("Ann"));
