@@ -15,6 +15,7 @@ void KeptLeagueRun::Describe(Type<KeptLeagueRun>& t) {
     t.Field("level", &KeptLeagueRun::level);
     t.Field("mode", &KeptLeagueRun::mode);
     t.Field("livery", &KeptLeagueRun::livery);
+    t.Field("replay", &KeptLeagueRun::replay);
     t.Field("index", &KeptLeagueRun::index);
     t.Field("score", &KeptLeagueRun::score);
     t.Field("horsepower", &KeptLeagueRun::horsepower);

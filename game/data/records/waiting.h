@@ -8,6 +8,7 @@ namespace game::GameEntities {
 // A run in a league that the server has not judged yet.
 struct KeptLeagueRun : Info {
     std::string id, user, league, leagueName, level, mode, livery;
+    std::string replay;  // in the library here. Empty: there is none
     int index = 0, score = 0, horsepower = 0, truck = 0, combo = 0;
     bool forfeited = false;
     double season = -1;  // its start, in ms since 1970. Below 0: not known

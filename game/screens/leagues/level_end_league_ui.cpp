@@ -93,7 +93,9 @@ Task<Response<RunResult>> SendRun(LevelRun run, std::shared_ptr<const LeagueRun>
 int RewardFor(const RunResult& run) { return run.firstRun ? kRewards[3] : kRewards[std::clamp(run.placesMovedUp, 0, 3)]; }
 
 LevelEndLeagueUI::Kept LevelEndLeagueUI::Keep(const LevelRun& run, const LeagueRun& league) {
-    return league.isTest ? nullptr : std::make_shared<const UnsentRun>(RequestOf(run, league, RandomId()), *league.league);
+    if (league.isTest) return nullptr;
+    return std::make_shared<const UnsentRun>(RequestOf(run, league, RandomId()), *league.league,
+                                             run.recording ? run.recording->meta.id : "");
 }
 
 LevelEndLeagueUI& LevelEndLeagueUI::Show(LevelRun run, std::shared_ptr<const LeagueRun> league, std::function<void()> onEnd,

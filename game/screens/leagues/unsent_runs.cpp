@@ -12,6 +12,8 @@
 #include "game/framework/util/words.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/failures.h"
+#include "game/replay/ghost/board_replays.h"
+#include "game/replay/library/replay_library.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/popups/league_podiums.h"
 
@@ -65,15 +67,22 @@ int RewardOf(const KeptLeagueRun& kept, const LevelGroupLeaderboards::RunResult&
     return kept.score >= 1 ? RewardFor(result) : 0;
 }
 
+void SendReplay(const KeptLeagueRun& kept, std::vector<std::string> boards) {
+    const auto row = boards.empty() ? std::nullopt : ReplayLibrary::Find(kept.replay);
+    const auto replay = row ? ReplayLibrary::Load(*row) : Response<ReplayRecording::Shared>();
+    if (replay.Success())
+        Rivals::SendReplay(replay.Value(), {kept.league, kept.level, kept.mode}, kept.score, std::move(boards)).Forget();
+}
+
 }  // namespace
 
-UnsentRun::UnsentRun(const Run& run, const LevelGroup& league) : user_(User()), id_(run.runId) {
+UnsentRun::UnsentRun(const Run& run, const LevelGroup& league, std::string replay) : user_(User()), id_(run.runId) {
     if (user_.empty()) return;
     KeptLeagueRun kept;
     kept.id = id_, kept.user = user_;
     kept.league = run.levelGroupId, kept.leagueName = league.DisplayName();
     kept.level = run.level ? run.level->Id() : "";
-    kept.mode = run.gamemode, kept.livery = run.liveryId;
+    kept.mode = run.gamemode, kept.livery = run.liveryId, kept.replay = std::move(replay);
     kept.index = run.levelIndex, kept.score = run.score, kept.horsepower = run.horsepower;
     kept.truck = run.truckoid, kept.combo = run.bestCombo, kept.forfeited = run.forfeited;
     kept.season = run.rotationStartMs ? double(*run.rotationStartMs) : -1;
@@ -106,8 +115,10 @@ static Task<bool> SendAll(std::string user) {
             ~Sending() { beingSent.erase(id); }
         } const sending{kept.id};
         const auto sent = co_await LevelGroupLeaderboards::SubmitLevelGroupRun(ToRun(kept));
-        if (sent.Success()) SettleRun(user, kept.id, RewardOf(kept, sent.Value()));
-        else if (const auto why = RefusalIn(sent.Typeless())) {
+        if (sent.Success()) {
+            SettleRun(user, kept.id, RewardOf(kept, sent.Value()));
+            SendReplay(kept, sent.Value().replayBoards);
+        } else if (const auto why = RefusalIn(sent.Typeless())) {
             SettleRun(user, kept.id, 0);
             DialogUtil::ShowInfoDialog(LanguageKey("league_run_refused", "Your run in {0} does not count. {1}")
                                            .With(EscapeRichText(kept.leagueName), EscapeRichText(*why)));

@@ -11,7 +11,7 @@ class UnsentRun {
 public:
     using Run = LevelGroupLeaderboards::Run;
 
-    UnsentRun(const Run&, const LevelGroup& league);  // the run has an id
+    UnsentRun(const Run&, const LevelGroup& league, std::string replay = {});  // the run has an id, as its stored replay does
     ~UnsentRun();
     UnsentRun(const UnsentRun&) = delete;
 
