@@ -6,8 +6,10 @@
 #include "engine/input/input.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/doc/document.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/event_system.h"
+#include "engine/ui/pointers.h"
 #include "game/editor/runtime_scene_editor.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/focus.h"
@@ -44,7 +46,6 @@ bool MultiplayerChatPanel::WireUI(doc::Element& root) {
         if (MultiplayerTextChat::current && ScreenIsFree()) Open(true);
     });
     WireClick(root.Find<doc::Button>("chat-send"), [this] { Send(); });
-    WireCallback<doc::PointerDown>(root.Find("chat-scrim"), [this](doc::PointerDown&) { Open(false); });
     newLine_ = MultiplayerTextChat::onLine.Add([this] { changed_ = true; });
     Open(false);
     return true;
@@ -54,7 +55,7 @@ void MultiplayerChatPanel::Open(bool open) {
     open_ = open;
     const auto input = Root()->Find<doc::TextField>("chat-input");
     input->Set("");
-    for (const char* part : {"chat-window", "chat-scrim"}) ShowElement(*Root(), part, open);
+    ShowElement(*Root(), "chat-window", open);
     for (const char* part : {"chat-feed", "chat-toggle-btn"}) ShowElement(*Root(), part, !open);
     changed_ = true;
     if (open) {
@@ -64,6 +65,14 @@ void MultiplayerChatPanel::Open(bool open) {
     }
     input->Blur();
     if (const auto element = std::exchange(focusBefore_, {}).lock(); element && ScreenIsFree()) element->Focus();
+}
+
+// What lies there gets the press, too.
+bool MultiplayerChatPanel::IsPressedElsewhere() const {
+    const doc::Element& window = *Root()->Find("chat-window");
+    return !PadKeyboard::IsOpen() && std::ranges::any_of(ui::PointersNow(), [&](const ui::Pointer& pointer) {
+        return pointer.pressed && !window.World().Contains(window.OnPanel()->FromScreen(pointer.at));
+    });
 }
 
 // In a room one talks on, until a line is empty. Whoever drives wants their keys back.
@@ -83,6 +92,10 @@ void MultiplayerChatPanel::OnUpdate() {
     Root()->Find("chat")->Class("below-map", FreeroamMap::opened);  // else its lines lie on the list of drivers
     ShowKeyHints(*Root());
     ShowElement(*Root(), "chat-toggle-btn", !open_ && ScreenIsFree());
+    if (open_ && IsPressedElsewhere()) {
+        focusBefore_.reset();  // the focus is where they pressed
+        Open(false);
+    }
     if (open_) {
         const bool leftRoom = std::exchange(inRoom_, !!MultiplayerRoomManager::current) && !inRoom_;
         const bool leftKeyboard = std::exchange(byPad_, byPad_ && PadKeyboard::IsOpen()) && !byPad_;

@@ -8,9 +8,9 @@
 
 namespace game {
 
-// The last lines of the chat. T, or a click, opens all of them and the field to write in; Return sends, Escape closes it. On a
-// pad the right stick opens it, with the keyboard on the screen. What players write in a room stays; all else fades after a while.
-// There is no chat while a parent forbids it.
+// The last lines of the chat. T, or a click, opens all of them and the field to write in. Return sends; Escape, or a press on
+// anything else, closes it. On a pad the right stick opens it, with the keyboard on the screen. What players write in a room
+// stays; all else fades after a while. There is no chat while a parent forbids it.
 class MultiplayerChatPanel final : public UXMLController {
 public:
     void OnAwake() override;
@@ -24,6 +24,7 @@ private:
 
     void Open(bool);
     void Send();
+    bool IsPressedElsewhere() const;
     void ShowLines();
     bool Shows(const MultiplayerTextChat::Line&, double seconds) const;  // that long after it was written
     static void AddLine(doc::Element& list, const MultiplayerTextChat::Line&);
