@@ -95,7 +95,6 @@ void ChallengeGameModeRunner::OnRun(Run& run) {
 GameModeRunnerBase::Result ChallengeGameModeRunner::Judge(Run&, End) {
     ShowScore();
     ShowTimeLeft(0);
-    display_->SetVisibility(false);  // the result lies there
     return {{"run_time_up", "TIME UP"}, LanguageKey::Raw(ScoreText()), RoundToInt(Measured())};
 }
 

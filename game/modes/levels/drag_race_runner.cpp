@@ -141,6 +141,7 @@ void DragRaceGameModeRunner::Begin(bool showLevel) {
 
 Task<> DragRaceGameModeRunner::Play(bool showLevel) {
     co_await knockout_->Play(showLevel);
+    HideDisplays();
     showResult_();
     const bool isRanked = publishedLevel_ && !publishedLevel_->Id().empty();  // that screen has a button for it
     if (!isRanked && ReplaySession::CanWatch()) ReplayViewer::Offer();        // the last race

@@ -127,7 +127,6 @@ GameModeRunnerBase::Result FloorIsLavaGameModeRunner::Judge(Run& run, End how) {
         if (earned) star->SetColour(kEarned), stars_++;
         result.objectives.push_back({goal, earned, kGoalNames[i - 1]});
     }
-    display_->SetVisibility(false);  // the result lies there
     if (!finished) return result;
     result.title = {"run_finished", "FINISHED"};
     result.message = LanguageKey("run_lava_result", "Time: {0}\nStars: {1} of 3").With(TimeHelperS::MSSmm(seconds), stars_);

@@ -153,9 +153,15 @@ void GameModeRunnerBase::OnOver(Run& run, End how) {
     }
     result.bestCombo = run.Truck().trickController->bestComboScore;
     result.seconds = run.Seconds();
-    if (run.Tricks()) run.Tricks()->SetVisibility(false);  // the result lies there
+    HideDisplays();
     const std::function<void()> show = Settle(result);
     IsTestDrive() ? show() : OpenPhotoScreen(show, {});
+}
+
+// A photo brings back only what it has hidden itself.
+void GameModeRunnerBase::HideDisplays() const {
+    Menu::ToggleOff();
+    ModSystem::isOver = !IsTestDrive();  // authors may have an error to read
 }
 
 std::function<void()> GameModeRunnerBase::Settle(const Result& result) {

@@ -79,6 +79,7 @@ protected:
     RunPlace PlaceToRun(bool showLevel) const;
     // Keeps what the player has won. The function that it returns shows it; until then they may close the game.
     [[nodiscard]] std::function<void()> Settle(const Result&);
+    void HideDisplays() const;  // for good: the photo and the results lie there
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel_; }
 

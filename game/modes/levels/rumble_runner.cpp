@@ -38,6 +38,7 @@ void RumbleGameModeRunner::OnReady(Run& run) {
     std::ranges::copy(run.Opponents(), std::back_inserter(trucks_));
     for (const auto& each : trucks_) scores_[each.Get()] = 0;
     display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
+    display_->SetVisibility(true);  // so that a photo hides it
     run.ShowClock(*display_->timer);
 }
 
@@ -78,7 +79,6 @@ void RumbleGameModeRunner::ChooseTargets() {
 
 GameModeRunnerBase::Result RumbleGameModeRunner::Judge(Run& run, End) {
     for (const auto& opponent : run.Opponents()) opponent->AddController(std::make_shared<InputPullUp>());
-    display_->SetVisibility(false);  // the photo and the result lie there
     const float own = ScoreOf(run.Truck());
     const int place = 1 + int(std::ranges::count_if(scores_, [own](const auto& other) { return other.second > own; }));
     return {place == 1 ? LanguageKey("run_won", "YOU WIN") : LanguageKey("run_time_up", "TIME UP"),

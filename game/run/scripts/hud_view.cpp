@@ -3,6 +3,7 @@
 #include "engine/assets/assets.h"
 #include "game/editor/play_mode.h"
 #include "game/framework/localization/language.h"
+#include "game/run/scripts/mod_system.h"
 #include "game/scripting/scene/mod_runtime.h"
 #include "game/shell/game_mode_machine.h"
 
@@ -63,7 +64,7 @@ ScriptHudView::~ScriptHudView() { Destroy(panel_.Get()); }
 
 void ScriptHudView::Tick() {
     surface_.Tick();
-    surface_.SetPaused(GameModeMachine::IsPaused());
+    surface_.SetPaused(ModSystem::isOver || GameModeMachine::IsPaused());
     hud.Tick();
 }
 

@@ -92,6 +92,7 @@ void ModSystem::StartBuiltInMods(Behaviour& runner, const Entries& mods) {
 }
 
 void ModSystem::EndModeSession() {
+    isOver = false;
     if (instance_) instance_->End();
 }
 
@@ -108,7 +109,7 @@ void ModSystem::End() {
 void ModSystem::OnUpdate() {
     if (!mods->Session()) return;
     scriptUi_->Tick();
-    uiSurface_->SetPaused(GameModeMachine::IsPaused() && !arranging);
+    uiSurface_->SetPaused(isOver || (GameModeMachine::IsPaused() && !arranging));
     if (builtIn_) UpdateBuiltInMods();
 }
 

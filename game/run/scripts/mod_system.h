@@ -63,6 +63,7 @@ public:
     static void Describe(engine::Type<ModSystem>&);
 
     static inline bool arranging = false;  // what scripts show stays while the game stands still
+    static inline bool isOver = false;     // the results of the run lie over what scripts show. Until the session ends
 
     engine::Ref<ModRuntime> mods;
     UiToolkitSurface& UiSurface() { return *uiSurface_; }  // on which scripts show their documents
