@@ -30,7 +30,7 @@ int MultiplayerCashPrizes::Award(const NetworkObject& match, int cash) {
     const std::string key = fmt::format("{}:{}", session ? session->name : "", match.Id().raw);
     if (std::exchange(last.first, key) == key) return last.second;
     last.second = std::max(cash, 0);
-    if (last.second > 0) Database::EarnCash(last.second, "multiplayer"), Database::Save();
+    if (last.second > 0) Database::EarnCash(last.second, "multiplayer");
     return last.second;
 }
 

@@ -2,7 +2,6 @@
 
 #include "game/data/records/waiting.h"
 #include "game/data/store/careers.h"
-#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
@@ -32,7 +31,7 @@ bool Close(const OpenPrizeClaim& claim, int prize) {
     if (!store || !store->First<OpenPrizeClaim>([&](const OpenPrizeClaim& open) { return open.id == claim.id; }))
         return false;
     Database::Delete(claim);  // reaches the file together with the cash
-    if (prize > 0) Database::EarnCash(prize, "levelgroup_completed"), CloudSaveController::RequestPurchaseSave();
+    if (prize > 0) Database::EarnCash(prize, "levelgroup_completed");
     else Database::SaveProfile();
     return true;
 }
