@@ -29,7 +29,7 @@ void Save() {
 void EarnCash(int value, std::string_view source) {
     profile->AddCash(value);
     Save();
-    CloudSaveController::RequestPurchaseSave();  // or the account wouldn't have it, if the player closes the game at the results
+    CloudSaveController::RequestPurchaseSave();  // the player may close the game at the results
     FirebaseAnalyticsUtility::LogEarnVirtualCurrency(value, source);
     Snagwire::LogResource("source", "cash", value, "", source);
 }

@@ -11,7 +11,8 @@ class UnsentRun {
 public:
     using Run = LevelGroupLeaderboards::Run;
 
-    UnsentRun(const Run&, const LevelGroup& league, std::string replay = {});  // the run has an id, as its stored replay does
+    // The run has an id, as its replay in the library does.
+    UnsentRun(const Run&, const LevelGroup& league, std::string replay = {});
     ~UnsentRun();
     UnsentRun(const UnsentRun&) = delete;
 
