@@ -60,13 +60,17 @@ void DroneCamera::UpdatePosition(float seconds) {
 
 Vec3 DroneCamera::SlideAlong(Vec3 way) {
     constexpr float kRoom = 0.5f, kGap = 0.01f;  // metres; no corner of the picture comes nearer
-    static const LayerSet unseen{"LevelBounds", "NoClip"};
+    constexpr float kTruckRoom = 1.2f;           // too much for the gaps between axles, where it would be stuck
+    static const LayerSet unseen{"LevelBounds", "NoClip"}, trucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
     Vec3 place = GetTransform().Position();
     if (Length(way) < 1e-5f) return place;
     if (!scenery_) scenery_.emplace();
     const Filter solid{.layers = ~unseen.Mask() | SolidScenery::Layers()};
     for (int turns = 0; turns < 4; turns++) {  // in a corner it meets one wall after the other
-        const auto met = Physics::Sweep(Volume::Ball(place, kRoom), way, Length(way) + kGap, solid);
+        auto met = Physics::Sweep(Volume::Ball(place, kRoom), way, Length(way) + kGap, solid);
+        const auto truck =
+            Physics::Sweep(Volume::Ball(place, kTruckRoom), way, Length(way) + kGap, {.layers = trucks.Mask()});
+        if (truck && (!met || truck->distance < met->distance)) met = truck;
         if (!met) {
             place += way;
             break;
