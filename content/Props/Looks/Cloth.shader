@@ -17,5 +17,8 @@ void main() {
 #else
 in vec2 uv;
 in float fold;
-void main() { outColour = Lit(vec4(texture(_MainTex, uv).rgb * _TintColor.rgb * fold, 1.0), worldNormal, 0.0); }
+void main() {
+    if (Opens()) discard;
+    outColour = Lit(vec4(texture(_MainTex, uv).rgb * _TintColor.rgb * fold, 1.0), worldNormal, 0.0);
+}
 #endif

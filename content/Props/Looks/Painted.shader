@@ -4,6 +4,7 @@
 //! colour _TintColor2 1 1 1 1 instance "Second tint"
 //! colour _Color 1 1 1 1 "Given by a script, in place of the first tint"
 //! float _Wear 0.3 range 0 1 "Stains"
+//! keyword _OPENS
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 //! pass cull=_Cull
@@ -23,6 +24,9 @@ void main() {
 in vec4 colour;
 in vec2 stain;
 void main() {
+#ifdef _OPENS
+    if (Opens()) discard;
+#endif
     float worn = _Wear * smoothstep(0.35, 0.75, texture(_Noise, stain).r);
     outColour = Lit(Plain(vec4(colour.rgb * (0.8 - worn), 1.0), worldNormal, (0.7 - worn) * colour.a));
 }
