@@ -3,7 +3,7 @@
 //! float _Outside 0 range 0 1 "Beyond the floodlights"
 //! float _Glow 0 range 0 8 "Light of its own"
 //! float _AfterDark 0 range 0 1 "By day its light is off"
-//! keyword _WINDOWS
+//! keyword _WINDOWS _OPENS
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
 #ifdef VERTEX
@@ -51,5 +51,8 @@ void main() {
     s.glow = vec3(1.0, 0.62, 0.25) * pane * step(0.55, chance) * chance * (1.0 - Daylight());
 #endif
     outColour = Lit(s);
+#ifdef _OPENS
+    if (Opens()) discard;
+#endif
 }
 #endif

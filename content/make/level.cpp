@@ -322,7 +322,7 @@ private:
     Site site_;
 };
 
-const engine::Maker level{".level", 71,
+const engine::Maker level{".level", 75,
                           [](const Node& recipe, std::string_view path) { return LevelWriter(recipe, path).Write(); }};
 
 }  // namespace

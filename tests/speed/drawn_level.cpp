@@ -14,6 +14,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/cameras/low_edge.h"
 #include "game/driving/vehicle/truck_root.h"
 
 using namespace engine;
@@ -53,7 +54,9 @@ void DrawnLevel::Add(Renderer& renderer) {
     const auto* const filter = renderer.Get<MeshFilter>();
     const Material* const material = renderer.SharedMaterial();
     if (!renderer.Enabled() || !filter || !filter->SharedMesh() || !material || material->Queue() > kTransparent) return;
-    if (ShaderOf(renderer).ends_with("Leaves") || material->Keyword("_OPENS")) return;  // these open up before a truck
+    const std::string_view shader = ShaderOf(renderer);
+    if (shader.ends_with("Leaves") || shader.ends_with("Cloth") || material->Keyword("_OPENS"))
+        return;  // open before trucks
     if (renderer.Get<Body>(Where::Above) || renderer.Get<TruckRoot>(Where::Above) || kSoft.Has(renderer.GetObject().Layer()))
         return;
     SceneObject& object = SceneObject::Create("Drawn", &renderer.GetTransform());
@@ -62,7 +65,6 @@ void DrawnLevel::Add(Renderer& renderer) {
     auto& copy = object.Add<MeshCollider>();
     copy.OverruleLayers(0, ~0u, 100);
     copy.SetSharedMesh(filter->SharedMesh());
-    const std::string_view shader = ShaderOf(renderer);
     copies_[&copy] = {&renderer, shader.ends_with("Ground") || shader.ends_with("Field"),
                       material->Get<float>(Property("_Outside")) > 0.5f && shader.ends_with("Scenery")};
     objects_.push_back(&object);
@@ -118,8 +120,10 @@ const SceneObject* DrawnLevel::Hider(Vec3 eye, Vec3 point) const {
 const SceneObject* DrawnLevel::Holder(Vec3 eye) const {
     constexpr float kNear = 0.05f;
     Collider* one[1];
-    const uint32_t unseen = Layers::Mask({"LevelBounds"}) | 1u << kLayer;
-    if (!Physics::Overlap(Volume::Ball(eye, kNear), one, {.layers = ~unseen}).empty()) return &one[0]->GetObject();
+    const uint32_t unseen = Layers::Mask({"LevelBounds", "NoClip"}) | 1u << kLayer;
+    const LowEdge* const edge = Find::First<LowEdge>();  // more than its barrier isn't seen
+    const Filter solid{.layers = ~unseen, .except = edge ? &edge->GetObject() : nullptr};
+    if (!Physics::Overlap(Volume::Ball(eye, kNear), one, solid).empty()) return &one[0]->GetObject();
     const SceneObject* holder = nullptr;
     // A thing without a collider shows its back, whichever way one looks.
     for (const Vec3 way : {Vec3{1, 0.1f, 0}, {-1, 0.1f, 0}, {0, 0.1f, 1}, {0, 0.1f, -1}, {0, 1, 0.1f}, {0.1f, -1, 0}}) {

@@ -20,11 +20,24 @@ struct Side {
     Vec2 At(float right, float back = 0) const { return middle + Right() * right - inwards * back; }
 };
 
-// Something that stops trucks; what is seen there is drawn by others.
-void AddBox(Site& site, const std::string& layer, const Side& side, float back, Vec3 size, float above) {
-    site.scene += "object " + layer + std::to_string(side.number) + " at=" + Text(site.On(side.At(0, back), above)) +
+void AddWall(Site& site, const std::string& layer, const Side& side, float back, Vec3 size, float above) {
+    site.scene += "  object " + layer + std::to_string(side.number) + " at=" + Text(site.On(side.At(0, back), above)) +
                   " turn=" + Text(Vec3{0, Heading(side.inwards), 0}) + " layer=" + layer +
-                  "\n  BoxCollider size=" + Text(size) + "\n";
+                  "\n    BoxCollider size=" + Text(size) + "\n";
+}
+
+// They stop trucks; what is seen there is drawn by others. Chase cameras pass them, up to where stands or light towers begin.
+void AddWalls(Site& site, std::span<const Side> sides) {
+    constexpr float kBeforeStands = 2.8f, kElsewhere = 4.4f;  // metres behind the barriers
+    site.scene += "object Edge\n  LowEdge\n";
+    for (const Side& side : sides) {
+        AddWall(site, "Wall", side, 0, {side.half * 2, 6, 0.7f}, 3);
+        AddWall(site, "LevelBounds", side, 1.5f, {side.half * 2 + 8, 40, 2}, 18);
+    }
+    site.scene += "object BehindEdge\n";
+    for (const Side& side : sides)
+        AddWall(site, "NoClip", side, (side.number < site.theme.stands ? kBeforeStands : kElsewhere) + 1,
+                {side.half * 2 + 12, 40, 2}, 18);
 }
 
 // Slanting bars in the arena's colours.
@@ -62,7 +75,22 @@ void AddRail(Vec3 left, Vec3 right, Vec3 out, Builder& b) {
     b.Face(left + high, left + high - out * (2 * kDeep), right + high - out * (2 * kDeep), right + high);
 }
 
-void AddBarrier(Site& site, const Side& side, bool flags, Builder& b) {
+// The way behind the barrier. It covers where the arena's ground ends in triangles.
+void AddWay(const Site& site, const Side& side, Builder& b) {
+    constexpr float kAboveGround = 0.3f;                            // which is coarse there
+    const float half = side.half + (side.number < 2 ? kApron : 0);  // round the corners
+    const int pieces = int(std::round(2 * half / kPanel));
+    b.colour = {0.19f, 0.19f, 0.2f, 0.1f};
+    for (int i = 0; i < pieces; i++) {
+        const auto edge = [&](int k, float back) {
+            return site.On(side.At(half * (2 * float(k) / float(pieces) - 1), back), kAboveGround);
+        };
+        b.Face(edge(i, 0), edge(i, kApron), edge(i + 1, kApron), edge(i + 1, 0));
+    }
+}
+
+// Where no stand is behind it, it has boards and `flags`.
+void AddBarrier(Site& site, const Side& side, Builder* flags, Builder& b) {
     const int panels = int(std::round(2 * side.half / kPanel));
     const Vec3 up = Vec3::Up() * kBarrier, down = Vec3::Up() * -2, back = Vec3{side.inwards.x, 0, side.inwards.y} * -0.6f;
     for (int i = 0; i < panels; i++) {
@@ -79,10 +107,8 @@ void AddBarrier(Site& site, const Side& side, bool flags, Builder& b) {
         b.Face(left + down, left, right, right + down);
         b.Face(left + up, left + up + back, right + up + back, right + up);
         b.Face(right + down + back, right + up + back, left + up + back, left + down + back);
-        if (flags) BuildFlag(left + back * 1.2f, 7, site.palette.at(i & 1 ? "first" : "second"), b);
+        if (flags) BuildFlag(left + back * 1.2f, 7, site.palette.at(i & 1 ? "first" : "second"), *flags);
     }
-    AddBox(site, "Wall", side, 0, {side.half * 2, 6, 0.7f}, 3);
-    AddBox(site, "LevelBounds", side, 1.5f, {side.half * 2 + 8, 40, 2}, 18);
 }
 
 Station StationAt(Vec2 at, Vec2 inwards) { return {{at.x, Terrain::kBank, at.y}, {inwards.x, 0, inwards.y}}; }
@@ -141,7 +167,8 @@ void AddScreen(Site& site, const Side& side, bool hasStand, Builder& b) {
 
 }  // namespace
 
-// Each side is a mesh of its own: those behind the camera cost nothing.
+// Each side is a mesh of its own: those behind the camera cost nothing. The flags on barriers are another one, since they wave
+// above the arena's edge and open up before trucks there.
 std::string BuildRing(Site& site) {
     const Vec2 half = site.terrain.Inside();
     const Side sides[] = {{0, {0, half.y}, {0, -1}, half.x},
@@ -149,11 +176,14 @@ std::string BuildRing(Site& site) {
                           {2, {half.x, 0}, {-1, 0}, half.y},
                           {3, {-half.x, 0}, {1, 0}, half.y}};
     const Theme& theme = site.theme;
+    AddWalls(site, sides);
     std::string spectators;
+    Builder flags;
     for (const Side& side : sides) {
         Builder built, crowd;
         const bool hasStand = side.number < theme.stands;
-        AddBarrier(site, side, !hasStand, built);
+        AddBarrier(site, side, hasStand ? nullptr : &flags, built);
+        AddWay(site, side, built);
         if (hasStand)
             BuildStand({.stations = Stations(side, theme.stands == 4),
                         .rows = theme.rows,
@@ -169,6 +199,7 @@ std::string BuildRing(Site& site) {
         if (theme.upperRows) site.scene.insert(site.scene.size() - 1, " shadowCastingMode=Off");
         spectators += site.Drawn("Spectators" + std::to_string(side.number), std::move(crowd), "crowd", 2);
     }
+    site.scene += site.Drawn("Flags", std::move(flags), kProps + "flag");
     return spectators;
 }
 

@@ -9,9 +9,12 @@
 namespace engine {
 class Body;
 class Camera;
+struct Filter;
 }  // namespace engine
 
 namespace game {
+
+class LowEdge;
 
 // What all cameras of the game share. It sits beside an engine camera, moves it late in the frame, and keeps it out of walls
 // and above the ground.
@@ -50,6 +53,8 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
+    bool looksOverEdge_ = false;  // of an arena, from outside
+
     // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
     engine::Quat LookAhead(const engine::Body* tracked, float seconds) const;
 
@@ -70,6 +75,8 @@ protected:
 
 private:
     float BlockerStandoff() const;
+    const LowEdge* PassedEdge() const;  // nullptr: there is none, or it stops this camera
+    engine::Filter Solid() const;       // what stops this camera
 
     float geometryEase_ = 1;             // share of the way that walls allow now
     float sinceWall_ = 0;                // seconds since that last became less

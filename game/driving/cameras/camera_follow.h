@@ -19,6 +19,8 @@ public:
     Ref<engine::Body> parentRigidbody;   // whose speed tells
     bool freeRotation = false;           // keeps looking the same way
 
+    CameraFollow() { looksOverEdge_ = true; }
+
     void Initialise();
     void SetFollowTarget(engine::Transform* next, bool freeRotation, float smoothTime);
 

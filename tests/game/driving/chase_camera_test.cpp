@@ -2,6 +2,7 @@
 #include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "game/driving/cameras/camera_base.h"
+#include "game/driving/cameras/low_edge.h"
 #include "game/driving/cameras/settings_game.h"
 #include "game/driving/factory/cameras.h"
 #include "game/driving/vehicle/truck_cameras.h"
@@ -21,8 +22,8 @@ protected:
         truck_.cameras->ChangeCamera(0, false);
     }
 
-    static void Block(const char* layer, Vec3 centre, Vec3 size, Vec3 angles = {}) {
-        SceneObject& block = SceneObject::Create("Block");
+    static void Block(const char* layer, Vec3 centre, Vec3 size, Vec3 angles = {}, Transform* parent = nullptr) {
+        SceneObject& block = SceneObject::Create("Block", parent);
         block.SetLayer(Layers::Index(layer));
         block.GetTransform().SetPose(centre, Quat::Euler(angles));
         block.Add<BoxCollider>().SetSize(size);
@@ -120,6 +121,23 @@ TEST_P(ChaseCamera, SeesTheTruckThatHasBackedIntoContainers) {
     for (const float y : {1.2f, 3.8f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f}, {0, 4, 0});
     truck_.inputController->braking = 1;
     Watch(5, [&] { ExpectClearView(4); });
+}
+
+TEST_P(ChaseCamera, LooksOverTheBarrierOfAnArenaFromOutsideButNotFromTheStands) {
+    constexpr float kEdge = -8, kStands = -11;
+    SceneObject& edge = SceneObject::Create("Edge");
+    const float barrier = edge.Add<LowEdge>().height;
+    Block("Wall", {0, 3, kEdge}, {60, 6, 0.4f}, {}, &edge.GetTransform());
+    Block("LevelBounds", {0, 20, kEdge - 1.5f}, {60, 40, 2}, {}, &edge.GetTransform());
+    Block("NoClip", {0, 20, kStands - 1}, {60, 40, 2});
+    truck_.inputController->braking = 1;
+    Watch(4, [&] {
+        const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
+        EXPECT_GT(eye.z, kStands) << "at " << Time::Now();
+        if (eye.z < kEdge) EXPECT_GT(eye.y + way.y * (kEdge - eye.z) / way.z, barrier) << "at " << Time::Now();
+    });
+    EXPECT_LT(Eye().Position().z, kEdge - 1);
+    EXPECT_GE(InPicture(), 0.75f);
 }
 
 // Over a ramp, and turning over on the way.
