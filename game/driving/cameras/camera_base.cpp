@@ -54,7 +54,7 @@ uint32_t CameraBase::BlockerMask() {
 
 Quat CameraBase::LookAhead(const Body* tracked, float seconds) const {
     Vec3 aim = target->Position();
-    if (tracked) aim += target->Forward() * Length(tracked->Velocity()) * seconds;
+    if (tracked) aim += tracked->Velocity() * Vec3{1, 0, 1} * seconds;  // a truck that spins or tumbles flies on as it did
     return Quat::Look(aim - GetTransform().Position());
 }
 

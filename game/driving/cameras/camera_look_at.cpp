@@ -51,6 +51,12 @@ CameraLookAt::Flight CameraLookAt::BestFlight(const Outlook& outlook) const {
 void CameraLookAt::Begin(const Flight& flight) {
     offset_ = flight.offset, flight_ = Velocity();
     GetTransform().SetPosition(target->Position() + offset_);
+    AimAtOnce();
+}
+
+void CameraLookAt::AimAtOnce() {
+    if (selectedCamera && maxDistance != 0) selectedCamera->SetFieldOfView(GetFov());
+    GetTransform().SetRotation(GetRotation());
 }
 
 Vec3 CameraLookAt::Velocity() const { return trackRigidbody ? trackRigidbody->Velocity() * Vec3{1, 0, 1} : Vec3{}; }
@@ -65,10 +71,7 @@ void CameraLookAt::FlyAlong(float seconds) {
 }
 
 void CameraLookAt::Show(bool shown) {
-    if (shown && target) {
-        if (selectedCamera && maxDistance != 0) selectedCamera->SetFieldOfView(GetFov());
-        GetTransform().SetRotation(GetRotation());
-    }
+    if (shown && target) AimAtOnce();
     CameraBase::Show(shown);
     if (shown && !ears_) ears_ = &SceneObject::Create("Ears", &GetTransform()).Add<AudioListener>();
     if (ears_) ears_->SetEnabled(shown);
@@ -167,8 +170,8 @@ void CameraLookAtGroup::FindCamera() {
     if (currentCamera) {
         const Vec3 eye = currentCamera->GetTransform().Position();
         const bool loses = outlook.Loses(eye);
-        if (!loses && sinceCut_ + kLook / 2 < (currentCamera->roves ? kLeastFlight : minimumCameraTime)) return;
-        now = (currentCamera->roves ? outlook.Along(eye - target->Position()) : outlook.From(eye)) + (loses ? kGain : 0);
+        if (!loses && sinceCut_ + kLook / 2 < (currentCamera->Flies() ? kLeastFlight : minimumCameraTime)) return;
+        now = (currentCamera->Flies() ? outlook.Along(eye - target->Position()) : outlook.From(eye)) + (loses ? kGain : 0);
     }
     CameraLookAt* next = Best(outlook);
     if (!next) return;

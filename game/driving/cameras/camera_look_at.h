@@ -33,6 +33,7 @@ public:
     };
     Flight BestFlight(const Outlook&) const;
     void Begin(const Flight&);
+    bool Flies() const { return roves && flight_ != Vec3{}; }  // it may also wait before a wall
 
     void Show(bool) override;
     void OnLateUpdate() override;
@@ -41,6 +42,7 @@ public:
 
 private:
     Vec3 Velocity() const;
+    void AimAtOnce();
     void FlyAlong(float seconds);
     void PlaceEars() const;
     void KeepInPicture();

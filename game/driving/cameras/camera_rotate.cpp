@@ -121,7 +121,7 @@ CameraRotate::View CameraRotate::Glide(const View& wanted, float seconds) {
 }
 
 void CameraRotate::Place(View view, float seconds) {
-    constexpr float kSinks = 6;  // degrees a second
+    constexpr float kSinks = 3;  // degrees a second
     view.y += raised_ = MoveTowards(raised_, 0, kSinks * seconds);
     const float lowest = GroundPitchLimit(view.focus, view.distance);
     view.y = std::max(view.y, lowest);

@@ -62,13 +62,18 @@ bool Outlook::Sees(Vec3 eye, int look) const {
     return true;
 }
 
+// What comes that near to a stand passes by too quickly, wherever it turns next.
+bool Outlook::SeesFrom(Vec3 stand, int look) const {
+    constexpr float kNear = 7;  // metres
+    return Distance(places_[std::size_t(look)], stand) > kNear && Sees(stand, look);
+}
+
 float Outlook::From(Vec3 eye) const {
-    constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
     if (InSolid(eye)) return 0;
     int seen = 0;
     for (int look = 0; look < kLooks; look++) {
         const Vec3 now = places_[std::size_t(look)] - eye, before = places_[std::size_t(std::max(look - 1, 0))] - eye;
-        seen += Angle(now, before) <= kQuickest * kLook && Sees(eye, look);
+        seen += Angle(now, before) <= kQuickest * kLook && SeesFrom(eye, look);
     }
     return float(seen) / kLooks;
 }
@@ -84,7 +89,7 @@ bool Outlook::SeesAlong(Vec3 offset, int look) const {
     return !InSolid(eye) && Sees(eye, look);
 }
 
-bool Outlook::Loses(Vec3 eye) const { return !Sees(eye, 1) && (!Sees(eye, 0) || !Sees(eye, 2)); }
+bool Outlook::Loses(Vec3 eye) const { return !SeesFrom(eye, 1) && (!SeesFrom(eye, 0) || !SeesFrom(eye, 2)); }
 bool Outlook::LosesAlong(Vec3 offset) const {
     return !SeesAlong(offset, 1) && (!SeesAlong(offset, 0) || !SeesAlong(offset, 2));
 }

@@ -16,6 +16,8 @@ class Outlook {
 public:
     using Vec3 = engine::Vec3;
 
+    static constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
+
     explicit Outlook(const engine::Transform& truck);  // one without a body stays where it is
 
     // The share of that second in which one sees the truck, standing there or flying along at an offset from it. Who stands in
@@ -31,6 +33,7 @@ private:
     static constexpr int kLooks = 6;
 
     bool Sees(Vec3 eye, int look) const;
+    bool SeesFrom(Vec3 stand, int look) const;
     bool SeesAlong(Vec3 offset, int look) const;
 
     std::array<Vec3, kLooks> places_;  // of the truck, from now on

@@ -157,6 +157,19 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     EXPECT_EQ(Outlook(target).From(rover.GetTransform().Position()), 1);
 }
 
+TEST_F(CamerasTest, TracksideCamerasAimAheadOfATruckAlsoWhileItSpins) {
+    Transform& truck = Thing();
+    Body& body = truck.GetObject().Add<Body>();
+    CameraLookAt& camera = Cameras::CreateLookAt("TV", truck, truck, 1, {0, 0, -20}, false);
+    camera.trackRigidbody = &body;
+    camera.trackingLead = 0.25f;
+    for (const float yaw : {90.f, 0.f, 210.f}) {
+        truck.SetRotation(Quat::Euler({0, yaw, 0}));
+        body.SetVelocity({20, 0, 0});
+        EXPECT_TRUE(Near(camera.GetRotation() * Vec3::Forward(), Normalise(Vec3{5, 0, 20}))) << yaw;
+    }
+}
+
 TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
     Transform& target = Thing();
     CameraLookAt& camera = Cameras::CreateLookAt("TV", target, target, 1, {}, false);
