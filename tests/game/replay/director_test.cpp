@@ -110,6 +110,18 @@ TEST_F(DirectorTest, NoCameraStandsInAParkedTruck) {
     }
 }
 
+TEST_F(DirectorTest, ATruckThatRacesByIsFilmedFromFurtherOff) {
+    kept_ = Recording(6);
+    AddTruck(*kept_, "Maw", [](float t) { return Vec3{0, 0, 20 * t}; });
+    set_.emplace(*kept_, Lens{});
+    ReplayCameraRegion shot = NewShot(ReplayShot::Impact, 1, 5, 0);
+    shot.frame = 8;
+    shot.anchor = {7, 2, 60};
+    EXPECT_TRUE(FramedShare(*set_, shot).leaves);
+    shot.anchor.x = 35;
+    EXPECT_FALSE(FramedShare(*set_, shot).leaves);
+}
+
 TEST_F(DirectorTest, StandsThatSeeTheTruckComeFirst) {
     kept_ = Freestyle();
     set_.emplace(*kept_, Lens{});

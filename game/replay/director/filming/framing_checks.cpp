@@ -1,5 +1,6 @@
 #include "game/replay/director/filming/framing_checks.h"
 
+#include "game/driving/cameras/outlook.h"
 #include "game/replay/director/filming/operator_state.h"
 #include "game/replay/director/filming/sight.h"
 
@@ -74,12 +75,15 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
     Rehearsal result;
     OperatorState camera;
     std::optional<float> lost;
+    std::optional<Vec3> before;  // where it looked
     int steps = 0, framed = 0;
     for (float t = region.start; t < region.end; t += kFramingStep, steps++) {
         View view = camera.OperatorStepTo(set, t, {region.mode, region.truck, &region});
         camera.KeepTruckInView(set, t, region.truck, view);
-        if (camera.HoldsTruck() ? MeasureFraming(set, region.truck, t, view).Framed()
-                                : !FirstInSight(view.position, view.position + view.rotation * Vec3::Forward() * 20)) {
+        const Vec3 look = view.rotation * Vec3::Forward(), last = std::exchange(before, look).value_or(look);
+        const bool blurs = Angle(last, look) > Outlook::kQuickest * kFramingStep;
+        if (!blurs && (camera.HoldsTruck() ? MeasureFraming(set, region.truck, t, view).Framed()
+                                           : !FirstInSight(view.position, view.position + look * 20))) {
             if (result.leaves && !result.back) result.back = t;
             framed++, lost.reset();
         } else {

@@ -1,5 +1,6 @@
 #include "game/replay/director/filming/operator_state.h"
 
+#include "game/driving/cameras/outlook.h"
 #include "game/framework/util/vectors.h"
 #include "game/replay/director/chance.h"
 #include "game/replay/director/easing.h"
@@ -21,6 +22,12 @@ Framing Frame(const FilmSet& set, float t, const Assignment& job) {
     const bool onTruck = job.directed && job.directed->shot == ReplayShot::Onboard;
     if (!onTruck) framing.rig = OverParked(set.parked, framing.rig);
     return framing;
+}
+
+bool Respawns(const Footage& footage, int truck, float from, float to) {
+    constexpr float kJump = 3;  // metres, and what it could have driven
+    return Distance(footage.Position(truck, from), footage.Position(truck, to)) >
+           kJump + Footage::kMaxTruckSpeed * std::abs(to - from);
 }
 
 // The lens opens as a truck takes off, and closes after it has landed.
@@ -51,9 +58,10 @@ float TruckFov(const FilmSet& set, float t, int truck, const View& view) {
     return std::min(FovOf(needs), kMaxLensFov);
 }
 
-// By how much to turn so that all from low to high lies within the limit; what is too large gets the middle.
+// By how much to turn so that all from low to high lies within the limit. What is too large, or nearly, gets a wider lens.
 float Overhang(float low, float high, float limit) {
-    if (high - low >= 2 * limit) return (low + high) / 2;
+    constexpr float kSlack = 8 * kRadians;
+    limit = std::max(limit, (high - low) / 2 + kSlack);
     return high > limit ? high - limit : low < -limit ? low + limit : 0;
 }
 
@@ -88,7 +96,7 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
     const Vec3 aim = framing.aim + RemoveY(velocity) * lead;
 
     const uint32_t shot = uint32_t(job.truck) + uint32_t(job.mode) * 31 + uint32_t(framing.shot) * 961;
-    const bool isCut = std::exchange(shot_, shot) != shot;
+    const bool isCut = std::exchange(shot_, shot) != shot || Respawns(set.footage, job.truck, t - seconds, t);
     if (isCut) {
         rig_ = framing.rig, rigVelocity_ = rigLead, zoom_ = framing.fov;
         yawVelocity_ = pitchVelocity_ = zoomVelocity_ = 0;
@@ -98,7 +106,7 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
         if (hands_.rigLag > 0) rig_ = OverParked(set.parked, rig_);
     }
     if (isCut || seconds > 0) {
-        if (holdsTruck_) HoldTruckInFrame(set, t, job.truck);
+        if (holdsTruck_) HoldTruckInFrame(set, t, job.truck, isCut ? 180 : Outlook::kQuickest * seconds);
         else if (!framing.free) HoldInFrame(set.lens, *framing.subject);
     }
     return {rig_, Looking(), std::min(FovOf(CrashZoom(set, t, job.directed) * HalfTan(zoom_)), kMaxLensFov)};
@@ -118,21 +126,21 @@ void OperatorState::AimAt(Vec3 point) {
     yaw_ = angles.x, pitch_ = angles.y;
 }
 
-void OperatorState::HoldTruckInFrame(const FilmSet& set, float t, int truck) {
+void OperatorState::HoldTruckInFrame(const FilmSet& set, float t, int truck, float most) {
     const auto pose = set.footage.TruckPose(t, truck);
     if (!pose) return;
     const Quat toCamera = Inverse(Looking());
     Vec2 low{kInfinity, kInfinity}, high = -low;
     for (int k = 0; k < 8; k++) {
         const Vec3 seen = toCamera * (*pose * BoxCorner(k) - rig_);
-        if (seen.z <= kTruckRadius) return AimAt(*pose * kTruckBox.centre);
-        const Vec2 angles{std::atan2(seen.x, seen.z), std::atan2(seen.y, seen.z)};
+        const Vec2 angles{std::atan2(seen.x, seen.z), std::atan2(seen.y, Length(Vec2{seen.x, seen.z}))};
         low = {std::min(low.x, angles.x), std::min(low.y, angles.y)};
         high = {std::max(high.x, angles.x), std::max(high.y, angles.y)};
     }
     const float safe = HalfTan(zoom_) * kSafeZone;
-    yaw_ += Overhang(low.x, high.x, std::atan(safe * set.lens.aspect)) / kRadians;
-    pitch_ = std::clamp(pitch_ - Overhang(low.y, high.y, std::atan(safe)) / kRadians, -kSteepestPitch, kSteepestPitch);
+    const auto turn = [most](float radians) { return std::clamp(radians / kRadians, -most, most); };
+    yaw_ += turn(Overhang(low.x, high.x, std::atan(safe * set.lens.aspect)));
+    pitch_ = std::clamp(pitch_ - turn(Overhang(low.y, high.y, std::atan(safe))), -kSteepestPitch, kSteepestPitch);
 }
 
 void OperatorState::HoldInFrame(const Lens& lens, Vec3 subject) {

@@ -29,7 +29,8 @@ public:
 
 private:
     void Follow(const Framing&, Vec3 rigLead, Vec3 aim, float seconds);
-    void HoldTruckInFrame(const FilmSet&, float t, int truck);
+    // Turns no further than `most` degrees. Beyond that, the lens gives way.
+    void HoldTruckInFrame(const FilmSet&, float t, int truck, float most);
     void HoldInFrame(const Lens&, Vec3 subject);
     void AimAt(Vec3);
     Quat Looking() const { return Quat::Euler({pitch_, yaw_, 0}); }

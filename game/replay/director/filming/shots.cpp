@@ -235,7 +235,9 @@ Framing Directed(const FilmSet& set, float t, const Region& region) {
 
 Framing Chase(const FilmSet& set, float t, int truck) {
     const Footage& footage = set.footage;
-    const Vec3 heading = Normalise(footage.Heading(truck, t) + footage.Heading(truck, t - Footage::kSmoothWindow));
+    constexpr float kAround = 0.6f;  // seconds before and after: what spins or rolls over doesn't whirl the camera round
+    const Vec3 heading =
+        Normalise(footage.Heading(truck, t - kAround) + footage.Heading(truck, t) + footage.Heading(truck, t + kAround));
     return {.rig = footage.SmoothedFocus(truck, t) + (kUp * kChaseHeight - heading * kChaseDistance) * set.lens.Stretch(),
             .aim = footage.Focus(truck, t),
             .fov = set.lens.originalFov,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/driving/cameras/outlook.h"
 #include "game/replay/director/chance.h"
 #include "game/replay/director/filming/film_set.h"
 #include "game/replay/director/filming/framing_checks.h"
@@ -59,9 +60,9 @@ private:
     }
 
     int LooksFrom(int from, auto eye) const {
-        constexpr float kQuickest = 60;  // degrees a second: what passes by more quickly blurs the picture
         const auto passes = [&](int look) {
-            return look > from && Angle(Focus(look) - eye(look), Focus(look - 1) - eye(look - 1)) > kQuickest * kLook;
+            return look > from &&
+                   Angle(Focus(look) - eye(look), Focus(look - 1) - eye(look - 1)) > Outlook::kQuickest * kLook;
         };
         int look = from;
         while (look < looks_ && !passes(look) && Sees(eye(look), look)) look++;
