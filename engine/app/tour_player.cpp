@@ -67,7 +67,7 @@ Path pictureFolder;
 
 Task<> TakePicture(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of its file");
-    const Path file = pictureFolder / Path(words[0]).filename();  // the line may come from afar
+    const Path file = BesidePictures(words[0]);
     const Image image = co_await Graphics::Capture();
     Files::Replace(file, file.extension() == ".jpg" ? WriteJpeg(image, 82) : WritePng(image));
 }
@@ -76,7 +76,7 @@ Task<> TakePicture(Words words) {
 Task<> Record(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of its file");
     auto file =
-        SoundWriter::Create(pictureFolder / Path(words[0]).filename(), SoundFormat::Wav, Audio::kRate, Audio::kChannels);
+        SoundWriter::Create(BesidePictures(words[0]), SoundFormat::Wav, Audio::kRate, Audio::kChannels);
     if (!file) throw Error(file.error());
     const auto finish = [](SoundWriter* writer) { (void)writer->Finish(), delete writer; };
     const std::shared_ptr<SoundWriter> writer(new SoundWriter(std::move(*file)), finish);
@@ -107,6 +107,8 @@ const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScen
 }  // namespace
 
 std::vector<std::string> WordsIn(const std::string& line) { return Split(line); }
+
+Path BesidePictures(const std::string& name) { return pictureFolder / Path(name).filename(); }  // the line may come from afar
 
 std::string ProblemIn(const std::string& line) {
     try {

@@ -19,6 +19,9 @@ Task<std::string> PlayStep(std::string line, Path pictures);
 // Why a line cannot be played, without playing it; empty: there is such a step.
 std::string ProblemIn(const std::string& line);
 
+// Where a step leaves a file that a line names: beside the tour's pictures, whatever folder it names.
+Path BesidePictures(const std::string& name);
+
 std::vector<std::string> WordsIn(const std::string& line);  // throws ArgumentError where a quote is missing
 
 // Its first step loads a scene, so that the program's own first one is not wanted. Several players always load theirs.

@@ -1,11 +1,12 @@
 // Lets tours practise tricks with keys. Needs a freestyle run.
 //     stunt "BACK FLIP" at=18,-47 turn=90 run=40 speed=60 keys=W1.2,S0.4     until it scores; stuntman.h says what the words mean
-//     watch stunts build/flips.png     the open replay of that run. Leaves a picture of each in the moment that it scored
+//     watch stunts flips.png     the open replay of that run. Leaves a picture of each in the moment that it scored
 #include <fmt/format.h>
 #include <fmt/ranges.h>
 
 #include <algorithm>
 
+#include "engine/app/tour_player.h"
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/tour.h"
@@ -68,7 +69,7 @@ Task<> Watch(std::vector<std::string> words) {
         sheet.Add(co_await Graphics::Capture(sheet.PictureHeight()));
         Log::Info(fmt::format("{:5.1f} s: {}", at, name));
     }
-    Files::Replace(words[0], WritePng(sheet.Page()));
+    Files::Replace(BesidePictures(words[0]), WritePng(sheet.Page()));
 }
 
 const TourStep land{"stunt", &Land}, watch{"watch stunts", &Watch};

@@ -6,6 +6,7 @@
 #include "engine/app/application.h"
 #include "engine/app/desktop.h"
 #include "engine/app/program.h"
+#include "engine/app/tour_player.h"
 #include "engine/app/webcam.h"
 #include "engine/assets/files.h"
 #include "engine/audio/sound_file.h"
@@ -61,7 +62,7 @@ Task<> Watch(std::vector<std::string> words) {
         else co_await NextFrame();
         if (const auto sees = SeesItsTruck(*player, *director)) frames++, seen += *sees;
     }
-    Files::Replace(words[0], WritePng(sheet.Page()));
+    Files::Replace(BesidePictures(words[0]), WritePng(sheet.Page()));
     const std::string verdict = fmt::format("The truck was seen in {} of {} frames", seen, frames);
     if (frames == 0 || seen < kLeastSeen * frames) throw Error(verdict);
     Log::Info(verdict);
@@ -138,7 +139,8 @@ void JudgeFilm(const Path& album, float seconds, const Path& sheet) {
 Task<> ExpectFilm(std::vector<std::string> words) {
     if (words.size() != 2) throw ArgumentError("Say how long the film is, and a file for its pictures");
     const Path album = Application::Info().persistent / "Videos/Gravelmaw";
-    co_await Workers::Run([album, words] { JudgeFilm(album, std::stof(words[0]), words[1]); });
+    const Path sheet = BesidePictures(words[1]);
+    co_await Workers::Run([album, words, sheet] { JudgeFilm(album, std::stof(words[0]), sheet); });
 }
 
 // ---- What the player brings along
