@@ -158,6 +158,7 @@ int Run(AppInfo info) {
         if (options.seat < 0 && Referee::PlayersOf(options.tour) > 0)
             return Referee(std::move(info), options.tour, options.tourPictures).Play() ? 0 : 1;
         info.headless |= options.headless;
+        info.pictures &= !(info.headless && options.undrawn);
         info.development |= options.development;
         if (options.size != Size()) info.size = options.size;
         if (!options.tour.empty() && TourBringsItsScene(options.tour)) info.firstScene = false;

@@ -44,6 +44,7 @@ Options Options::Of(std::span<const std::string> arguments) {
             return arguments[i];
         };
         if (word == "--headless") options.headless = true;
+        else if (word == "--undrawn") options.undrawn = true;
         else if (word == "--development") options.development = true;
         else if (word == "--size") options.size = ReadSize(next());
         else if (word == "--tour") options.tour = next();

@@ -12,6 +12,7 @@ namespace engine {
 // What the engine itself takes from the command line. `play --help` says it to players: keep them alike.
 struct Options {
     bool headless = false;     // --headless
+    bool undrawn = false;      // --undrawn: draws nothing while it has no window
     bool development = false;  // --development: with the tools of testers
     Size size;                 // --size 1422x800, of the picture; zero: not given
     Path tour;                 // --tour FILE: plays it, then ends

@@ -75,8 +75,7 @@ Task<> TakePicture(Words words) {
 // The final mix, from here to the end of the program: record mix.wav
 Task<> Record(Words words) {
     if (words.size() != 1) throw ArgumentError("Say the name of its file");
-    auto file =
-        SoundWriter::Create(BesidePictures(words[0]), SoundFormat::Wav, Audio::kRate, Audio::kChannels);
+    auto file = SoundWriter::Create(BesidePictures(words[0]), SoundFormat::Wav, Audio::kRate, Audio::kChannels);
     if (!file) throw Error(file.error());
     const auto finish = [](SoundWriter* writer) { (void)writer->Finish(), delete writer; };
     const std::shared_ptr<SoundWriter> writer(new SoundWriter(std::move(*file)), finish);
@@ -108,7 +107,9 @@ const TourStep wait{"wait", &Wait}, picture{"picture", &TakePicture}, expectScen
 
 std::vector<std::string> WordsIn(const std::string& line) { return Split(line); }
 
-Path BesidePictures(const std::string& name) { return pictureFolder / Path(name).filename(); }  // the line may come from afar
+Path BesidePictures(const std::string& name) {
+    return pictureFolder / Path(name).filename();
+}  // the line may come from afar
 
 std::string ProblemIn(const std::string& line) {
     try {
