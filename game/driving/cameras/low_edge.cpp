@@ -15,7 +15,7 @@ namespace game {
 uint32_t LowEdge::BehindIt() { return Layers::Mask({"NoClip"}); }
 
 float LowEdge::HeightToSee(Vec3 truck, Vec3 camera) const {
-    static const uint32_t walls = Layers::Mask({"Wall"}), ground = Layers::Mask({"Ground"});
+    static const uint32_t walls = Layers::Mask({"Wall", "LevelBounds"}), ground = Layers::Mask({"Ground"});
     constexpr float kAbove = 3;     // metres above the truck, where walls are, but not the bank that carries them
     constexpr float kClear = 0.5f;  // between the barrier and a camera right above it
     constexpr float kBefore = 3, kRamp = 0.6f;    // it begins to rise so far before the barrier, and so steeply

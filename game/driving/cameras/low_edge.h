@@ -5,8 +5,9 @@
 
 namespace game {
 
-// The edge of an arena. The walls below this object keep trucks in. They are far higher than the barrier that is seen there, so
-// chase cameras pass them, and look over the barrier from outside. Walls of a layer of their own stop them before the stands.
+// The edge of an arena or of a player's level. The walls below this object keep trucks in. They are far higher than the barrier
+// that is seen there, so chase cameras pass them, and look over the barrier from outside. Walls of a layer of their own stop
+// them before the stands.
 class LowEdge final : public engine::Behaviour {
 public:
     float height = 1.6f;  // metres, of the barrier

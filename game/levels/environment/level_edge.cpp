@@ -14,6 +14,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
+#include "game/driving/cameras/low_edge.h"
 #include "game/driving/vehicle/truck_rig.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/editor/entities/markers.h"
@@ -128,19 +129,26 @@ void LevelEdge::Build() {
 
 void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
     constexpr float kHigh = 1000, kThick = 6;
-    const Renderer& look = *piece->Get<Renderer>(Where::Here, Inactive::Include);
+    const MeshFilter* const shown[] = {piece.Get(), flag.Get()};
     if (!smooth_) {  // whoever is thrown against it slides off
         smooth_ = &PhysicsMaterial::Create("Edge");
         smooth_->dynamicFriction = smooth_->staticFriction = 0;
         smooth_->frictionRule = Combine::Multiply;
     }
-    if (!side.barrier) {
-        side.mesh = &Mesh::Create("Barrier");
-        side.barrier = &SceneObject::Create("Barrier", &GetTransform());
-        side.barrier->SetLayer(Layers::Index("Scenery"));
-        side.barrier->Add<MeshFilter>().SetSharedMesh(side.mesh.Get());
-        side.barrier->Add<MeshRenderer>().SetSharedMaterials(look.SharedMaterials());
-        side.wall = &SceneObject::Create("Edge", &GetTransform());
+    if (!walls_) {
+        walls_ = &SceneObject::Create("Edge", &GetTransform());
+        walls_->Add<LowEdge>();
+    }
+    if (!side.wall) {
+        for (std::size_t i = 0; i < std::size(shown); i++) {
+            side.meshes[i] = &Mesh::Create("Barrier");
+            SceneObject& barrier = SceneObject::Create("Barrier", &GetTransform());
+            barrier.SetLayer(Layers::Index("Scenery"));
+            barrier.Add<MeshFilter>().SetSharedMesh(side.meshes[i].Get());
+            const Renderer& look = *shown[i]->Get<Renderer>(Where::Here, Inactive::Include);
+            barrier.Add<MeshRenderer>().SetSharedMaterials(look.SharedMaterials());
+        }
+        side.wall = &SceneObject::Create("Wall", &walls_->GetTransform());
         side.wall->SetLayer(Layers::Index("LevelBounds"));
         side.wall->Add<BoxCollider>().SetMaterial(smooth_.Get());
     }
@@ -157,32 +165,38 @@ void LevelEdge::BuildSide(Side& side, Vec3 from, Vec3 to) {
         const auto hit = field ? field->Raycast({at + Vec3::Up() * 200, -Vec3::Up()}, 400) : std::nullopt;
         return hit ? std::optional(hit->point) : std::nullopt;
     };
-    const MeshData& one = piece->SharedMesh()->Data();
-    const float left = one.box.Min().x, long_ = one.box.half.x * 2;
+    const Bounds box = piece->SharedMesh()->Data().box;
+    const float left = box.Min().x, long_ = box.half.x * 2;
     const int pieces = std::max(int(std::round(length / long_)), 1);
-    MeshData& all = side.mesh->Edit(Channels::All) = {};
+    MeshData* const all[] = {&side.meshes[0]->Edit(Channels::All), &side.meshes[1]->Edit(Channels::All)};
+    for (MeshData* const mesh : all) *mesh = {};
     for (int i = 0; i < pieces; i++) {
         const auto start = foot(float(i) / float(pieces)), end = foot(float(i + 1) / float(pieces));
         if (!start || !end) continue;
-        const auto first = uint32_t(all.points.size());
-        for (const Vec3 p : one.points)
-            all.points.push_back(Lerp(*start, *end, (p.x - left) / long_) + Vec3::Up() * p.y + out * p.z);
-        for (const Vec3 n : one.normals) all.normals.push_back(along * n.x + Vec3::Up() * n.y + out * n.z);
-        all.colours.insert(all.colours.end(), one.colours.begin(), one.colours.end());
-        all.uv.insert(all.uv.end(), one.uv.begin(), one.uv.end());
-        for (const uint32_t index : one.indices) all.indices.push_back(first + index);
+        for (std::size_t k = 0; k < std::size(all); k++) {
+            const MeshData& one = shown[k]->SharedMesh()->Data();
+            const auto first = uint32_t(all[k]->points.size());
+            for (const Vec3 p : one.points)
+                all[k]->points.push_back(Lerp(*start, *end, (p.x - left) / long_) + Vec3::Up() * p.y + out * p.z);
+            for (const Vec3 n : one.normals) all[k]->normals.push_back(along * n.x + Vec3::Up() * n.y + out * n.z);
+            all[k]->colours.insert(all[k]->colours.end(), one.colours.begin(), one.colours.end());
+            all[k]->uv.insert(all[k]->uv.end(), one.uv.begin(), one.uv.end());
+            for (const uint32_t index : one.indices) all[k]->indices.push_back(first + index);
+        }
     }
-    side.mesh->RecalculateBox();
+    for (const Ref<Mesh>& mesh : side.meshes) mesh->RecalculateBox();
 }
 
 void LevelEdge::OnDestroy() {
-    for (const Side& side : sides_) Destroy(side.mesh.Get());
+    for (const Side& side : sides_)
+        for (const Ref<Mesh>& mesh : side.meshes) Destroy(mesh.Get());
     Destroy(smooth_.Get());
 }
 
 void LevelEdge::Describe(Type<LevelEdge>& t) {
     t.Name("LevelEdge").Base<Behaviour>();
     t.Field("piece", &LevelEdge::piece);
+    t.Field("flag", &LevelEdge::flag);
 }
 
 }  // namespace game

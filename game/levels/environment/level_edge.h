@@ -20,6 +20,7 @@ namespace game {
 class LevelEdge final : public engine::Behaviour {
 public:
     engine::Ref<engine::MeshFilter> piece;  // of the barrier, along x; the arena lies towards -z
+    engine::Ref<engine::MeshFilter> flag;   // behind each piece; opens up before trucks
 
     engine::Vec3 Within(engine::Vec3 place) const;  // or the nearest where a truck has room before the barrier
 
@@ -30,8 +31,8 @@ public:
 
 private:
     struct Side {
-        engine::Ref<engine::SceneObject> barrier, wall;
-        engine::Ref<engine::Mesh> mesh;
+        engine::Ref<engine::SceneObject> wall;
+        std::array<engine::Ref<engine::Mesh>, 2> meshes;  // of pieces and of flags
     };
 
     engine::Bounds Measure() const;
@@ -42,6 +43,7 @@ private:
     engine::Bounds inside_;
     int ground_ = 0;  // that the barrier follows
     std::array<Side, 4> sides_;
+    engine::Ref<engine::SceneObject> walls_;  // has them all below it
     engine::Ref<engine::PhysicsMaterial> smooth_;
     double nextLook_ = 0;
 
