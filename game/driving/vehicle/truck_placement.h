@@ -62,7 +62,8 @@ private:
     void MakeRoom(Vec3 from, Players = Players::Pass);
     void MeasureTruck();
     void StandAt(Vec3 place);
-    bool HasRoom(Vec3 place, Players) const;
+    static constexpr float kTight = 0.95f;  // of its size: it may touch a wall
+    bool HasRoom(Vec3 place, Players, float room = kTight) const;
     std::optional<Vec3> PlaceOnGround(Vec3 near) const;
     void NoteWhereItStands();
     Vec3 WithinArena(Vec3 place) const;

@@ -54,14 +54,14 @@ void TruckPlacement::MeasureTruck() {
     Physics::Sync();
 }
 
-bool TruckPlacement::HasRoom(Vec3 place, Players players) const {
-    constexpr float kKerb = 0.7f, kTight = 0.95f;  // what it drives over; it may touch a wall
+bool TruckPlacement::HasRoom(Vec3 place, Players players, float room) const {
+    constexpr float kKerb = 0.7f;  // what it drives over
     const float bottom = size_.Min().y + kKerb, top = std::max(size_.Max().y, bottom + 0.1f);
     const Quat turned = truck_.GetTransform().Rotation();
-    const Vec3 half{size_.half.x * kTight, (top - bottom) / 2, size_.half.z * kTight};
+    const Vec3 half{size_.half.x * room, (top - bottom) / 2, size_.half.z * room};
     const Vec3 centre = place + turned * Vec3{size_.centre.x, (top + bottom) / 2, size_.centre.z};
-    Collider* room[32];
-    const auto found = Physics::Overlap(Volume::Box(centre, half, turned), room,
+    Collider* near[32];
+    const auto found = Physics::Overlap(Volume::Box(centre, half, turned), near,
                                         {.layers = kInTheWay.Mask(), .except = &truck_.GetObject()});
     return std::ranges::all_of(found, [&](const Collider* one) {
         const TruckRoot* const other = one->Get<TruckRoot>(Where::Above);
@@ -104,6 +104,7 @@ void TruckPlacement::StandAt(Vec3 place) {
 void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     constexpr int kTurns = 12;
     constexpr float kReach = 20, kStep = 1;  // metres
+    constexpr float kApart = 1.4f;           // of its size: between players there is room to drive off
     Transform& truck = truck_.GetTransform();
     if (size_ == Bounds()) MeasureTruck();
     const Vec3 wanted = truck.Position();
@@ -113,11 +114,12 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
     if (!isCutOff && HasRoom(wanted, players) && (mayHide || !HidesAPlayer(wanted))) return;
     const Vec3 centre = isCutOff ? from : wanted;
     const Vec3 back = Normalise(truck.Forward() * Vec3{-1, 0, -1});
+    const float room = players == Players::Pass ? kTight : kApart;
     for (float away = isCutOff ? 0 : kStep; away <= kReach; away += kStep)
         for (int i = 0; i < (away > 0 ? kTurns : 1); i++) {
             const float turn = float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns;
             const auto place = PlaceOnGround(centre + Quat::AngleAxis(turn, Vec3::Up()) * back * away);
-            if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place, players)) continue;
+            if (!place || IsBetween(kBarriers, from, *place) || !HasRoom(*place, players, room)) continue;
             if (players != Players::Pass && HidesAPlayer(*place)) continue;
             return StandAt(*place);
         }

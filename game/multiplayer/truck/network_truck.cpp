@@ -63,12 +63,14 @@ void NetworkTruck::OnSpawned() {
 // Players who are placed at the same time can't know where the others will stand, and who comes back may find their place taken.
 // So for a moment after it was placed, a truck makes way for those that were there before, and for those with a lower number.
 static bool MustMakeWay(const NetworkTruck& own) {
-    constexpr double kMoment = 2;                // seconds
-    constexpr float kNear = 10, kStands = 0.5f;  // metres; m/s
+    constexpr double kMoment = 2;                             // seconds
+    constexpr float kNear = 10, kStands = 0.5f, kPushed = 5;  // metres; m/s: two in one place throw each other out
     const auto isNew = [](const NetworkTruck& truck) {
         return Time::Now() - truck.carController->placement->placedAt < kMoment;
     };
-    const auto stands = [](const NetworkTruck& truck) { return Length(truck.networkVelocity) < kStands; };
+    const auto stands = [&](const NetworkTruck& truck) {
+        return Length(truck.networkVelocity) < (isNew(truck) ? kPushed : kStands);
+    };
     if (!own.IsTruckBuilt() || !isNew(own) || !stands(own)) return false;
     return std::ranges::any_of(NetworkEntity::GetTrucks(), [&](const NetworkTruck* other) {
         return other != &own && other->IsTruckBuilt() && stands(*other) &&
