@@ -1,7 +1,6 @@
 # Libraries by what they do for us. An area names those that it uses.
 find_package(PkgConfig REQUIRED)
 find_package(Threads REQUIRED)
-find_package(GTest REQUIRED)
 
 function(library name)
     cmake_parse_arguments(PARSE_ARGV 1 lib "" "" "PACKAGES;LINK;DEFINE")
