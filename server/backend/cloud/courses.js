@@ -68,5 +68,6 @@ async function prepare() {
 }
 
 const config = async () => ({[SETTING]: (await setting())?.get('Value') ?? ''});
+const isOurs = async league => league.id === (await config())[SETTING];
 
-module.exports = {prepare, config};
+module.exports = {prepare, config, isOurs};

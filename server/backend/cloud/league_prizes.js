@@ -10,11 +10,9 @@ const {leaguesByIds, askedLeague} = require('./league_records');
 const {leadersOf} = require('./league_standings');
 const {cardsOf, presentLeague} = require('./league_lists');
 const {DAY, rotationAt} = require('./rotations');
-const courses = require('./courses');
+const {isOurs} = require('./courses');
 
 const PODIUM = 3;
-
-const isOurs = async league => league.id === (await courses.config()).floorIsLavaGroupId;
 
 // The player's place in a season that is over; 0: it won nothing.
 async function placeIn(league, progress, user) {

@@ -12,6 +12,7 @@ const {askedLeague, eventOf, eventsIn, progressOf, reachedIn, reached, isOpen} =
 const {pointsFor, eventBoard, standingsOf, resultsOf} = require('./league_standings');
 const {countPlay} = require('./levels');
 const {rotationAt} = require('./rotations');
+const {isOurs} = require('./courses');
 
 const BOARDS_WITH_REPLAYS = 10;  // ranks
 const MOST_PLACES = 100;
@@ -127,8 +128,15 @@ async function newRun(request, league, id) {
   const {user} = request, {gamemode, levelScore: score, rotationStart, forfeited} = request.params, mode = boardOf(gamemode), {start} = rotationAt(league);
   if (rotationStart !== undefined && rotationStart !== start) wrong('The season of this run is over.');
   const progress = await progressNow(user, league), asked = await askedEvent(request, league, progress, 'level');
-  if (forfeited || (isTimed(mode) && score === 0))
+  if (forfeited || (isTimed(mode) && score === 0)) {
+    // It brings no points, but opens the next event: one that nobody can finish would end a league of players' levels for all. Our own
+    // courses can be finished, and have skips.
+    if (!await isOurs(league)) {
+      reach(progress, {params: {objectives: {}, bestTime: 0}}, asked);
+      await progress.save(null, MASTER);
+    }
     return {progress, run: {event: asked.event, isPersonalBest: false, firstRun: false, placesMovedUp: 0}, isForfeited: true};
+  }
   if (!isPossible(mode, score)) wrong('No run can reach that.');
 
   const run = await judge(eventBoard(league, start, asked.event), {user, event: asked.event, mode, score, id});

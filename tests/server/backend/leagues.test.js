@@ -39,7 +39,8 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(await run(ben, 0, 900, {runId: 'a'.repeat(32)}), again, 'sent again, it is the same run');
   assert.equal(backend.sql(`SELECT "HighestPlayCount" FROM "PublishedLevel" WHERE "objectId" = '${levels[0]}'`), '3', 'each run is a play of its level');
   assert.equal((await run(cleo, 1, 20_000)).stageRank, 1);
-  assert.equal((await run(ben, 1, 0, {forfeited: true})).currentLevelIndex, 1);
+  assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[0], levelIndex: 2, levelScore: 20_000, gamemode: 'Drag'}), 119, 'locked');
+  assert.equal((await run(ben, 1, 0, {forfeited: true})).currentLevelIndex, 2, 'an event that cannot be finished keeps nobody from the next one');
   for (const gamemode of ['Drag', 'DRAGRACE', 'dRAG'])  // all mean the same event
     assert.equal(await refused(ben, 'SubmitLevelGroupRun_v3', {levelGroupId, level: levels[1], levelIndex: 1, levelScore: 5, gamemode}), 142, gamemode);
 
@@ -47,7 +48,7 @@ test('a league is played, climbed, paid once, and begins anew', async () => {
   assert.deepEqual(standings.leaderboard.map(row => [row.user.username, row.Points]), [['Cleo', 19], ['Ben', 10]]);
   assert.deepEqual(standings.user, {points: 10, rank: 2, total: 2, gapToFirst: 9, gapToNext: 9});
   assert.deepEqual(standings.levels[`${levels[0]}#0`], {rank: 1, total: 2, levelScore: 900});
-  assert.equal((await call(ben, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20, withCardInfo: true})).cards[levelGroupId].currentLevelIndex, 1);
+  assert.equal((await call(ben, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20, withCardInfo: true})).cards[levelGroupId].currentLevelIndex, 2);
 
   // The day goes by: what was played lies in the season before.
   assert.deepEqual((await call(cleo, 'GetUnclaimedLeaguePodiums', {})).rewards, []);
