@@ -8,8 +8,8 @@
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
+#include "engine/physics/query.h"
 #include "engine/render/renderer.h"
-#include "engine/scene/find.h"
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -52,9 +52,11 @@ void TruckPosePreview::Take(Transform& truck) {
         originalLayers_.emplace_back(&part->GetObject(), part->GetObject().Layer());
         part->GetObject().SetLayer(engine::Layers::Index("Studio"));
     }
-    if (const SceneObject* floor = Find::ByName("GarageFloor"))
-        for (Collider* collider : floor->GetAll<Collider>(Where::Below))
-            if (collider->Enabled()) collider->SetEnabled(false), disabledFloorColliders_.push_back(collider);
+    constexpr float kReach = 6;  // metres; a wheel that touched the floor would be flat there
+    Collider* room[32];
+    for (Collider* floor :
+         Physics::Overlap(Volume::Ball(truck.Position(), kReach), room, {.layers = engine::Layers::Mask({"Ground"})}))
+        floor->SetEnabled(false), disabledFloorColliders_.push_back(floor);
 
     carController_ = truck.Get<TruckRoot>(Where::Below, Inactive::Include);
     if (!carController_) return;
