@@ -30,7 +30,8 @@ TextStyle TextStyleOf(const FinalStyle& style, bool markup) {
         constexpr Ellipsis kWhere[] = {Ellipsis::End, Ellipsis::Start, Ellipsis::Middle};
         text.ellipsis = kWhere[int(style.TextOverflowPosition)];
     }
-    if (style.TextOverflow == TextOverflow::Shrink) text.smallest = size / 2, text.narrows = true;
+    if (style.TextOverflow == TextOverflow::Shrink)
+        text.smallest = size / 2, text.narrows = true, text.ellipsis = Ellipsis::End;  // if even that is too long
     return text;
 }
 
