@@ -79,6 +79,7 @@ void TruckPlacement::MoveToGround(Vec3 position, Quat rotation) {
     if (const auto contact = TryGetGroundContactLift(Layers::Instance().ground))
         truck_.GetTransform().SetPosition(truck_.GetTransform().Position() + Vec3::Up() * contact->lift);
     Physics::Sync();
+    LiftOutOfGround(Layers::Instance().ground);
     MakeRoom(position);
 }
 
@@ -100,7 +101,7 @@ void TruckPlacement::Respawn(Vec3 position, Quat rotation, bool moveBackward) {
     Respawn(moveBackward);
 }
 
-// It comes back level, also on a slope: a wheel that is in the hill then would never come out of it.
+// A truck is put down level, also on a slope: a wheel that is in the hill then would never come out of it.
 void TruckPlacement::LiftOutOfGround(uint32_t layers) {
     constexpr float kDeepest = 2, kByItself = 0.5f;  // metres; from there a tyre still springs up
     const auto contact = TryGetContactLift(Vec3::Up() * kDeepest, layers);
