@@ -41,6 +41,7 @@ void RacingLineData::OnAwake() {
     RuntimeEditorPlayMode::OnStateChanged.Add(this, &RacingLineData::OnPlayStateChanged);
     Selection::OnSelectionChanged.Add(this, &RacingLineData::ShowEditableNodes);
     UndoManager::OnUndoRedo.Add(this, &RacingLineData::UpdateRacingline);
+    UndoManager::OnBuffersModified.Add(this, &RacingLineData::OnLevelEdited);
 }
 
 void RacingLineData::SetEditorSplineData(const std::vector<Vec3>& points) {
@@ -80,7 +81,10 @@ void RacingLineData::RefreshAllNodes() {
     places_.HoldFinish(Spline().Count());
     racingLine_->nodes = MakeNodes(Spline(), places_, splitWidth_);
     racingLine_->RegenerateTrack();
+    PlaceGates();
+}
 
+void RacingLineData::PlaceGates() {
     const auto preset = [](const Ref<GameObjectPropertyOptions>& list, std::string& key) -> RacingLineNodePrefabs::Preset {
         list->ValidateKey(key, "none");
         return list->TryFind(key) ? &(*list)[key].data : nullptr;
@@ -101,7 +105,9 @@ void RacingLineData::ShowEditableNodes() {
 // ---- Moving the lane, or a point of it
 
 void RacingLineData::OnLateUpdate() {
-    if (IsEditing() && !IsLoadInProgress()) UpdateRacingline();
+    if (!IsEditing() || IsLoadInProgress()) return;
+    UpdateRacingline();
+    if (std::exchange(groundChanged_, false) && DragLineCreated()) PlaceGates();
 }
 
 // These moves are in the history as those of objects, so the points need no entry of their own.

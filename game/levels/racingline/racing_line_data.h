@@ -62,11 +62,13 @@ private:
     void OnStopRecording();
     void OnCancelRecording() { Apply(ApplyChangeReason::None); }
     void OnPlayStateChanged(bool) { ShowEditableNodes(); }
+    void OnLevelEdited() { groundChanged_ = true; }
 
     void TakeNewLine();
     void OnCreateUndoCommand();
     void UpdateRacingline();
     void RefreshAllNodes();
+    void PlaceGates();
     void ShowEditableNodes();
 
     // Set by the template
@@ -88,6 +90,7 @@ private:
     ObservableBool dragLineCreated_;
     PropertyMaps previousState_;  // before the edit that runs
     TransformState builtAt_;      // of this object, when the gates were placed
+    bool groundChanged_ = false;  // perhaps: something was edited
     float currentDifficulty_ = MIN_DIFFICULTY;
 };
 

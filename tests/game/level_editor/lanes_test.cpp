@@ -1,3 +1,5 @@
+#include "engine/physics/collider.h"
+#include "engine/scene/layers.h"
 #include "game/editor/play_mode.h"
 #include "game/levels/environment/environment_data.h"
 #include "game/levels/environment/level_edge.h"
@@ -144,6 +146,24 @@ TEST_F(LaneEditingTest, EveryEditOfALineIsUndoneAndRedoneInOrder) {
 
     for (std::size_t step = history.size() - 1; step-- > 0;) UndoManager::Undo(), expectAt(step);
     for (std::size_t step = 1; step < history.size(); step++) UndoManager::Redo(), expectAt(step);
+}
+
+TEST_F(LaneEditingTest, GatesStandOnTheGroundWhateverIsBuiltOrDeletedThere) {
+    RecordBend();
+    const Transform& gate = *one_->GetTransform().Find("Gates")->Children().back();
+    const auto heightOnceEdited = [&] {
+        Move(two_->GetObject(), {1, 0, 0});
+        Frame();
+        return gate.Position().y;
+    };
+    EXPECT_NEAR(heightOnceEdited(), 0, 0.1f);
+    SceneObject& hill = SceneObject::Create("hill");
+    hill.SetLayer(engine::Layers::Index("Ground"));
+    hill.GetTransform().SetPosition({gate.Position().x, 1, gate.Position().z});
+    hill.Add<BoxCollider>().SetSize({20, 4, 20});
+    EXPECT_NEAR(heightOnceEdited(), 3, 0.1f);
+    DestroyNow(&hill);
+    EXPECT_NEAR(heightOnceEdited(), 0, 0.1f);
 }
 
 TEST_F(LaneEditingTest, ALineAndItsLandscapeAreSavedWithTheLevel) {
