@@ -15,6 +15,7 @@
 #include "game/editor/entities/scene_object_utils.h"
 #include "game/editor/saving/scene_edit_data.h"
 #include "game/editor/undo/entity_commands.h"
+#include "game/editor/undo/modification_commands.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
 #include "game/run/scripts/environment.h"
 #include "game/run/scripts/template_store.h"
@@ -56,6 +57,21 @@ public:
         if (what < 5 || Placed().size() < 10) Place();
         else if (what < 8) Disturb(One()->GetObject());
         else SceneObjectUtils::DestroyObject(&One()->GetObject(), false);
+    }
+
+    // A start, a finish or a whole racing line: to where something else stands.
+    void MoveMarker() {
+        std::vector<SceneObject*> markers;
+        for (const GameModeData* mode : Find::First<GameModesData>(Inactive::Include)->AvailableModes())
+            if (mode->spawnGroup)
+                for (const Transform* marker : mode->spawnGroup->GetTransform().Children())
+                    if (marker->Get<RuntimeEditableEntity>()) markers.push_back(&marker->GetObject());
+        if (markers.empty()) return;
+        SceneObject& marker = *markers[Below(markers.size())];
+        const TransformState before = TransformState::Create(marker.GetTransform());
+        const Vec3 there = One()->GetTransform().Position() + Vec3{Around(10), 0, Around(10)};
+        marker.GetTransform().SetPosition({there.x, marker.GetTransform().Position().y, there.z});
+        UndoManager::PushAction(TransformModificationCommand::Create(marker, before));
     }
 
 private:
@@ -118,6 +134,8 @@ Task<> BuildByChance(unsigned seed, int changes) {
         co_await NextFrame();
         if (i == changes / 2) maker.AddScript();  // some of its objects may go
     }
+    for (int i = 0; i < 3; i++) maker.MoveMarker();
+    co_await NextFrame();
 }
 
 }  // namespace game
