@@ -1,5 +1,7 @@
 #include "game/levels/gamemodes/game_mode_data.h"
 
+#include <algorithm>
+
 #include "engine/assets/assets.h"
 #include "engine/render/texture.h"
 #include "engine/scene/find.h"
@@ -50,15 +52,28 @@ static Ref<const GameModeData> played;  // null: the level is edited
 
 bool GameModeData::MayStand() const { return !played || played == this; }
 
-void GameModeData::ShowOnlyItsObjects() const {
-    played = this;
-    // Groups say in which of four modes they are there. Other modes have them all.
+// Groups say in which of four modes they are there. Other modes have them all.
+static bool IsThere(const GroupInspectorControl& group, std::string_view gamemodeTag) {
     using enum GamemodeLayer;
     for (const auto& [tag, layer] :
          {std::pair("FREESTYLE", Freestyle), {"FREEROAM", Freeroam}, {"DRAGRACE", Drag}, {"FLOORISLAVA", FloorIsLava}})
-        if (GamemodeTag() == tag)
-            for (auto* group : Find::All<GroupInspectorControl>())
-                if ((group->Layers() & layer) == None) group->GetObject().SetActive(false);
+        if (gamemodeTag == tag) return (group.Layers() & layer) != None;
+    return true;
+}
+
+bool GameModeData::Has(const SceneObject& object) const {
+    const auto hides = [this](const GroupInspectorControl* group) { return !IsThere(*group, GamemodeTag()); };
+    if (std::ranges::any_of(object.GetAll<GroupInspectorControl>(Where::Above), hides)) return false;
+    const auto groups = object.GetAll<RuntimeEditableEntity>(Where::Above);
+    return std::ranges::none_of(Find::All<GameModeData>(), [&](const GameModeData* mode) {
+        return mode != this && std::ranges::count(groups, mode->spawnGroup.Get()) > 0;
+    });
+}
+
+void GameModeData::ShowOnlyItsObjects() const {
+    played = this;
+    for (auto* group : Find::All<GroupInspectorControl>())
+        if (!IsThere(*group, GamemodeTag())) group->GetObject().SetActive(false);
 
     for (GameModeData* mode : Find::All<GameModeData>()) {
         mode->ShowSpawnGroup();

@@ -45,7 +45,8 @@ public:
     // From now on only the objects of this mode stand: its starts and finish, its lines and zones, and the groups that the
     // level's maker shows in it. Each way to play a level calls it. It lasts until the level is edited, or closed.
     void ShowOnlyItsObjects() const;
-    bool MayStand() const;  // false: another mode is played
+    bool MayStand() const;                       // false: another mode is played
+    bool Has(const engine::SceneObject&) const;  // whether that object stands while this mode is played
 
     // For what would be in the way of other modes. They are told whether they are the one that is shown, or played.
     virtual void ShowExclusiveProps(bool isSelectedGamemode) {}

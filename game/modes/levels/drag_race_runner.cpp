@@ -8,7 +8,9 @@
 #include "game/data/store/championships.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/localization/clock_texts.h"
+#include "game/framework/util/words.h"
 #include "game/levels/objects/course/mode_options.h"
+#include "game/levels/racingline/obstacles.h"
 #include "game/modes/levels/dragrace_data.h"
 #include "game/online/levels/published_level.h"
 #include "game/replay/ghost/replay_ghost.h"
@@ -96,8 +98,17 @@ std::vector<GameModeRunnerBase::PlayMode> DragRaceGameModeRunner::GetPlayModes()
 }
 
 LanguageKey DragRaceGameModeRunner::Lacks() const {
-    if (Get<DragraceData>()->ConditionAmountCallback() == 2) return {};
-    return {"drag_lacks_lines", "It needs a racing line for both lanes."};
+    const DragraceData& race = *Get<DragraceData>();
+    if (race.ConditionAmountCallback() < 2) return {"drag_lacks_lines", "It needs a racing line for both lanes."};
+    const auto thingOf = [](const SceneObject& part) { return part.Get<RuntimeEditableEntity>(Where::Above); };
+    const auto counts = [&](const SceneObject& part) {
+        return thingOf(part) && !part.Get<RacingLineData>(Where::Above) && race.Has(part);
+    };
+    for (const auto& lane : race.racingDatas)
+        if (const SceneObject* const found = lane->RacingLine() ? FindObstacle(*lane->RacingLine(), counts) : nullptr)
+            return LanguageKey("drag_line_blocked", "\"{0}\" stands on racing line {1}. Move it, or make that line anew.")
+                .With(EscapeRichText(thingOf(*found)->Name()), lane->lineNumber);
+    return {};
 }
 
 static int ChosenLane(const std::string& tag) {

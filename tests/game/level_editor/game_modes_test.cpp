@@ -190,6 +190,17 @@ TEST_F(GameModesTest, ACourseThatStartsInItsFinishIsNotOfferedAndTheMakerReadsWh
     EXPECT_EQ(UnreadyModes(), "Spawn is outside the play area.");
 }
 
+TEST_F(GameModesTest, ACourseOverNothingButLavaIsNotReady) {
+    Open(Template("Empty Field"));
+    The<GameModesData>().Show(The<FloorIsLavaData>());
+    Run(0.1);
+    EXPECT_TRUE(UnreadyModes().starts_with("Floor Is Lava: Nothing leads over the lava"));
+    SceneObject& slab = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath("Props/Blocks/platform"));
+    slab.GetTransform().SetPosition({0, 2, 5});
+    Frame();
+    EXPECT_EQ(UnreadyModes(), "");
+}
+
 TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
     Open(Template("Empty Field"));
     const auto has = [](std::string_view tag) {
@@ -254,6 +265,30 @@ TEST_F(GameModesTest, OnlyLanesWithALineAreOfferedAndALineIsReplacedOnlyAfterAQu
     race.CopyFirstRacingLine(0, 1, true);
     Run(0.2);
     EXPECT_TRUE(Shows("There is no Raceline to mirror from"));
+}
+
+TEST_F(GameModesTest, ADragRaceIsNotReadyWhileSomethingStandsOnALine) {
+    Open(Template("Drag Strip"));
+    The<GameModesData>().Show(The<DragraceData>());
+    ASSERT_EQ(UnreadyModes(), "");
+    const Vec3 onLine = The<DragraceData>().racingDatas[1]->RacingLine()->nodes.at(5).position;
+    const auto with = [&](const char* path, Vec3 aside) {
+        SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(path));
+        prop.SetName("Thing");
+        prop.GetTransform().SetPosition({onLine.x + aside.x, 0, onLine.z});
+        Frame();
+        const std::string unready = UnreadyModes();
+        DestroyNow(&prop);
+        Frame();
+        return unready;
+    };
+    EXPECT_EQ(with("Props/Obstacles/container", {}),
+              "Drag Race: \"Thing\" stands on racing line 2. Move it, or make that line anew.");
+    EXPECT_EQ(with("Props/Obstacles/container", {9, 0, 0}), "") << "beside it";
+    for (const char* passable :
+         {"Props/Ramps/backflip", "Props/Stunts/loop", "Props/Stunts/falling_gate", "Props/Stunts/berm",
+          "Props/Crushables/glass_pane", "Props/Crushables/bus", "Props/Blocks/gap_shaper"})
+        EXPECT_EQ(with(passable, {}), "") << passable;
 }
 
 TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayerGoesOn) {
