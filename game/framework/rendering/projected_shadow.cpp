@@ -119,12 +119,14 @@ void ProjectedShadow::OnLateUpdate() {
 
 // The picture follows the truck, so only its turns and what moves on it make it old.
 bool ProjectedShadow::IsDue() {
-    constexpr float kTurn = 1.5f;   // degrees
-    constexpr double kRest = 0.15;  // seconds
+    constexpr float kTurn = 1.5f;                      // degrees
+    constexpr double kRest = 0.15, kLeastRest = 0.02;  // seconds
     if (Graphics::InUse().sunMap == SunMap::All || Unwatched::SkipsScreen()) return false;
     const Quat turn = targetTransform_->Rotation();
-    const bool isFresh = drawnAt_ >= 0 && Time::Now() >= drawnAt_ && Time::Now() - drawnAt_ < kRest;
-    if (isFresh && Angle(turn, drawnTurn_) < kTurn) return false;
+    const double age = drawnAt_ >= 0 && Time::Now() >= drawnAt_ ? Time::Now() - drawnAt_ : kInfinity;
+    // A picture costs a processor 3 ms: while the truck tumbles, every second frame at 60 a second has a new one.
+    if (Graphics::Facts().software && age < kLeastRest) return false;
+    if (age < kRest && Angle(turn, drawnTurn_) < kTurn) return false;
     drawnTurn_ = turn;
     drawnAt_ = Time::Now();
     return true;
