@@ -120,8 +120,8 @@ TEST_F(Placement, ATruckFallsFromWhereItIsPutUnlessSomethingStandsThere) {
     EXPECT_LT(truck.GetTransform().Position().y, 1.5f);
 }
 
-TEST_F(Placement, NoWheelOfATruckThatStartsOnASlopeIsInTheHill) {
-    PutWall("Ground", {20, -1, 0}, {30, 2, 30}).GetTransform().SetRotation(Quat::Euler({25, 0, 0}));
+TEST_F(Placement, ATruckWhoseStartLiesInAHillStandsOnThat) {
+    PutWall("Ground", {20, 0, 0}, {30, 4, 30}).GetTransform().SetRotation(Quat::Euler({10, 0, 0}));
     TruckRoot& truck = NewTruck();
     truck.MoveToGround({20, 0.5f, 0}, {});
     EXPECT_LT(truck.placement->TryGetContactLift(Vec3::Up() * 3, Layers::Mask({"Ground"}))->lift, 0.1f);
