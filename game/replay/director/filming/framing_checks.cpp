@@ -76,22 +76,25 @@ Rehearsal FramedShare(const FilmSet& set, const ReplayCameraRegion& region) {
     OperatorState camera;
     std::optional<float> lost;
     std::optional<Vec3> before;  // where it looked
-    int steps = 0, framed = 0;
+    int steps = 0;
+    float framed = 0;
     for (float t = region.start; t < region.end; t += kFramingStep, steps++) {
         View view = camera.OperatorStepTo(set, t, {region.mode, region.truck, &region});
         camera.KeepTruckInView(set, t, region.truck, view);
         const Vec3 look = view.rotation * Vec3::Forward(), last = std::exchange(before, look).value_or(look);
         const bool blurs = Angle(last, look) > Outlook::kQuickest * kFramingStep;
-        if (!blurs && (camera.HoldsTruck() ? MeasureFraming(set, region.truck, t, view).Framed()
-                                           : !FirstInSight(view.position, view.position + look * 20))) {
+        const bool isSeen = camera.HoldsTruck() ? MeasureFraming(set, region.truck, t, view).Framed()
+                                                : !FirstInSight(view.position, view.position + look * 20);
+        framed += !isSeen ? 0 : blurs ? 0.5f : 1;  // a blurred truck is better than a hidden one
+        if (isSeen && !blurs) {
             if (result.leaves && !result.back) result.back = t;
-            framed++, lost.reset();
+            lost.reset();
         } else {
             if (!lost) lost = t;
             if (!result.leaves && t - *lost >= kLeaveHold) result.leaves = lost;
         }
     }
-    if (steps) result.share = float(framed) / float(steps);
+    if (steps) result.share = framed / float(steps);
     return result;
 }
 
