@@ -1,5 +1,7 @@
 #include "engine/physics/broadphase.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace engine {
@@ -18,7 +20,7 @@ btBroadphaseProxy* Broadphase::createProxy(const btVector3& low, const btVector3
 void Broadphase::setAabb(btBroadphaseProxy* object, const btVector3& low, const btVector3& high, btDispatcher* dispatcher) {
     const bool neededCleanup = std::exchange(m_needcleanup, false);
     m_deferedcollide = true;
-    btDbvtBroadphase::setAabb(object, low, high, dispatcher);
+    btDbvtBroadphase::setAabb(object, low, high + MoreOf(*object), dispatcher);
     m_deferedcollide = false;
     const bool hasLeftItsBox = m_needcleanup;
     m_needcleanup |= neededCleanup;
@@ -26,15 +28,44 @@ void Broadphase::setAabb(btBroadphaseProxy* object, const btVector3& low, const 
     for (const int set : {FIXED_SET, DYNAMIC_SET}) Meet(*static_cast<btDbvtProxy*>(object), m_sets[set]);
 }
 
+// A tree of boxes that are all alike is a list, which each newcomer has to go through. So in a heap each box is a little larger
+// than its thing, and none like another.
+btVector3 Broadphase::MoreOf(const btBroadphaseProxy& proxy) const {
+    constexpr float kMost = 0.1f;  // metres
+    const auto number = std::size_t(proxy.m_uniqueId);
+    if (number >= heaped_.size() || !heaped_[number]) return {0, 0, 0};
+    const auto share = [&](double step) { return float(std::fmod(double(number) * step, 1)); };
+    return btVector3(share(0.8192), share(0.6711), share(0.5498)) * kMost;  // these steps fill space evenly
+}
+
+// Each reaches over the middle of the other, as the ground and a stone on it don't.
+static bool AreHeaped(const btDbvtVolume& a, const btDbvtVolume& b) {
+    const btVector3 apart = (a.Center() - b.Center()).absolute(), reachOfA = a.Extents(), reachOfB = b.Extents();
+    for (int i = 0; i < 3; i++)
+        if (apart[i] > std::min(reachOfA[i], reachOfB[i])) return false;
+    return true;
+}
+
 void Broadphase::Meet(btDbvtProxy& proxy, const btDbvt& set) {
-    constexpr std::size_t kEnough = 500;  // pairs that were left out
-    const std::size_t before = cache_.LeftOut();
+    constexpr std::size_t kEnough = 500;  // others that it doesn't meet after all
+    std::size_t inVain = 0;
     Walk(set, proxy.leaf->volume, [&](btDbvtProxy& other) {
         if (&other == &proxy) return true;
-        cache_.addOverlappingPair(&other, &proxy);
+        const std::size_t leftOut = cache_.LeftOut();
         m_newpairs++;
-        return cache_.LeftOut() - before < kEnough;
+        if (!cache_.addOverlappingPair(&other, &proxy))
+            inVain += cache_.LeftOut() != leftOut || AreHeaped(proxy.leaf->volume, other.leaf->volume);
+        return inVain < kEnough;
     });
+    if (inVain < kEnough) return;
+
+    const auto number = std::size_t(proxy.m_uniqueId);
+    if (number >= heaped_.size()) heaped_.resize(2 * number + 1);
+    if (heaped_[number]) return;
+    heaped_[number] = true;
+    proxy.m_aabbMax += MoreOf(proxy);
+    btDbvtVolume box = btDbvtVolume::FromMM(proxy.m_aabbMin, proxy.m_aabbMax);
+    m_sets[DYNAMIC_SET].update(proxy.leaf, box);
 }
 
 }  // namespace engine

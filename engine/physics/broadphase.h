@@ -8,7 +8,8 @@
 namespace engine {
 
 // Bullet's search for who is near whom. In a crowd of props or zones, of which the cache leaves out most pairs, it gives
-// up: to ask each one about each other would take four times as long for twice as many.
+// up, as it does where hundreds of blocks stand in one another: to ask each one about each other would take four times as long for
+// twice as many.
 class Broadphase final : public btDbvtBroadphase {
 public:
     explicit Broadphase(PairCache& cache) : btDbvtBroadphase(&cache), cache_(cache) {}
@@ -23,8 +24,10 @@ public:
 private:
     template <class F> static bool Walk(const btDbvt&, const btDbvtVolume&, F&& goesOn);
     void Meet(btDbvtProxy&, const btDbvt&);
+    btVector3 MoreOf(const btBroadphaseProxy&) const;
 
     PairCache& cache_;
+    std::vector<bool> heaped_;  // by the number of an object
 };
 
 // In Bullet's order, on which the results of a step depend.

@@ -50,12 +50,13 @@ Game::~Game() {
 int main(int count, char** values) {
     mallopt(M_ARENA_MAX, 2);  // as the game does
     using namespace game::speed;
-    const std::map<std::string_view, void (*)()> all{{"race", Race},       {"watch", Watch}, {"replay", Replay},
-                                                     {"picture", Picture}, {"props", Props}, {"arenas", Arenas},
-                                                     {"scripts", Scripts}};
+    const std::map<std::string_view, void (*)()> all{{"race", Race},       {"watch", Watch},    {"replay", Replay},
+                                                     {"picture", Picture}, {"props", Props},    {"heaps", Heaps},
+                                                     {"arenas", Arenas},   {"scripts", Scripts}};
     if (count == 5 && std::string_view(values[1]) == "cameras")
         return ShowHowCamerasFare(values[2], std::atof(values[3]), std::atoi(values[4])), 0;
     const auto work = all.find(count > 1 ? values[1] : "");
-    if (work == all.end()) return fmt::print("speed race | watch | replay | picture | props | arenas | scripts\n"), 2;
+    if (work == all.end())
+        return fmt::print("speed race | watch | replay | picture | props | heaps | arenas | scripts\n"), 2;
     work->second();
 }

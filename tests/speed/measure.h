@@ -36,6 +36,7 @@ void Race();
 void Replay();
 void Picture();
 void Props();
+void Heaps();
 void Arenas();
 void Scripts();
 void Watch();

@@ -1,3 +1,5 @@
+#include <fmt/format.h>
+
 #include <cmath>
 
 #include "engine/core/random.h"
@@ -9,6 +11,7 @@
 #include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/editor/entities/dynamic_prop_resetter.h"
 #include "game/editor/entities/markers.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/entities/scene_object_utils.h"
@@ -51,7 +54,35 @@ void Clear() {
     Game::Frame();
 }
 
+// Seconds for a level whose props all stand in one place, as only a stranger would make it: opened, driven in and left.
+double SecondsOfHeap(const char* kind, int count) {
+    const auto prop = std::make_shared<PropEntityRestorationData>();
+    prop->assetProxy.assetResourcePath = std::string("Props/") + kind;
+    const SceneEditData level{{std::vector<SavedEntity>(std::size_t(count), {-1, "", {}, prop, {}})}};
+    const double before = Cpu();
+    const Task<> load = level.sceneEntityData.LoadEntitiesToScene();
+    while (!load.Done()) Game::Frame();
+    DynamicPropResetter::InvokeResetAll(true);
+    Game::Run(1);
+    Clear();
+    return Cpu() - before;
+}
+
 }  // namespace
+
+// Blocks and cones up to what a level may hold.
+void Heaps() {
+    const Game game(false);
+    const auto compare = [](const char* kind, int count) {
+        SecondsOfHeap(kind, 100);  // reads its files
+        const double half = SecondsOfHeap(kind, count / 2);
+        Say(fmt::format("{} x {} in one place, beside half of them", count, kind), SecondsOfHeap(kind, count) / half, 2.2,
+            "times");
+    };
+    compare("Blocks/block", 14'000);
+    compare("Obstacles/cone", 11'000);
+    compare("Crushables/crate_stack", 1000);
+}
 
 void Props() {
     const Game game(true);
