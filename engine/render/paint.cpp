@@ -91,7 +91,9 @@ device::PassState PaintJob::State() const {
         return material.Get(setting.property, value);
     };
     State state;
-    state.sides = State::Sides(std::clamp(number(said.cull), 0, 2));
+    const bool ownCull = said.cull.number == ShaderFile::kOwnCull;
+    const int cull = ownCull ? Inside::Of(*material.GetShader()).file.passes[0].cull.number : number(said.cull);
+    state.sides = State::Sides(std::clamp(cull, 0, 2));
     state.source = State::Factor(number(said.source));
     state.target = State::Factor(number(said.target));
     const int alphaSource = number(said.alphaSource), alphaTarget = number(said.alphaTarget);

@@ -18,7 +18,7 @@ constexpr Word kKinds[] = {{"int", int(ShaderKind::Int)},     {"float", int(Shad
                            {"vector", int(ShaderKind::Vec4)}, {"colour", int(ShaderKind::Colour)},
                            {"matrix", int(ShaderKind::Mat4)}, {"texture", int(ShaderKind::Texture)}};
 constexpr Word kSwitch[] = {{"off", 0}, {"on", 1}};
-constexpr Word kCull[] = {{"off", 0}, {"front", 1}, {"back", 2}};
+constexpr Word kCull[] = {{"off", 0}, {"front", 1}, {"back", 2}, {"own", ShaderFile::kOwnCull}};
 constexpr Word kFactors[] = {{"zero", 0}, {"one", 1}, {"alpha", 5}, {"rest", 10}, {"target", 2}, {"source", 3}};
 constexpr Word kTests[] = {{"off", 0},     {"never", 1},    {"less", 2},    {"equal", 3}, {"lessequal", 4},
                            {"greater", 5}, {"notequal", 6}, {"atleast", 7}, {"always", 8}};

@@ -25,6 +25,8 @@ namespace engine {
 //     //! target _Result float                        a texture that it writes; without "float" of Data
 //     //! buffer _Weights                             an array of floats
 // There `Texel(texture, place)` reads a pixel as it is.
+// A shader that stands in place of others can say "cull=own": it leaves out the side that they do. Where that is up to the
+// material, it draws both.
 // A pass that says "screen" works with the colours of the screen as they are, without converting them to linear light.
 struct ShaderFile {
     struct Declared : PropertyInfo {
@@ -36,6 +38,7 @@ struct ShaderFile {
         Property property;
         int number = 0;
     };
+    static constexpr int kOwnCull = 3;
     struct Pass {
         std::string name;
         Setting cull{{}, 2}, source{{}, 1}, target{{}, 0}, write{{}, 1}, test{{}, 4}, channels{{}, 15};

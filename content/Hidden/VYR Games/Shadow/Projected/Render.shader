@@ -1,6 +1,7 @@
-// Shapes for a projected shadow: where something is, the light does not get through.
+// Shapes for a projected shadow: where something is, the light does not get through. Drawing both sides of everything would
+// shade a third more pixels. Tyres need it: coarse ones have gaps in the side towards the light.
 //! tag RenderType Opaque queue 2000
-//! pass cull=off
+//! pass cull=own
 #ifdef VERTEX
 void main() { gl_Position = ToPicture(ToWorld(aPoint)); }
 #else
