@@ -267,6 +267,15 @@ std::span<Collider*> Physics::Overlap(const Volume& volume, std::span<Collider*>
     return room.first(count);
 }
 
+bool Physics::IsCrowded(const Bounds& box, size_t most) {
+    if (!world) return false;
+    world->Sync();
+    size_t count = 0;
+    world->dynamics.EachIn(ToBullet(box.centre - box.half), ToBullet(box.centre + box.half),
+                           [&](const btCollisionObject&) { return ++count <= most; });
+    return count > most;
+}
+
 bool Physics::Overlapping(const Collider& a, const Collider& b, Vec3* wayOut) {
     if (!world) return false;
     world->Sync();

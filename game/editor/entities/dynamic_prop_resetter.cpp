@@ -17,6 +17,7 @@ using namespace engine;
 namespace game {
 
 static constexpr std::size_t kMostTouches = 100;  // of one prop; in a real heap it touches a few dozen
+static constexpr std::size_t kCrowd = 400;        // neighbours: among thousands, even asking whom one touches takes long
 static std::size_t allTouches = 0;                // of all that are loose
 
 void DynamicPropResetter::OnAwake() {
@@ -82,6 +83,7 @@ std::size_t DynamicPropResetter::Touches() const {
     std::optional<Bounds> box;
     for (const Collider* solid : GetAll<Collider>(Where::Below))
         box ? box->Include(solid->WorldBounds()) : void(box = solid->WorldBounds());
+    if (box && Physics::IsCrowded(*box, kCrowd)) return kMostTouches;
     std::array<Collider*, kMostTouches> room;
     return box ? Physics::Overlap(Volume::Box(box->centre, box->half), room, {.except = &GetObject()}).size() : 0;
 }
