@@ -187,7 +187,6 @@ void DrawList::Sort(const View& view, const Mode& mode) {
     // Cameras that choose by tag throw shadows; the others measure heights, which must be exact.
     const bool throws = view.camera && mode.replacement && !mode.tag.empty();
     mode_ = mode;
-    toPicture_ = view.toPicture;
     isFlat_ = !view.camera || view.camera->HalfHeight() > 0;
     const float pixels = float(std::max(view.pixels.height, 1));
     if (view.pixels.height <= 1) grain_ = 0;  // a single pixel asks what lies there, and coarse shapes have gaps
@@ -252,13 +251,8 @@ std::size_t DrawList::PaintGroup(std::size_t first) const {
         job.part = item.part;
         job.coarseness = item.coarseness;
         // Of the 11,000 triangles of a truck's surroundings, most lie beside its shadow: without them, a frame drawn in
-        // software takes 0.4 to 1.3 ms less of all threads. Of the 27,000 of ground and stands, 10,000 lie beside the view.
-        // Cards draw them quicker than they can be told apart.
-        if (grain_ > 0 && job.count == 1) {
-            constexpr float kLarge = 8, kMoved = 2;  // metres: half across, and how far wind may blow a corner
-            if (mode_.thrown) job.only = {mode_.toThrown * item.place};
-            else if (!isFlat_ && Length(item.mesh->Data().box.half) > kLarge) job.only = {toPicture_ * item.place, kMoved};
-        }
+        // software takes 0.4 to 1.3 ms less of all threads. Cards draw them quicker than they can be told apart.
+        if (mode_.thrown && grain_ > 0 && job.count == 1) job.only = mode_.toThrown * item.place;
     } else {
         const Corners& stream = streams_[std::size_t(item.stream)];
         job.layout = stream.layout;

@@ -95,7 +95,6 @@ private:
     std::vector<uint32_t> indices_;
     const Renderer* renderer_ = nullptr;
     Mode mode_;
-    Mat4 toPicture_;
     float grain_ = 0;  // metres that count as one point, for each metre of distance if the view is not flat
     bool isFlat_ = false;
 };

@@ -28,21 +28,16 @@ device::Place EdgesOf(const MeshData& data, const MeshData::Part& part) {
     return device::Put(std::as_bytes(std::span(edges)));
 }
 
-device::Place TrianglesIn(const PaintJob::Box& box, const MeshData& data, std::span<const uint32_t> indices) {
-    static std::vector<uint8_t> beyond;  // for each corner, the sides of the box that it lies beyond; both keep their memory
-    static std::vector<uint32_t> within;
-    const auto& m = box.from.m;
-    beyond.resize(data.points.size());
-    std::ranges::transform(data.points, beyond.begin(), [&](Vec3 p) {
-        const Vec3 at = box.from.Point(p);
-        const float side = m[3] * p.x + m[7] * p.y + m[11] * p.z + m[15] + box.margin;
-        return uint8_t((at.x < -side) | (at.x > side) << 1 | (at.y < -side) << 2 | (at.y > side) << 3 | (at.z < -side) << 4 |
-                       (at.z > side) << 5);
-    });
+device::Place TrianglesIn(const Mat4& toBox, const MeshData& data, std::span<const uint32_t> indices) {
+    static std::vector<uint32_t> within;  // keeps its memory
     within.clear();
+    const auto sidesBeyond = [&](uint32_t corner) {
+        const Vec3 at = toBox.Point(data.points[corner]);
+        return (at.x < -1) | (at.x > 1) << 1 | (at.y < -1) << 2 | (at.y > 1) << 3 | (at.z < -1) << 4 | (at.z > 1) << 5;
+    };
     for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
         const uint32_t* const t = &indices[i];
-        if (!(beyond[t[0]] & beyond[t[1]] & beyond[t[2]])) within.insert(within.end(), {t[0], t[1], t[2]});
+        if (!(sidesBeyond(t[0]) & sidesBeyond(t[1]) & sidesBeyond(t[2]))) within.insert(within.end(), {t[0], t[1], t[2]});
     }
     return device::Put(std::as_bytes(std::span(within)));
 }

@@ -25,12 +25,7 @@ struct PaintJob {
     const Mesh* mesh = nullptr;
     int part = 0;
     Coarseness coarseness{};
-    // Of a mesh, only the triangles that may touch a box, or what a camera sees.
-    struct Box {
-        Mat4 from;         // from the mesh to where the sides are -1 and 1, times w
-        float margin = 0;  // there, on each side
-    };
-    std::optional<Box> only{};
+    std::optional<Mat4> only{};  // the triangles that may touch a box: this turns it into one from -1 to 1
 
     const VertexLayout* layout = nullptr;  // else these corners and indices
     device::Place corners{}, indices{};
