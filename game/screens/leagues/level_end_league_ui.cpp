@@ -118,7 +118,7 @@ void LevelEndLeagueUI::Fill() {
     OnClick("back-btn", [this] { Leave(onEnd_); });
     OnClick("submit-retry-btn", [this] { isSending_ = true; });
     OnClick("action-btn", [this] {
-        if (!league_->Next() || !run_.newScore) return Leave(onEnd_);
+        if (!NextEvent()) return Leave(onEnd_);
         const auto next = league_->AtNext();
         if (next->isTest || next->IsCourse()) return Leave([next] { GoTo::LeagueEvent(next); });
         Leave([next] { GoTo::GarageBefore([next] { GoTo::LeagueEvent(next); }); });
@@ -282,12 +282,17 @@ Task<> LevelEndLeagueUI::WatchReplay(std::string url, std::string name) {
     Leave(call);
 }
 
+// Whoever can't finish an event may drive the next one all the same, except on our courses.
+const LeagueRun::Event* LevelEndLeagueUI::NextEvent() const {
+    return run_.newScore || !league_->IsCourse() ? league_->Next() : nullptr;
+}
+
 void LevelEndLeagueUI::ShowNextEvent() {
-    const LeagueRun::Event* const next = run_.newScore ? league_->Next() : nullptr;
+    const LeagueRun::Event* const next = NextEvent();
     const auto level = next ? next->Level() : nullptr;
     ShowPart("next-event-card", bool(level));
-    ShowPart("back-btn", bool(level) || !run_.newScore);
-    ShowPart("action-btn", run_.newScore.has_value());
+    ShowPart("back-btn", level || !run_.newScore);
+    ShowPart("action-btn", level || run_.newScore);
     Write("action-btn", level ? LanguageKey("Next Event", "NEXT EVENT") : LanguageKey("COMPLETE"));
     if (!level) return;
     Write("next-event-progress",

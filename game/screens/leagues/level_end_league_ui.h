@@ -42,6 +42,7 @@ private:
     engine::Task<> CountUp(int reward);
     engine::Task<> WatchReplay(std::string url, std::string name);
     std::string ScoreText(int score) const { return LevelGroupLeaderboards::FormatScore(run_.Board(), score); }
+    const LeagueRun::Event* NextEvent() const;  // nullptr: there is none, or it stays locked
     void ShowNextEvent();
     void Leave(const std::function<void()>& then);
 

@@ -3,6 +3,7 @@
 
 #include "game/data/store/careers.h"
 #include "game/data/store/database.h"
+#include "game/online/levels/revision.h"
 #include "game/screens/leagues/league_facts.h"
 #include "game/screens/leagues/level_end_league_ui.h"
 #include "game/screens/leagues/unsent_runs.h"
@@ -246,6 +247,23 @@ TEST_F(SentRuns, ARecordGetsItsOwnReplayWhenThePlayerDrivesAgain) {
     RunUntil([&] { return called_.contains("PostCommunityLevelScore_v8"); });
     judged_.TrySet();  // and the session has no recording any more
     RunUntil([&] { return called_.contains("AttachLeaderboardReplay_v1"); });
+}
+
+TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
+    SignIn();
+    LeagueRun::Event& next = league_->events.emplace_back(LeagueRun::Event{std::make_shared<Revision>(), "FREESTYLE", 1});
+    next.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(run_.level)));
+    league_->unlocksNextLevel = true;
+    run_.newScore.reset();
+    judged_.TrySet();
+    for (const bool isCourse : {false, true}) {
+        league_->courses = isCourse ? LanguageKey("Floor Is Lava") : LanguageKey();
+        LevelEndLeagueUI& screen = LevelEndLeagueUI::Show(run_, league_, [] {}, [] {});
+        Run(0.5);
+        for (const char* part : {"next-event-card", "action-btn"})
+            EXPECT_EQ(screen.Root()->Find(part)->Has("hidden"), isCourse) << part;
+        screen.Close();
+    }
 }
 
 TEST_F(SentRuns, WhoeverIsSignedOutMayGiveUpWhileHeTriesOutALeague) {
