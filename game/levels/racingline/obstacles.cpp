@@ -26,9 +26,11 @@ constexpr float kDrop = 0.3f, kSpeed = 20;          // in a metre, so much makes
 
 const LayerSet kSolid{"Ground", "GroundNoShadow", "Wall", "Scenery", "SceneryMedium", "WheelRaycastable"};
 
+const RuntimeEditableEntity* ThingOf(const SceneObject& part) { return part.Get<RuntimeEditableEntity>(Where::Above); }
+
 // Some things break, or lie down for trucks.
 bool GivesWay(const SceneObject& part) {
-    const auto* const thing = part.Get<RuntimeEditableEntity>(Where::Above);
+    const RuntimeEditableEntity* const thing = ThingOf(part);
     return part.Get<GlassFractureOnCollision>() || (thing && thing->Get<FallingGateTrigger>(Where::Below));
 }
 
@@ -40,11 +42,12 @@ public:
 
     SceneObject* GoTo(Vec3 next) {
         const Vec3 way = RemoveY(next - at_);
-        const float height = std::max(ground_, Flight()) + kClimbs;
+        const float rise = std::max(passed_.back() - passed_[passed_.size() - 2], 0.f);  // it goes on so
+        const float height = std::max(ground_ + rise, Flight()) + kClimbs;
         const Volume slice =
             Volume::Box({at_.x, height + kThickness, at_.z}, {kHalfWidth, kThickness, kThickness}, Quat::Look(way));
         for (const Hit& hit : Physics::SweepAll(slice, way, Length(way), hits_, {.layers = kSolid.Mask()}))
-            if (Stands(hit) && std::abs(hit.normal.y) < kSteep && !IsLedUp()) return &hit.collider->GetObject();
+            if (Stands(hit) && std::abs(hit.normal.y) < kSteep && !IsLedUp(hit)) return &hit.collider->GetObject();
         at_ = next;
         flown_ += Length(way);
         FollowGround(height);
@@ -63,10 +66,10 @@ private:
         return edge_ + slope_ * flown_ - fall * flown_ * flown_;
     }
 
-    // By a loop or a steep ramp, which begin gently.
-    bool IsLedUp() const {
+    // By a loop or a steep ramp, which begin gently: the truck is on it already.
+    bool IsLedUp(const Hit& hit) const {
         constexpr float kRise = 0.4f;
-        return ground_ - std::ranges::min(passed_) > kRise;
+        return ThingOf(hit.collider->GetObject()) == under_ && ground_ - std::ranges::min(passed_) > kRise;
     }
 
     void FollowGround(float from) {
@@ -81,11 +84,13 @@ private:
         }
         std::ranges::rotate(passed_, passed_.begin() + 1);
         passed_.back() = ground_ = ground->point.y;
+        under_ = ThingOf(ground->collider->GetObject());
     }
 
     const std::function<bool(const SceneObject&)>& counts_;
     std::array<Hit, 16> hits_;
     Vec3 at_;
+    const RuntimeEditableEntity* under_ = nullptr;  // what the truck is on
     float ground_, edge_ = -kInfinity, slope_ = 0, flown_ = 0;
     std::array<float, 4> passed_{ground_, ground_, ground_, ground_};  // the ground's heights, metre by metre
 };

@@ -275,7 +275,7 @@ TEST_F(GameModesTest, ADragRaceIsNotReadyWhileSomethingStandsOnALine) {
     const auto with = [&](const char* path, Vec3 aside) {
         SceneObject& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(path));
         prop.SetName("Thing");
-        prop.GetTransform().SetPosition({onLine.x + aside.x, 0, onLine.z});
+        prop.GetTransform().SetPosition({onLine.x + aside.x, 0, onLine.z + aside.z});
         Frame();
         const std::string unready = UnreadyModes();
         DestroyNow(&prop);
@@ -289,6 +289,10 @@ TEST_F(GameModesTest, ADragRaceIsNotReadyWhileSomethingStandsOnALine) {
          {"Props/Ramps/backflip", "Props/Stunts/loop", "Props/Stunts/falling_gate", "Props/Stunts/berm",
           "Props/Crushables/glass_pane", "Props/Crushables/bus", "Props/Blocks/gap_shaper"})
         EXPECT_EQ(with(passable, {}), "") << passable;
+    for (float north = -60; north < 60; north += 5) {
+        const float aside = north - onLine.z;
+        EXPECT_NE(with("Props/Blocks/wall", {0, 0, aside}), "") << "a wall, also on the slopes of ramps, " << north;
+    }
 }
 
 TEST_F(GameModesTest, InADragEventEachPropHitCostsASecondAndOnlyAQualifiedPlayerGoesOn) {
