@@ -135,7 +135,9 @@ public:
         Watch(truck, points, level);
         sampling = {};
         level.looseHides = false;
-        Film(*recorder.Finish(), points, level);
+        truck.replayDriven = true;
+        truck.hold->HoldForPlacement();
+        Film(*recorder.Finish(), truck, points, level);
         level.looseHides = true;
         Photograph(truck, points, level);
         Generator::Trucks::Remove(&truck, false);
@@ -188,7 +190,7 @@ private:
     }
 
     // The director's cut, and its television camera alone.
-    void Film(const ReplayRecording& recording, const TruckPoints& points, const DrawnLevel& level) {
+    void Film(const ReplayRecording& recording, TruckRoot& shown, const TruckPoints& points, const DrawnLevel& level) {
         using namespace directing;
         FilmSet set(recording, Lens{});
         VoiceMemory voices;
@@ -206,6 +208,7 @@ private:
                 judge_.GetTransform().SetPose(view.position, view.rotation);
                 judge_.SetFieldOfView(view.fov);
                 const Pose truck = set.footage.TruckPose(t, 0).value_or(Pose{});
+                shown.MoveTo(truck.position, truck.rotation);  // or else a camera would stand in it where it drove last
                 const bool counts = !shot || (JudgedOnFraming(shot->shot) && shot->shot != ReplayShot::TwoShot &&
                                               shot->shot != ReplayShot::Rival);
                 const auto seen = [&] {
@@ -222,8 +225,6 @@ private:
     void Photograph(TruckRoot& truck, const TruckPoints& points, const DrawnLevel& level) {
         auto& orbit = dynamic_cast<CameraRotate&>(*Cameras::Find("Auto Rotate"));
         Random dice(11);
-        truck.replayDriven = true;
-        truck.hold->HoldForPlacement();
         orbit.lookAtOffset = {0, -1, 0};
         orbit.staysBeforeWalls = true;
         for (const directing::Pose& pose : std::exchange(poses_, {})) {

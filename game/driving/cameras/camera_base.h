@@ -5,6 +5,7 @@
 #include "engine/core/maths.h"
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
+#include "game/driving/cameras/free_stand.h"
 
 namespace engine {
 class Body;
@@ -53,7 +54,8 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
-    bool looksOverEdge_ = false;  // of an arena, from outside
+    bool looksOverEdge_ = false;    // of an arena, from outside
+    bool stopsBeforeCars_ = false;  // that stand there to be driven over; most cameras look over them
 
     // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
     engine::Quat LookAhead(const engine::Body* tracked, float seconds) const;
@@ -65,13 +67,16 @@ protected:
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
-    void ForgetWalls() { geometryEase_ = 1, lift_ = liftVelocity_ = 0; }  // after a cut, it stands where it likes at once
+    // After a cut, it stands where it likes at once.
+    void ForgetWalls() { geometryEase_ = 1, lift_ = liftVelocity_ = 0, stand_.Forget(); }
     float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
     Vec3 LiftOutOfGround(Vec3 place) const;              // or a car, or where a slope rises between it and the focus
     // Turned no more than it takes to have all of a truck in the picture, if there is room for it.
     engine::Quat HoldInPicture(engine::Quat, Vec3 place, Vec3 truck) const;
     float DropToShow(float distance) const;    // degrees to look below a truck's middle, so that none of it is cut off
     const float* TryGroundHeight(Vec3 focus);  // nullptr: there is none
+
+    FreeStand stand_;  // the last that any camera out on a run asks for its place
 
 private:
     float BlockerStandoff() const;

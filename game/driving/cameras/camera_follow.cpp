@@ -92,7 +92,8 @@ void CameraFollow::OnLateUpdate() {
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * behind;
     const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
-    const Vec3 place = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
+    const Vec3 clear = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
+    const Vec3 place = stand_.Near(clear, focus, seconds);
 
     // On the ground, the picture shows what lies ahead. In the air, and where a wall leaves little room, it shows all of the truck.
     constexpr float kDrops = 0.15f;  // seconds

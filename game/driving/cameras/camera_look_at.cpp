@@ -50,6 +50,7 @@ CameraLookAt::Flight CameraLookAt::BestFlight(const Outlook& outlook) const {
 
 void CameraLookAt::Begin(const Flight& flight) {
     offset_ = flight.offset, flight_ = Velocity();
+    stand_.Forget();
     GetTransform().SetPosition(target->Position() + offset_);
     AimAtOnce();
 }
@@ -71,6 +72,8 @@ void CameraLookAt::FlyAlong(float seconds) {
 }
 
 void CameraLookAt::Show(bool shown) {
+    GetTransform().SetPosition(GetTransform().Position() - stand_.Aside());
+    stand_.Forget();
     if (shown && target) AimAtOnce();
     CameraBase::Show(shown);
     if (shown && !ears_) ears_ = &SceneObject::Create("Ears", &GetTransform()).Add<AudioListener>();
@@ -93,6 +96,7 @@ void CameraLookAt::OnLateUpdate() {
     OpenViewOf(target->Position());
     const float seconds = Time::Delta();
     if (roves) FlyAlong(seconds);
+    GetTransform().SetPosition(stand_.Near(GetTransform().Position() - stand_.Aside(), target->Position(), seconds));
     GetTransform().SetRotation(Slerp(GetTransform().Rotation(), GetRotation(), seconds * damping));
     if (!fieldOfView || maxDistance == 0 || !selectedCamera) return;
     selectedCamera->SetFieldOfView(Lerp(selectedCamera->FieldOfView(), GetFov(), seconds * fieldOfViewDamping));

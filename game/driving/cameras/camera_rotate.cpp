@@ -162,7 +162,7 @@ void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
             xFriction = -xFriction, inputDirection = -inputDirection;
         }
     }
-    place = ClampOutOfTruck(focus, place, seconds, room);
+    place = stand_.Near(ClampOutOfTruck(focus, place, seconds, room), focus, seconds);
     GetTransform().SetPose(place, Quat::Look(focus - place));
 }
 

@@ -43,7 +43,8 @@ Outlook::Outlook(const Transform& truck) : turn_(truck.Rotation()) {
 static bool InSolid(Vec3 eye) {
     constexpr float kRoom = 0.3f;  // metres
     Collider* one[1];
-    return !Physics::Overlap(Volume::Ball(eye, kRoom), one, {.layers = CameraBase::BlockerMask()}).empty();
+    const uint32_t solid = CameraBase::BlockerMask() | Layers::Mask({"Crushable"});
+    return !Physics::Overlap(Volume::Ball(eye, kRoom), one, {.layers = solid}).empty();
 }
 
 bool Outlook::Sees(Vec3 eye, int look) const {

@@ -8,6 +8,7 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/event_system.h"
+#include "game/driving/cameras/free_stand.h"
 #include "game/editor/viewport/camera_edit_mode.h"
 #include "game/editor/viewport/pointer.h"
 #include "game/framework/localization/language.h"
@@ -55,7 +56,8 @@ void DroneCamera::UpdatePosition(float seconds) {
     const Vec3 velocity = level * maxSpeedMultiplier_ + Vec3::Up() * float((lift > 0) - (lift < 0)) * liftSpeed;
     const Vec3 from = GetTransform().Position();
     const Vec3 way = cameraBounds.Nearest(from + velocity * speedScale * seconds) - from;
-    GetTransform().SetPosition(staysOutside ? SlideAlong(way) : from + way);
+    const Vec3 place = staysOutside ? SlideAlong(way) : from + way;
+    GetTransform().SetPosition(place + (staysOutside ? FreeStand().WayOut(place).value_or(Vec3{}) : Vec3{}));
 }
 
 Vec3 DroneCamera::SlideAlong(Vec3 way) {

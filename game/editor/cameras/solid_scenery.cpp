@@ -4,7 +4,6 @@
 
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
-#include "engine/physics/query.h"
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/find.h"
@@ -12,6 +11,7 @@
 #include "engine/scene/mesh.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/cameras/free_stand.h"
 
 using namespace engine;
 
@@ -30,19 +30,9 @@ SolidScenery::~SolidScenery() {
     for (const Ref<SceneObject>& copy : copies_) Destroy(copy.Get());
 }
 
-// Ground and stands are drawn to be seen from above. So a place lies below them if it sees the back of their triangles.
 bool SolidScenery::Covers(Vec3 place) {
-    constexpr float kHighest = 40;  // metres
     static const LayerSet unseen{"LevelBounds", "NoClip"};
-    const auto met = Physics::Raycast({place, Vec3::Up()}, kHighest, {.layers = ~unseen.Mask() | Layers()});
-    const auto* const shape = met && met->triangle >= 0 ? dynamic_cast<const MeshCollider*>(met->collider) : nullptr;
-    if (!shape || !shape->SharedMesh()) return false;
-    const MeshData& mesh = shape->SharedMesh()->Data();
-    const auto corner = [&](int i) {
-        return shape->GetTransform().PointToWorld(mesh.points[mesh.indices[std::size_t(met->triangle * 3 + i)]]);
-    };
-    const Vec3 front = Cross(corner(1) - corner(0), corner(2) - corner(0));
-    return front.y > 0.2f * Length(front);
+    return FreeStand::IsCovered(place, ~unseen.Mask() | Layers());
 }
 
 void SolidScenery::Add(MeshRenderer& renderer) {

@@ -3,6 +3,7 @@
 #include "engine/input/device.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
+#include "engine/physics/query.h"
 #include "engine/render/camera.h"
 #include "engine/scene/find.h"
 #include "engine/scene/layers.h"
@@ -155,6 +156,36 @@ TEST_F(CamerasTest, TheDirectorCutsToWhoeverSeesTheTarget) {
     Run(2.1);
     EXPECT_EQ(On(), Names{"Rover"});
     EXPECT_EQ(Outlook(target).From(rover.GetTransform().Position()), 1);
+}
+
+// As when a truck shoves a parked car along.
+TEST_F(CamerasTest, CamerasStepAsideFromWhatIsPushedThroughThem) {
+    Transform& truck = Thing({0, 1, 0});
+    Cameras::CreateLookAt("TV", truck, truck, 1, {-12, 2, 0}, false);
+    CameraRotate& round = Cameras::CreateRotate("Round", truck, truck, false);
+    round.autoRotate = false, round.staysBeforeWalls = true, round.distance = 12;
+    round.TurnToFreeSide();  // its player has chosen this side
+    for (const char* name : {"TV", "Round"}) {
+        Cameras::EnableCamera(name);
+        Run(0.5);
+        const Transform& camera = Cameras::CurrentRenderCamera()->GetTransform();
+        const Vec3 stand = camera.Position(), along = Normalise(Cross(Vec3::Up(), stand - truck.Position()));
+        Transform& car = Thing();
+        car.LookAt(along);
+        car.GetObject().Add<BoxCollider>().SetSize({2, 2, 4});
+        float longest = 0;
+        for (float way = -5; way < 5; way += 0.1f) {
+            const Vec3 before = camera.Position();
+            car.SetPosition(stand + along * way);
+            Frame();
+            Collider* one[1];
+            EXPECT_TRUE(Physics::Overlap(Volume::Ball(camera.Position(), 0.1f), one).empty()) << name << " " << way;
+            longest = std::max(longest, Distance(before, camera.Position()));
+        }
+        EXPECT_LT(longest, 0.5f) << name;
+        Run(4);
+        EXPECT_TRUE(Near(camera.Position(), stand)) << name;
+    }
 }
 
 TEST_F(CamerasTest, TracksideCamerasAimAheadOfATruckAlsoWhileItSpins) {

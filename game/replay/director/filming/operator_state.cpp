@@ -89,6 +89,7 @@ View OperatorState::OperatorStepTo(const FilmSet& set, float t, const Assignment
     const float seconds = t - std::exchange(time_, t);
     hands_ = framing.op;
     holdsTruck_ = !framing.free && !framing.subject;
+    onTruck_ = job.directed && job.directed->shot == ReplayShot::Onboard;
 
     const Vec3 velocity = set.footage.Velocity(job.truck, t), track = Normalise(framing.track);
     const Vec3 rigLead = framing.track == Vec3{} ? velocity : track * Dot(velocity, track);
@@ -165,9 +166,22 @@ void OperatorState::KeepInSight(const FilmSet& set, float t, Vec3 focus, View& v
     const auto room = RoomFor(focus, way);
     const float free = !room ? 1 : *room <= 0.01f ? sightEase_ : *room / Length(way);
     sightEase_ = goesOn && free >= sightEase_ ? MoveTowards(sightEase_, free, seconds / kSightReleaseSeconds) : free;
-    if (sightEase_ >= 1) return;
-    view.position = focus + way * sightEase_;
-    view.fov = std::min(FovOf(HalfTan(view.fov) / sightEase_), std::max(view.fov, set.lens.LensFov(set.lens.originalFov)));
+    if (sightEase_ < 1) {
+        view.position = focus + way * sightEase_;
+        view.fov =
+            std::min(FovOf(HalfTan(view.fov) / sightEase_), std::max(view.fov, set.lens.LensFov(set.lens.originalFov)));
+    }
+    if (!goesOn) stand_.Forget();
+    if (!onTruck_) StepOut(focus, goesOn ? seconds : 0, view);
+}
+
+void OperatorState::StepOut(Vec3 focus, float seconds, View& view) {
+    const Vec3 place = stand_.Near(view.position, focus, seconds);
+    if (place == view.position) return;
+    const Vec2 before = AimAngles(focus - view.position), now = AimAngles(focus - place);
+    view.rotation =
+        Quat::AngleAxis(DeltaAngle(before.x, now.x), Vec3::Up()) * view.rotation * Quat::Euler({now.y - before.y, 0, 0});
+    view.position = place;
 }
 
 void OperatorState::KeepTruckInView(const FilmSet& set, float t, int truck, View& view) {

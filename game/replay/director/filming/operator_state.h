@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/driving/cameras/free_stand.h"
 #include "game/replay/director/filming/shots.h"
 
 namespace game::directing {
@@ -19,12 +20,12 @@ public:
     // One step, without catching up and without a shaking hand.
     View OperatorStepTo(const FilmSet&, float t, const Assignment&);
 
-    // Pulls the view in front of what would hide the focus, and lets it out again slowly.
+    // Pulls the view in front of what would hide the focus, and lets it out again slowly. It never stands in something.
     void KeepInSight(const FilmSet&, float t, Vec3 focus, View&);
     // That, and a lens wide enough for the truck.
     void KeepTruckInView(const FilmSet&, float t, int truck, View&);
 
-    void Cut() { shot_.reset(); }
+    void Cut() { shot_.reset(), onTruck_ = false; }
     bool HoldsTruck() const { return holdsTruck_; }
 
 private:
@@ -32,6 +33,7 @@ private:
     // Turns no further than `most` degrees. Beyond that, the lens gives way.
     void HoldTruckInFrame(const FilmSet&, float t, int truck, float most);
     void HoldInFrame(const Lens&, Vec3 subject);
+    void StepOut(Vec3 focus, float seconds, View&);
     void AimAt(Vec3);
     Quat Looking() const { return Quat::Euler({pitch_, yaw_, 0}); }
 
@@ -42,7 +44,8 @@ private:
     float yaw_ = 0, yawVelocity_ = 0, pitch_ = 0, pitchVelocity_ = 0, zoom_ = 60, zoomVelocity_ = 0;
     float sightEase_ = 1, sightTime_ = 0;  // the share of the way out that is free
     Vec3 lastDesired_;
-    bool holdsTruck_ = false;
+    FreeStand stand_{FreeStand::Trucks::Pass};
+    bool holdsTruck_ = false, onTruck_ = false;  // it films that; it rides on it
 };
 
 inline constexpr float kSteepestPitch = 85;
