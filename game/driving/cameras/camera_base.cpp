@@ -70,9 +70,11 @@ float CameraBase::BlockerStandoff() const {
 const LowEdge* CameraBase::PassedEdge() const { return looksOverEdge_ ? Find::First<LowEdge>() : nullptr; }
 
 Filter CameraBase::Solid() const {
+    static const LayerSet cars{"Crushable"};
+    const uint32_t layers = BlockerMask() | (stopsBeforeCars_ ? cars.Mask() : 0);
     if (const LowEdge* const edge = PassedEdge())
-        return {.layers = BlockerMask() | LowEdge::BehindIt(), .except = &edge->GetObject()};
-    return {.layers = BlockerMask()};
+        return {.layers = layers | LowEdge::BehindIt(), .except = &edge->GetObject()};
+    return {.layers = layers};
 }
 
 Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {

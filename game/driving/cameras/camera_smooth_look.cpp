@@ -27,9 +27,10 @@ void CameraSmoothLook::Describe(Type<CameraSmoothLook>& t) {
     t.Field("smooth", &CameraSmoothLook::smooth);
 }
 
+static constexpr float kFastest = 60;  // degrees a second
+
 // From one place beside a truck to another: round it, not over it, and no quicker than one can watch.
 static Vec3 Swing(Vec3 from, Vec3 to, float share, float seconds) {
-    constexpr float kFastest = 90;  // degrees a second
     const auto yaw = [](Vec3 way) { return std::atan2(way.x, way.z) / kRadians; };
     const auto length = [](Vec3 way) { return Length(Vec2{way.x, way.z}); };
     const float turn = std::clamp(DeltaAngle(yaw(from), yaw(to)) * share, -kFastest * seconds, kFastest * seconds);
@@ -48,11 +49,13 @@ void CameraSmoothLookFrame::OnUpdate() {
     const Vec3 focus = target->Position();
     free_ = focus + Swing(free_ - focus, goal - focus, Clamp01(damping * seconds), seconds);
     const Vec3 wanted = ClampAboveGround(focus, ClampToGeometry(focus, free_, seconds));
-    const Vec3 place = LiftOutOfGround(ClampOutOfTruck(focus, wanted, seconds));
+    const Vec3 place = stand_.Near(ClampOutOfTruck(focus, wanted, seconds), focus, seconds);
     shown_ = place;
     OpenViewOf(focus);
     const Quat goalTurn = HoldInPicture(Quat::Look(lookAtTarget->Position() - place), place, focus);
-    const Quat turn = Slerp(GetTransform().Rotation(), goalTurn, rotationDamping * seconds);
+    const Quat before = GetTransform().Rotation();
+    const float most = kFastest / std::max(Angle(before, goalTurn), 1.f);  // a second: the other may pass behind the target
+    const Quat turn = Slerp(before, goalTurn, std::min(rotationDamping, most) * seconds);
     GetTransform().SetPose(place, HoldInPicture(turn, place, focus));
 }
 

@@ -25,6 +25,8 @@ public:
     float distance = 0, height = 5;    // metres behind and above the target
     float damping = 2, rotationDamping = 5;
 
+    CameraSmoothLookFrame() { stopsBeforeCars_ = true; }
+
     void OnUpdate() override;
 
     static void Describe(engine::Type<CameraSmoothLookFrame>&);
