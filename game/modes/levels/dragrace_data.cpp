@@ -163,7 +163,7 @@ void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
     constexpr Colour kTrouble{1, 0.45f, 0.35f, 1};
     rows_ = &parent;
     lacksRow_ = StringLabelProperty(*this, LanguageKey::Raw(" "), "m_labelLacks", parent, kTrouble);
-    ShowWhatItLacks();
+    LookAgain();
     NumberedButtons("Drag Spawns", "PlayerCount", parent, "OnPlayerButtonClick", "Drag Spawn {0}",
                     "RuntimeEditor/Modes/spawn_button");
     ToggleProperty(*this, "Object Collision Penalty", "CollisionPenaltyToggle", parent);
