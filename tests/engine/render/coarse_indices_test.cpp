@@ -51,6 +51,13 @@ TEST(CoarseIndices, CoverTheSameSurfaceWithFewTriangles) {
     EXPECT_TRUE(CoarseIndices(sheet, sheet.indices, 1000).empty());
 }
 
+TEST(CoarseIndices, DrawNoPlaceTwice) {
+    const MeshData sheet = Sheet(40);
+    std::vector<uint32_t> twice = sheet.indices;
+    twice.insert(twice.end(), sheet.indices.begin(), sheet.indices.end());
+    EXPECT_EQ(CoarseIndices(sheet, twice, 5).size(), CoarseIndices(sheet, sheet.indices, 5).size());
+}
+
 // Ground is made of tiles, each as coarse as it is far away.
 TEST(CoarseIndices, LeaveTheBorderOfLargeMeshesAsItIs) {
     MeshData sheet = Sheet(40);
