@@ -195,10 +195,9 @@ std::vector<int> LevelGroupDetailMenu::Order() const {
     const auto rank = [this](int index) {
         const Event& event = events_[std::size_t(index)];
         const auto level = event.Level();
-        const auto place = level && index < currentLevelIndex_
-                               ? standings_.levels.find(Leaderboards::ProgressKey(level->Id(), event.place))
-                               : standings_.levels.end();
-        return place == standings_.levels.end() ? 0 : place->second.rank;
+        if (!level || index >= currentLevelIndex_) return 0;
+        const auto place = standings_.levels.find(Leaderboards::ProgressKey(level->Id(), event.place));
+        return place == standings_.levels.end() ? INT_MAX : place->second.rank;  // nothing is worse than a DNF
     };
     std::vector<int> order(events_.size());
     std::iota(order.begin(), order.end(), 0);
