@@ -254,8 +254,11 @@ void ReplayRecorder::ReplacePlayersTruck(TruckRoot& fresh) {
 
 ReplayRecording::Shared ReplayRecorder::Finish() {
     if (finished_) return recording;
-    for (int truck = 0; truck < int(trucks_.size()); truck++)
-        if (trucks_[truck].car && trucks_[truck].damageDirty) SampleDamage(truck, Elapsed());
+    for (int truck = 0; truck < int(trucks_.size()); truck++) {
+        if (!trucks_[truck].car) continue;
+        SampleScore(truck);  // often the last points end the run
+        if (trucks_[truck].damageDirty) SampleDamage(truck, Elapsed());
+    }
     SampleScrapes();
     for (Group& group : groups_)
         if (group.dirty) CaptureKeyframe(group);
@@ -271,7 +274,7 @@ ReplayRecording::Shared ReplayRecorder::Finish() {
     const int player = recording->PlayerTruck();
     const TruckRoot* const car = player >= 0 ? trucks_[player].car.Get() : nullptr;
     if (const TrickMachine* tricks = car ? car->trickController.get() : nullptr) {
-        if (!timed_) meta.score = tricks->total, meta.bestCombo = tricks->bestComboScore;
+        if (!timed_) meta.score = recording->ScoreAt(player, meta.duration), meta.bestCombo = tricks->bestComboScore;
         meta.highestJump = tricks->highestJump;
         meta.biggestDamage = tricks->biggestDamage;
     }

@@ -195,7 +195,20 @@ void Runner::Record() {
         ReplaySession::SetModeName(entry_->name);
         ReplaySession::SetScore([this](TruckRoot& truck) { return Points(&truck.GetObject()); });
     }
-    if (netStage_ == ScriptedStage::RESULTS) ReplaySession::EndMatch();
+    if (netStage_ != ScriptedStage::RESULTS || !ReplaySession::IsRecording()) return;
+    ReplaySession::SetResult(OwnPlace(), Count(), 0, false);
+    ReplaySession::EndMatch();
+}
+
+// 0: it has none, as after a draw. Modes say only who wins; the others follow by their points.
+int Runner::OwnPlace() const {
+    const int own = LocalSlot();
+    if (own < 0 || SlotName(netWinnerSlot_).empty()) return 0;
+    if (own == netWinnerSlot_) return 1;
+    int place = 2;
+    for (int slot = 0; slot < ParticipantCap; slot++)
+        place += slot != netWinnerSlot_ && netParticipants_[slot].points > netParticipants_[own].points;
+    return place;
 }
 
 // Images never travel: each player has the level, and in it the files of its scripts.

@@ -124,6 +124,7 @@ private:
     void ShowCountdown();
     void ShowWinner();
     void Record();
+    int OwnPlace() const;
     std::shared_ptr<const SvgDocument> ImageOf(std::string_view entryId, std::string_view path) const;
     int LocalSlot() const override;
     std::string SlotName(int slot) const override;
