@@ -168,6 +168,7 @@ CameraLookAt* CameraLookAtGroup::Best(const Outlook& outlook) const {
 // Shots have a least length, unless the camera is about to lose the target.
 void CameraLookAtGroup::FindCamera() {
     constexpr float kLeastFlight = 3, kGain = 0.3f;  // seconds; a share of the coming one
+    constexpr float kCalm = 4, kEnough = 0.34f;      // a truck often turns before it is lost, so a young shot waits for that
     if (!target) return;
     const Outlook outlook(*target);
     float now = -1;  // the shares of the coming second in which this camera sees the target, and the next
@@ -175,7 +176,9 @@ void CameraLookAtGroup::FindCamera() {
         const Vec3 eye = currentCamera->GetTransform().Position();
         const bool loses = outlook.Loses(eye);
         if (!loses && sinceCut_ + kLook / 2 < (currentCamera->Flies() ? kLeastFlight : minimumCameraTime)) return;
-        now = (currentCamera->Flies() ? outlook.Along(eye - target->Position()) : outlook.From(eye)) + (loses ? kGain : 0);
+        now = currentCamera->Flies() ? outlook.Along(eye - target->Position()) : outlook.From(eye);
+        if (sinceCut_ < kCalm && now > kEnough) return;
+        if (loses) now += kGain;
     }
     CameraLookAt* next = Best(outlook);
     if (!next) return;
