@@ -54,7 +54,7 @@ public:
     static void Describe(engine::Type<CameraBase>&);
 
 protected:
-    bool looksOverEdge_ = false;    // of an arena, from outside
+    bool looksOverEdge_ = false;    // of an arena, from outside, and over containers and the like
     bool stopsBeforeCars_ = false;  // that stand there to be driven over; most cameras look over them
 
     // Towards the target, or to where it drives in so many seconds, if a body tells its speed.
@@ -68,7 +68,10 @@ protected:
     // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
     // After a cut, it stands where it likes at once.
-    void ForgetWalls() { geometryEase_ = 1, lift_ = liftVelocity_ = 0, stand_.Forget(); }
+    void ForgetWalls() {
+        geometryEase_ = 1, lift_ = liftVelocity_ = over_ = overVelocity_ = 0;
+        stand_.Forget();
+    }
     float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
     Vec3 LiftOutOfGround(Vec3 place) const;              // or a car, or where a slope rises between it and the focus
     // Turned no more than it takes to have all of a truck in the picture, if there is room for it.
@@ -82,9 +85,16 @@ private:
     float BlockerStandoff() const;
     const LowEdge* PassedEdge() const;  // nullptr: there is none, or it stops this camera
     engine::Filter Solid() const;       // what stops this camera
+    // How far above from a camera sees past what stands between them, once the truck has come so much nearer to that (metres).
+    // 0: nothing does, or it is too high.
+    float HeightToLookOver(Vec3 from, Vec3 desired, float closing) const;
+    float LookOver(Vec3 from, Vec3 desired, float seconds);  // the same, but it changes slowly
 
     float geometryEase_ = 1;             // share of the way that walls allow now
     float sinceWall_ = 0;                // seconds since that last became less
+    float over_ = 0, overVelocity_ = 0;  // metres above the truck, to look over what stands behind it
+    float sinceOver_ = 0;                // seconds since it last needed that height
+    Vec3 overFrom_;                      // in the last frame
     float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
     float away_ = 0;                     // from its middle, before that
 

@@ -123,6 +123,25 @@ TEST_P(ChaseCamera, SeesTheTruckThatHasBackedIntoContainers) {
     Watch(5, [&] { ExpectClearView(4); });
 }
 
+// The truck rocks against them, and the camera neither jumps nor hangs above the roof.
+TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
+    constexpr float kNear = 3.5f, kFastest = 25;  // metres beside the truck; m/s
+    for (const int high : {1, 2}) {
+        truck_.MoveTo({0, 0.95f, 0}, {});
+        Block("WheelRaycastable", {0, 2.6f * float(high) - 1.3f, -9}, {6, 2.6f, 2.45f});
+        Watch(2, [] {});
+        Vec3 before = Eye().Position();
+        Watch(5, [&] {
+            truck_.inputController->braking = std::fmod(Time::Now(), 0.8) < 0.5 ? 1 : 0;
+            const Vec3 eye = Eye().Position(), way = truck_.GetTransform().Position() - eye;
+            EXPECT_GT(Length(way * Vec3{1, 0, 1}), kNear) << high << " high, at " << Time::Now();
+            EXPECT_LT(Distance(eye, std::exchange(before, eye)), kFastest / float(GetParam()))
+                << high << " high, at " << Time::Now();
+        });
+        truck_.inputController->braking = 0;
+    }
+}
+
 TEST_P(ChaseCamera, LooksOverTheBarrierOfAnArenaFromOutsideButNotFromTheStands) {
     constexpr float kEdge = -8, kStands = -11;
     SceneObject& edge = SceneObject::Create("Edge");
