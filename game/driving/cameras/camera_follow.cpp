@@ -90,8 +90,10 @@ void CameraFollow::OnLateUpdate() {
     const Vec3 ahead = Quat::Euler({0, currentRotationAngle_, 0}) * Vec3::Forward();
     const float now = GetTransform().Position().y + velocity_.y * Clamp01(rise_) * seconds;
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
-    const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * behind;
-    const Vec3 focus = (handover_.active ? usedTarget_ : target->Position()) + LookAtVector();
+    const Vec3 followed = handover_.active ? usedTarget_ : target->Position(), focus = followed + LookAtVector();
+    const float lag =
+        std::max(Dot(usedTarget_ - followed, ahead), 0.f);  // of a truck that backs up, and would come too near
+    const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * (behind + lag);
     const Vec3 clear = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
     const Vec3 place = stand_.Near(clear, focus, seconds);
 
@@ -181,7 +183,7 @@ void CameraFollow::JudgeCourse(float jump, float seconds) {
 }
 
 void CameraFollow::Turn(float seconds) {
-    constexpr float kFastest = 150;  // degrees a second
+    constexpr float kFastest = 140;  // degrees a second
     const float goal = freeRotation ? 1 : 0;
     freeRotationBlend_ = MoveTowards(freeRotationBlend_, goal, seconds / std::max(freeRotationBlendDuration_, 0.01f));
     if (freeRotationBlend_ >= 0.999f) {

@@ -142,6 +142,14 @@ TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
     }
 }
 
+TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatBacksUpEvenIfItLagsBehind) {
+    truck_.cameras->ChangeCamera(2, false);
+    Watch(1, [] {});
+    const float usual = Distance(Eye().Position(), truck_.GetTransform().Position());
+    truck_.inputController->braking = 1;
+    Watch(2, [&] { EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), usual - 0.5f) << Time::Now(); });
+}
+
 TEST_P(ChaseCamera, LooksOverTheBarrierOfAnArenaFromOutsideButNotFromTheStands) {
     constexpr float kEdge = -8, kStands = -11;
     SceneObject& edge = SceneObject::Create("Edge");
