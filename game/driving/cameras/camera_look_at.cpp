@@ -153,14 +153,19 @@ void CameraLookAtGroup::ManualUpdate() {
     FindCamera();
 }
 
+// The share of the coming second in which one sees the target well from there. From afar it is a speck, however free the view.
+static float WorthOf(const CameraLookAt& camera, const Outlook& outlook) {
+    constexpr float kFar = 45, kSpeck = 0.5f;  // metres
+    return outlook.From(camera.GetTransform().Position()) * (DistanceTo(*camera.target, camera) > kFar ? kSpeck : 1);
+}
+
 // The nearest of those that will see the target all the time; else whichever sees it longest.
 CameraLookAt* CameraLookAtGroup::Best(const Outlook& outlook) const {
     CameraLookAt* best = nullptr;
     std::pair least{2.f, kInfinity};
     for (const Ref<CameraLookAt>& camera : cameras)
         if (camera && !camera->roves)
-            if (const std::pair now{1 - outlook.From(camera->GetTransform().Position()), DistanceTo(*target, *camera)};
-                now < least)
+            if (const std::pair now{1 - WorthOf(*camera, outlook), DistanceTo(*target, *camera)}; now < least)
                 least = now, best = camera.Get();
     return best;
 }
@@ -168,7 +173,7 @@ CameraLookAt* CameraLookAtGroup::Best(const Outlook& outlook) const {
 // Shots have a least length, unless the camera is about to lose the target.
 void CameraLookAtGroup::FindCamera() {
     constexpr float kLeastFlight = 3, kGain = 0.3f;  // seconds; a share of the coming one
-    constexpr float kCalm = 4, kEnough = 0.34f;      // a truck often turns before it is lost, so a young shot waits for that
+    constexpr float kCalm = 4, kEnough = 0.5f;       // a truck often turns before it is lost, so a young shot waits for that
     if (!target) return;
     const Outlook outlook(*target);
     float now = -1;  // the shares of the coming second in which this camera sees the target, and the next
@@ -176,13 +181,13 @@ void CameraLookAtGroup::FindCamera() {
         const Vec3 eye = currentCamera->GetTransform().Position();
         const bool loses = outlook.Loses(eye);
         if (!loses && sinceCut_ + kLook / 2 < (currentCamera->Flies() ? kLeastFlight : minimumCameraTime)) return;
-        now = currentCamera->Flies() ? outlook.Along(eye - target->Position()) : outlook.From(eye);
+        now = currentCamera->Flies() ? outlook.Along(eye - target->Position()) : WorthOf(*currentCamera, outlook);
         if (sinceCut_ < kCalm && now > kEnough) return;
         if (loses) now += kGain;
     }
     CameraLookAt* next = Best(outlook);
     if (!next) return;
-    float promise = outlook.From(next->GetTransform().Position());
+    float promise = WorthOf(*next, outlook);
     if (promise < 1 && now < 1)
         for (const Ref<CameraLookAt>& camera : cameras)
             if (camera && camera->roves)
