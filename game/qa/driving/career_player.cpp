@@ -1,6 +1,7 @@
 // Plays the career by the dice, for whoever looks for faults that come only after hours:
 //     play career 7200 seed=7      for two hours of game time; without a seed, another career each time
-// It logs a line for each event. With one core, an hour of the game takes some minutes.
+//     drive about 600 seed=7       only drives, in the freestyle run that has begun
+// A career logs a line for each event. With one core, an hour of the game takes some minutes.
 #include <fmt/format.h>
 
 #include <memory>
@@ -93,11 +94,16 @@ public:
             const double start = Time::Unscaled();
             while (!GameModeMachine::IsIn("GameModeGarage")) {
                 if (Time::Unscaled() - start > kLongest) throw Error("The event doesn't end");
-                if (IsDriving()) co_await Drive();
+                if (IsDriving()) co_await Drive(Time::Now() + kLongest);
                 else co_await GoOn();
             }
             Log::Info(fmt::format("[career] {:.0f} s, {} $", Time::Unscaled() - start, Database::profile->cash()));
         }
+    }
+
+    // Until the run is over, or for so many seconds.
+    Task<> DriveAbout(double seconds) {
+        for (const double end = Time::Now() + seconds; IsDriving() && Time::Now() < end;) co_await Drive(end);
     }
 
 private:
@@ -122,9 +128,9 @@ private:
         co_await Step("enter mode", {event, arena});
     }
 
-    Task<> Drive() {
+    Task<> Drive(double end) {
         Driver driver(dice_, dreaminess_);
-        while (IsDriving() && driver.Drives(PlayerTruck())) {
+        while (IsDriving() && Time::Now() < end && driver.Drives(PlayerTruck())) {
             const Outputs wanted = driver.Decide();
             PadState pad;
             pad.axes[int(PadAxis::LeftX)] = wanted.steering;
@@ -146,18 +152,21 @@ private:
 
     Random dice_;
     std::shared_ptr<Pad> pad_ = Pad::Add("CareerPlayer");
-    float dreaminess_ = 0;
+    float dreaminess_ = 0.2f;
 };
 
-Task<> PlayCareer(Words words) {
+std::shared_ptr<CareerPlayer> PlayerFor(const Words& words) {
     if (words.empty() || words.size() > 2 || (words.size() == 2 && !words[1].starts_with("seed=")))
         throw ArgumentError("Say how many seconds, and perhaps seed=7");
     const int seed = words.size() == 2 ? std::stoi(words[1].substr(5)) : int(Time::Real() * 1000);
     Log::Info(fmt::format("[career] seed={}", seed));
-    co_await std::make_shared<CareerPlayer>(seed)->Play(NumberIn(words[0]));
+    return std::make_shared<CareerPlayer>(seed);
 }
 
-const TourStep career{"play career", &PlayCareer};
+Task<> PlayCareer(Words words) { co_await PlayerFor(words)->Play(NumberIn(words[0])); }
+Task<> DriveAbout(Words words) { co_await PlayerFor(words)->DriveAbout(NumberIn(words[0])); }
+
+const TourStep career{"play career", &PlayCareer}, driveAbout{"drive about", &DriveAbout};
 
 }  // namespace
 }  // namespace game
