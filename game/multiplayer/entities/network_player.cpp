@@ -35,6 +35,14 @@ NetworkPlayer* NetworkPlayer::GetPlayer(engine::PlayerRef player) {
     return found == m_players.end() ? nullptr : found->second.Get();
 }
 
+List<PlayerRef> NetworkPlayer::Others() {
+    List<PlayerRef> others;
+    if (const NetworkSession* const session = FusionUtility::Runner())
+        for (const PlayerRef player : session->Players())
+            if (player != session->Local() && GetPlayer(player)) others.push_back(player);
+    return others;
+}
+
 void NetworkPlayer::ResetState() {
     m_players.clear(), m_names.clear();
     local = nullptr;

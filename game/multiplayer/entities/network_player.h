@@ -15,6 +15,8 @@ public:
 
     static NetworkPlayer* GetPlayer(NetworkId);  // nullptr: there is none
     static NetworkPlayer* GetPlayer(engine::PlayerRef);
+    // Who else is here. Players() has those who have left, too, since a match keeps their objects.
+    static engine::List<engine::PlayerRef> Others();
     static void ResetState();
 
     engine::Net<engine::PlayerRef> playerRef{this};

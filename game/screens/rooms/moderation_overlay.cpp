@@ -56,7 +56,7 @@ void Overlay::OnWired() {
     if (wiredCall_) std::exchange(wiredCall_, {})();
 }
 
-// The list closes when the session ends, and loses players whose games have gone.
+// The list closes when the session ends, and loses players who have left.
 void Overlay::OnUpdate() {
     UXMLDialog::OnUpdate();
     if (!IsWired() || IsClosing() || !withPlayers_) return;
@@ -101,9 +101,7 @@ void Overlay::ShowEmpty(Tab tab, bool empty) {
 // ---- Players
 
 List<PlayerRef> Overlay::WhoIsHere() {
-    List<PlayerRef> here;
-    for (const NetworkPlayer* player : NetworkEntity::Players())
-        if (!player->IsSuperseded()) here.push_back(player->InputAuth());
+    List<PlayerRef> here = NetworkPlayer::Others();
     const NetworkSession* const session = FusionUtility::Runner();
     here.push_back(session ? session->Master() : PlayerRef());
     return here;
@@ -113,12 +111,10 @@ void Overlay::FillPlayers() {
     here_ = WhoIsHere();
     Root()->Find("mod-players")->Clear();
     const Ref<MultiplayerModeration> moderation = MultiplayerModeration::instance;
-    bool empty = true;
-    for (const NetworkPlayer* player : NetworkEntity::Players()) {
-        if (player == NetworkPlayer::local.Get() || player->IsSuperseded()) continue;
-        empty = false;
+    const List<PlayerRef> others = NetworkPlayer::Others();
+    for (const PlayerRef target : others) {
+        const NetworkPlayer* const player = NetworkPlayer::GetPlayer(target);
         const std::string name = NetworkEntity::DisplayNameOr(player, "Player");
-        const PlayerRef target = player->InputAuth();
         const bool leads = target == here_.back();
         doc::Element& row = AddRow("mod-players", name, leads ? Language::GetTranslation({"mp_player_host", "HOST"}) : "");
         const bool hasVoted = votedOut_.contains(target);
@@ -135,7 +131,7 @@ void Overlay::FillPlayers() {
                 MultiplayerModerationMenu::PromptBan(target, account, name);
             });
     }
-    ShowEmpty(Tab::Players, empty);
+    ShowEmpty(Tab::Players, others.empty());
     if (!HasUsableFocus(*Root())) Root()->Find("tab-players")->Focus();
 }
 

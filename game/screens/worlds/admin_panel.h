@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/list.h"
 #include "engine/net/session/ids.h"
 #include "game/online/worlds/build_world_client.h"
 #include "game/screens/levels/store_dialog.h"
@@ -45,7 +46,7 @@ private:
 
     Tab tab_ = Tab::Players;
     int generation_ = 0;
-    std::size_t players_ = 0;  // as listed
+    engine::List<engine::PlayerRef> players_;  // who else is listed
     std::string worldId_;
     std::optional<BuildWorldClient::WorldSettings> settings_;
 };
