@@ -93,6 +93,21 @@ TEST_F(EditorFilesTest, UnsavedWorkOnATemplateIsOfferedUntilItIsSavedOrGivenUp) 
     EXPECT_FALSE(Named("mine"));
 }
 
+TEST_F(EditorFilesTest, UnsavedWorkStaysWhileThePlayerIsAskedAboutIt) {
+    Open(Template("Empty Field"));
+    Place("mine");
+    AutosaveAndVanish();
+    SceneEditorSaveDataHelper::LoadLevel(Template("Empty Field"));
+    for (int frame = 0; frame < 300 && !Shows("Start New"); frame++) Frame();
+    Place("meanwhile");  // as a script may, from the browser
+    Loop::Step(SceneEditorSaveDataHelper::kAutosaveSeconds + 1);
+    Editor().OnApplicationQuit();
+    Run(0.2);
+    Answer("Recover Unsaved Changes");
+    Settle();
+    EXPECT_TRUE(Named("mine"));
+}
+
 TEST_F(EditorFilesTest, NobodyElseIsAskedAboutAPlayersUnsavedWork) {
     Ownership::SetPlayer("ivy");
     Open(Template("Empty Field"));

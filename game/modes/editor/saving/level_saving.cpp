@@ -54,7 +54,7 @@ Task<> SceneEditorSaveDataHelper::AutosaveRegularly() {
 
 // Not during a test drive: what has been knocked over is not the level.
 bool SceneEditorSaveDataHelper::MayAutosave() const {
-    return dirty_ && draftLevel_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
+    return dirty_ && isSetUp_ && !isLoading_ && !loadFailed_ && RuntimeSceneEditor::IsRunning() &&
            !RuntimeEditorPlayMode::IsPlayModeActive();
 }
 
@@ -97,7 +97,7 @@ void SceneEditorSaveDataHelper::DescribeModesIn(PublishedLevel& level) {
 }
 
 bool SceneEditorSaveDataHelper::RefuseToSave() const {
-    if (isLoading_ || !draftLevel_)
+    if (isLoading_ || !isSetUp_)
         DialogUtil::ShowInfoDialog(
             {"lvl_wait_loading_before_save", "Please wait for the level to finish loading before saving."});
     else if (loadFailed_)

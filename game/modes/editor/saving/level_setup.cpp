@@ -174,6 +174,7 @@ void SceneEditorSaveDataHelper::TakeOver(const Offer& offer) {
 
 Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdit, Cancel token) {
     canWrite = true;
+    isSetUp_ = false;
     maker_ = Ownership::Player();
     LogCurrentScreen("setting_up_level");
     const bool isTemplate = level && level->useForTemplateOrPlay;
@@ -181,6 +182,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
                   : level    ? level
                              : std::make_shared<PublishedLevel>();
     templateName_ = isTemplate ? level->Name() : "";
+    isSetUp_ = !level;
     if (!level) co_return draftLevel_;
 
     std::vector<Offer> turnedDown;
@@ -210,6 +212,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
             for (const Offer& offer : turnedDown) offer.isMachines ? NoteAsked(offer.autosave) : TurnDown(offer.autosave);
         autosaveSlot_ = FreeSlot();
     }
+    isSetUp_ = true;
     LogCurrentScreen("level_setup_complete");
     co_return draftLevel_;
 }

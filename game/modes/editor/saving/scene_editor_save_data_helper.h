@@ -91,6 +91,7 @@ private:
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
 
     LevelPtr draftLevel_;
+    bool isSetUp_ = false;  // until then, nothing may take the place of the autosaves that the player is asked about
     std::string templateName_;
     std::string toldFaults_;  // see UnreadyModes
     std::string maker_;       // who played when the level was opened, see Ownership. The autosaves are theirs
