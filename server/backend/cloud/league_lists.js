@@ -1,5 +1,5 @@
 // Lists of leagues, and the cards that show them. PostgreSQL filters and sorts them, by the indexes in schema.js.
-const {MASTER, signedIn, isAdmin, isOwner} = require('./checks');
+const {MASTER, signedIn, isAdmin} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
@@ -81,19 +81,21 @@ define('GetLevelGroups', anybody, perMinute(300), ALL, async request => {
 
 // ---- A player's own
 
+const ownPrivate = async user => (await sql('SELECT "objectId" AS id FROM "LevelGroup" WHERE "Owner" = $1 AND NOT published ORDER BY "createdAt" DESC', [user.id])).map(one => one.id);
+
 // The leagues that the player races in, also after their last event, since others can still overtake them; or the last rotation of
-// each that is over. Private ones too, because the player was let in, or has made them and raced there; those whose season they
-// have yet to begin come last.
+// each that is over. Private ones too, because the player was let in, or has made them; those whose season they have yet to begin
+// come last.
 define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
   const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
-  const completed = request.params.bucket === 'completed', latest = new Map(), joined = completed ? [] : await joinedBy(request.user);
-  const leagues = new Map((await leaguesByIds([...new Set([...seasons.map(one => one.id), ...joined])])).map(league => [league.id, league]));
+  const completed = request.params.bucket === 'completed', latest = new Map();
+  const known = completed ? [] : [...await joinedBy(request.user), ...await ownPrivate(request.user)];
+  const leagues = new Map((await leaguesByIds([...new Set([...seasons.map(one => one.id), ...known])])).map(league => [league.id, league]));
   for (const {id, start} of seasons) {
     const league = leagues.get(id);
     if (league && !latest.has(league) && completed === (start !== rotationAt(league).start)) latest.set(league, start);
   }
-  const own = completed ? [] : [...leagues.values()].filter(league => isOwner(request, league));
-  for (const league of [...joined.map(id => leagues.get(id)), ...own])
+  for (const league of known.map(id => leagues.get(id)))
     if (league && !league.get('published') && !latest.has(league)) latest.set(league, rotationAt(league).start);
   const isSearched = league => mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
   const {shown, next_page} = page(request, [...latest.keys()].filter(isSearched), 'shown', league => league);

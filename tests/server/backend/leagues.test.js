@@ -193,7 +193,7 @@ test('a private league stays with those who came by its code, and tells them wha
     (await call(as, 'GetMyLevelGroups', {bucket: 'active', returnCount: 20})).levelGroups.length,
     (await call(as, 'GetLevelGroups', {favoritesOnly: true, excludeInProgress: true, returnCount: 20})).levelGroups.length,
   ];
-  assert.deepEqual([await lists(tim), await lists(uma)], [[1, 1], [0, 0]], 'a star alone lets nobody in');
+  assert.deepEqual([await lists(sue), await lists(tim), await lists(uma)], [[1, 0], [1, 1], [0, 0]], 'a star alone lets nobody in');
   const run = {levelGroupId, level: levels[0], levelIndex: 0, levelScore: 700, gamemode: 'Freestyle', limit: 10};
   await call(tim, 'SubmitLevelGroupRun_v3', run), await call(sue, 'SubmitLevelGroupRun_v3', {...run, levelScore: 600});
   assert.deepEqual(await lists(tim), [1, 1]);
