@@ -1,5 +1,7 @@
 #include "game/screens/leagues/league_run.h"
 
+#include <algorithm>
+
 #include "game/online/levels/store_calls.h"
 #include "game/screens/leagues/league_facts.h"
 
@@ -26,13 +28,15 @@ std::vector<LeagueRun::Event> LeagueRun::EventsOf(const Parse::Map& league) {
 }
 
 const LeagueRun::Event* LeagueRun::Next() const {
-    return (unlocksNextLevel || isTest) && std::size_t(index) + 1 < events.size() ? &events[std::size_t(index) + 1]
-                                                                                  : nullptr;
+    if (!unlocksNextLevel && !isTest) return nullptr;
+    const auto next =
+        std::find_if(events.begin() + index + 1, events.end(), [](const Event& event) { return event.Level() != nullptr; });
+    return next == events.end() ? nullptr : &*next;
 }
 
 std::shared_ptr<const LeagueRun> LeagueRun::AtNext() const {
     auto next = std::make_shared<LeagueRun>(*this);
-    next->index++;
+    next->index = int(Next() - events.data());
     next->unlocksNextLevel = true;
     return next;
 }

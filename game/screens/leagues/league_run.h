@@ -29,7 +29,7 @@ struct LeagueRun {
 
     bool IsCourse() const { return courses.HasKey(); }
     const Event& Current() const { return events.at(std::size_t(index)); }
-    const Event* Next() const;  // nullptr: there is none, or the player may not go there yet
+    const Event* Next() const;  // the next whose level is still there. nullptr: none, or the player may not go there yet
     std::shared_ptr<const LeagueRun> AtNext() const;
 };
 

@@ -289,14 +289,14 @@ const LeagueRun::Event* LevelEndLeagueUI::NextEvent() const {
 
 void LevelEndLeagueUI::ShowNextEvent() {
     const LeagueRun::Event* const next = NextEvent();
-    const auto level = next ? next->Level() : nullptr;
-    ShowPart("next-event-card", bool(level));
-    ShowPart("back-btn", level || !run_.newScore);
-    ShowPart("action-btn", level || run_.newScore);
-    Write("action-btn", level ? LanguageKey("Next Event", "NEXT EVENT") : LanguageKey("COMPLETE"));
-    if (!level) return;
-    Write("next-event-progress",
-          LanguageKey("event_x_of_y", "EVENT {0} OF {1}").With(league_->index + 2, league_->events.size()));
+    ShowPart("next-event-card", next);
+    ShowPart("back-btn", next || !run_.newScore);
+    ShowPart("action-btn", next || run_.newScore);
+    Write("action-btn", next ? LanguageKey("Next Event", "NEXT EVENT") : LanguageKey("COMPLETE"));
+    if (!next) return;
+    const auto level = next->Level();
+    const auto number = next - league_->events.data() + 1;
+    Write("next-event-progress", LanguageKey("event_x_of_y", "EVENT {0} OF {1}").With(number, league_->events.size()));
     WriteRaw("next-event-name", league_->IsCourse() ? GetTranslation(LanguageKey::FromData(level->Name())) : level->Name());
     Write("next-event-mode", GameModeData::NameIn(*level, next->mode));
     nextPicture_.Show(Part<doc::Image>("next-event-thumb"), level->GetImageSource(true, false));

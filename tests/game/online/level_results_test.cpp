@@ -266,6 +266,21 @@ TEST_F(SentRuns, WhoeverCannotFinishAnEventMayDriveTheNextOneExceptOnCourses) {
     }
 }
 
+TEST_F(SentRuns, AnEventWhoseLevelIsGoneIsPassedOver) {
+    league_->isTest = true;  // whoever tries out their league sees what isn't saved yet
+    league_->events.push_back({std::make_shared<Revision>(), "FREESTYLE", 1});
+    bool left = false;
+    LevelEndLeagueUI& end = LevelEndLeagueUI::Show(run_, league_, [&] { left = true; }, [] {});
+    Run(0.5);
+    EXPECT_TRUE(end.Root()->Find("next-event-card")->Has("hidden"));
+    end.Root()->Find<doc::Button>("action-btn")->clicked.Raise();
+    EXPECT_TRUE(left);
+
+    LeagueRun::Event& last = league_->events.emplace_back(LeagueRun::Event{std::make_shared<Revision>(), "FREESTYLE", 2});
+    last.revision->SetAsServer("level", Parse::Data(std::static_pointer_cast<Parse::Record>(run_.level)));
+    EXPECT_EQ(league_->AtNext()->index, 2);
+}
+
 TEST_F(SentRuns, WhoeverIsSignedOutMayGiveUpWhileHeTriesOutALeague) {
     league_->isTest = true;
     run_.newScore.reset();
