@@ -17,6 +17,7 @@
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
+#include "game/levels/gamemodes/lacks_row.h"
 #include "game/online/levels/published_level.h"
 
 using namespace engine;
@@ -108,6 +109,7 @@ void GameModeData::CreateControlsUI(SceneObject& parent) {
         StringLabelProperty(*this, LanguageKey("This Game Mode is always enabled!", "This Game Mode is always enabled!"),
                             "GameModeEnabled", parent);
     subContentGroup_ = &SubContent(&parent);
+    LacksRow::Create(*this, subContentGroup_->GetObject());
     CreateGameModeControlsUI(subContentGroup_->GetObject());
     CreateControlsUI_Cameras(subContentGroup_->GetObject());
     OnUndoRedo();

@@ -56,6 +56,7 @@ public:
 
     std::string DataGuid() const override { return "scene_floorIsLava_data"; }
     std::string GamemodeTag() const override { return "FLOORISLAVA"; }
+    LanguageKey Lacks() const override;
     void ShowExclusiveProps(bool isSelectedGamemode) override;
     void ApplyPropertyChanges() override;
 

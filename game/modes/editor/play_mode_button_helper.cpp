@@ -22,7 +22,7 @@ void PlayModeButtonHelper::OpenGameModePopup() {
     std::vector<ListSelectionItem> items;
     for (const Ref<GameModeRunnerBase> runner : GameModeRunnerBase::All())
         for (const auto& mode : runner->GetPlayModes()) {
-            if (!mode.enabled || runner->Lacks().HasKey()) continue;
+            if (!mode.enabled || runner->Mode().Lacks().HasKey()) continue;
             const std::string name = Language::GetTranslation(mode.displayName);
             // Whoever works on a mode drives it again and again.
             items.insert(name == lastDriven_ ? items.begin() : items.end(), {name, [self = Ref(this), runner, mode, name] {

@@ -3,7 +3,7 @@
 #include "engine/scene/find.h"
 #include "game/editor/saving/save_blocker.h"
 #include "game/framework/localization/language.h"
-#include "game/modes/levels/game_mode_runner_base.h"
+#include "game/levels/gamemodes/game_mode_data.h"
 
 using namespace engine;
 
@@ -14,9 +14,9 @@ std::string UnreadyModes() {
     const auto add = [&](const std::string& why) { all = Language::Joined({all, all.empty() ? "" : "\n", why}); };
     for (SaveBlocker* each : Find::All<SaveBlocker>()) each->Validate();  // a typed number moves things unseen
     for (const auto& blocker : SaveBlocker::All()) add(blocker->ErrorMessage());
-    for (const GameModeRunnerBase* runner : GameModeRunnerBase::All())
-        if (const LanguageKey lacks = runner->Lacks(); runner->Mode().GameModeEnabled() && lacks.HasKey())
-            add(Language::Joined({Language::GetTranslation(runner->ModeName()), ": ", Language::GetTranslation(lacks)}));
+    for (const GameModeData* mode : Find::All<GameModeData>())
+        if (const LanguageKey lacks = mode->GameModeEnabled() ? mode->Lacks() : LanguageKey(); lacks.HasKey())
+            add(Language::Joined({Language::GetTranslation(mode->DisplayName()), ": ", Language::GetTranslation(lacks)}));
     return all;
 }
 

@@ -75,8 +75,7 @@ void ChallengeGameModeRunner::OnReady(Run& run) {
     for (const auto& zone : zones_) zone->ResetMeasurement();
 
     signs_.emplace();
-    display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
-    display_->SetVisibility(true);  // so that a photo hides it
+    display_ = &ShowDisplay<UIPointToPoint>(run, "ui_point_to_point");
     for (const auto& unused : {display_->objective2Text, display_->objective3Text})
         unused->GetTransform().Parent()->GetObject().SetActive(false);
     run.ShowClock(*display_->timer);

@@ -8,9 +8,7 @@
 #include "game/data/store/championships.h"
 #include "game/data/store/trucks.h"
 #include "game/framework/localization/clock_texts.h"
-#include "game/framework/util/words.h"
 #include "game/levels/objects/course/mode_options.h"
-#include "game/levels/racingline/obstacles.h"
 #include "game/modes/levels/dragrace_data.h"
 #include "game/online/levels/published_level.h"
 #include "game/replay/ghost/replay_ghost.h"
@@ -95,20 +93,6 @@ std::vector<GameModeRunnerBase::PlayMode> DragRaceGameModeRunner::GetPlayModes()
                          Mode().GameModeEnabled() && race.ConditionAmountCallback() == 2,
                          std::make_shared<LaneChoice>(lane)});
     return modes;
-}
-
-LanguageKey DragRaceGameModeRunner::Lacks() const {
-    const DragraceData& race = *Get<DragraceData>();
-    if (race.ConditionAmountCallback() < 2) return {"drag_lacks_lines", "It needs a racing line for both lanes."};
-    const auto thingOf = [](const SceneObject& part) { return part.Get<RuntimeEditableEntity>(Where::Above); };
-    const auto counts = [&](const SceneObject& part) {
-        return thingOf(part) && !part.Get<RacingLineData>(Where::Above) && race.Has(part);
-    };
-    for (const auto& lane : race.racingDatas)
-        if (const SceneObject* const found = lane->RacingLine() ? FindObstacle(*lane->RacingLine(), counts) : nullptr)
-            return LanguageKey("drag_line_blocked", "\"{0}\" stands on racing line {1}. Move it, or make that line anew.")
-                .With(EscapeRichText(thingOf(*found)->Name()), lane->lineNumber);
-    return {};
 }
 
 static int ChosenLane(const std::string& tag) {

@@ -13,7 +13,6 @@ namespace game {
 class DragRaceGameModeRunner final : public GameModeRunnerBase, public Knockout::Host {
 public:
     std::vector<PlayMode> GetPlayModes() const override;  // one for each lane
-    LanguageKey Lacks() const override;
     const Heat* CurrentHeat() const { return knockout_ && knockout_->heat ? &*knockout_->heat : nullptr; }
 
     void OnUpdate() override;

@@ -5,19 +5,16 @@
 #include <ranges>
 
 #include "engine/core/random.h"
-#include "engine/core/time.h"
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
-#include "engine/ui/canvas/graphic.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/controls/buttons.h"
-#include "game/editor/inspector/controls/text_controls.h"
-#include "game/editor/undo/undo_manager.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
+#include "game/levels/racingline/obstacles.h"
 #include "game/modes/levels/edit_track_runner.h"
-#include "game/modes/levels/game_mode_runner_base.h"
 
 using namespace engine;
 
@@ -43,7 +40,6 @@ RacingLineData* DragraceData::SetSpawnPoint(int index) const {
 void DragraceData::OnAwake() {
     GameModeData::OnAwake();
     for (const auto& lane : racingDatas) lane->onChangeNodeCount.Add(this, &DragraceData::CheckLanes);
-    UndoManager::OnBuffersModified.Add(this, &DragraceData::LookAgain);
 }
 
 void DragraceData::OnDataLoadCompleted(bool wasDataLoaded) {
@@ -127,21 +123,17 @@ void DragraceData::DisplayPopup(int target) {
 
 // ---- What it lacks
 
-void DragraceData::LookAgain() {
-    constexpr double kCalm = 0.3;  // seconds: several edits often come together, and what was moved must have arrived
-    looksAgainAt_ = Time::Unscaled() + kCalm;
-}
-
-void DragraceData::OnUpdate() {
-    if (looksAgainAt_ && Time::Unscaled() > *looksAgainAt_ && rows_ && rows_->ActiveInHierarchy() && IsEditing())
-        ShowWhatItLacks();
-}
-
-void DragraceData::ShowWhatItLacks() {
-    looksAgainAt_.reset();
-    const LanguageKey lacks = GameModeEnabled() ? Get<GameModeRunnerBase>()->Lacks() : LanguageKey();
-    if (lacksRow_ && lacks.HasKey()) InspectorControl::Localize(lacksRow_->Get<LabelControl>()->nameText.Get(), lacks);
-    lacksSomething_.SetValue(lacks.HasKey());
+LanguageKey DragraceData::Lacks() const {
+    if (ConditionAmountCallback() < 2) return {"drag_lacks_lines", "It needs a racing line for both lanes."};
+    const auto thingOf = [](const SceneObject& part) { return part.Get<RuntimeEditableEntity>(Where::Above); };
+    const auto counts = [&](const SceneObject& part) {
+        return thingOf(part) && !part.Get<RacingLineData>(Where::Above) && Has(part);
+    };
+    for (const auto& lane : racingDatas)
+        if (const SceneObject* const found = lane->RacingLine() ? FindObstacle(*lane->RacingLine(), counts) : nullptr)
+            return LanguageKey("drag_line_blocked", "\"{0}\" stands on racing line {1}. Move it, or make that line anew.")
+                .With(EscapeRichText(thingOf(*found)->Name()), lane->lineNumber);
+    return {};
 }
 
 // ---- Its rows
@@ -160,10 +152,6 @@ void DragraceData::CreateGameModeControlsUI(SceneObject& parent) {
     const LanguageKey recreate("edit_track", "Recreate Drag Raceline {0}");
     constexpr Colour kDark{0.133f, 0.133f, 0.133f, 1}, kOrange{0.992f, 0.31f, 0.118f, 1}, kBlue{0, 0.306f, 1, 1};
 
-    constexpr Colour kTrouble{1, 0.45f, 0.35f, 1};
-    rows_ = &parent;
-    lacksRow_ = StringLabelProperty(*this, LanguageKey::Raw(" "), "m_labelLacks", parent, kTrouble);
-    LookAgain();
     NumberedButtons("Drag Spawns", "PlayerCount", parent, "OnPlayerButtonClick", "Drag Spawn {0}",
                     "RuntimeEditor/Modes/spawn_button");
     ToggleProperty(*this, "Object Collision Penalty", "CollisionPenaltyToggle", parent);
@@ -205,8 +193,6 @@ void DragraceData::Describe(Type<DragraceData>& t) {
     const auto heading = [](const T&) { return true; };
     t.Property("m_labelRaceLineFirst", heading);
     t.Property("m_labelRaceLineSecond", heading).With(While{"m_firstDragLineCreated"});
-    t.Field("m_lacksSomething", &T::lacksSomething_).Passing();
-    t.Property("m_labelLacks", heading).With(While{"m_lacksSomething"});
     t.Property("m_labelCameras", heading);
     t.Property("trackLength1", [](const T& race) { return race.racingDatas.at(0)->TrackLength(); });
     t.Property("trackLength2", [](const T& race) {

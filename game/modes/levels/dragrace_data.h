@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/levels/racingline/racing_line_data.h"
 
@@ -24,12 +22,12 @@ public:
     void CopyFirstRacingLine(int source, int target, bool mirrored);
 
     int PlayerCount() const override { return 2; }
+    LanguageKey Lacks() const override;
     std::string DataGuid() const override { return "scene_dragrace_data"; }
     std::string GamemodeTag() const override { return "DRAGRACE"; }
     void ApplyPropertyChanges() override;
     void OnDataLoadCompleted(bool) override;
     void OnAwake() override;
-    void OnUpdate() override;
 
     static void Describe(engine::Type<DragraceData>&);
 
@@ -38,12 +36,6 @@ private:
     void CheckLanes();
     void DisplayPopup(int target);
     void CreateGameModeControlsUI(engine::SceneObject& parent) override;
-    void LookAgain();
-    void ShowWhatItLacks();
-
-    engine::Ref<engine::SceneObject> rows_, lacksRow_;
-    std::optional<double> looksAgainAt_;  // after an edit; unscaled seconds
-    ObservableBool lacksSomething_;
 
     // They follow from the lanes, and say which rows are shown. "SetUp": that line is the one to make next.
     ObservableBool firstTrackSetUp_{true}, secondTrackSetUp_, firstDragLineCreated_, secondDragLineCreated_;

@@ -1,10 +1,5 @@
 #include "game/modes/levels/floor_is_lava_runner.h"
 
-#include <algorithm>
-#include <cmath>
-#include <functional>
-
-#include "engine/physics/collider.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
@@ -30,43 +25,6 @@ std::vector<GameModeRunnerBase::PlayMode> FloorIsLavaGameModeRunner::GetPlayMode
     return {{GamemodeTag(), ModeName(), Mode().GameModeEnabled() && Get<FloorIsLavaData>()->AllowPointToPoint()}};
 }
 
-// How far two boxes lie apart, as seen from above.
-static float Gap(const Bounds& a, const Bounds& b) {
-    const Vec3 way = a.centre - b.centre, touching = a.half + b.half;
-    return std::hypot(std::max(std::abs(way.x) - touching.x, 0.f), std::max(std::abs(way.z) - touching.z, 0.f));
-}
-
-// From the start over whatever stands in the lava, with jumps that no truck makes twice. So it misses many a course that is too
-// hard, but none that can be driven.
-static bool HasWay(const FloorIsLavaData& course) {
-    constexpr float kFarthest = 60;  // metres
-    const auto at = [](const SceneObject& marker) { return Bounds{marker.GetTransform().Position(), {}}; };
-    const Bounds finish = at(*course.finishTriggerData);
-    const float surface = course.lava->lava->Position().y;
-    std::vector<Bounds> ahead, reached{at(*course.startPosition)};
-    for (const Collider* part : Find::All<Collider>()) {
-        const auto* const thing = part->Get<RuntimeEditableEntity>(Where::Above);
-        if (thing && !thing->IsPredefinedObject() && !part->Trigger() && part->WorldBounds().Max().y > surface &&
-            course.Has(part->GetObject()))
-            ahead.push_back(part->WorldBounds());
-    }
-    for (std::size_t i = 0; i < reached.size(); i++) {
-        const auto isNear = [from = reached[i]](const Bounds& next) { return Gap(from, next) < kFarthest; };
-        if (isNear(finish)) return true;
-        const auto far = std::partition(ahead.begin(), ahead.end(), std::not_fn(isNear));
-        reached.insert(reached.end(), far, ahead.end());
-        ahead.erase(far, ahead.end());
-    }
-    return false;
-}
-
-LanguageKey FloorIsLavaGameModeRunner::Lacks() const {
-    const FloorIsLavaData& course = *Get<FloorIsLavaData>();
-    if (!course.AllowPointToPoint() || HasWay(course)) return {};  // its checks speak for themselves
-    return {"lava_lacks_way",
-            "Nothing leads over the lava from its start to its finish. Build a way, or move them closer together."};
-}
-
 const Transform& FloorIsLavaGameModeRunner::StartPlace() const {
     return Get<FloorIsLavaData>()->startPosition->GetTransform();
 }
@@ -85,8 +43,7 @@ void FloorIsLavaGameModeRunner::OnReady(Run& run) {
     swallowed_ = false;
     stars_ = 0;
 
-    display_ = &run.CreateDisplay<UIPointToPoint>("ui_point_to_point");
-    display_->SetVisibility(true);  // so that a photo hides it
+    display_ = &ShowDisplay<UIPointToPoint>(run, "ui_point_to_point");
     const auto showGoals = [this](LanguageId) {
         const auto goals = Goals();
         for (std::size_t i = 0;

@@ -15,7 +15,6 @@ enum class RestartTriggerBehaviour;
 class FloorIsLavaGameModeRunner final : public GameModeRunnerBase {
 public:
     std::vector<PlayMode> GetPlayModes() const override;
-    LanguageKey Lacks() const override;
     int Stars() const { return stars_; }
 
     void OnReady(Run&) override;

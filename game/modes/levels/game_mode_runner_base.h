@@ -37,7 +37,6 @@ public:
     std::string GamemodeTag() const { return Mode().GamemodeTag(); }
     LanguageKey ModeName() const { return Mode().DisplayName(); }
     virtual std::vector<PlayMode> GetPlayModes() const;
-    virtual LanguageKey Lacks() const { return {}; }  // what the level's maker must still make for it; empty: nothing
     std::string RecordedMode() const { return Rules().replay; }  // as replays and boards name it
 
     void Initialize(std::shared_ptr<PublishedLevel>, Parameters);  // without a level it is a test drive
@@ -79,6 +78,12 @@ protected:
     RunPlace PlaceToRun(bool showLevel) const;
     // Keeps what the player has won. The function that it returns shows it; until then they may close the game.
     [[nodiscard]] std::function<void()> Settle(const Result&);
+    // For the whole run. Photos hide only what was shown so.
+    template <class T> static T& ShowDisplay(Run& run, const char* name) {
+        T& display = run.CreateDisplay<T>(name);
+        display.SetVisibility(true);
+        return display;
+    }
     void HideDisplays() const;  // for good: the photo and the results lie there
     void Leave(CloseMode);
     bool IsTestDrive() const { return !publishedLevel_; }

@@ -37,8 +37,7 @@ void RumbleGameModeRunner::OnReady(Run& run) {
     trucks_ = {&run.Truck()};
     std::ranges::copy(run.Opponents(), std::back_inserter(trucks_));
     for (const auto& each : trucks_) scores_[each.Get()] = 0;
-    display_ = &run.CreateDisplay<UIRumbleScore>("ui_rumble");
-    display_->SetVisibility(true);  // so that a photo hides it
+    display_ = &ShowDisplay<UIRumbleScore>(run, "ui_rumble");
     run.ShowClock(*display_->timer);
 }
 

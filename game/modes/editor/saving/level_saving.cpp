@@ -89,7 +89,8 @@ void SceneEditorSaveDataHelper::DescribeModesIn(PublishedLevel& level) {
     UnreadyModes();  // has all modes check once more whether they can be played
     Parse::Map players;
     for (const GameModeRunnerBase* runner : GameModeRunnerBase::All())  // a drag race without lanes cannot be played
-        if (std::ranges::any_of(runner->GetPlayModes(), &GameModeRunnerBase::PlayMode::enabled) && !runner->Lacks().HasKey())
+        if (std::ranges::any_of(runner->GetPlayModes(), &GameModeRunnerBase::PlayMode::enabled) &&
+            !runner->Mode().Lacks().HasKey())
             players.Set(runner->GamemodeTag(), runner->Mode().PlayerCount());
     level.Set("GameModeData", std::move(players));
     level.Set("GameModes", LevelQuery::GameModesOf(level));
