@@ -56,8 +56,9 @@ void DroneCamera::UpdatePosition(float seconds) {
     const Vec3 velocity = level * maxSpeedMultiplier_ + Vec3::Up() * float((lift > 0) - (lift < 0)) * liftSpeed;
     const Vec3 from = GetTransform().Position();
     const Vec3 way = cameraBounds.Nearest(from + velocity * speedScale * seconds) - from;
-    const Vec3 place = staysOutside ? SlideAlong(way) : from + way;
-    GetTransform().SetPosition(place + (staysOutside ? FreeStand().WayOut(place).value_or(Vec3{}) : Vec3{}));
+    if (!staysOutside) return GetTransform().SetPosition(from + way);
+    const Vec3 place = SlideAlong(way);
+    GetTransform().SetPosition(place + FreeStand().WayOut(place).value_or(Vec3{}));
 }
 
 Vec3 DroneCamera::SlideAlong(Vec3 way) {

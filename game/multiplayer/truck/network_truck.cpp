@@ -63,8 +63,9 @@ void NetworkTruck::OnSpawned() {
 // Players who are placed at the same time can't know where the others will stand, and who comes back may find their place taken.
 // So for a moment after it was placed, a truck makes way for those that were there before, and for those with a lower number.
 static bool MustMakeWay(const NetworkTruck& own) {
-    constexpr double kMoment = 2;                             // seconds
-    constexpr float kNear = 10, kStands = 0.5f, kPushed = 5;  // metres; m/s: two in one place throw each other out
+    constexpr double kMoment = 2;                 // seconds
+    constexpr float kNear = 10;                   // metres
+    constexpr float kStands = 0.5f, kPushed = 5;  // m/s; two new ones in the same place throw each other out
     const auto isNew = [](const NetworkTruck& truck) {
         return Time::Now() - truck.carController->placement->placedAt < kMoment;
     };
