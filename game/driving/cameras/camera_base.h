@@ -6,6 +6,7 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/free_stand.h"
+#include "game/driving/cameras/steep_view.h"
 
 namespace engine {
 class Body;
@@ -69,7 +70,8 @@ protected:
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
     // After a cut, it stands where it likes at once.
     void ForgetWalls() {
-        geometryEase_ = 1, lift_ = liftVelocity_ = over_ = overVelocity_ = 0;
+        geometryEase_ = 1, lift_ = liftVelocity_ = 0;
+        steepView_.Forget();
         stand_.Forget();
     }
     float GroundPitchLimit(Vec3 focus, float distance);  // the lowest pitch that stays above the ground at the focus
@@ -85,16 +87,10 @@ private:
     float BlockerStandoff() const;
     const LowEdge* PassedEdge() const;  // nullptr: there is none, or it stops this camera
     engine::Filter Solid() const;       // what stops this camera
-    // How far above from a camera sees past what stands between them, once the truck has come so much nearer to that (metres).
-    // 0: nothing does, or it is too high.
-    float HeightToLookOver(Vec3 from, Vec3 desired, float closing) const;
-    float LookOver(Vec3 from, Vec3 desired, float seconds);  // the same, but it changes slowly
 
-    float geometryEase_ = 1;             // share of the way that walls allow now
-    float sinceWall_ = 0;                // seconds since that last became less
-    float over_ = 0, overVelocity_ = 0;  // metres above the truck, to look over what stands behind it
-    float sinceOver_ = 0;                // seconds since it last needed that height
-    Vec3 overFrom_;                      // in the last frame
+    float geometryEase_ = 1;  // share of the way that walls allow now
+    float sinceWall_ = 0;     // seconds since that last became less
+    SteepView steepView_;
     float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
     float away_ = 0;                     // from its middle, before that
 

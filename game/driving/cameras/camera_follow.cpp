@@ -91,8 +91,7 @@ void CameraFollow::OnLateUpdate() {
     const float now = GetTransform().Position().y + velocity_.y * Clamp01(rise_) * seconds;
     const float up = now + (usedTarget_.y + above - now) * Clamp01((heightDamping + kKeepsUp * rise_) * seconds);
     const Vec3 followed = handover_.active ? usedTarget_ : target->Position(), focus = followed + LookAtVector();
-    const float lag =
-        std::max(Dot(usedTarget_ - followed, ahead), 0.f);  // of a truck that backs up, and would come too near
+    const float lag = std::max(Dot(usedTarget_ - followed, ahead), 0.f);  // a truck that backs up would come too near
     const Vec3 wanted = Vec3{usedTarget_.x, up, usedTarget_.z} - ahead * (behind + lag);
     const Vec3 clear = ClampOutOfTruck(focus, ClampAboveGround(focus, ClampToGeometry(focus, wanted, seconds)), seconds);
     const Vec3 place = stand_.Near(clear, focus, seconds);

@@ -142,6 +142,24 @@ TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
     }
 }
 
+TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatClimbsContainersWithItsTail) {
+    constexpr float kFastest = 30, kNear = 7;  // m/s; metres
+    for (const float y : {1.2f, 3.8f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f});
+    truck_.replayDriven = true;
+    truck_.hold->HoldForPlacement();
+    truck_.MoveTo({0, 0.95f, 0}, {});
+    Watch(1, [] {});
+    const double start = Time::Now();
+    Vec3 before = Eye().Position();
+    Watch(4, [&] {
+        const float t = float(Time::Now() - start),
+                    climbs = Clamp01((t - 1) / 1.2f);  // from the ground until it stands on end
+        truck_.MoveTo({0, Lerp(0.95f, 3, climbs), Lerp(-5 * Clamp01(t), -6.9f, climbs)}, Quat::Euler({90 * climbs, 0, 0}));
+        EXPECT_LT(Distance(std::exchange(before, Eye().Position()), Eye().Position()), kFastest / float(GetParam())) << t;
+        EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), kNear) << t;
+    });
+}
+
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatBacksUpEvenIfItLagsBehind) {
     truck_.cameras->ChangeCamera(2, false);
     Watch(1, [] {});
