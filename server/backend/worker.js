@@ -4,6 +4,7 @@ const {performance} = require('node:perf_hooks');
 const path = require('node:path');
 
 process.env.PARSE_SERVER_LOGS_FOLDER = 'null';  // or it makes a folder wherever it is started
+require('./unused');
 require('parse-server/lib/defaults').default.silent = true;  // it has advice on settings for whoever writes programs
 const express = require('express');
 const {ParseServer} = require('parse-server');
@@ -12,6 +13,7 @@ const address = require('./address');
 const answers = require('./answers');
 const assets = require('./assets');
 const SignedIn = require('./cloud/signed_in');
+const classes = require('./classes');
 const failures = require('./failures');
 const files = require('./files');
 const indexes = require('./indexes');
@@ -19,7 +21,6 @@ const {LARGEST, ROUTES, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
 const {isProxy} = require('../proxy');
 const replayPage = require('./replay_page');
-const schema = require('./schema');
 const shared = require('./shared');
 const sql = require('./sql');
 const turns = require('./turns');
@@ -33,6 +34,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   // Connections stay: a new one plans each query anew, and thirty at once, after some calm seconds, take all cores from the players.
   const databaseAdapter = new PostgresStorageAdapter({databaseOptions: {...database, idleTimeoutMillis: 0}});
   sql.use(databaseAdapter);
+  const definitions = isFirst ? await classes.toMake() : [];
   const server = new ParseServer({
     ...keys,
     databaseAdapter,
@@ -41,7 +43,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
     filesAdapter: files.adapter,
     cacheAdapter: new SignedIn({}),
     cloud: path.join(__dirname, 'cloud', 'main.js'),
-    ...isFirst && {schema: {definitions: schema.definitions()}},
+    ...definitions.length && {schema: {definitions}},
     allowClientClassCreation: false,
     routeAllowList: ROUTES,
     maxUploadSize: LARGEST,
