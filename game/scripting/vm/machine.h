@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdlib>
+#include <cstddef>
 
 #include "game/scripting/bytecode/chunk.h"
 #include "game/scripting/vm/budget.h"
@@ -17,8 +17,9 @@ struct TryHandler {
 struct Machine {
     static constexpr std::size_t kMostRegisters = 1 << 20;
 
-    // Zero bytes are null slots, so pages that no script reaches are never touched.
-    static inline StackSlot* const bottom = static_cast<StackSlot*>(std::calloc(kMostRegisters, sizeof(StackSlot)));
+    // Zero bytes are null slots, so pages that no script reaches are never touched. Of an allocation, some would be: to write zeros.
+    alignas(StackSlot) static inline std::byte memory[kMostRegisters * sizeof(StackSlot)];
+    static inline StackSlot* const bottom = reinterpret_cast<StackSlot*>(memory);
     static inline StackSlot* const end = bottom + kMostRegisters;
     static inline StackSlot* top = bottom;                                           // from here on no register holds a cell
     static inline std::vector<TryHandler>& handlers = *new std::vector<TryHandler>;  // of all runs, the newest last

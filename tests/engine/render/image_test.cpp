@@ -22,15 +22,17 @@ Image Sample() {
 }
 
 TEST(Image, PngAndWebPKeepEveryByteAndTheLowestRowFirst) {
-    Image image = Sample();
+    Image image = Sample(), opaque = image;
     image.bytes[3] = std::byte(0);  // what cannot be seen has its colour too
-    for (const auto write : {&WritePng, &WriteWebP}) {
-        const auto read = ReadImage(write(image));
-        ASSERT_TRUE(read);
-        EXPECT_EQ(read->width, 2);
-        EXPECT_EQ(read->height, 3);
-        EXPECT_EQ(read->bytes, image.bytes);
-    }
+    for (std::size_t i = 3; i < opaque.bytes.size(); i += 4) opaque.bytes[i] = std::byte(255);
+    for (const auto write : {&WritePng, &WriteWebP})
+        for (const Image& written : {image, opaque}) {
+            const auto read = ReadImage(write(written));
+            ASSERT_TRUE(read);
+            EXPECT_EQ(read->width, 2);
+            EXPECT_EQ(read->height, 3);
+            EXPECT_EQ(read->bytes, written.bytes);
+        }
 }
 
 TEST(Image, JpegKeepsColoursAndUpDown) {

@@ -1,0 +1,55 @@
+#include "engine/render/halved.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+
+#include "engine/render/illumination.h"
+
+namespace engine {
+namespace {
+
+// Between bytes of the screen's scale and light, of which four pixels together have up to 4 * 65535.
+struct Scale {
+    std::array<uint16_t, 256> light;
+    std::array<uint8_t, 1 << 14> byte;  // for a 16th of the sum
+
+    Scale() {
+        const auto lightOf = [](float byte) { return LinearLight({byte / 255, 0, 0}).x * 65535; };
+        for (std::size_t i = 0; i < light.size(); i++) light[i] = uint16_t(lightOf(float(i)) + 0.5f);
+        int nearest = 0;
+        for (std::size_t i = 0; i < byte.size(); i++) {
+            while (nearest < 255 && float(i) * 4 > lightOf(float(nearest) + 0.5f)) nearest++;
+            byte[i] = uint8_t(nearest);
+        }
+    }
+};
+
+}  // namespace
+
+Image Halved(const Image& image) {
+    static const Scale scale;
+    Image half{std::max(image.width / 2, 1), std::max(image.height / 2, 1), image.format, {}};
+    half.bytes.resize(std::size_t(half.width) * std::size_t(half.height) * 4);
+    const auto* low = reinterpret_cast<const uint8_t*>(image.bytes.data());
+    auto* to = reinterpret_cast<uint8_t*>(half.bytes.data());
+    const std::size_t right = image.width > 1 ? 4 : 0, up = image.height > 1 ? std::size_t(image.width) * 4 : 0;
+    for (int y = 0; y < half.height; y++, low += up)
+        for (int x = 0; x < half.width; x++, low += 4 + right, to += 4) {
+            const auto middle = [&](std::size_t c) {
+                return uint8_t((low[c] + low[c + right] + low[c + up] + low[c + up + right] + 2) / 4);
+            };
+            const auto middleLight = [&](std::size_t c) {
+                const auto& light = scale.light;
+                return scale.byte[std::size_t(light[low[c]] + light[low[c + right]] + light[low[c + up]] +
+                                              light[low[c + up + right]]) /
+                                  16];
+            };
+            const bool asLight = image.format == Format::Colour;
+            for (std::size_t c = 0; c < 3; c++) to[c] = asLight ? middleLight(c) : middle(c);
+            to[3] = middle(3);
+        }
+    return half;
+}
+
+}  // namespace engine

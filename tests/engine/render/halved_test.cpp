@@ -1,0 +1,26 @@
+#include "engine/render/halved.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+namespace engine {
+namespace {
+
+TEST(Halved, MixesLightOfColoursAndBytesOfData) {
+    constexpr std::array<int, 8> kPair = {0, 30, 200, 255, 255, 30, 200, 0};
+    for (const auto& [format, middle] : {std::pair{Format::Colour, std::array{188, 30, 200, 128}},
+                                         std::pair{Format::Data, std::array{128, 30, 200, 128}}}) {
+        Image pair{2, 1, format, {}}, column{1, 2, format, {}};
+        for (const int value : kPair) pair.bytes.push_back(std::byte(value));
+        column.bytes = pair.bytes;
+        for (const Image& image : {pair, column}) {
+            const Image half = Halved(image);
+            ASSERT_EQ(half.bytes.size(), 4u);
+            for (std::size_t i = 0; i < 4; i++) EXPECT_EQ(int(half.bytes[i]), middle[i]) << i;
+        }
+    }
+}
+
+}  // namespace
+}  // namespace engine
