@@ -48,7 +48,7 @@ async function main(where, port = 1337, host = '127.0.0.1') {
 
   fs.mkdirSync(folder, {recursive: true});
   process.chdir(folder);  // uploads go to "files" there
-  freshCopy.take(folder);
+  if (database) freshCopy.take(folder);
   const keys = keysIn(folder);
   const settings = (async () => {
     await database?.start();
