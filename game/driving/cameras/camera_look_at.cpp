@@ -30,7 +30,11 @@ float CameraLookAt::GetFov() const {
     return std::clamp(nearness * fieldOfViewEnd, fieldOfViewStart, fieldOfViewEnd);
 }
 
-Quat CameraLookAt::GetRotation() const { return LookAhead(trackRigidbody.Get(), trackingLead); }
+// Ahead of a target that drives past, but not of one that it flies along with, which would hang at the picture's edge.
+Quat CameraLookAt::GetRotation() const {
+    const Vec3 ahead = (Velocity() - flight_ * Vec3{1, 0, 1}) * trackingLead;
+    return Quat::Look(target->Position() + ahead - GetTransform().Position());
+}
 
 // Over what stands around the truck: from where it sees the coming second.
 CameraLookAt::Flight CameraLookAt::BestFlight(const Outlook& outlook) const {

@@ -201,6 +201,27 @@ TEST_F(CamerasTest, TracksideCamerasAimAheadOfATruckAlsoWhileItSpins) {
     }
 }
 
+TEST_F(CamerasTest, ACameraThatFliesAlongHasTheTruckInTheMiddle) {
+    constexpr float kSpeed = 25;
+    Transform& truck = Thing({0, 2, 0});
+    Body& body = truck.GetObject().Add<Body>();
+    body.SetUsesGravity(false);
+    CameraLookAt& camera = Cameras::CreateLookAt("Rover", truck, truck, 1, {}, false);
+    camera.roves = true;
+    camera.fieldOfViewStart = 40, camera.fieldOfViewEnd = 50;
+    camera.damping = 4, camera.trackingLead = 0.25f;
+    camera.trackRigidbody = &body;
+    Cameras::EnableCamera("Rover");
+    body.SetVelocity({0, 0, kSpeed});
+    camera.Begin({1, {0, 6, 13}});  // before it, looking back
+    for (int frame = 0; frame < 120; frame++) {
+        Frame();
+        const Vec3 seen = camera.selectedCamera->ToView(truck.Position());
+        EXPECT_NEAR(seen.y, 0.5f, 0.1f) << frame;
+    }
+    EXPECT_GT(truck.Position().z, kSpeed);
+}
+
 TEST_F(CamerasTest, TracksideCamerasZoomOutForWhatIsNear) {
     Transform& target = Thing();
     CameraLookAt& camera = Cameras::CreateLookAt("TV", target, target, 1, {}, false);
