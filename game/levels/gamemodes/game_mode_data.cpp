@@ -18,6 +18,7 @@
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/levels/gamemodes/lacks_row.h"
+#include "game/levels/racingline/obstacles.h"
 #include "game/online/levels/published_level.h"
 
 using namespace engine;
@@ -90,6 +91,19 @@ void GameModeData::OnPlayStateChanged(bool playing) {
     if (playing) return;
     played = nullptr;
     ShowSpawnGroup();
+}
+
+LanguageKey GameModeData::Lacks() const {
+    const auto hasScripts = [](const GameModeData* mode) { return mode->HasScripts(); };
+    if (!spawnGroup || std::ranges::any_of(Find::All<GameModeData>(), hasScripts)) return {};  // they may open a cage
+    const auto counts = [this](const SceneObject& part) {
+        const auto* const thing = part.Get<RuntimeEditableEntity>(Where::Above);
+        return thing && !thing->IsPredefinedObject() && Has(part);
+    };
+    for (const SpawnData* start : spawnGroup->GetAll<SpawnData>(Where::Below))
+        if (IsWalledIn(start->GetTransform().Position(), counts))
+            return {"mode_start_closed", "Walls stand so close round a start that no truck gets out. Open a way."};
+    return {};
 }
 
 void GameModeData::Edit(const std::function<void()>& change) {

@@ -41,7 +41,8 @@ public:
     bool GameModeEnabled() const { return !allowDisabling || gameModeEnabled_; }
     void SetGameModeEnabled(bool enabled) { gameModeEnabled_ = enabled; }
     virtual bool IsEnabledByShowing() const { return true; }
-    virtual LanguageKey Lacks() const { return {}; }  // what its maker must still make or mend; empty: nothing
+    virtual LanguageKey Lacks() const;  // what its maker must still make or mend; empty: nothing
+    virtual bool HasScripts() const { return false; }
 
     // From now on only the objects of this mode stand: its starts and finish, its lines and zones, and the groups that the
     // level's maker shows in it. Each way to play a level calls it. It lasts until the level is edited, or closed.

@@ -167,7 +167,8 @@ static bool HasWay(const FloorIsLavaData& course) {
 }
 
 LanguageKey FloorIsLavaData::Lacks() const {
-    if (!AllowPointToPoint() || HasWay(*this)) return {};  // its checks speak for themselves
+    if (!AllowPointToPoint()) return {};  // its checks speak for themselves
+    if (HasWay(*this)) return PointToPointData::Lacks();
     return {"lava_lacks_way",
             "Nothing leads over the lava from its start to its finish. Build a way, or move them closer together."};
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "engine/physics/collider.h"
 #include "engine/physics/physics.h"
@@ -110,6 +112,44 @@ SceneObject* FindObstacle(RacingLine& line, const std::function<bool(const Scene
         last = point.position;
     }
     return nullptr;
+}
+
+bool IsWalledIn(Vec3 place, const std::function<bool(const SceneObject&)>& counts) {
+    constexpr int kAway = 8;                       // metres: whoever gets that far is out
+    constexpr float kHalfGap = 0.9f;               // a truck is twice as wide, so none gets through where this ball doesn't
+    constexpr float kLevel = 0.3f, kDeepest = 10;  // metres
+    std::array<Collider*, 256> room;
+    const auto near = Physics::Overlap(Volume::Ball(place, kAway), room, {.triggers = true});
+    const auto mayHelp = [&](const Collider* part) {
+        return counts(part->GetObject()) && (part->AttachedBody() || part->Trigger() || GivesWay(part->GetObject()));
+    };
+    if (near.size() == room.size() || std::ranges::any_of(near, mayHelp)) return false;
+
+    const auto groundAt = [&](Vec3 at) {
+        const auto ground = Physics::Raycast({at, -Vec3::Up()}, kDeepest, {.layers = kSolid.Mask()});
+        return ground ? ground->point.y : -kInfinity;
+    };
+    const float level = groundAt(place + Vec3::Up() * kClimbs);
+    const auto isBlocked = [&](Vec3 at) {
+        const Volume truck = Volume::Ball({at.x, level + kClimbs + kHalfGap, at.z}, kHalfGap);
+        const auto met = Physics::Overlap(truck, room, {.layers = kSolid.Mask()});
+        return std::ranges::any_of(met, [&](const Collider* part) { return counts(part->GetObject()); });
+    };
+    // Goes wherever it can, metre by metre.
+    std::array<std::array<bool, 2 * kAway + 1>, 2 * kAway + 1> seen{};
+    std::vector<std::pair<int, int>> ahead{{0, 0}};
+    while (!ahead.empty()) {
+        const auto [x, z] = ahead.back();
+        ahead.pop_back();
+        if (std::max(std::abs(x), std::abs(z)) == kAway) return false;
+        for (const auto& [east, north] : {std::pair(x - 1, z), {x + 1, z}, {x, z - 1}, {x, z + 1}}) {
+            const Vec3 at = place + Vec3{float(east), 0, float(north)};
+            if (std::exchange(seen[std::size_t(east + kAway)][std::size_t(north + kAway)], true) || isBlocked(at)) continue;
+            if (std::abs(groundAt({at.x, level + kClimbs, at.z}) - level) > kLevel) return false;
+            ahead.emplace_back(east, north);
+        }
+    }
+    return true;
 }
 
 }  // namespace game

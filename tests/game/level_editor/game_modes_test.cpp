@@ -201,6 +201,27 @@ TEST_F(GameModesTest, ACourseOverNothingButLavaIsNotReady) {
     EXPECT_EQ(UnreadyModes(), "");
 }
 
+TEST_F(GameModesTest, AStartIsClosedOnlyWhereNothingMayHelpATruckOut) {
+    Open(Template("Empty Field"));
+    The<GameModesData>().Show(The<FreeroamData>());
+    const Vec3 start = The<FreeroamData>().spawn->Position();
+    const auto put = [&](const char* path, Vec3 aside, float turn = 0) {
+        Transform& prop = SceneObjectUtils::InstantiateProp(AssetProxy::FromResourcePath(path)).GetTransform();
+        prop.SetPose({start.x + aside.x, 0, start.z + aside.z}, Quat::Euler({0, turn, 0}));
+        Frame();
+        return &prop.GetObject();
+    };
+    put("Props/Blocks/wall", {0, 0, -4}), put("Props/Blocks/wall", {-4, 0, 0}, 90), put("Props/Blocks/wall", {4, 0, 0}, 90);
+    EXPECT_EQ(UnreadyModes(), "") << "one side is open";
+    put("Props/Blocks/wall", {0, 0, 4});
+    EXPECT_TRUE(UnreadyModes().starts_with("Free Roam: Walls stand")) << UnreadyModes();
+    for (const char* help : {"Props/Ramps/kicker_small", "Props/Crushables/bus", "Props/Stunts/falling_gate"}) {
+        SceneObject* const prop = put(help, {0, 0, 2});
+        EXPECT_EQ(UnreadyModes(), "") << help;
+        DestroyNow(prop);
+    }
+}
+
 TEST_F(GameModesTest, ADragRaceWithoutLanesIsNotListedAmongTheModesOfALevel) {
     Open(Template("Empty Field"));
     const auto has = [](std::string_view tag) {

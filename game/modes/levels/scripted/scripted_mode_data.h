@@ -68,6 +68,7 @@ public:
     std::string GlobalSettingsTag() const override { return "MODS"; }
     int PlayerCount() const override;
     bool IsEnabledByShowing() const override { return false; }
+    bool HasScripts() const override { return !Entries().empty(); }
     void CreateSettingsUI(engine::SceneObject& parent) override;  // of the mode
     void CreateControlsUI(engine::SceneObject& parent) override;  // of the mods
     // Hands over what is selected next in the level; null if it is not to be. One waits at a time.
