@@ -65,6 +65,15 @@ float Overhang(float low, float high, float limit) {
     return high > limit ? high - limit : low < -limit ? low + limit : 0;
 }
 
+// Where a wall has pushed it to the truck, it stands above that.
+Vec3 OutOfTruck(Vec3 focus, Vec3 place) {
+    constexpr float kRoom = 3.5f;  // metres around its middle
+    const Vec3 away = place - focus;
+    const float aside = Length(RemoveY(away));
+    if (aside < kRoom) place.y = std::max(place.y, focus.y + std::sqrt(kRoom * kRoom - aside * aside));
+    return place;
+}
+
 }  // namespace
 
 Vec2 AimAngles(Vec3 way) {
@@ -176,7 +185,7 @@ void OperatorState::KeepInSight(const FilmSet& set, float t, Vec3 focus, View& v
 }
 
 void OperatorState::StepOut(Vec3 focus, float seconds, View& view) {
-    const Vec3 place = stand_.Near(view.position, focus, seconds);
+    const Vec3 place = stand_.Near(sightEase_ < 1 ? OutOfTruck(focus, view.position) : view.position, focus, seconds);
     if (place == view.position) return;
     const Vec2 before = AimAngles(focus - view.position), now = AimAngles(focus - place);
     view.rotation =
