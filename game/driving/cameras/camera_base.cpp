@@ -86,7 +86,10 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
     const bool hasRoof = Physics::Raycast({focus, Vec3::Up()}, kRoof + BlockerStandoff(), solid).has_value();
     Vec3 from = focus + Vec3::Up() * (hasRoof ? 0 : kRoof);
     if (looksOverEdge_ && !hasRoof) {
-        desired = from + steepView_.Way(from, desired, BlockerStandoff(), solid, seconds);
+        const float* const ground = TryGroundHeight(focus);  // which is no wall for a truck that lies low
+        const float lowest = ground ? *ground + BlockerStandoff() + 0.1f : focus.y;
+        const Vec3 lower = Vec3::Up() * (std::clamp(lowest, focus.y + shownFrom_, from.y) - from.y);
+        desired = from + steepView_.Way(from + lower, desired + lower, BlockerStandoff(), solid, seconds);
         // Standing on end, close to what it has climbed, it is seen past that from its top.
         if (target) from.y = focus.y + Lerp(kRoof, kEnd, std::abs(target->Forward().y));
     }

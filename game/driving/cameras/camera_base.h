@@ -56,6 +56,7 @@ public:
 
 protected:
     bool looksOverEdge_ = false;    // of an arena, from outside, and over containers and the like
+    float shownFrom_ = 1;           // metres above a truck's middle: what it looks over hides nothing higher up
     bool stopsBeforeCars_ = false;  // that stand there to be driven over; most cameras look over them
 
     // Towards the target, or to where it drives in so many seconds, if a body tells its speed.

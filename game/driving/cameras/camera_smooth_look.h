@@ -25,7 +25,10 @@ public:
     float distance = 0, height = 5;    // metres behind and above the target
     float damping = 2, rotationDamping = 5;
 
-    CameraSmoothLookFrame() { stopsBeforeCars_ = true; }
+    CameraSmoothLookFrame() {
+        looksOverEdge_ = stopsBeforeCars_ = true;
+        shownFrom_ = 0.2f;
+    }
 
     void OnUpdate() override;
 

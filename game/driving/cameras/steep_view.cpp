@@ -53,7 +53,7 @@ Vec3 SteepView::Way(Vec3 from, Vec3 desired, float room, const Filter& solid, fl
     pitch_ = SmoothDamp(pitch_, goal, velocity_, goal > pitch_ ? kUp : kDown, seconds);
 
     const float pitch = std::max(std::atan2(way.y, length), pitch_ * kRadians);
-    return Steep(back, pitch) * std::min(length / std::cos(pitch), std::max(length, kFarthest));
+    return Steep(back, pitch) * std::min(length / std::cos(pitch), std::max(Length(way), kFarthest));
 }
 
 }  // namespace game
