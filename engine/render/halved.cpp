@@ -31,19 +31,20 @@ Image Halved(const Image& image) {
     static const Scale scale;
     Image half{std::max(image.width / 2, 1), std::max(image.height / 2, 1), image.format, {}};
     half.bytes.resize(std::size_t(half.width) * std::size_t(half.height) * 4);
-    const auto* low = reinterpret_cast<const uint8_t*>(image.bytes.data());
+    const auto first = [](int i, int side) { return std::size_t(2 * i + (side % 2 == 1 && 4 * i + 2 > std::max(side, 2))); };
+    const std::size_t row = std::size_t(image.width) * 4, right = image.width > 1 ? 4 : 0, up = image.height > 1 ? row : 0;
     auto* to = reinterpret_cast<uint8_t*>(half.bytes.data());
-    const std::size_t right = image.width > 1 ? 4 : 0, up = image.height > 1 ? std::size_t(image.width) * 4 : 0;
-    for (int y = 0; y < half.height; y++, low += up)
-        for (int x = 0; x < half.width; x++, low += 4 + right, to += 4) {
+    for (int y = 0; y < half.height; y++)
+        for (int x = 0; x < half.width; x++, to += 4) {
+            const auto* low = reinterpret_cast<const uint8_t*>(image.bytes.data()) + first(y, image.height) * row +
+                              first(x, image.width) * 4;
             const auto middle = [&](std::size_t c) {
                 return uint8_t((low[c] + low[c + right] + low[c + up] + low[c + up + right] + 2) / 4);
             };
             const auto middleLight = [&](std::size_t c) {
                 const auto& light = scale.light;
                 return scale.byte[std::size_t(light[low[c]] + light[low[c + right]] + light[low[c + up]] +
-                                              light[low[c + up + right]]) /
-                                  16];
+                                              light[low[c + up + right]]) / 16];
             };
             const bool asLight = image.format == Format::Colour;
             for (std::size_t c = 0; c < 3; c++) to[c] = asLight ? middleLight(c) : middle(c);

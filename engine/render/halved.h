@@ -5,7 +5,7 @@
 namespace engine {
 
 // The next smaller level of a texture, as a graphics card makes it: of each four pixels their middle, in linear light.
-// Of Colour or Data, whose sides are powers of two.
+// Where a side is odd, the pixels halfway along it are left out. For Colour and Data.
 Image Halved(const Image&);
 
 }  // namespace engine

@@ -124,9 +124,7 @@ void Texture::Impl::Upload() {
     if (!levels) return;
     // Drawn in software, each size costs a picture, and the first ones compile the shaders for it: a fifth of a second for an
     // arena with a truck.
-    const bool ourselves = Graphics::Facts().software && (format == Format::Colour || format == Format::Data) &&
-                           std::has_single_bit(unsigned(width)) && std::has_single_bit(unsigned(height));
-    if (!ourselves) return card.FillLevels();
+    if (!Graphics::Facts().software || (format != Format::Colour && format != Format::Data)) return card.FillLevels();
     Image smaller;
     for (int level = 1; level < count; level++) {
         smaller = Halved(level == 1 ? pixels : smaller);

@@ -22,5 +22,14 @@ TEST(Halved, MixesLightOfColoursAndBytesOfData) {
     }
 }
 
+TEST(Halved, TakesAnySize) {
+    Image image{13, 6, Format::Colour, Bytes(13 * 6 * 4, std::byte(99))};
+    for (const Size size : {Size{6, 3}, Size{3, 1}, Size{1, 1}}) {
+        image = Halved(image);
+        EXPECT_EQ((Size{image.width, image.height}), size);
+        EXPECT_EQ(image.bytes, Bytes(image.bytes.size(), std::byte(99)));
+    }
+}
+
 }  // namespace
 }  // namespace engine
