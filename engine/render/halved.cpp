@@ -44,7 +44,8 @@ Image Halved(const Image& image) {
             const auto middleLight = [&](std::size_t c) {
                 const auto& light = scale.light;
                 return scale.byte[std::size_t(light[low[c]] + light[low[c + right]] + light[low[c + up]] +
-                                              light[low[c + up + right]]) / 16];
+                                              light[low[c + up + right]]) /
+                                  16];
             };
             const bool asLight = image.format == Format::Colour;
             for (std::size_t c = 0; c < 3; c++) to[c] = asLight ? middleLight(c) : middle(c);
