@@ -5,6 +5,7 @@
 #include <fmt/format.h>
 
 #include <memory>
+#include <random>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -158,7 +159,8 @@ private:
 std::shared_ptr<CareerPlayer> PlayerFor(const Words& words) {
     if (words.empty() || words.size() > 2 || (words.size() == 2 && !words[1].starts_with("seed=")))
         throw ArgumentError("Say how many seconds, and perhaps seed=7");
-    const int seed = words.size() == 2 ? std::stoi(words[1].substr(5)) : int(Time::Real() * 1000);
+    // Not from the clock, which shows the same in every tour.
+    const int seed = words.size() == 2 ? std::stoi(words[1].substr(5)) : int(std::random_device()() % 1'000'000);
     Log::Info(fmt::format("[career] seed={}", seed));
     return std::make_shared<CareerPlayer>(seed);
 }

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <random>
 
 #include "engine/core/log.h"
 #include "engine/core/random.h"
@@ -28,7 +29,7 @@ struct Plan {
     int presses = std::numeric_limits<int>::max();
     bool untilStuck = false, goesBack = true, freely = false;
     double pause = 0.5;
-    int seed = int(Time::Real() * 1000);  // another way each time
+    int seed = int(std::random_device()() % 1'000'000);  // another way each time. The clock shows the same in every tour
     Words spared;
 
     explicit Plan(Words words) {
