@@ -32,7 +32,7 @@ JointConstraint::JointConstraint(btRigidBody& own, btRigidBody& connected)
     connectedFrame.setIdentity();
 }
 
-// No rows of Bullet's own kind: solveConstraintObsolete does it all.
+// No rows of Bullet's own kind: Solve does it all.
 void JointConstraint::getInfo1(btConstraintInfo1* info) { info->m_numConstraintRows = info->nub = 0; }
 
 // Bullet calls this once a step.
@@ -104,27 +104,25 @@ void JointConstraint::AddRow(int slot, const Place& place, float bias, float low
     row.slot = slot;
 }
 
-// Bullet calls this once an iteration. What the bodies do stays in registers, and the sums are those that Bullet's vectors
-// would make.
-void JointConstraint::solveConstraintObsolete(btSolverBody& own, btSolverBody& connected, btScalar) {
-    Vectors more = Together(own.m_deltaLinearVelocity, own.m_deltaAngularVelocity, connected.m_deltaAngularVelocity,
-                            connected.m_deltaLinearVelocity);
-    const auto push = [&](const Row& row, float impulse) {
-        for (int i = 0; i < 3; i++) more[i] += row.response[i] * impulse * free_[i];
-    };
-    if (!std::exchange(begun_, true)) {
-        before_ =
-            Together(own.m_linearVelocity + own.m_externalForceImpulse, own.m_angularVelocity + own.m_externalTorqueImpulse,
-                     connected.m_angularVelocity + connected.m_externalTorqueImpulse,
-                     connected.m_linearVelocity + connected.m_externalForceImpulse);
-        free_ = Together(own.m_linearFactor, own.m_angularFactor, connected.m_angularFactor, connected.m_linearFactor);
-        for (Row& row : Rows()) push(row, row.impulse *= kReused);
+// What the bodies do stays in registers, and the sums are those that Bullet's vectors would make.
+class JointConstraint::Iteration {
+public:
+    explicit Iteration(const Turn& turn)
+        : rows(turn.joint->Rows()),
+          own_(*turn.own),
+          connected_(*turn.connected),
+          before_(turn.joint->before_),
+          more_(Together(own_.m_deltaLinearVelocity, own_.m_deltaAngularVelocity, connected_.m_deltaAngularVelocity,
+                         connected_.m_deltaLinearVelocity)) {
+        if (!std::exchange(turn.joint->begun_, true)) Begin();
     }
 
-    for (Row& row : Rows()) {
+    const std::span<Row> rows;
+
+    void Solve(Row& row) {
         Vectors parts;
         for (int i = 0; i < 3; i++) {
-            const Four now = before_[i] + more[i];
+            const Four now = before_[i] + more_[i];
             parts[i] = row.adds[i] * (now - __builtin_shufflevector(now, Four{}, OtherMove, 4, 4, 4));
         }
         const Four sum = parts[0] + parts[1] + parts[2];
@@ -132,14 +130,55 @@ void JointConstraint::solveConstraintObsolete(btSolverBody& own, btSolverBody& c
         const float wanted = row.impulse - (speed + row.bias + row.softness * row.impulse) * row.inverse;
         const float low = row.low, high = row.high, enough = wanted < low ? low : wanted;  // std::clamp would go by memory
         const float former = std::exchange(row.impulse, enough > high ? high : enough);
-        if (row.impulse != former) push(row, row.impulse - former);  // most limits are far away
+        if (row.impulse != former) Push(row, row.impulse - former);  // most limits are far away
     }
 
-    const auto [ownMove, ownTurn, otherTurn, otherMove] = Turned(more[0], more[1], more[2], Four{});
-    const auto keep = [](btVector3& speed, Four now) { speed = std::bit_cast<btVector3>(now); };
-    if (own.m_originalBody) keep(own.m_deltaLinearVelocity, ownMove), keep(own.m_deltaAngularVelocity, ownTurn);
-    if (connected.m_originalBody)
-        keep(connected.m_deltaLinearVelocity, otherMove), keep(connected.m_deltaAngularVelocity, otherTurn);
+    void End() const {
+        const auto [ownMove, ownTurn, otherTurn, otherMove] = Turned(more_[0], more_[1], more_[2], Four{});
+        const auto keep = [](btVector3& speed, Four now) { speed = std::bit_cast<btVector3>(now); };
+        if (own_.m_originalBody) keep(own_.m_deltaLinearVelocity, ownMove), keep(own_.m_deltaAngularVelocity, ownTurn);
+        if (connected_.m_originalBody)
+            keep(connected_.m_deltaLinearVelocity, otherMove), keep(connected_.m_deltaAngularVelocity, otherTurn);
+    }
+
+private:
+    void Begin() {
+        before_ = Together(own_.m_linearVelocity + own_.m_externalForceImpulse,
+                           own_.m_angularVelocity + own_.m_externalTorqueImpulse,
+                           connected_.m_angularVelocity + connected_.m_externalTorqueImpulse,
+                           connected_.m_linearVelocity + connected_.m_externalForceImpulse);
+        const Vectors free =  // which of the speeds may change
+            Together(own_.m_linearFactor, own_.m_angularFactor, connected_.m_angularFactor, connected_.m_linearFactor);
+        for (Row& row : rows) {
+            for (int i = 0; i < 3; i++) row.response[i] *= free[i];
+            Push(row, row.impulse *= kReused);
+        }
+    }
+    void Push(const Row& row, float impulse) {
+        for (int i = 0; i < 3; i++) more_[i] += row.response[i] * impulse;
+    }
+
+    btSolverBody &own_, &connected_;
+    Vectors &before_, more_;
+};
+
+// Each row has to wait for the one before it, so the processor does two joints at once in little more than the time of one.
+void JointConstraint::Solve(std::span<const Turn> turns) {
+    while (!turns.empty()) {
+        Iteration one(turns[0]);
+        std::size_t row = 0;
+        if (turns.size() > 1 && turns[1].round == turns[0].round) {
+            Iteration other(turns[1]);
+            for (; row < std::min(one.rows.size(), other.rows.size()); row++)
+                one.Solve(one.rows[row]), other.Solve(other.rows[row]);
+            for (Row& left : other.rows.subspan(row)) other.Solve(left);
+            other.End();
+            turns = turns.subspan(1);
+        }
+        for (Row& left : one.rows.subspan(row)) one.Solve(left);
+        one.End();
+        turns = turns.subspan(1);
+    }
 }
 
 btVector3 JointConstraint::Force() const {

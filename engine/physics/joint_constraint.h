@@ -27,9 +27,16 @@ public:
     btVector3 Torque() const;
     float Twist() const;  // radians about x, as it stands now
 
+    // Once an iteration, for all joints. Those of one round have no body in common.
+    struct Turn {
+        JointConstraint* joint;
+        btSolverBody *own, *connected;
+        int round;
+    };
+    static void Solve(std::span<const Turn>);
+
     void getInfo1(btConstraintInfo1*) override;
     void buildJacobian() override;
-    void solveConstraintObsolete(btSolverBody& own, btSolverBody& connected, btScalar) override;
 
 private:
     // One number for each way in which the two bodies move, in this order.
@@ -49,6 +56,8 @@ private:
         btVector3 axis, ownArm, connectedArm;
     };
 
+    class Iteration;
+
     void AddDrive(int axis, const Place&);
     void AddLimit(int axis, const Place&);
     void AddRow(int slot, const Place&, float bias, float low, float high, float softness = 0);
@@ -66,7 +75,7 @@ private:
     float ownMass_ = 0, connectedMass_ = 0;
     btMatrix3x3 ownInertia_, connectedInertia_;  // inverse, like the masses
     bool begun_ = false;                         // this step's iterations
-    Vectors before_, free_;                      // speeds before the step, and which of them may change
+    Vectors before_;                             // speeds before the step
 };
 
 }  // namespace engine

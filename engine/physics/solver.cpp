@@ -215,6 +215,30 @@ void ContactSolver::convertContacts(btPersistentManifold** contacts, int count, 
     }
 }
 
+void ContactSolver::LineUp(std::span<btTypedConstraint*> joints, float seconds) {
+    turns_.clear();
+    rounds_.assign(std::size_t(m_tmpSolverBodyPool.size()), 0);
+    for (btTypedConstraint* joint : joints) {
+        const int own = getOrInitSolverBody(joint->getRigidBodyA(), seconds),
+                  connected = getOrInitSolverBody(joint->getRigidBodyB(), seconds);
+        const int round = std::max(rounds_[own], rounds_[connected]);
+        for (const int body : {own, connected})
+            if (m_tmpSolverBodyPool[body].m_originalBody) rounds_[body] = round + 1;  // else it is the level, which stays
+        turns_.insert(
+            std::ranges::upper_bound(turns_, round, {}, &JointConstraint::Turn::round),
+            {static_cast<JointConstraint*>(joint), &m_tmpSolverBodyPool[own], &m_tmpSolverBodyPool[connected], round});
+    }
+}
+
+btScalar ContactSolver::solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount,
+                                             btPersistentManifold** contacts, int contactCount, btTypedConstraint** joints,
+                                             int jointCount, const btContactSolverInfo& info, btIDebugDraw* drawer) {
+    if (iteration == 0) LineUp({joints, std::size_t(jointCount)}, info.m_timeStep);
+    JointConstraint::Solve(turns_);
+    return btSequentialImpulseConstraintSolver::solveSingleIteration(iteration, bodies, bodyCount, contacts, contactCount,
+                                                                     joints, 0, info, drawer);
+}
+
 // ---- The world
 
 Dynamics::Dynamics(const PairRules& pairs) : btDiscreteDynamicsWorld(&dispatcher, &broadphase, &solver, &configuration) {

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "engine/physics/broadphase.h"
 #include "engine/physics/bullet.h"
+#include "engine/physics/joint_constraint.h"
 #include "engine/physics/pairs.h"
 #include "engine/physics/surface_contact.h"
 
@@ -20,6 +22,16 @@ BodyState* BodyOf(const btCollisionObject&);  // nullptr: level geometry
 // leave an overlap no faster than they may.
 class ContactSolver final : public btSequentialImpulseConstraintSolver {
     void convertContacts(btPersistentManifold**, int count, const btContactSolverInfo&) override;
+    btScalar solveSingleIteration(int iteration, btCollisionObject** bodies, int bodyCount, btPersistentManifold**,
+                                  int contactCount, btTypedConstraint** joints, int jointCount, const btContactSolverInfo&,
+                                  btIDebugDraw*) override;
+
+    // Bullet takes the joints of one truck after the other. Here the first ones of all trucks come first, then the second ones:
+    // neighbours have no body in common, and no result changes.
+    void LineUp(std::span<btTypedConstraint*> joints, float seconds);
+
+    std::vector<JointConstraint::Turn> turns_;
+    std::vector<int> rounds_;  // of each body: how many of its joints are in line
 };
 
 // What a Dynamics is made of: it must exist before Bullet's world does.
