@@ -31,8 +31,9 @@ std::size_t NearestOnWay(std::span<const float> along, std::size_t first, std::s
         const float distance = away(i);
         if (distance < shortest) shortest = distance, nearest = i;
         const float passed = along[i] + (distance - shortest) * (1 - kRounding) - kRounding;
-        do i++;
-        while (i < end && along[i] < passed);
+        // Most steps are short, but a way of many laps leads far from the place again and again.
+        if (++i < end && along[i] < passed)
+            i = std::size_t(std::lower_bound(along.begin() + i + 1, along.begin() + end, passed) - along.begin());
     }
     return nearest;
 }

@@ -93,8 +93,9 @@ Path::PathResult Path::GetPointOnSplineFast(Vec3 position) const {
     if (count == 0) return GetPointOnSpline(0.f);
     const auto nodeOf = [&](int control) { return GetInterpolatedPointIndex(std::clamp(control, 0, count - 1)); };
     int nearest = 0;
-    for (int control = 1; control < count; control++)
-        if (Distance(At(nodeOf(control)), position) <= Distance(At(nodeOf(nearest)), position)) nearest = control;
+    float shortest = kInfinity;
+    for (int control = 0; control < count; control++)
+        if (const float away = Distance(At(nodeOf(control)), position); away <= shortest) shortest = away, nearest = control;
     const auto along = [&](int step) { return GetDistanceToInterpolatedNode(nodeOf(nearest + step)); };
     return GetPointOnSpline(position, along(0), (along(0) - along(-1)) / 2, (along(1) - along(0)) / 2);
 }

@@ -56,14 +56,16 @@ void TireOffFailure::BurnOut(const Wheel& wheel, int corner) {
 
 void TireOffFailure::WearRimOff(const Wheel& wheel, int corner) {
     Strain& strain = strain_[corner];
-    const Layers& layers = Layers::Instance();
     const float radius = fx_[corner] ? fx_[corner]->RimRadius() : 0;
+    const float grind =
+        std::abs(radius * std::abs(wheel.angularVelocity) - (wheel.body ? Length(wheel.body->Velocity()) : 0));
+    if (grind < 6 && strain.rimWear == 0)
+        return;  // mostly, and the look at the ground would cost as much as the wheel's rays
+    const Layers& layers = Layers::Instance();
     const bool grounded =
         radius > 0 &&
         Physics::Raycast({wheel.GetTransform().Position() + Vec3{0, 0.1f, 0}, {0, -1, 0}}, radius * 1.25f + 0.15f,
                          {.layers = layers.ground | layers.metal | layers.wall, .except = &Truck().GetObject()});
-    const float grind =
-        std::abs(radius * std::abs(wheel.angularVelocity) - (wheel.body ? Length(wheel.body->Velocity()) : 0));
     if (!grounded || grind < 6) {
         strain.rimWear = std::max(strain.rimWear - (grounded ? 0.05f : 0.1f) * Time::Delta(), 0.f);
         return;
