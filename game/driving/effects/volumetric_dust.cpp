@@ -122,7 +122,8 @@ void VolumetricWheelDust::OnUpdate() {
     Shader::Globals().Set(_WheelDustTime, float(Time::Now()));
 
     if (liveCount_ == 0) return;
-    FindMovers();
+    const bool flies = std::exchange(watched_, false);
+    if (flies) FindMovers();
     const float seconds = Time::Delta();
     for (Puff& puff : std::span(puffs_).first(liveHigh_)) {
         if (!puff.active) continue;
@@ -132,6 +133,7 @@ void VolumetricWheelDust::OnUpdate() {
             liveCount_--;
             continue;
         }
+        if (!flies) continue;
         const Flight flight = kFlights[int(puff.kind)];
         puff.velocity.y += flight.rise * seconds;
         puff.velocity *= Clamp01(1 - flight.drag * seconds);
@@ -183,7 +185,9 @@ void VolumetricWheelDust::FindMovers() {
 }
 
 std::span<const VolumetricWheelDust::Puff> VolumetricWheelDust::Puffs() {
-    return instance_ ? std::span(instance_->puffs_).first(instance_->liveHigh_) : std::span<Puff>();
+    if (!instance_) return {};
+    instance_->watched_ = true;
+    return std::span(instance_->puffs_).first(instance_->liveHigh_);
 }
 
 VolumetricWheelDust::Present VolumetricWheelDust::GetActive() {

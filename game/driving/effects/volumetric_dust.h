@@ -59,7 +59,7 @@ public:
     static void EmitGob(const Birth& birth) { Throw(Kind::Gob, birth); }
     static void EmitGrass(const Birth& birth) { Throw(Kind::Grass, birth); }
 
-    static std::span<const Puff> Puffs();  // all that are active, and gaps between them
+    static std::span<const Puff> Puffs();  // all that are active, and gaps between them. They stand still while nobody asks
     struct Present {
         bool dust = false, grass = false, gobs = false;
     };
@@ -117,6 +117,7 @@ private:
     std::vector<Mover> movers_;
     std::vector<FourMovers> fours_;
     int next_ = 0, liveHigh_ = 0, liveCount_ = 0;
+    bool watched_ = false;  // since the last frame, as each camera does that draws them
 
     engine::Ref<engine::Material> dustMaterial_, grassMaterial_, gobMaterial_;
     std::vector<Batch> batches_;  // the clouds first

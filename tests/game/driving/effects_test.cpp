@@ -80,7 +80,10 @@ TEST_F(Effects, WhatPassesACloudStirsIt) {
     Transform& mover = SceneObject::Create("Mover").Add<DustDisturber>().GetTransform();
     Pool::Emit({.position = {2, 0, 2}, .life = 5});
     Pool::Emit({.position = {6, 0, 2}, .life = 5});
-    for (int frame = 0; frame < 30; frame++, Frame()) mover.SetPosition(mover.Position() + Vec3{0, 0, 0.15f});
+    for (int frame = 0; frame < 30; frame++, Frame()) {
+        ASSERT_EQ(Count(Kind::Cloud), 2);  // a cloud that nobody looks at stands still
+        mover.SetPosition(mover.Position() + Vec3{0, 0, 0.15f});
+    }
     EXPECT_GT(Distance(Pool::Puffs()[0].position, {2, 0, 2}), 0.2f);
     EXPECT_EQ(Pool::Puffs()[1].position.x, 6);
 }
