@@ -2,10 +2,12 @@
 #
 # Areas are object libraries. In static ones the linker would drop the classes, start-up hooks and makers that nobody
 # names, though they enter themselves into the registry.
+#
+# LIGHT: nothing in this area takes time while somebody plays, so the compiler does less, and is done a quarter sooner.
 set(all_areas "" CACHE INTERNAL "in the order of their ranks")
 
 function(area folder)
-    cmake_parse_arguments(PARSE_ARGV 1 area "" "" "USES")
+    cmake_parse_arguments(PARSE_ARGV 1 area "LIGHT" "" "USES")
     string(REPLACE "/" "_" name ${folder})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
     if(NOT sources)
@@ -15,6 +17,9 @@ function(area folder)
     compiled_together(${name} ${sources})
     target_link_libraries(${name} PUBLIC ${area_USES})
     target_precompile_headers(${name} REUSE_FROM standard_headers)
+    if(area_LIGHT)
+        target_compile_options(${name} PRIVATE -O1)
+    endif()
     set(all_areas ${all_areas} ${name} CACHE INTERNAL "")
 endfunction()
 
