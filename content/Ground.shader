@@ -3,8 +3,8 @@
 // The opacity of a corner sprays paint: the first above 0.75, the second below 0.25.
 // Its pixels cost most, so it comes after what stands on it and hides it. With the sun's map, a pixel near by reads 12
 // textures at high quality: count them when you add one.
-//! texture _Layer0 grey "Below"
-//! texture _Layer1 grey "Second"
+//! texture _Layer0 grey stored "Below"
+//! texture _Layer1 grey stored "Second"
 //! texture _Layer2 grey "Third"
 //! vector _Sizes 7 8.7 4.1 0 "Metres that each picture covers"
 //! colour _Color 1 1 1 1 "Colour"
@@ -21,7 +21,9 @@ out vec4 weights;
 out vec2 at;
 out vec3 tint;
 #if SHADING == 0
-out float calm;  // finer levels of the pictures near by, coarser ones where their grain would look like strokes of a brush
+flat out vec3 paint0, paint1;
+out vec4 onLayers;  // where on the first picture, and on the second
+out float calm;     // finer levels of the pictures near by, coarser ones where their grain would look like strokes of a brush
 #elif SHADING == 2
 flat out vec3 meanBelow, meanSecond;  // of all their pixels
 #endif
@@ -31,6 +33,9 @@ void main() {
     at = aUv;
     Place(aPoint, aNormal);
 #if SHADING == 0
+    onLayers = aUv.xyxy / _Sizes.xxyy;
+    paint0 = 0.36 * _Paint0.rgb;
+    paint1 = 0.36 * _Paint1.rgb;
     calm = mix(-1.0, 3.2, smoothstep(6.0, 38.0, distance(worldPoint, cameraPoint)));
 #elif SHADING == 2
     meanBelow = textureLod(_Layer0, vec2(0.0), 16.0).rgb;
@@ -41,17 +46,23 @@ void main() {
 in vec4 weights;
 in vec3 tint;
 #if SHADING == 0
+flat in vec3 paint0, paint1;
+in vec4 onLayers;
 in float calm;
 #elif SHADING == 2
 flat in vec3 meanBelow, meanSecond;
 #endif
 in vec2 at;  // metres, along the ground
+#if SHADING > 0
+#define paint0 (0.36 * _Paint0.rgb)
+#define paint1 (0.36 * _Paint1.rgb)
+#endif
 
 // Inside a white line. It is worn where the ground is low.
 vec3 Painted(vec4 ground) {
     float far = abs(2.0 * weights.a - 1.0) + (ground.a - 0.5) * 0.12;
     if (far < 0.4) return ground.rgb;
-    vec3 paint = mix(vec3(0.34), 0.36 * (weights.a > 0.5 ? _Paint0.rgb : _Paint1.rgb), smoothstep(0.62, 0.7, far));
+    vec3 paint = mix(vec3(0.34), weights.a > 0.5 ? paint0 : paint1, smoothstep(0.62, 0.7, far));
     return mix(ground.rgb, paint * (0.6 + 0.8 * ground.a), smoothstep(0.4, 0.48, far) * (0.45 + 0.47 * smoothstep(0.35, 0.6, ground.a)));
 }
 
@@ -82,9 +93,10 @@ vec2 Slope(sampler2D layer, float size, float here, vec2 x, vec2 y) {
 void main() {
 #if SHADING == 0
     // A processor reads what stands behind a condition in any case: so each picture is read once, and without one.
-    vec4 below = texture(_Layer0, at / _Sizes.x, calm), second = texture(_Layer1, at / _Sizes.y, calm);
+    vec4 below = texture(_Layer0, onLayers.xy, calm), second = texture(_Layer1, onLayers.zw, calm);
     float meet = smoothstep(0.4, 0.6, weights.r + (0.5 - below.a) * 0.2);
     vec4 c = mix(below, second, weights.r > 0.65 ? 1.0 : weights.r > 0.35 ? meet : 0.0);
+    c.rgb = Stored(c.rgb);
     outColour = Lit(vec4(Painted(c) * tint, 1.0), worldNormal, 0.0);
 #else
     // Large spots of light and dark hide that the pictures repeat.

@@ -6,6 +6,9 @@
 //! keyword _WINDOWS _OPENS
 //! texture _Noise noise
 //! tag RenderType Opaque queue 2000
+#if SHADING == 0 && !defined(_WINDOWS)
+#define BY_CORNERS
+#endif
 #ifdef VERTEX
 out vec4 colour;
 void main() {
@@ -15,6 +18,10 @@ void main() {
     vec3 point = ToWorld(aPoint);
     if (aUv.x > 0.0) point += vec3(-0.22, 0.1, 0.3) * aUv.x * sin(time * 6.0 - 1.6 * (point.x + point.z));
     PlaceInWorld(point, NormalToWorld(aNormal));
+#ifdef BY_CORNERS
+    float on = 1.0 - _AfterDark * Daylight();
+    colour.rgb = Film(mix(vec3(0.10, 0.11, 0.13), colour.rgb, on) * cornerLight + cornerFog + colour.rgb * _Glow * on);
+#endif
     // No treetop fills the picture: what stands beyond the edge of a level is cut away, by the near plane, round the camera.
     if (_Outside > 0.5 && distance(point, cameraPoint) < 9.0) gl_Position.z = -2.0 * gl_Position.w;
 }
@@ -37,6 +44,9 @@ float Weathered() {
 }
 
 void main() {
+#ifdef BY_CORNERS
+    outColour = vec4(colour.rgb * Vignette(), 1.0);
+#else
     Surface s = Plain(vec4(colour.rgb * Weathered(), 1.0), worldNormal, 0.7 * colour.a);
     float on = 1.0 - _AfterDark * Daylight();
     s.colour = mix(vec3(0.10, 0.11, 0.13), s.colour, on);  // grey glass
@@ -51,6 +61,7 @@ void main() {
     s.glow = vec3(1.0, 0.62, 0.25) * pane * step(0.55, chance) * chance * (1.0 - Daylight());
 #endif
     outColour = Lit(s);
+#endif
 #ifdef _OPENS
     if (Opens()) discard;
 #endif

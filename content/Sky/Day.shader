@@ -16,6 +16,7 @@
 //! float _SkyScale 1 range 0.5 2 "Of the clouds"
 //! keyword _SKYGRADED_ON
 //! keyword _SKYHUE_ON
+//! keyword _STARRY above 0 _Stars
 //! texture _Noise noise
 //! tag queue 1000
 //! pass cull=off test=lessequal write=off
@@ -55,12 +56,15 @@ void main() {
     float turnCos = cos(radians(_Rotation)), turnSin = sin(radians(_Rotation));
     d.xz = mat2(turnCos, turnSin, -turnSin, turnCos) * d.xz / _SkyScale;
 #endif
-    if (_Stars > 0.0) c += _Stars * Star(d) * (1.0 - low);
+#ifdef _STARRY
+    c += _Stars * Star(d) * (1.0 - low);
+#endif
 
     vec2 at = d.xz / (y + 0.16) * 0.05 + time * 0.0006;
-    float n = Cloud(at) * 0.68 + Cloud(at * 3.1 + 0.3) * 0.32;
-#if SHADING > 0
-    n += (texture(_Noise, at * 8.3).r - 0.5) * 0.12;
+#if SHADING == 0
+    float n = Cloud(at) * 0.68 + textureLod(_Noise, at * 3.1 + 0.3, 0.0).r * 0.32;
+#else
+    float n = Cloud(at) * 0.68 + Cloud(at * 3.1 + 0.3) * 0.32 + (texture(_Noise, at * 8.3).r - 0.5) * 0.12;
 #endif
     n += (_Clouds - 1.0) * 0.2;
     vec3 cloud = mix(1.3 * _CloudLight.rgb, _CloudShade.rgb, smoothstep(0.56, 0.8, n)) + glow;

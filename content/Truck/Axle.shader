@@ -27,8 +27,17 @@ void main() {
     colour = Zoned(colour, 6.0, _LinkRodColor);
     colour.rgb *= _Color.rgb;
     Place(aPoint, aNormal);
+#if SHADING == 0
+    colour = vec4(LitCorner(colour.rgb), _GhostAlpha);
+#endif
 }
 #else
 in vec4 colour;
-void main() { outColour = Lit(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness); }
+void main() {
+#if SHADING == 0
+    outColour = colour;
+#else
+    outColour = Lit(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness);
+#endif
+}
 #endif

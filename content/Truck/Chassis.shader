@@ -30,14 +30,17 @@ void main() {
     colour = Zoned(colour, 6.0, _LinkRodColor);
     colour.rgb *= _Color.rgb;
     Place(aPoint, aNormal);
+#if SHADING == 0 && !defined(_POLISHED)
+    colour = vec4(LitCorner(colour.rgb), _GhostAlpha);
+#endif
 }
 #else
 in vec4 colour;
 void main() {
 #if SHADING == 0 && !defined(_POLISHED)
-    outColour = Lit(vec4(colour.rgb, _GhostAlpha), worldNormal, 0.0);
-    return;
-#endif
+    outColour = colour;
+#else
     outColour = LitFinish(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness * 2.0 * _Glossiness, 2.0 * _Specular);
+#endif
 }
 #endif

@@ -6,16 +6,25 @@
 //! pass cull=front
 #ifdef VERTEX
 out vec2 uv;
+#if SHADING == 0
+out vec3 shown;
+#endif
 void main() {
     uv = aUv;
     Place(aPoint, -aNormal);
+#if SHADING == 0
+    shown = LitCorner(_Color.rgb);
+#endif
 }
 #else
 in vec2 uv;
+#if SHADING == 0
+in vec3 shown;
+#endif
 void main() {
     if (texture(_ScrapeMaskRT, uv).g > 0.5) discard;
 #if SHADING == 0
-    outColour = Lit(_Color, worldNormal, 0.1);
+    outColour = vec4(shown, 1.0);
 #else  // without the sun: its map is too coarse for a cab, and light would climb the walls in steps
     vec3 normal = normalize(worldNormal);
     outColour = vec4(Tone(Fog(_Color.rgb * (Shade(normal) + LampLight(worldPoint, normal)), worldPoint)), 1.0);

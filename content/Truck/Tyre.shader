@@ -37,6 +37,9 @@
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
+#if SHADING == 0 && !defined(_STYLED) && !defined(_AITYRE) && !defined(_PAINTMASK) && !defined(_PAINTMASK_OVERLAY)
+#define PLAIN
+#endif
 #ifdef VERTEX
 out vec4 colour;
 out vec3 point;
@@ -55,6 +58,9 @@ void main() {
         p = SquashTyre(p, _ContactOS.xyz, _NormalOS.xyz, _AxleOS.xyz, _FlatAmount, _DeformParams.x * 2.0 / _DeformParams.z,
                        _DeformParams.y * 4.0);
     Place(p, aNormal);
+#ifdef PLAIN
+    colour = vec4(LitCorner(mix(colour.rgb, _Dust.rgb, _Dusty * 0.25)), _GhostAlpha);
+#endif
 }
 #else
 in vec4 colour;
@@ -87,6 +93,9 @@ vec2 PlaceOnPicture() {
 }
 #endif
 
+#ifdef PLAIN
+void main() { outColour = colour; }
+#else
 void main() {
     float dust = _Dusty * 0.25;
 #if SHADING > 0
@@ -114,4 +123,5 @@ void main() {
     float gloss = colour.a * _Smoothness * 4.0 * _Glossiness * _Glossiness;
     outColour = Lit(vec4(mix(rubber, _Dust.rgb, dust), _GhostAlpha), normal, gloss * (1.0 - dust));
 }
+#endif
 #endif

@@ -139,7 +139,7 @@ void PaintJob::UseTextures() const {
             if (set && !texture) texture = set->Get<Texture*>(textures[i].property);
         if (!texture) texture = material.Get<Texture*>(textures[i].property);
         if (!texture) texture = &DefaultTexture(textures[i].byDefault);
-        UseTexture(int(i), *texture);
+        UseTexture(int(i), *texture, textures[i].stored && ReadsStored(variant));
     }
 }
 

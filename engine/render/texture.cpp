@@ -170,7 +170,7 @@ const device::Texture& Texture::Impl::Ready(const Texture& texture) {
     return card;
 }
 
-void UseTexture(int unit, Texture& texture) {
+void UseTexture(int unit, Texture& texture, bool asIs) {
     auto& impl = Inside::Of(texture);
     const device::Texture& card = impl.Ready(texture);
     const Quality quality = Graphics::InUse();
@@ -178,6 +178,7 @@ void UseTexture(int unit, Texture& texture) {
     if (!quality.anisotropy || !Graphics::Facts().anisotropic) sampling.anisotropy = 1;
     if (quality.shading == Shading::Low) sampling.smooth = std::min(sampling.smooth, Smooth::Pixels);
     if (impl.levels || !impl.given.empty()) sampling.withoutLevels = quality.droppedMips;
+    sampling.asIs = asIs;
     device::UseTexture(unit, card, sampling);
 }
 

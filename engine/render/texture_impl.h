@@ -47,9 +47,9 @@ struct Texture::Impl {
 Texture& DefaultTexture(std::string_view name);
 
 void Resize(RenderTexture&, Size);
-void ResumeTarget();                     // the active one, after something was drawn beside it
-void TidyTemporaries(bool all = false);  // once a frame
-void UseTexture(int unit, Texture&);     // for the draws that follow
+void ResumeTarget();                                     // the active one, after something was drawn beside it
+void TidyTemporaries(bool all = false);                  // once a frame
+void UseTexture(int unit, Texture&, bool asIs = false);  // for the draws that follow
 
 // The content of a file, for the loader.
 void FillTexture(Texture&, std::vector<Image> levels);

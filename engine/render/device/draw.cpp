@@ -249,8 +249,9 @@ void UseTexture(int unit, const Texture& texture, const Sampling& sampling) {
         glActiveTexture(GLenum(GL_TEXTURE0 + unit));
         glBindTexture(texture.GetKind() == Texture::Kind::Cube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D, texture.Number());
     }
-    GLuint& sampler = state.madeSamplers[std::size_t(KeyOf(sampling, state.pass.asIs))];
-    if (!sampler) sampler = MakeSampler(sampling, state.pass.asIs);
+    const bool asIs = state.pass.asIs || sampling.asIs;
+    GLuint& sampler = state.madeSamplers[std::size_t(KeyOf(sampling, asIs))];
+    if (!sampler) sampler = MakeSampler(sampling, asIs);
     if (std::exchange(state.samplers[std::size_t(unit)], sampler) != sampler) glBindSampler(GLuint(unit), sampler);
 }
 

@@ -109,6 +109,7 @@ struct Sampling {
     int anisotropy = 1;
     int withoutLevels = 0;  // 0 to 3 of the largest ones
     bool compares = false;  // a depth map: gives the share that is lit
+    bool asIs = false;      // colours are not converted, as in a pass that says so
 };
 
 void Use(const Program&);

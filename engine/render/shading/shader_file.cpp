@@ -139,6 +139,7 @@ private:
             if (word.empty()) continue;
             if (label) declared.label = word;
             else if (word == "instance" && kind != ShaderKind::Texture) declared.instance = true;
+            else if (word == "stored" && kind == ShaderKind::Texture) declared.stored = true;
             else if (word == "range") {
                 const auto low = Number(TakeWord(line)), high = Number(TakeWord(line));
                 if (!low || !high) Fail("a range has two numbers");

@@ -12,6 +12,7 @@ namespace engine {
 
 // What a shader file says. Lines that begin with //! describe it, the rest is its code:
 //     //! texture _MainTex white                      also black, grey, bump and noise
+//     //! texture _MainTex white stored               a colour that the code passes to Stored, which is quicker to draw in software
 //     //! colour _Color 1 1 1 1 instance "Paint"      each instance of a draw may have its own; "Paint" is its label
 //     //! float _Smoothness 0.5 range 0 1             also int, vector and matrix
 //     //! keyword _SCRAPEREVEAL                       defined in the code while it is on
@@ -30,7 +31,7 @@ namespace engine {
 // A pass that says "screen" works with the colours of the screen as they are, without converting them to linear light.
 struct ShaderFile {
     struct Declared : PropertyInfo {
-        bool instance = false;
+        bool instance = false, stored = false;
         std::string texture;  // its default, by name
     };
     // A number, or the property of the material that holds it.

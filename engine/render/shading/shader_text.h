@@ -17,6 +17,7 @@ struct ShaderLayout {
     struct Picture {
         Property property;
         std::string byDefault;
+        bool stored;  // see ReadsStored
     };
 
     std::vector<Value> block, own;  // own: one for each instance
@@ -40,6 +41,9 @@ struct Variant {
 
     bool operator==(const Variant&) const = default;
 };
+
+// Textures declared as "stored" are read without converting their colours, which the code does afterwards.
+bool ReadsStored(const Variant&);
 
 struct ShaderText {
     std::string vertex, fragment;
