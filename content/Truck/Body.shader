@@ -29,8 +29,6 @@
 //! float _ToggleCount 0 "How many of them there are"
 //! texture _Noise noise
 //! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY _TOGGLES
-//! keyword _WET above 1 _Smoothness
-//! keyword _POLISHED above 1 _Specular
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 #ifdef VERTEX
@@ -51,14 +49,11 @@ in float worn;
 in float torn;
 // As the player has chosen its finish: -1 is chalky, 0 as it came, 1 shows sky and ground like a wet road.
 vec3 Finished(vec3 c, vec3 normal, float finish) {
-    if (finish <= 0.0) return mix(c, 0.035 + 0.75 * mix(c, vec3(dot(c, vec3(0.3, 0.59, 0.11))), 0.3), -finish);
-#ifdef _WET
+    if (finish < 0.0) return mix(c, 0.035 + 0.75 * mix(c, vec3(dot(c, vec3(0.3, 0.59, 0.11))), 0.3), -finish);
     vec3 away = normalize(worldPoint - cameraPoint);
     float sky = smoothstep(-0.02, 0.06, reflect(away, normal).y), edge = 1.0 - max(dot(normal, -away), 0.0);
     vec3 shine = 0.01 + 0.35 * edge * edge * mix(vec3(0.12), c, 0.85);  // nearly of the paint's own colour, or roofs turn pale
-    c = c * (1.0 - 0.3 * finish * (1.0 - sky)) + finish * sky * shine;
-#endif
-    return c;
+    return c * (1.0 - 0.3 * finish * (1.0 - sky)) + finish * sky * shine;
 }
 
 #ifdef _TOGGLES
@@ -109,11 +104,8 @@ void main() {
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
 #endif
-    c = Finished(c, creased, clamp(_Smoothness * min(_Specular, 1.0), 0.0, 2.0) - 1.0);
-#ifdef _POLISHED
+    float finish = clamp(_Smoothness * min(_Specular, 1.0), 0.0, 2.0) - 1.0;
+    if (finish != 0.0) c = Finished(c, creased, finish);
     outColour = LitFinish(vec4(c, 1.0), creased, gloss, _Specular);
-#else
-    outColour = Lit(vec4(c, 1.0), creased, min(gloss * _Specular, 1.0));
-#endif
 }
 #endif
