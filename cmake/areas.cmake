@@ -3,7 +3,7 @@
 # Areas are object libraries. In static ones the linker would drop the classes, start-up hooks and makers that nobody
 # names, though they enter themselves into the registry.
 #
-# LIGHT: nothing in this area takes time while somebody plays, so the compiler does less, and is done a quarter sooner.
+# LIGHT: nothing in this area takes time while somebody plays, so the compiler does less, and is done a fifth sooner.
 set(all_areas "" CACHE INTERNAL "in the order of their ranks")
 
 function(area folder)
