@@ -216,11 +216,16 @@ void ContactSolver::convertContacts(btPersistentManifold** contacts, int count, 
 }
 
 void ContactSolver::LineUp(std::span<btTypedConstraint*> joints, float seconds) {
+    const auto bodiesOf = [&](btTypedConstraint& joint) {
+        return std::array{getOrInitSolverBody(joint.getRigidBodyA(), seconds),
+                          getOrInitSolverBody(joint.getRigidBodyB(), seconds)};
+    };
+    for (btTypedConstraint* joint : joints) bodiesOf(*joint);  // new ones move all others in memory, so they come first
+
     turns_.clear();
     rounds_.assign(std::size_t(m_tmpSolverBodyPool.size()), 0);
     for (btTypedConstraint* joint : joints) {
-        const int own = getOrInitSolverBody(joint->getRigidBodyA(), seconds),
-                  connected = getOrInitSolverBody(joint->getRigidBodyB(), seconds);
+        const auto [own, connected] = bodiesOf(*joint);
         const int round = std::max(rounds_[own], rounds_[connected]);
         for (const int body : {own, connected})
             if (m_tmpSolverBodyPool[body].m_originalBody) rounds_[body] = round + 1;  // else it is the level, which stays

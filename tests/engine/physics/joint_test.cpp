@@ -77,6 +77,17 @@ TEST_F(JointTest, HingesStopAtTheirLimitsAndFollowTheirSprings) {
     EXPECT_LT(Distance(door.GetTransform().PointToWorld({-0.5f, 0, 0}), {}), 0.005f);
 }
 
+TEST_F(JointTest, HangsFromManyThingsThatCodeMoves) {
+    Body& load = MakeBoxBody({}, {1, 1, 1}, 50);
+    for (int i = 0; i < 12; i++) {
+        Body& hook = MakeBoxBody({float(i) - 6, 3, 0}, {0.2f, 0.2f, 0.2f}, 1);
+        hook.SetKinematic(true);
+        load.GetObject().Add<FixedJoint>().SetConnected(&hook);
+    }
+    Run(1);
+    EXPECT_LT(Distance(load.GetTransform().Position(), {}), 0.001f);
+}
+
 TEST_F(JointTest, HoldsNothingWhenTheOtherBodyIsGone) {
     Body& above = MakeBoxBody({0, 2, 0}, {1, 1, 1});
     above.SetKinematic(true);
