@@ -20,7 +20,7 @@ exports.take = folder => {
 
 // While the database rests: to the copy it looks like a crash after everything was written.
 exports.leave = (folder, writeAll) => {
-  if (!place || fs.existsSync(place)) return;
+  if (!place || fs.existsSync(place)) return endTurn();
   writeAll();
   const copy = `${place}.${process.pid}`;
   fs.mkdirSync(copy);
