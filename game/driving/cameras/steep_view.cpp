@@ -32,6 +32,7 @@ static float PitchToLookOver(Vec3 from, Vec3 back, float length, float closing, 
         const float pitch = (low + high) / 2;
         (blocked(soon, pitch) ? low : high) = pitch;
     }
+    if (high == kSteepest && Physics::Raycast({from, Vec3::Up()}, whole, solid)) return 0;  // under a roof
     return kUsual + (std::min(high + kSpare, kSteepest) - kUsual) * Clamp01((whole - first->distance) / kBefore);
 }
 
@@ -40,6 +41,7 @@ Vec3 SteepView::Way(Vec3 from, Vec3 desired, float room, const Filter& solid, fl
     constexpr float kUp = 0.12f, kDown = 0.6f, kStays = 0.8f;  // seconds
     constexpr float kSoon = 0.4f, kClosest = 4;                // seconds, metres: where the truck will be
     constexpr float kFarthest = 10;                            // metres: from further up, the truck would be small
+    constexpr float kLonger = 1.25f;                           // than level, for what looks over a barrier from afar
     const Vec3 way = desired - from;
     const Vec3 aside = way * Vec3{1, 0, 1}, before = std::exchange(from_, from);
     const float length = Length(aside);
@@ -53,7 +55,8 @@ Vec3 SteepView::Way(Vec3 from, Vec3 desired, float room, const Filter& solid, fl
     pitch_ = SmoothDamp(pitch_, goal, velocity_, goal > pitch_ ? kUp : kDown, seconds);
 
     const float pitch = std::max(std::atan2(way.y, length), pitch_ * kRadians);
-    return Steep(back, pitch) * std::min(length / std::cos(pitch), std::max(Length(way), kFarthest));
+    // Not by the length of the way itself, which has grown with the camera's height in the last frame.
+    return Steep(back, pitch) * std::min(length / std::cos(pitch), std::max(kLonger * length, kFarthest));
 }
 
 }  // namespace game

@@ -142,6 +142,25 @@ TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
     }
 }
 
+TEST_P(ChaseCamera, StaysNearATruckThatBacksUpAgainstContainers) {
+    for (const float y : {1.3f, 3.9f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f});
+    truck_.replayDriven = true;
+    truck_.hold->HoldForPlacement();
+    truck_.MoveTo({0, 0.95f, 0}, {});
+    Watch(1, [] {});
+    const double start = Time::Now();
+    Watch(5, [&] {
+        truck_.MoveTo({0, 0.95f, -std::min(4 * float(Time::Now() - start), 4.8f)}, {});
+        EXPECT_LT(Eye().Position().y, 13);
+    });
+}
+
+TEST_P(ChaseCamera, StaysUnderARoofBeforeAContainer) {
+    Block("Wall", {0, 5.5f, 0}, {60, 0.6f, 60});
+    Block("WheelRaycastable", {0, 1.3f, -8}, {6, 2.6f, 2.45f});
+    Watch(2, [&] { EXPECT_LT(Eye().Position().y, 5); });
+}
+
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatClimbsContainersWithItsTail) {
     constexpr float kFastest = 30, kNear = 7;  // m/s; metres
     for (const float y : {1.2f, 3.8f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f});

@@ -70,7 +70,7 @@ Vec3 OutOfTruck(Vec3 focus, Vec3 place) {
     constexpr float kRoom = 3.5f;  // metres around its middle
     const Vec3 away = place - focus;
     const float aside = Length(RemoveY(away));
-    if (aside < kRoom) place.y = std::max(place.y, focus.y + std::sqrt(kRoom * kRoom - aside * aside));
+    if (Length(away) < kRoom) place.y = focus.y + std::sqrt(kRoom * kRoom - aside * aside);
     return place;
 }
 
