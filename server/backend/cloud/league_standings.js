@@ -11,7 +11,7 @@ const pointsFor = rank => Math.max(MOST_POINTS + 1 - rank, 0);
 
 // The runs of an event, such as "aBcDeFgHiJ Freestyle".
 function eventBoard(league, rotationStart, event) {
-  const [, place, GameMode] = event.match(/^(\S+) (.*)$/);
+  const [, place, GameMode] = event.match(/^(.*?) (.*)$/s);
   return new Ladder('LevelGroupLeaderboards', {leagueId: league.id, rotationStart, place, GameMode});
 }
 
