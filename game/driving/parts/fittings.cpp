@@ -75,7 +75,6 @@ void TankTracks::Describe(Type<TankTracks>& t) {
 void AntennaSpring::OnStart() {
     if (!springObj) return;
     springRB_ = springObj->Get<Body>();
-    springObj->SetParent(nullptr, Keep::World);
     FindFooting();
 }
 
@@ -119,10 +118,6 @@ void AntennaSpring::OnPhysics() {
     const Vec3 LocalVelocity = springObj->DirectionToLocal(springRB_->Velocity());
     springRB_->AddOwnForce(LocalDistance * springForce - LocalVelocity * drag);
     if (geoParent) geoParent->LookAt(springObj->Position(), springTarget->Forward());
-}
-
-void AntennaSpring::OnDestroy() {
-    if (springObj) Destroy(&springObj->GetObject());
 }
 
 void AntennaSpring::Describe(Type<AntennaSpring>& t) {

@@ -48,7 +48,6 @@ public:
 
     void OnStart() override;
     void OnPhysics() override;
-    void OnDestroy() override;
 
     static void Describe(engine::Type<AntennaSpring>&);
 
