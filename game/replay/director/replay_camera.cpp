@@ -114,10 +114,8 @@ View ReplayCamera::Shoot(OperatorState& camera, float t, const ReplayCameraRegio
         if (const auto keyed = Keyframed(set_->footage, edit.cameraKeys, t)) return camera.Cut(), *keyed;
 
     if (region && region->shot != ReplayShot::None) job.directed = region;
-    if (job.directed && edit.replaying && StationShot(region->shot) && region->anchor == Vec3{}) {
-        const int number = int(std::ranges::find(edit.repeats, *edit.replaying) - edit.repeats.begin());
-        job.directed = &repeatAngles_.RepeatAngle(*set_, edit, number, *region);
-    }
+    if (job.directed && edit.replaying && StationShot(region->shot) && region->anchor == Vec3{})
+        job.directed = &repeatAngles_.RepeatAngle(*set_, edit, player_->RepeatIndex(), *region);
     View view = camera.Operate(*set_, t, job);
     if (!job.directed || job.directed->shot != ReplayShot::Crowd) camera.KeepTruckInView(*set_, t, job.truck, view);
     return view;

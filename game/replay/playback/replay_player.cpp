@@ -112,7 +112,7 @@ void ReplayPlayer::Step(float to) {
     if (const int due = DueRepeat(to); due >= 0) {
         const ReplayRepeat& repeat = Edit().repeats[due];
         if (passed_ && passed_->at != repeat.InsertAt()) passed_.reset();
-        return BeginRepeat(repeat, due, std::clamp(repeat.from, 0.f, duration));
+        return BeginRepeat(due, std::clamp(repeat.from, 0.f, duration));
     }
     if (to >= EndTime()) to = EndTime(), playing = false;
     to < time_ ? Seek(to) : Advance(to);  // the end may have been trimmed meanwhile
@@ -152,8 +152,8 @@ int ReplayPlayer::DueRepeat(float until) const {
     return due;
 }
 
-void ReplayPlayer::BeginRepeat(const ReplayRepeat& repeat, int index, float from) {
-    Edit().replaying = repeat_ = repeat;
+void ReplayPlayer::BeginRepeat(int index, float from) {
+    Edit().replaying = repeat_ = Edit().repeats[index];
     repeatIndex_ = index;
     lastRepeat_.reset();
     Seek(from);
@@ -171,12 +171,11 @@ void ReplayPlayer::LeaveRepeat() {
     passed_.reset();
 }
 
-void ReplayPlayer::PlayRepeat(const ReplayRepeat& wanted, float elapsed) {
-    const ReplayRepeat repeat = wanted;  // it may be the one that is about to be left
+void ReplayPlayer::PlayRepeat(int index, float elapsed) {
     inTeaser_ = afterTeaser_ = atTop_ = false;
     LeaveRepeat();
-    const int index = int(std::ranges::find(Edit().repeats, repeat) - Edit().repeats.begin());
-    BeginRepeat(repeat, index, std::max(repeat.from, std::min(repeat.TimeAt(elapsed), repeat.to)));
+    const ReplayRepeat& repeat = Edit().repeats[index];
+    BeginRepeat(index, std::max(repeat.from, std::min(repeat.TimeAt(elapsed), repeat.to)));
 }
 
 std::optional<ReplayTransition> ReplayPlayer::Seam(float& progress) const {

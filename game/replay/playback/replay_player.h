@@ -52,10 +52,11 @@ public:
     bool InTeaser() const { return inTeaser_; }
     bool AfterTeaser() const { return afterTeaser_; }
     const ReplayRepeat* Repeat() const { return repeat_ ? &*repeat_ : nullptr; }  // a copy of the one that plays
+    int RepeatIndex() const { return repeatIndex_; }  // its place in the edit, where another may be exactly like it
     float RepeatElapsed() const { return repeat_ ? repeat_->Elapsed(time_) : 0; }
     bool NearRepeat() const { return repeat_ || DueRepeat(time_ + RepeatLookAhead) >= 0; }
     std::optional<ReplayTransition> Seam(float& progress) const;  // into or out of one
-    void PlayRepeat(const ReplayRepeat&, float elapsed);
+    void PlayRepeat(int index, float elapsed);
 
     // ---- A level that has changed since. What was added is hidden at first
     int LevelAdded() const;
@@ -89,7 +90,7 @@ private:
     void BeginTeaser();
     void EndTeaser();
     int DueRepeat(float until) const;  // its place in the edit; -1: none
-    void BeginRepeat(const ReplayRepeat&, int index, float from);
+    void BeginRepeat(int index, float from);
     void EndRepeat();
     void LeaveRepeat();
 

@@ -208,9 +208,21 @@ TEST_F(ReplayPresentationTest, GraphicsAreMovedWithoutBeingBuiltAnewAndLeaveForA
     EXPECT_EQ(&Graphic("is-split"), text.get());
 
     Edit().repeats = {{.from = 1, .to = 4, .at = 5}};
-    player_->PlayRepeat(Edit().repeats[0], 3), Run(0.1);
+    player_->PlayRepeat(0, 3), Run(0.1);
     EXPECT_TRUE(text->Has("overlay--off"));
     EXPECT_TRUE(camera_->Compositor()->overlay) << "the badge that says REPLAY";
+}
+
+TEST_F(ReplayPresentationTest, AnInstantReplayThatIsShownTwiceHasAnotherAngleTheSecondTime) {
+    Watch({480, 270});
+    Edit().repeats.assign(2, {.from = 1, .to = 4, .at = 5, .shot = ReplayShot::Wide, .truck = 0});
+    const auto standsAt = [&](int showing) {
+        player_->PlayRepeat(showing, 2), Frame();
+        player_->PlayRepeat(showing, 1), Frame();  // back in time, as from the end of one to the start of the next
+        return camera_->Camera()->GetTransform().Position();
+    };
+    const Vec3 first = standsAt(0);
+    EXPECT_GT(Distance(first, standsAt(1)), 5);
 }
 
 Task<Response<StickerFrames>> ResolveSticker(std::string id, Cancel) {

@@ -43,7 +43,7 @@ void WireRepeatPage(Desk& desk, Sheet& sheet) {
         const auto* const repeat = desk.Selected<ReplayRepeat>();
         if (!repeat || !repeat->Plays()) return;
         desk.scrubTarget.reset();
-        Desk::Player().PlayRepeat(*repeat, 0);
+        Desk::Player().PlayRepeat(desk.selected.index, 0);
         Desk::Player().playing = true;
     });
 }
