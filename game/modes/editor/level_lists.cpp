@@ -68,7 +68,7 @@ void AskToDelete(LevelPtr level) {
     DialogUtil::ShowLossDialog(
         LanguageKey("lvl_delete_question", "Delete \"{0}\" from this machine? This cannot be undone.").With(level->Name()),
         [level] {
-            SceneEditorSaveDataHelper::DiscardAutosave(*level);
+            LevelAutosave::Discard(*level);
             LocalLevels::Delete(*level);
         },
         {"lvl_delete", "Delete"});

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <array>
 #include <functional>
 #include <string>
-#include <vector>
 
 #include "engine/scene/behaviour.h"
-#include "game/framework/cache/file_cache.h"
 #include "game/framework/localization/language_key.h"
 #include "game/levels/files/local_levels.h"
+#include "game/modes/editor/saving/level_autosave.h"
 
 namespace game {
 
@@ -53,7 +51,6 @@ public:
     void PromptOpenNewLevel();
     void PromptOpenLevel();
     static void LoadLevel(LevelPtr);  // switches to the editor, with this level
-    static void DiscardAutosave(const PublishedLevel&);
 
     void OnAwake() override;
     void OnStart() override;
@@ -62,25 +59,12 @@ public:
     static void Describe(engine::Type<SceneEditorSaveDataHelper>&);
 
 private:
-    std::string kAutosaveIdentifier() const;
-    std::array<CacheEntry, 2> AutosaveFiles(const std::string& maker) const;  // of this level
-    CacheEntry AutosaveFile() const;                                          // to which this session writes
-    std::size_t FreeSlot() const;
-    void NoteBase(const CacheEntry& autosave) const;  // the save that it began from
-    struct Offer {
-        CacheEntry autosave;
-        bool isMachines = false;  // made without an account. Who is signed in goes on with a copy
-        bool isOutdated = false;  // the level has been saved since, here or on another machine
-    };
-    engine::Task<std::vector<Offer>> FindAutosavesToOffer(LevelPtr, bool canEdit) const;  // the newest first
-    void TakeOver(const Offer&);
     engine::Task<bool> TryRecover(engine::Bytes, engine::Cancel);
     engine::Task<bool> LoadFromSource(LevelPtr, engine::Cancel);
 
     void OnLevelSceneModified();
     bool MayAutosave() const;
     engine::Task<> AutosaveRegularly();
-    engine::Task<> WriteAutosave(SceneEditData, CacheEntry);
     bool RefuseToSave() const;  // and says why. A mode that can't be played yet is no reason
     void TellWhatIsNotReady();
     engine::Task<> Save(std::string name, SavedCallback onClose);
@@ -94,13 +78,10 @@ private:
     bool isSetUp_ = false;  // until then, nothing may take the place of the autosaves that the player is asked about
     std::string templateName_;
     std::string toldFaults_;  // see UnreadyModes
-    std::string maker_;       // who played when the level was opened, see Ownership. The autosaves are theirs
-    std::size_t autosaveSlot_ = 0;
+    LevelAutosave autosave_{draftLevel_};
     bool dirty_ = false, isLoading_ = false;
-    bool isRecovered_ = false;   // this session began with an autosave
-    std::string recoveredFrom_;  // the revision in the store that it was begun from. Empty: not known, or published since
-    bool loadFailed_ = false;    // the scene holds a part of a level, which must not take the place of the whole
-    engine::Task<> autosaving_, publishing_;
+    bool loadFailed_ = false;  // the scene holds a part of a level, which must not take the place of the whole
+    engine::Task<> publishing_;
 };
 
 }  // namespace game
