@@ -107,15 +107,10 @@ void NetworkPlayer::Introduce() {
 
 // The same account on another machine. Both may play, but neither should wonder.
 void NetworkPlayer::WarnOfTwin() const {
-    // In a match, players who have left still have their object. Whoever comes back would meet their own, perhaps under the
-    // same number, since that was free again.
-    const NetworkSession& session = Network()->Session();
-    const List<PlayerRef> there = session.Players();
-    const auto isTwin = [&](const NetworkPlayer* other) {
-        return other->InputAuth() != InputAuth() && !other->Account().empty() && other->Account() == Account() &&
-               std::ranges::count(there, other->InputAuth()) && !session.IsAbsent(other->InputAuth());
+    const auto isTwin = [this](PlayerRef other) {
+        return !Network()->Session().IsAbsent(other) && !Account().empty() && GetPlayer(other)->Account() == Account();
     };
-    if (std::ranges::any_of(Players(), isTwin))
+    if (std::ranges::any_of(Others(), isTwin))
         DialogUtil::ShowInfoDialog({"mp_same_account", "You are here from another machine, too."});
 }
 
