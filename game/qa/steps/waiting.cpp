@@ -1,5 +1,5 @@
 // Until something is so:
-//     expect no text "LOADING" 10      it goes away within so many seconds
+//     expect no text "LOADING" 10      it goes away within so many seconds, also as a part of longer texts
 //     expect scene change 30
 //     expect frame rate 30 60          so many frames a second, over two seconds, within a minute
 //     settle 20 5 10                   until five frames in a row are as quick as 20 a second; goes on after 10 s anyway
@@ -12,8 +12,8 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "engine/core/tour.h"
-#include "engine/input/on_screen.h"
 #include "engine/scene/scenes.h"
+#include "engine/ui/survey.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/qa/goals.h"
 
@@ -24,15 +24,11 @@ namespace {
 
 using Words = std::vector<std::string>;
 
-Task<> Wait(bool (*isSo)(const std::string&), std::string what, double seconds, const char* otherwise) {
-    for (const double latest = Time::Real() + seconds; !isSo(what); co_await NextFrame())
-        if (Time::Real() > latest) throw Error(otherwise);
-}
-
 Task<> ExpectNoText(Words words) {
     if (words.empty() || words.size() > 2) throw ArgumentError("Say one text, in quotes, and how long to wait");
-    co_await Wait([](const std::string& text) { return !Input::findOnScreen(text); }, words[0],
-                  words.size() == 2 ? std::stod(words[1]) : 10, "It is still there");
+    const double latest = Time::Real() + (words.size() == 2 ? std::stod(words[1]) : 10);
+    for (; ui::IsShown(words[0]); co_await NextFrame())
+        if (Time::Real() > latest) throw Error("It is still there");
 }
 
 Task<> ExpectSceneChange(Words words) {
