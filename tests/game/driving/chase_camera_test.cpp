@@ -30,11 +30,22 @@ protected:
     }
     static const Transform& Eye() { return Generator::Cameras::CurrentRenderCamera()->GetTransform(); }
 
+    // `look` may take the seconds that have passed since.
     template <class F> void Watch(double seconds, F look) const {
+        const double start = Time::Now();
         for (int frame = 0; frame < seconds * GetParam() && !HasFailure(); frame++) {
             Loop::Step(1.0 / GetParam());
-            look();
+            if constexpr (std::invocable<F, float>) look(float(Time::Now() - start));
+            else look();
         }
+    }
+
+    // From now on the test moves the truck, which has been at rest for a second.
+    void TakeTruck() const {
+        truck_.replayDriven = true;
+        truck_.hold->HoldForPlacement();
+        truck_.MoveTo({0, 0.95f, 0}, {});
+        Watch(1, [] {});
     }
 
     // Nothing solid reaches into its near plane, or stands between it and the truck. The truck's middle is further away than that.
@@ -144,13 +155,9 @@ TEST_P(ChaseCamera, StaysBehindATruckThatBumpsAgainstContainers) {
 
 TEST_P(ChaseCamera, StaysNearATruckThatBacksUpAgainstContainers) {
     for (const float y : {1.3f, 3.9f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f});
-    truck_.replayDriven = true;
-    truck_.hold->HoldForPlacement();
-    truck_.MoveTo({0, 0.95f, 0}, {});
-    Watch(1, [] {});
-    const double start = Time::Now();
-    Watch(5, [&] {
-        truck_.MoveTo({0, 0.95f, -std::min(4 * float(Time::Now() - start), 4.8f)}, {});
+    TakeTruck();
+    Watch(5, [&](float t) {
+        truck_.MoveTo({0, 0.95f, -std::min(4 * t, 4.8f)}, {});
         EXPECT_LT(Eye().Position().y, 13);
     });
 }
@@ -164,15 +171,10 @@ TEST_P(ChaseCamera, StaysUnderARoofBeforeAContainer) {
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatClimbsContainersWithItsTail) {
     constexpr float kFastest = 30, kNear = 7;  // m/s; metres
     for (const float y : {1.2f, 3.8f}) Block("WheelRaycastable", {0, y, -9}, {6, 2.6f, 2.45f});
-    truck_.replayDriven = true;
-    truck_.hold->HoldForPlacement();
-    truck_.MoveTo({0, 0.95f, 0}, {});
-    Watch(1, [] {});
-    const double start = Time::Now();
+    TakeTruck();
     Vec3 before = Eye().Position();
-    Watch(4, [&] {
-        const float t = float(Time::Now() - start),
-                    climbs = Clamp01((t - 1) / 1.2f);  // from the ground until it stands on end
+    Watch(4, [&](float t) {
+        const float climbs = Clamp01((t - 1) / 1.2f);  // from the ground until it stands on end
         truck_.MoveTo({0, Lerp(0.95f, 3, climbs), Lerp(-5 * Clamp01(t), -6.9f, climbs)}, Quat::Euler({90 * climbs, 0, 0}));
         EXPECT_LT(Distance(std::exchange(before, Eye().Position()), Eye().Position()), kFastest / float(GetParam())) << t;
         EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), kNear) << t;
@@ -206,14 +208,9 @@ TEST_P(ChaseCamera, LooksOverTheBarrierOfAnArenaFromOutsideButNotFromTheStands) 
 
 // Over a ramp, and turning over on the way.
 TEST_P(ChaseCamera, ShowsAllOfATruckInTheAir) {
-    truck_.replayDriven = true;
-    truck_.hold->HoldForPlacement();
-    truck_.MoveTo({0, 0.95f, 0}, {});
-    Watch(1, [] {});
+    TakeTruck();
     constexpr float kUp = 15, kOn = 20;  // m/s
-    const double start = Time::Now();
-    Watch(3, [&] {
-        const float t = float(Time::Now() - start);
+    Watch(3, [&](float t) {
         truck_.MoveTo({0, 0.95f + kUp * t - 4.9f * t * t, kOn * t}, Quat::Euler({std::max(t - 0.5f, 0.f) * -130, 0, 0}));
         EXPECT_GE(InPicture(), 0.75f) << "after " << t;
     });
@@ -222,15 +219,10 @@ TEST_P(ChaseCamera, ShowsAllOfATruckInTheAir) {
 // It spins as after a bad landing, and then drives on to the side.
 TEST_P(ChaseCamera, StaysTheSameWayRoundUntilTheTruckDrivesOn) {
     constexpr float kSpeed = 12, kSpin = 400, kFastest = 160;  // m/s; degrees a second, the latter of the picture
-    truck_.replayDriven = true;
-    truck_.hold->HoldForPlacement();
-    truck_.MoveTo({0, 0.95f, 0}, {});
-    Watch(1, [] {});
+    TakeTruck();
     Vec3 place{0, 0.95f, 0}, before = Eye().Forward();
-    const double start = Time::Now();
     const auto yaw = [] { return DeltaAngle(0, Eye().EulerAngles().y); };
-    Watch(5, [&] {
-        const float t = float(Time::Now() - start);
+    Watch(5, [&](float t) {
         const bool spins = t < 2;
         place += (spins ? Vec3::Forward() : Vec3::Right()) * (kSpeed * Time::Delta());
         truck_.MoveTo(place, Quat::Euler({0, spins ? kSpin * t : 90, 0}));
