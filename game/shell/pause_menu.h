@@ -18,7 +18,7 @@ using PauseMenuDelegate = std::function<void(PauseMenuAction)>;
 
 // The pause of a single player's game, and its menu. A mode makes the template "ui_pause" and then says what the buttons do:
 //     UIPause::SetDelegate([this](PauseMenuAction action) { ... });  // the game goes on already when this is called
-//     pauseTapped = UIButtonDrive::Instance()->Hud().PauseTapped.Add([] { UIPause::SetPaused(true); });
+//     pauseTapped = UIButtonDrive::Instance()->Hud().pauseTapped.Add([] { UIPause::SetPaused(true); });
 class UIPause final : public Menu {
 public:
     static bool IsPaused() { return isPaused_; }

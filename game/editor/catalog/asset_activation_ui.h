@@ -56,7 +56,7 @@ private:
         engine::Ref<engine::ui::canvas::LayoutElement> sizer;  // keeps the room of all rows
         std::deque<SpawnableAssetFilterEntry> entries = {};
         std::vector<const SpawnableAssetFilterEntry*> visible = {};
-        std::map<int, engine::Ref<AssetActivationButton>> cells = {};  // by index in Visible
+        std::map<int, engine::Ref<AssetActivationButton>> cells = {};  // by index in `visible`
     };
 
     engine::Task<> Build();

@@ -47,7 +47,7 @@ public:
     engine::Ref<NetworkSession> networkRunner;
     engine::Ref<engine::SceneObject> fussionSessionInfoPrefab, sceneManagerPrefab;
 
-    // ---- Starting. ConnectionStatus tells how it went ----
+    // ---- Starting. connectionStatus tells how it went ----
     void SetupNetworkRunner();  // call it before each session but the first: a runner starts only once
     Task<> CreateSession(LobbyCreateArgs, bool useExactSessionName = false, engine::Cancel cancelBeforeStart = {});
     // True if joining quietly has failed, and a fresh runner is ready. LastJoinFailure says why it failed.

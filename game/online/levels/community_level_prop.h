@@ -32,7 +32,7 @@ public:
     void SetCameraTransform(engine::Vec3 cameraPosition, engine::Quat cameraRotation, float fov, engine::Vec3 groupCenter);
     void SetScreenshot(const engine::Texture&);
 
-    // Gives the server's new record; this one stays as it is. Throws ArgumentError without DataBytes.
+    // Gives the server's new record; this one stays as it is. Throws ArgumentError without dataBytes.
     engine::Task<Response<Held>> Save(CloudFuncOptions = {}, engine::Cancel = {}) const;
     engine::Task<Response<>> Rename(std::string newName, engine::Cancel = {});
 

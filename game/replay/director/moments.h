@@ -15,7 +15,7 @@ struct Moment {
     MomentKind kind = MomentKind::Jump;
     float time = 0, duration = 0;
     float score = 0;
-    float apexTime = 0, apexY = 0;  // from here to Pitched: of jumps
+    float apexTime = 0, apexY = 0;  // from here to `pitched`: of jumps
     float height = 0;               // above the take-off
     int flips = 0;
     float pitched = 0;  // degrees about the truck's own sideways axis; backwards is negative

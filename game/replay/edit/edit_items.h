@@ -6,7 +6,7 @@
 #include "engine/core/maths.h"
 #include "game/replay/edit/edit_kinds.h"
 
-// What an edit list is made of. Times are seconds of the recording, unless a field says otherwise. `Auto` marks what the
+// What an edit list is made of. Times are seconds of the recording, unless a field says otherwise. `automatic` marks what the
 // director placed, and may take away again. Places on the screen run from 0 to 1.
 namespace game {
 
@@ -141,14 +141,14 @@ struct ReplayTeaser {
     static void Describe(engine::Type<ReplayTeaser>&);
 };
 
-// An instant replay: a span that plays once more, at normal speed up to SlowStart and slowly from there.
+// An instant replay: a span that plays once more, at normal speed up to SlowStart() and slowly from there.
 struct ReplayRepeat {
     static constexpr float DefaultSpeed = 0.4f;
 
     float from = 0, to = 0;
-    float at = -1;  // negative: at To
+    float at = -1;  // negative: at `to`
     float speed = DefaultSpeed;
-    float slowFrom = -1;                 // negative: at From
+    float slowFrom = -1;                 // negative: at `from`
     ReplayShot shot = ReplayShot::None;  // None keeps the camera
     int truck = -1;
     ReplayTransitionType in = ReplayTransitionType::StingerLogo, out = ReplayTransitionType::StingerLogo;
@@ -159,7 +159,7 @@ struct ReplayRepeat {
     bool Plays() const { return enabled && to - from > 0.1f && speed > 0; }
     float SlowStart() const;
     float Duration() const { return Plays() ? Elapsed(to) : 0; }  // seconds of playback
-    float Elapsed(float time) const;                              // the same, from From to that time
+    float Elapsed(float time) const;                              // the same, from `from` to that time
     float TimeAt(float elapsed) const;                            // the reverse
     float SpeedAt(float time) const { return time < SlowStart() ? 1 : speed; }
 

@@ -71,7 +71,7 @@ struct ReplayTruck {
     ReplayChannel position;  // in the race: 1 leads, 0 is none
     ReplayChannel damage;    // up to DamageScale
 
-    // One sample a tick, from FirstTick on. All are equally long. Bytes run from 0 to 255.
+    // One sample a tick, from firstTick on. All are equally long. Bytes run from 0 to 255.
     std::vector<uint16_t> rpm;
     std::vector<float> speed;  // m/s
     std::vector<uint8_t> throttle, brake;
@@ -118,20 +118,20 @@ struct ReplayKeyframe {
 };
 
 enum class ReplayEventType : uint8_t {
-    Hit = 1,        // of a damage reference, with Hit
-    PieceBreak,     // of a damage reference. A: the piece's number
-    Failure,        // of a truck. A: a TruckFailureId; B: stage << 16 | point
-    WheelRemoved,   // of a truck. A: the corner
+    Hit = 1,        // of a damage reference, with `hit`
+    PieceBreak,     // of a damage reference. `a`: the piece's number
+    Failure,        // of a truck. `a`: a TruckFailureId; `b`: stage << 16 | point
+    WheelRemoved,   // of a truck. `a`: the corner
     TarpDrop,       // of a truck
-    Keyframe,       // of the first damage reference in Keyframe
-    Scrape,         // of a damage reference. Blob: new stamps
+    Keyframe,       // of the first damage reference in `keyframe`
+    Scrape,         // of a damage reference. `blob`: new stamps
     Restore,        // of a damage reference
     FailuresReset,  // of a truck
-    PropClock,      // of a prop. A: how far its clock is ahead, milliseconds
-    GlassBreak,     // of a prop, at Point
+    PropClock,      // of a prop. `a`: how far its clock is ahead, milliseconds
+    GlassBreak,     // of a prop, at `point`
     Firework,       // of a prop
-    Trick,          // of a truck. Text: "big_air"
-    Combo,          // of a truck. A: a ReplayComboStep; B: what the combo was worth
+    Trick,          // of a truck. `text`: "big_air"
+    Combo,          // of a truck. `a`: a ReplayComboStep; `b`: what the combo was worth
     Respawn,        // of a truck
 };
 namespace ReplayComboStep {

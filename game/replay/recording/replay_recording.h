@@ -68,7 +68,7 @@ struct ReplayRecording {
     float FinishTimeOf(int truck) const { return HasTruck(truck) ? trucks[truck].finishTime : 0; }
 
     // ---- The scene
-    int Bind(std::span<TruckRoot* const> trucks);  // in the order of Trucks. Gives how many records found nothing
+    int Bind(std::span<TruckRoot* const> trucks);  // in the order of `trucks`. Gives how many records found nothing
     engine::Transform* Resolve(int truck, std::string_view path) const;
 
     // ---- Shows. The rounds stay as they are

@@ -5,7 +5,7 @@
 
 namespace game::scripting {
 
-// Writes the ResolvedType of those expressions in the top-level statements whose type it can tell. It refuses nothing, and
+// Writes the resolvedType of those expressions in the top-level statements whose type it can tell. It refuses nothing, and
 // enters neither classes nor lambdas.
 struct SemanticAnalyzer {
     static void Analyze(const CompilationUnit&, TypeResolver&);

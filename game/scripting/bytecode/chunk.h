@@ -48,7 +48,7 @@ struct Chunk {
     Program* owner = nullptr;
     std::vector<uint8_t> code;
     std::vector<Instruction> linked;  // what runs
-    int length = 0;                   // instructions in Code: what the budgets count
+    int length = 0;                   // instructions in `code`: what the budgets count
     std::vector<Constant> constants;
     std::vector<int> lineInfo;  // in the text: of each byte, and once linked of each instruction
     mutable std::vector<InlineCache> caches;

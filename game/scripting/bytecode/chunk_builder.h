@@ -45,7 +45,7 @@ private:
 };
 
 // Follows every way through the code: operands must be in range, and the stack and the open tries equally deep however an
-// instruction is reached. Sets MaxStack. False: the chunk must not run.
+// instruction is reached. Sets maxStack. False: the chunk must not run.
 bool Verify(Chunk&);
 
 }  // namespace game::scripting

@@ -6,7 +6,7 @@
 
 #include "game/scripting/embedding/script_task.h"
 
-// For scripts that were compiled with DebugHooks.
+// For scripts that were compiled with debugHooks.
 namespace game {
 
 // One running method. It is good during a call of the hook, and while the method waits for the hook's task.

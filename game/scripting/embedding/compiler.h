@@ -9,7 +9,7 @@
 
 namespace game {
 
-// Without a Policy a script reaches every type of the registry: give one for any script that is not our own.
+// Without a policy a script reaches every type of the registry: give one for any script that is not our own.
 struct ScriptCompileOptions {
     NameList defaultUsings;              // after "System"
     NameList assemblyAllowlist;          // modules, in any letter case; empty: all
@@ -19,7 +19,7 @@ struct ScriptCompileOptions {
     std::optional<ScriptExecutionLimits> limits;
     std::optional<std::string> cacheKey;  // in place of one made of source and options; "-": never cached
     bool debugHooks = false;
-    std::set<std::string> globalNames;  // names that, when nothing else has them, read the Globals of the ScriptHost
+    std::set<std::string> globalNames;  // names that, when nothing else has them, read the globals of the ScriptHost
     std::string sourceName = "<script>";
 };
 

@@ -49,7 +49,7 @@ public:
     void RegisterFastPath(const engine::Member& method, Invoker);  // called in place of the method, after all checks
     const Invoker* TryGetFastPath(const engine::Member& method) const;
 
-    std::map<std::string, engine::Value, std::less<>> globals;  // what the GlobalNames of the compile options read
+    std::map<std::string, engine::Value, std::less<>> globals;  // what the globalNames of the compile options read
 
 private:
     std::map<const engine::Member*, Invoker> fastPaths_;

@@ -25,7 +25,7 @@ struct ModSessionOptions {
     int maxSpawnsPerSecond = 10, maxRepairsPerSecond = 20, maxLogLinesPerSecond = 50;
     float bannerMinSeconds = 0.5f;
     bool timers = true;
-    ScriptExecutionLimits limits{};  // only FrameBudgetMs counts here
+    ScriptExecutionLimits limits{};  // only frameBudgetMs counts here
     int maxDeferredCalls = 256;
     std::set<std::string, std::less<>> lifecycleCalls{"OnModeStart", "OnModeEnd", "OnRoundStart",
                                                       "OnRoundEnd"};  // never wait

@@ -9,7 +9,7 @@ namespace game::scripting {
 
 // The place of one foreach in any collection of the library.
 struct EnumeratorCell final : CellOf<CellKind::Enumerator> {
-    using Advance = bool (*)(EnumeratorCell&);  // sets Current, or tells that there is no more
+    using Advance = bool (*)(EnumeratorCell&);  // sets `current`, or tells that there is no more
 
     EnumeratorCell(StackSlot source, Advance, uint32_t version = 0);
     void Trace(Tracer& visit) override { visit(source), visit(current); }

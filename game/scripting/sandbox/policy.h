@@ -12,7 +12,7 @@ namespace game {
 class ApiPolicyMatcher;
 using NameList = std::vector<std::string>;
 
-// A name covers all its overloads; constructors are ".ctor". Rules for one type add up. A rule without Allow and ReadOnly
+// A name covers all its overloads; constructors are ".ctor". Rules for one type add up. A rule without `allow` and `readOnly`
 // is open: it allows all that it does not deny.
 struct ScriptMemberRule {
     std::string type;
@@ -22,11 +22,11 @@ struct ScriptMemberRule {
     NameList pure{};      // without side effects: also for objects that a script may only look at
 };
 
-// Members of Type are served by the public static ones of Target, which get the receiver first.
+// Members of `type` are served by the public static ones of `target`, which get the receiver first.
 struct ScriptRedirect {
     std::string type, target;
     NameList members{};      // empty: all
-    bool inherited = false;  // scripts may also call them bare, as if their class derived from Type
+    bool inherited = false;  // scripts may also call them bare, as if their class derived from it
 };
 
 // Which host types and members scripts may reach, by full name: "Engine.Curve+Key", "System.Collections.Generic.List`1".

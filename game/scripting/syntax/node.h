@@ -107,7 +107,7 @@ using engine::operator|=;
 using engine::operator&;
 
 // Nodes are plain data and do not change: a pass builds new ones around the parts that it keeps.
-// It switches over Tag, or asks As<IfStatement>().
+// It switches over `tag`, or asks As<IfStatement>().
 struct SyntaxNode {
     NodeKind tag;
     SourceLocation location;  // of one token: the first of a statement, the operator of an infix expression

@@ -6,7 +6,7 @@
 namespace game {
 
 // Knocks from below or above crack the sump. Stage 0: it seeps; 1: it pours, from half empty on; 2: it is dry, and the
-// engine wears out whenever it works. One point. The oil that is left is the controller's EngineOilFraction.
+// engine wears out whenever it works. One point. The oil that is left is the controller's engineOilFraction.
 class OilLeakFailure final : public FailureModule {
 public:
     OilLeakFailure() : FailureModule(TruckFailureId::OilLeak) {}

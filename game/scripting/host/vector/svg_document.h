@@ -52,7 +52,7 @@ enum class SvgLineCap { Butt, Round, Square };
 enum class SvgLineJoin { Miter, Round, Bevel };
 
 struct SvgShape {
-    Outline commands;  // in units of the document: Transform is in them already, as it is in StrokeWidth
+    Outline commands;  // in units of the document: transform is in them already, as it is in strokeWidth
     SvgPaint fill, stroke;
     Affine transform;
     double strokeWidth = 1;

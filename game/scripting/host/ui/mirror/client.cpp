@@ -13,7 +13,7 @@ namespace {
 
 using namespace doc;
 
-// A host would otherwise get round MaxElements with ever new layers.
+// A host would otherwise get round maxElements with ever new layers.
 constexpr std::size_t kMostLayers = 32, kMostDocuments = 256, kMostElements = 2000;
 constexpr std::size_t kMostWords = 4096, kLongestWord = 128, kMostClasses = 64;  // the engine keeps each name for good
 constexpr double kMostEffort = 0.5, kShareOfTime = 0.1;  // of this game's time: seconds at once, and in the long run

@@ -33,7 +33,7 @@ public:
 private:
     struct ClientDoc {
         doc::Ptr<doc::Element> container;
-        std::string capKey;  // documents with the same one share MaxElements
+        std::string capKey;  // documents with the same one share maxElements
     };
     struct ClientElem {
         doc::Ptr<doc::Element> element;
