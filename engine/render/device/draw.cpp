@@ -18,6 +18,9 @@ namespace {
 
 constexpr int kUnits = 24, kEditUnit = 31;  // textures are edited through a unit that no shader reads
 constexpr GLuint kInstanceBinding = kInstance;
+// Mesa joins channels of equal stride that begin less than this many bytes apart. How far apart is then part of the program:
+// drawn in software, each small mesh with another number of corners had one of its own compiled.
+constexpr std::size_t kJoined = 2048;
 
 // What OpenGL has been told last.
 struct State {
@@ -185,7 +188,10 @@ void Geometry::Fill(std::span<const Channel> channels, Span indices) {
 
     engine::Bytes all;
     for (const Channel& channel : channels) {
-        places_[channel.input] = {all.size(), std::size_t(channel.bytes ? 1 : 4) * channel.count};
+        const std::size_t stride = std::size_t(channel.bytes ? 1 : 4) * channel.count;
+        for (const auto& before : places_)
+            if (before.stride == stride) all.resize(std::max(all.size(), before.start + kJoined));
+        places_[channel.input] = {all.size(), stride};
         all.insert(all.end(), channel.data.begin(), channel.data.end());
     }
     corners_.Fill(all);
