@@ -99,7 +99,7 @@ private:
         work_->seen.clear();
         table.Cull({camera_.Planes(), camera_.Mask(), camera_.GetTransform().Position(), &camera_.CullDistances()},
                    work_->seen);
-        std::erase_if(work_->seen, [this](const Renderer* renderer) { return !IsOfLevel(*renderer, camera_); });
+        KeepShownLevels(work_->seen, camera_);
         for (Renderer* renderer : work_->seen) {
             NoteSeen(*renderer);
             Tell<&Behaviour::OnWillRender>(renderer->GetObject(), camera_);

@@ -20,20 +20,28 @@ float HeightOnScreen(const Bounds& box, const Camera& camera) {
     return size / (2 * away * std::tan(camera.FieldOfView() * kRadians / 2));
 }
 
+int ShownLevel(const LodGroup& group, const Renderer& any, const Camera& camera) {
+    // All levels are measured by the finest one, or two could show at once.
+    const auto& finest = group.Levels().front().renderers;
+    const Renderer* measured = finest.empty() ? nullptr : finest.front().Get();
+    const float height = HeightOnScreen((measured ? *measured : any).WorldBounds(), camera) * Graphics::InUse().detailBias;
+    int shown = 0;
+    while (shown < int(group.Levels().size()) && height < group.Levels()[std::size_t(shown)].leastHeight) shown++;
+    return shown;
+}
+
 }  // namespace
 
-bool IsOfLevel(const Renderer& renderer, const Camera& camera) {
-    const auto& impl = Inside::Of(renderer);
-    const LodGroup* group = impl.group.Get();
-    if (!group) return true;
-    // All levels are measured by the finest one, or two could show at once.
-    const auto& finest = group->Levels().front().renderers;
-    const Renderer* measured = finest.empty() ? nullptr : finest.front().Get();
-    const float height =
-        HeightOnScreen((measured ? *measured : renderer).WorldBounds(), camera) * Graphics::InUse().detailBias;
+void KeepShownLevels(std::vector<Renderer*>& seen, const Camera& camera) {
+    const LodGroup* last = nullptr;  // mostly that of the next one, too
     int shown = 0;
-    while (shown < int(group->Levels().size()) && height < group->Levels()[std::size_t(shown)].leastHeight) shown++;
-    return shown == impl.level;
+    std::erase_if(seen, [&](const Renderer* renderer) {
+        const auto& impl = Inside::Of(*renderer);
+        const LodGroup* const group = impl.group.Get();
+        if (!group) return false;
+        if (std::exchange(last, group) != group) shown = ShownLevel(*group, *renderer, camera);
+        return shown != impl.level;
+    });
 }
 
 bool IsOfShadow(const Renderer& renderer) {

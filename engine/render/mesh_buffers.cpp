@@ -179,8 +179,10 @@ int64_t GeometryBytes() {
 }
 
 void TidyGeometry() {
+    constexpr int kEvery = 32;  // frames: to look through thousands takes 0.1 ms
+    static int frame = 0;
     madeInFrame = 0;
-    std::erase_if(uploaded, [](const auto& entry) { return !entry.second.mesh; });
+    if (++frame % kEvery == 0) std::erase_if(uploaded, [](const auto& entry) { return !entry.second.mesh; });
 }
 
 }  // namespace engine

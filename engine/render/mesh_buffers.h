@@ -32,6 +32,6 @@ const CoarsePart* CoarseOf(const Mesh&, int part, Coarseness);  // nullptr: draw
 
 bool DrawnLately(const Mesh&, double seconds);
 int64_t GeometryBytes();
-void TidyGeometry();  // once a frame: forgets destroyed meshes
+void TidyGeometry();  // once a frame: forgets destroyed meshes before long
 
 }  // namespace engine
