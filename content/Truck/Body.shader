@@ -2,7 +2,7 @@
 // what was struck has left its own colour there. Colours of corners say how metal fares: red what gives way, green what is
 // not yet worn, blue what does not sway, alpha what is not torn. The mask holds scrapes in red and holes in green.
 //! texture _MainTex white stored "Paint"
-//! texture _PrimerTex grey "Primer"
+//! texture _PrimerTex grey stored "Primer"
 //! colour _Color 1 1 1 1 instance "Colour"
 //! float _Smoothness 1 range 0 1 "Gloss"
 //! float _Specular 1 range 0 1 "Reflections"
@@ -10,7 +10,7 @@
 //! float _RattleAmt 0 range 0 1 "Rattle"
 //! float _Percent 1 range 0 1 "Share that is there"
 //! texture _ScrapeMaskRT black "What is scraped off"
-//! texture _ScrapeDepositRT black "What came off others"
+//! texture _ScrapeDepositRT black stored "What came off others"
 //! texture _PaintMask black "What is chosen"
 //! texture _PaintMaskTex black "What is laid over it"
 //! colour _PaintMaskColor 0.1 0.8 1 0.5 "Colour of the choice"
@@ -29,6 +29,8 @@
 //! float _ToggleCount 0 "How many of them there are"
 //! texture _Noise noise
 //! keyword _SCRAPEREVEAL OVERRIDE_TRANSITION _PAINTMASK _PAINTMASK_OVERLAY _TOGGLES
+//! keyword _DAMAGED later
+//! keyword _FINISHED unless 1 _Smoothness unless 1 _Specular
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 #ifdef VERTEX
@@ -74,13 +76,15 @@ void main() {
 #endif
     vec3 c = paint.rgb * _Color.rgb;
     float gloss = paint.a * _Smoothness * (1.0 - 0.6 * worn);
-    // Bruised metal has creases, too fine for the mesh. Paint is dull there, and bursts along their ridges.
     vec3 normal = normalize(worldNormal);
+#ifdef _DAMAGED
+    // Bruised metal has creases, too fine for the mesh. Paint is dull there, and bursts along their ridges.
     float crease = abs(textureLod(_Noise, uv * vec2(1.3, 2.1), 2.0).r - 0.5);
     float seen = worn * worn * smoothstep(0.09, 0.02, length(fwidth(worldPoint)));  // from afar they would glitter
-    vec3 creased = Bump(normal, -0.2 * seen * crease);
+    vec3 even = normal;
+    normal = Bump(normal, -0.2 * seen * crease);
 #if SHADING == 0
-    c *= 1.0 + 1.3 * dot(creased - normal, sunDirection);
+    c *= 1.0 + 1.3 * dot(normal - even, sunDirection);
 #endif
     c *= 1.0 - worn * mix(0.7, 0.3, smoothstep(0.0, 0.14, crease));
 #ifdef _SCRAPEREVEAL
@@ -88,11 +92,13 @@ void main() {
     float burst = smoothstep(0.03, 0.0, crease) * seen * smoothstep(0.0, 0.8, sin(uv.x * 90.0) * sin(uv.y * 70.0)) * 0.7;
     float bare = max(max(mask.r, burst), max(smoothstep(0.02, 0.3, mask.g), smoothstep(0.45, 0.8, torn + crease)));
     vec4 left = texture(_ScrapeDepositRT, uv);
-    vec3 below = mix(texture(_PrimerTex, uv).rgb, vec3(0.62, 0.61, 0.6), smoothstep(0.3, 0.8, bare));  // then bare metal
+    left.rgb = Stored(left.rgb);
+    vec3 below = mix(Stored(texture(_PrimerTex, uv).rgb), vec3(0.62, 0.61, 0.6), smoothstep(0.3, 0.8, bare));  // then bare metal
     if (mask.g > 0.5) discard;
     c = mix(mix(c, below, bare), left.rgb, left.a);
     gloss *= 1.0 - 0.7 * max(bare, left.a);
-#endif
+#endif  // _SCRAPEREVEAL
+#endif  // _DAMAGED
 #ifdef _PAINTMASK
     float chosen = texture(_PaintMask, uv).r;
     c = mix(c, _PaintMaskColor.rgb, chosen * _PaintMaskColor.a * (0.75 + 0.25 * sin(time * 5.0)));
@@ -104,8 +110,12 @@ void main() {
 #ifdef OVERRIDE_TRANSITION
     if (fract(sin(dot(floor(gl_FragCoord.xy), vec2(12.99, 78.23))) * 43758.5) >= _Percent) discard;
 #endif
+#ifdef _FINISHED
     float finish = clamp(_Smoothness * min(_Specular, 1.0), 0.0, 2.0) - 1.0;
-    if (finish != 0.0) c = Finished(c, creased, finish);
-    outColour = LitFinish(vec4(c, 1.0), creased, gloss, _Specular);
+    if (finish != 0.0) c = Finished(c, normal, finish);
+    outColour = LitFinish(vec4(c, 1.0), normal, gloss, _Specular);
+#else
+    outColour = Lit(vec4(c, 1.0), normal, min(gloss, 1.0));
+#endif
 }
 #endif

@@ -46,7 +46,7 @@ device::Place TrianglesIn(const Mat4& toBox, const MeshData& data, std::span<con
 
 void PaintJob::Run() const {
     Variant wanted = variant;
-    wanted.keywords = Inside::Of(material).MaskFor(shader) | SwitchedOn();
+    wanted.keywords |= Inside::Of(material).MaskFor(shader) | SwitchedOn();
     const device::Program* program = Inside::Of(shader).Find(shader, wanted);
     if (!program) return;
     device::Use(*program);
@@ -75,7 +75,7 @@ uint32_t PaintJob::SwitchedOn() const {
         const auto holds = [&](const Values* set) { return set && set->Read(each.property, ShaderKind::Float, &value); };
         if (!std::ranges::any_of(first, holds) && !holds(&Inside::ValuesOf(material)))
             value = std::ranges::find(shader.Properties(), each.property, &PropertyInfo::property)->byDefault.x;
-        if (value > each.above) on |= each.keyword;
+        if (each.above ? value > each.number : value != each.number) on |= each.keyword;
     }
     return on;
 }

@@ -39,8 +39,13 @@ const Mesh& Speck() {
 
 constexpr int kFirstEffects = 2450;  // queues of what is often drawn by hand, where no map of the sun is used
 
+uint32_t LaterOf(const Material& material) {
+    const Shader* const shader = material.GetShader();
+    return shader ? Inside::Of(*shader).file.later : 0;
+}
+
 // With lamps and without, in the sun of this scene, and as a shadow.
-void Paint(const Material& material, uint8_t sunSamples) {
+void Paint(const Material& material, uint8_t sunSamples, uint32_t keywords) {
     const Shader* const shader = material.GetShader();
     if (!shader) return;
     const Values* const sets[] = {&Inside::ValuesOf(material)};
@@ -52,6 +57,7 @@ void Paint(const Material& material, uint8_t sunSamples) {
         const auto run = [&](Variant variant) {
             variant.pass = uint8_t(pass);
             variant.shading = uint8_t(Graphics::InUse().shading);
+            variant.keywords = keywords;
             job.variant = variant;
             job.Run();
         };
@@ -64,7 +70,7 @@ void Paint(const Material& material, uint8_t sunSamples) {
 
 // As many as there is time for, where nobody looks. Everything else about the picture is as on the screen, since some drivers
 // compile for that, too.
-std::size_t PaintSome(std::span<const Ref<Material>> materials) {
+std::size_t PaintSome(std::span<const Ref<Material>> materials, bool onlyLater) {
     const Temporary aside({.width = 4, .height = 4, .depthBits = 24, .samples = Graphics::InUse().samples});
     const DrawInto into(&*aside);
     const Viewpoint viewpoint(Viewpoint::Now());
@@ -74,22 +80,27 @@ std::size_t PaintSome(std::span<const Ref<Material>> materials) {
     const auto until = std::chrono::steady_clock::now() + kBudget;
     std::size_t done = 0;
     while (done < materials.size() && std::chrono::steady_clock::now() < until)
-        if (const Material* material = materials[done++].Get()) Paint(*material, sunSamples);
+        if (const Material* material = materials[done++].Get()) {
+            if (!onlyLater) Paint(*material, sunSamples, 0);
+            if (const uint32_t later = LaterOf(*material)) Paint(*material, sunSamples, later);
+        }
     return done;
 }
 
 }  // namespace
 
 Task<> WarmUp(Cancel cancel, bool anyway) {
-    if (!device::On() || (!anyway && (Unwatched::on || Graphics::Facts().software))) co_return;
-    const List<Material*> all = LoadedObjects<Material>();
-    const std::vector<Ref<Material>> materials(all.begin(), all.end());
+    if (!device::On() || (!anyway && Unwatched::on)) co_return;
+    const bool onlyLater = Graphics::Facts().software && !anyway;
+    std::vector<Ref<Material>> materials;
+    for (Material* material : LoadedObjects<Material>())
+        if (!onlyLater || LaterOf(*material)) materials.emplace_back(material);
     ShaderGlobals& globals = ShaderGlobals::All();
     globals.warm = false;
     const int before = globals.compiled;
     const double start = Time::Real();
     for (std::size_t done = 0; done < materials.size(); co_await NextFrame(cancel))
-        done += PaintSome(std::span(materials).subspan(done));
+        done += PaintSome(std::span(materials).subspan(done), onlyLater);
     globals.warm = true;
     Log::Info("Warmed up " + std::to_string(materials.size()) + " materials: " + std::to_string(globals.compiled - before) +
               " shaders compiled in " + std::to_string(int((Time::Real() - start) * 1000)) + " ms");

@@ -6,8 +6,8 @@ namespace engine {
 
 // Draws every material that is loaded, a speck of it and unseen: the graphics card compiles its programs and takes its
 // textures now, and no picture has to wait for them later. It takes a few milliseconds of each frame until it is done.
-// It does nothing in a tour that nobody watches, nor where the processor draws, which compiles far longer and so only what is
-// seen; `anyway` does it even there.
+// It does nothing in a tour that nobody watches. Where the processor draws, which compiles far longer, it prepares only for
+// keywords that come on later; `anyway` does all of it in both cases.
 Task<> WarmUp(Cancel = {}, bool anyway = false);
 
 }  // namespace engine

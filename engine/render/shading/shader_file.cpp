@@ -93,17 +93,20 @@ private:
     }
 
     void ReadKeywords(std::string_view line) {
-        for (std::string_view name; !(name = TakeWord(line)).empty();) {
-            if (name != "above") {
-                file_.keywords.emplace_back(name);
-                continue;
-            }
-            const auto number = Number(TakeWord(line));
-            const std::string_view property = TakeWord(line);
-            if (!number || property.empty() || file_.keywords.empty())
-                Fail("after a keyword, 'above' needs a number and a property");
-            file_.switches.push_back({1u << (file_.keywords.size() - 1), Property(property), float(*number)});
+        for (std::string_view word; !(word = TakeWord(line)).empty();) {
+            const uint32_t last = file_.keywords.empty() ? 0 : 1u << (file_.keywords.size() - 1);
+            if (word == "later") file_.later |= last;
+            else if (word == "above" || word == "unless") ReadSwitch(line, last, word);
+            else file_.keywords.emplace_back(word);
         }
+    }
+
+    void ReadSwitch(std::string_view& line, uint32_t keyword, std::string_view how) {
+        const auto number = Number(TakeWord(line));
+        const std::string_view property = TakeWord(line);
+        if (!number || property.empty() || !keyword)
+            Fail("after a keyword, '" + std::string(how) + "' needs a number and a property");
+        file_.switches.push_back({keyword, Property(property), float(*number), how == "above"});
     }
 
     void ReadKernel(std::string_view line) {

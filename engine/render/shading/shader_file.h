@@ -17,6 +17,8 @@ namespace engine {
 //     //! float _Smoothness 0.5 range 0 1             also int, vector and matrix
 //     //! keyword _SCRAPEREVEAL                       defined in the code while it is on
 //     //! keyword _STYLED above 0 _Styled             on wherever that property is greater: spares all others what it costs
+//     //! keyword _FINISHED unless 1 _Specular        on wherever that property is anything else
+//     //! keyword _DAMAGED later                      comes on while it is seen, so it is compiled while all loads
 //     //! tag RenderType Opaque queue 2000
 //     //! tag Corners Shape                           they say little else, so that few may stand for many; or Land: see coarse_indices.h
 //     //! tag SeenFrom Origin                         only a camera that is where its object is draws it, such as a cockpit
@@ -51,7 +53,8 @@ struct ShaderFile {
     struct Switch {
         uint32_t keyword;  // its bit
         Property property;
-        float above;
+        float number;
+        bool above;  // else: unless
     };
 
     struct Kernel {
@@ -67,6 +70,7 @@ struct ShaderFile {
     std::vector<Declared> properties;  // a texture has its "_ST" behind it
     std::vector<Property> keywords;
     std::vector<Switch> switches;
+    uint32_t later = 0;  // keywords, as bits
     std::vector<std::pair<std::string, std::string>> tags;
     std::vector<Pass> passes;  // at least one
     int queue = 2000;

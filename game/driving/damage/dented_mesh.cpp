@@ -151,6 +151,7 @@ void DentedMesh::Upload() {
     std::vector<Colour32>& shown = mesh->Edit(Channels::Colours).colours;
     shown.resize(colors.size());
     std::ranges::transform(colors, shown.begin(), [](Colour c) { return Colour32(c); });
+    if (flexMaterial) flexMaterial->SetKeyword("_DAMAGED", true);  // until then, its paint is drawn without what shows this
 }
 
 void DentedMesh::Restore() {
@@ -170,6 +171,7 @@ void DentedMesh::Restore() {
     if (!mesh) return;
     swapColours = true;
     Upload();
+    if (flexMaterial) flexMaterial->SetKeyword("_DAMAGED", false);
 }
 
 // ---- Questions

@@ -157,7 +157,8 @@ TEST(Shaders, ValuesTurnOnKeywords) {
     static const Property kGlow{"_Glow"};
     Material& material = Material::Create(Shader::Create("Glowing", R"(
 //! float _Glow 0.7
-//! keyword LOUD GLOWS above 0.5 _Glow
+//! float _Shine 1
+//! keyword LOUD GLOWS above 0.5 _Glow FINISHED unless 1 _Shine
 #ifdef VERTEX
 void main() { Place(aPoint, aNormal); }
 #else
@@ -165,6 +166,9 @@ void main() {
     outColour = vec4(1.0, 0.0, 0.0, 1.0);
 #ifdef GLOWS
     outColour.g = 1.0;
+#endif
+#ifdef FINISHED
+    outColour.b = 1.0;
 #endif
 }
 #endif
@@ -178,6 +182,8 @@ void main() {
     own.Set(kGlow, 0.6f);
     box.SetOverrides(own);
     EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 1, 0)) << "by its renderer";
+    material.Set(Property("_Shine"), 0.9f);
+    EXPECT_EQ(PixelAt(stage.Picture(), 16, 16), Colour(1, 1, 1)) << "anything but 1";
 }
 
 // A program may start and stop drawing many times; what it kept meanwhile must draw again.
@@ -208,7 +214,7 @@ TEST(Shaders, AllOfTheGameCompile) {
             Graphics::Limit({.shading = shading, .samples = 1});
             EXPECT_TRUE(shader.Warm()) << name;
             EXPECT_TRUE(shader.Warm({"_EMISSION", "_NORMALMAP", "_WORN", "_SCRAPEREVEAL", "OVERRIDE_TRANSITION",
-                                     "_PAINTMASK", "_PAINTMASK_OVERLAY"}))
+                                     "_PAINTMASK", "_PAINTMASK_OVERLAY", "_DAMAGED", "_FINISHED"}))
                 << name;
         }
     }

@@ -278,6 +278,7 @@ void ScrapePaintMask::DrawQueue() {
         Draw(now[i], int(i));
     }
     cb_.Run();
+    if (bodyMaterial_) bodyMaterial_->SetKeyword("_DAMAGED", true);
     queue_.erase(queue_.begin(), queue_.begin() + std::ptrdiff_t(now.size()));
 }
 
