@@ -4,10 +4,11 @@
 # names, though they enter themselves into the registry.
 #
 # LIGHT: nothing in this area takes time while somebody plays, so the compiler does less, and is done a fifth sooner.
+# HOT: a race or a picture spends its time here, see hot.cmake.
 set(all_areas "" CACHE INTERNAL "in the order of their ranks")
 
 function(area folder)
-    cmake_parse_arguments(PARSE_ARGV 1 area "LIGHT" "" "USES")
+    cmake_parse_arguments(PARSE_ARGV 1 area "LIGHT;HOT" "" "USES")
     string(REPLACE "/" "_" name ${folder})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${folder}/*.cpp)
     if(NOT sources)
@@ -16,7 +17,12 @@ function(area folder)
     add_library(${name} OBJECT)
     compiled_together(${name} ${sources})
     target_link_libraries(${name} PUBLIC ${area_USES})
-    target_precompile_headers(${name} REUSE_FROM standard_headers)
+    if(area_HOT)
+        target_compile_options(${name} PRIVATE ${hot_options})
+        target_precompile_headers(${name} REUSE_FROM ${hot_headers})
+    else()
+        target_precompile_headers(${name} REUSE_FROM standard_headers)
+    endif()
     if(area_LIGHT)
         target_compile_options(${name} PRIVATE -O1)
     endif()
