@@ -11,6 +11,7 @@
 #include "engine/input/screen.h"
 #include "engine/ui/gui.h"
 #include "engine/ui/survey.h"
+#include "game/framework/util/small_letters.h"
 #include "game/qa/automation/search.h"
 #include "game/qa/remote/remote_input.h"
 #include "game/qa/steps/targets.h"
@@ -33,11 +34,6 @@ std::string Quoted(std::string_view text) {
         word += c == '\n' ? ' ' : c;  // it would end the step
     }
     return word + '"';
-}
-
-std::string Lower(std::string text) {
-    std::ranges::transform(text, text.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
-    return text;
 }
 
 // What is acted on: a place in shares of the screen, or what search.h finds. A place wins.
@@ -168,7 +164,7 @@ Lines Gesture(const std::string& step, const Asked& asked) {
 
 Lines Swipe(const Asked& asked) {
     const bool isOne = asked.name == "swipe";
-    const std::string way = asked.Text("direction", isOne ? "left" : "up"), lower = Lower(way);
+    const std::string way = asked.Text("direction", isOne ? "left" : "up"), lower = InSmallLetters(way);
     if (lower != "left" && lower != "right" && lower != "up" && lower != "down")
         throw ArgumentError("Unknown swipe direction: '" + way + "'. Valid: left, right, up, down");
     return Gesture((isOne ? "swipe " : "swipe both ") + lower, asked);
@@ -182,7 +178,7 @@ Lines Scroll(const Asked& asked) {
     const Target& target = asked.target;
     if (target.search && asked.request.Member("direction").AsText()) {
         const double notches = asked.Share("amount", 0.3) * kWhole / kNotch;
-        const std::string way = Lower(asked.Text("direction"));
+        const std::string way = InSmallLetters(asked.Text("direction"));
         const double up = way == "up"     ? notches
                           : way == "down" ? -notches
                                           : 0,
@@ -196,7 +192,7 @@ Lines Scroll(const Asked& asked) {
 }
 
 Lines Drag(const Asked& asked) {
-    std::string button = Lower(asked.Text("button"));
+    std::string button = InSmallLetters(asked.Text("button"));
     if (button != "right" && button != "middle") button = "left";
     const std::string manner =
         fmt::format(" for={} hold={} with={}", asked.Number("duration", 0.15), asked.Number("holdTime", 0.05), button);
@@ -227,7 +223,7 @@ Lines TapAnything(const Asked& asked) {
 }
 
 Lines Explore(const Asked& asked) {
-    const std::string mode = Lower(asked.Text("mode", "time"));
+    const std::string mode = InSmallLetters(asked.Text("mode", "time"));
     const double value = asked.Number("value", 10);
     std::string line = "explore ";
     if (mode == "time") line += fmt::format("{}", asked.Number("seconds", value));
@@ -390,7 +386,7 @@ Task<std::vector<std::string>> StepsOfAction(RemoteRequest request) {
         throw ArgumentError(std::string("Invalid JSON: ") + failure.what());
     }
     if (request.Member("action").IsNull()) throw ArgumentError("Missing 'action' field");
-    Asked asked{request, Lower(request.Text("action")), Target(Json::ParseObject(request.body))};
+    Asked asked{request, InSmallLetters(request.Text("action")), Target(Json::ParseObject(request.body))};
     const auto& [name, aim, steps] = ActionNamed(asked.name);
     Target& target = asked.target;
     if (!aim.takesPlace) target.at.reset();

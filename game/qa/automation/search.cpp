@@ -15,6 +15,7 @@
 #include "engine/scene/scene_object.h"
 #include "engine/scene/scenes.h"
 #include "engine/ui/wordings.h"
+#include "game/framework/util/small_letters.h"
 #include "game/framework/util/words.h"
 
 using namespace engine;
@@ -25,14 +26,8 @@ namespace {
 using Side = Search::Side;
 constexpr std::string_view kSides[] = {"", "Right", "Below", "Left", "Above"};
 
-std::string Lower(std::string_view text) {
-    std::string lower(text);
-    std::ranges::transform(lower, lower.begin(), [](char c) { return c >= 'A' && c <= 'Z' ? char(c + 32) : c; });
-    return lower;
-}
-
 Side SideNamed(std::string_view name) {
-    const std::string lower = Lower(name);
+    const std::string lower = InSmallLetters(name);
     if (lower == "right") return Side::Right;
     if (lower == "left") return Side::Left;
     if (lower == "below" || lower == "down") return Side::Below;
@@ -152,7 +147,7 @@ std::string Search::Words() const {
         words += (words.empty() ? "" : "; ") + std::string(each.key) + "=" + each.pattern;
         if (each.side != Side::None) side = each.side;
     }
-    if (side != Side::None) words += "; direction=" + Lower(kSides[int(side)]);
+    if (side != Side::None) words += "; direction=" + InSmallLetters(kSides[int(side)]);
     if (index != 0) words += fmt::format("; index={}", index);
     return words;
 }

@@ -4,6 +4,7 @@
 
 #include "engine/assets/files.h"
 #include "game/framework/io/deflate.h"
+#include "game/framework/util/small_letters.h"
 #include "game/qa/client/home_folder.h"
 #include "game/qa/profiler/memory_governor.h"
 
@@ -20,14 +21,6 @@ constexpr std::pair<std::string_view, const char*> kMimes[] = {
     {".csv", "text/csv"},          {".png", "image/png"},       {".jpg", "image/jpeg"}, {".jpeg", "image/jpeg"},
     {".zip", "application/zip"},   {".gz", "application/gzip"},
 };
-
-// File names of programs: letters of other alphabets have no endings to compare.
-std::string InSmallLetters(std::string_view text) {
-    std::string small(text);
-    for (char& c : small)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    return small;
-}
 
 // A look at its beginning tells: what shrinks by less than 15 % goes as it is.
 bool IsWorthPacking(Span bytes, std::string_view fileName) {

@@ -23,12 +23,6 @@ Element& Part(Element& scope, std::string_view name, doc::Word cls) {
 
 Label& LabelIn(Element& scope, std::string_view name) { return dynamic_cast<Label&>(Part(scope, name)); }
 
-std::string InSmallLetters(std::string_view word) {
-    std::string small;
-    for (const unsigned char letter : word) small += char(std::tolower(letter));
-    return small;
-}
-
 void Apply(Element& element, const Pose& pose) {
     Move(element, pose.offset);
     element.Inline().Scale(pose.scale).Rotate(pose.rotation).Opacity(Clamp01(pose.alpha));

@@ -21,8 +21,6 @@ Element& CloneInto(Element& parent, std::string_view document);  // of the folde
 Element& Part(Element& scope, std::string_view name, doc::Word cls = {});
 Label& LabelIn(Element& scope, std::string_view name);
 
-std::string InSmallLetters(std::string_view);  // for the names of classes
-
 inline void Move(Element& element, engine::Vec2 by) { element.Inline().Translate(doc::Shift{by.x, by.y}); }
 inline void Swell(Element& element, float factor) { element.Inline().Scale(engine::Vec2{factor, factor}); }
 void Apply(Element&, const Pose&);

@@ -5,6 +5,7 @@
 
 #include "engine/types/member.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/util/small_letters.h"
 #include "game/framework/util/words.h"
 #include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
@@ -100,18 +101,12 @@ std::string CreditsOf(const ReplayEdit& edit) {
                          : Language::GetTranslation(LanguageKey("replay_credits", "With {0}").With(EscapeRichText(names)));
 }
 
-static std::string Lower(std::string_view text) {
-    std::string lower(text);
-    for (char& c : lower) c = c >= 'A' && c <= 'Z' ? char(c + 32) : c;
-    return lower;
-}
-
-bool AreSame(std::string_view category, std::string_view other) { return Lower(category) == Lower(other); }
+bool AreSame(std::string_view category, std::string_view other) { return InSmallLetters(category) == InSmallLetters(other); }
 
 std::string CategoryName(std::string_view category) {
     for (const std::string_view known : ReplaySfxCatalog::Categories)
         if (AreSame(known, category)) return Loc(ReplaySfxCatalog::CategoryKey(known));
-    return Loc("replay_asset_cat_" + Lower(category));
+    return Loc("replay_asset_cat_" + InSmallLetters(category));
 }
 
 }  // namespace game::ReplayEditing

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <set>
 
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/vm/host_member_cache.h"
 
 namespace game::scripting {
@@ -74,11 +75,6 @@ std::string InheritanceNote(const HostType& type, const std::string& name, bool 
     return {};
 }
 
-std::string Lowered(std::string text) {
-    std::ranges::transform(text, text.begin(), [](unsigned char letter) { return char(std::tolower(letter)); });
-    return text;
-}
-
 std::string Suggestions(const HostType& type, const std::string& name, bool isStatic) {
     constexpr std::size_t kTooFar = 4, kMostSuggested = 3;
     std::set<std::pair<std::size_t, std::string>> near;
@@ -87,7 +83,7 @@ std::string Suggestions(const HostType& type, const std::string& name, bool isSt
     for (const HostType* each : types)
         for (const HostMember& member : each->Members())
             if (member.kind <= MemberKind::Method && member.name != name && member.IsSeen(LookFor(isStatic), type))
-                near.emplace(BoundedEditDistance(Lowered(name), Lowered(member.name), kTooFar), member.name);
+                near.emplace(BoundedEditDistance(InSmallLetters(name), InSmallLetters(member.name), kTooFar), member.name);
     Lines names;
     for (const auto& [distance, other] : near)
         if (distance < kTooFar && names.size() < kMostSuggested) names.push_back("'" + other + "'");

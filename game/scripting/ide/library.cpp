@@ -2,6 +2,7 @@
 
 #include <cwctype>
 
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/diagnostic.h"
 
 namespace game {
@@ -9,16 +10,9 @@ namespace {
 
 std::string Or(const std::string& text, const std::string& fallback) { return text.empty() ? fallback : text; }
 
-std::string Lowered(std::string_view text) {
-    std::string lower(text);
-    for (char& letter : lower)
-        if (letter >= 'A' && letter <= 'Z') letter += 32;
-    return lower;
-}
-
 std::string Plain(std::string_view query) {
     const std::size_t first = query.find_first_not_of(" \t\r\n");
-    return first == query.npos ? "" : Lowered(query.substr(first, query.find_last_not_of(" \t\r\n") + 1 - first));
+    return first == query.npos ? "" : InSmallLetters(query.substr(first, query.find_last_not_of(" \t\r\n") + 1 - first));
 }
 
 std::optional<IdeLibraryItem> ById(std::vector<IdeLibraryItem> items, std::string_view id) {
@@ -30,7 +24,7 @@ bool HasMember(const IdeLibraryItem& item, const std::string& query) {
     const Json::Map* type = item.api ? (*item.api)["type"].AsMap() : nullptr;
     const Json::List* members = type ? (*type)["members"].AsList() : nullptr;
     return members && std::ranges::any_of(*members, [&](const Json& member) {
-               return member.AsMap() && Lowered(member.AsMap()->GetString("name")).contains(query);
+               return member.AsMap() && InSmallLetters(member.AsMap()->GetString("name")).contains(query);
            });
 }
 
@@ -47,7 +41,8 @@ std::string FileStemOf(std::string_view name, std::string_view ifNothingIsLeft) 
 
 bool IdeLibraryItem::Matches(std::string_view query) const {
     const std::string plain = Plain(query);
-    return Lowered(title).contains(plain) || Lowered(group).contains(plain) || Lowered(description).contains(plain);
+    return InSmallLetters(title).contains(plain) || InSmallLetters(group).contains(plain) ||
+           InSmallLetters(description).contains(plain);
 }
 
 Json::Map IdeLibraryItem::ToMap(std::string_view sourceId, bool withFiles) const {

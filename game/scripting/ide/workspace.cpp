@@ -8,6 +8,7 @@
 
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
+#include "game/framework/util/trim.h"
 #include "game/scripting/diagnostic.h"
 
 namespace game {
@@ -18,12 +19,6 @@ constexpr std::size_t kPreview = 200;  // UTF-16 units of a line that was found
 int64_t Now() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
-
-std::string_view Trimmed(std::string_view text) {
-    constexpr std::string_view kBlanks = " \t\r\n\v\f";
-    const std::size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
 }
 
 std::string ParentOf(std::string_view path) {
@@ -42,7 +37,7 @@ bool BeforeInAnyCase(const std::string& a, const std::string& b) {
 
 void CheckName(std::string_view path) {
     const std::string_view name = NameOf(path);
-    if (Trimmed(name.substr(0, name.rfind('.'))).empty()) throw WorkspaceError("A name cannot be empty.");
+    if (Trim(name.substr(0, name.rfind('.'))).empty()) throw WorkspaceError("A name cannot be empty.");
 }
 
 const std::string& PathOf(const auto& each) {
@@ -159,7 +154,7 @@ private:
 };
 
 Workspace::Workspace(std::shared_ptr<IWorkspaceStore> store, std::string_view rootLabel, bool readOnly)
-    : store_(std::move(store)), root_(Trimmed(rootLabel).empty() ? "workspace" : rootLabel), readOnly_(readOnly) {
+    : store_(std::move(store)), root_(Trim(rootLabel).empty() ? "workspace" : rootLabel), readOnly_(readOnly) {
     LoadFromStore();
 }
 
@@ -254,10 +249,10 @@ void Workspace::Reload() {
 }
 
 std::string Workspace::NormalizePath(std::string_view path) {
-    std::string plain(Trimmed(path)), joined;
+    std::string plain(Trim(path)), joined;
     std::ranges::replace(plain, '\\', '/');
     for (const auto part : std::views::split(plain, '/')) {
-        const std::string_view segment = Trimmed(std::string_view(part));
+        const std::string_view segment = Trim(std::string_view(part));
         if (segment == "..") throw WorkspaceAccessError("Path escapes the workspace root.");
         if (segment.empty() || segment == ".") continue;
         if (!joined.empty()) joined += '/';

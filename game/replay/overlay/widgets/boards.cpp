@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "game/framework/collections/stable_sort.h"
+#include "game/framework/util/small_letters.h"
 #include "game/replay/overlay/vocabulary.h"
 #include "game/replay/overlay/widgets/widgets.h"
 

@@ -3,6 +3,7 @@
 
 #include <numbers>
 
+#include "game/framework/util/small_letters.h"
 #include "game/framework/util/trim.h"
 #include "game/replay/overlay/widgets/widgets.h"
 

@@ -7,6 +7,7 @@
 #include "engine/ui/contains.h"
 #include "engine/ui/doc/style_text.h"
 #include "engine/ui/text.h"
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/host/ui/elements.h"
 #include "game/scripting/host/vector/svg_sanitizer.h"
 #include "game/scripting/host/vector/svg_syntax.h"
@@ -206,17 +207,17 @@ bool SetStyle(doc::Element& element, std::string_view property, std::string_view
 }
 
 bool IsLocalFile(std::string_view path, std::string_view extension) {
-    return SvgSyntax::Lower(path).ends_with(extension) && !path.starts_with('/') && !path.contains(':') &&
+    return InSmallLetters(path).ends_with(extension) && !path.starts_with('/') && !path.contains(':') &&
            !path.contains("..");
 }
 
 bool IsUiFile(std::string_view path) {
-    const std::string lower = SvgSyntax::Lower(path);
+    const std::string lower = InSmallLetters(path);
     return lower.ends_with(".uxml") || lower.ends_with(".uss") || lower.ends_with(".svg");
 }
 
 UiDiagnostics Diagnostics(std::string_view path, std::string_view text) {
-    const std::string lower = SvgSyntax::Lower(path);
+    const std::string lower = InSmallLetters(path);
     if (lower.ends_with(".svg")) return SvgSanitizer::Check(text, path);
     return lower.ends_with(".uss") ? CheckUss(text, path) : ParseUxml(text, path).diagnostics;
 }

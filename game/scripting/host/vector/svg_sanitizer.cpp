@@ -6,6 +6,7 @@
 #include "engine/ui/contains.h"
 #include "engine/ui/doc/xml.h"
 #include "engine/ui/text.h"
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/host/vector/svg_syntax.h"
 
 namespace game {
@@ -164,11 +165,11 @@ private:
     void ReadStyle(SvgNode& node, std::string_view declaration) {
         constexpr std::string_view kImportant = "!important";
         const std::size_t colon = declaration.find(':');
-        const std::string name = Lower(Trim(declaration.substr(0, colon)));
+        const std::string name = InSmallLetters(Trim(declaration.substr(0, colon)));
         if (colon == declaration.npos || !IsPropertyName(name))
             return Warn("removed-style", fmt::format("a style declaration on <{}> was removed", node.name));
         std::string_view value = Trim(declaration.substr(colon + 1));
-        if (Lower(value).ends_with(kImportant)) value.remove_suffix(kImportant.size());
+        if (InSmallLetters(value).ends_with(kImportant)) value.remove_suffix(kImportant.size());
         if (!Lists(RuleOf(node).styles, name) || !Keep(node, name, value))
             Warn("removed-style", fmt::format("the style property '{}' on <{}> was removed", name, node.name));
     }

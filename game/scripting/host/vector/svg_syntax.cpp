@@ -5,6 +5,8 @@
 #include <charconv>
 #include <utility>
 
+#include "game/framework/util/small_letters.h"
+
 namespace game::SvgSyntax {
 namespace {
 
@@ -151,13 +153,6 @@ std::string_view Trim(std::string_view text) {
     return text.substr(0, text.find_last_not_of(kSpace) + 1);
 }
 
-std::string Lower(std::string_view text) {
-    std::string lower(text);
-    for (char& c : lower)
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    return lower;
-}
-
 // ---- Reading
 
 std::optional<double> ParseNumber(std::string_view text, double limit) {
@@ -256,7 +251,7 @@ std::string FormatTransform(std::span<const TransformStep> steps) {
 
 std::optional<std::string> CanonicalColor(std::string_view text) {
     if (Trim(text) == "none") return "none";
-    const std::string lower = Lower(Trim(text));
+    const std::string lower = InSmallLetters(Trim(text));
     if (lower.starts_with('#')) return HexColor(std::string_view(lower).substr(1));
     for (const auto& [name, color] : kNamedColors)
         if (name == lower) return std::string(color);

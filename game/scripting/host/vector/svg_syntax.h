@@ -31,7 +31,6 @@ struct Length {
 };
 
 std::string_view Trim(std::string_view);
-std::string Lower(std::string_view);
 
 std::optional<double> ParseNumber(std::string_view, double limit = kAnyNumber);
 std::optional<Length> ParseLength(std::string_view, bool allowPercent, double limit = kAnyNumber);

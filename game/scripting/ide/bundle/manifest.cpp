@@ -5,6 +5,7 @@
 #include "engine/assets/files.h"
 #include "engine/assets/hash.h"
 #include "engine/ui/text.h"
+#include "game/framework/util/small_letters.h"
 #include "game/framework/util/trim.h"
 
 namespace game {
@@ -19,12 +20,6 @@ bool IsWord(std::string_view text, int most) { return !IsBlank(text) && !IsLonge
 
 bool IsLower(char c) { return c >= 'a' && c <= 'z'; }
 bool IsDigit(char c) { return c >= '0' && c <= '9'; }
-
-std::string Lower(std::string text) {
-    for (char& letter : text)
-        if (letter >= 'A' && letter <= 'Z') letter += 32;
-    return text;
-}
 
 bool IsKindId(std::string_view id) {
     return !id.empty() && id.size() <= kMostId && IsLower(id[0]) &&
@@ -106,7 +101,7 @@ bool ScriptBundleManifest::IsValidGameId(std::string_view id) {
 }
 
 bool ScriptBundleAi::IsUiFile(std::string_view path) {
-    const std::string name = Lower(std::string(path));
+    const std::string name = InSmallLetters(std::string(path));
     return name.ends_with(".uxml") || name.ends_with(".uss");
 }
 
@@ -142,7 +137,7 @@ std::optional<std::string> ScriptBundleAi::Problem() const {
 
 std::string ScriptBundleManifest::ComputeBundleId(const FileDigests& files) {
     std::multimap<std::string, std::string> sorted;
-    for (const auto& [name, digest] : files) sorted.emplace(Lower(name), Lower(digest));
+    for (const auto& [name, digest] : files) sorted.emplace(InSmallLetters(name), InSmallLetters(digest));
     std::string all;
     for (const auto& [name, digest] : sorted) all += name + ":" + digest + "\n";
     return engine::Sha256(engine::AsBytes(all)).substr(0, 32);

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/ide/library.h"
 
 namespace game::ModWorkspacePaths {
@@ -9,17 +10,10 @@ namespace {
 
 constexpr std::string_view kEnding = ".cs";
 
-std::string Lowered(std::string_view text) {
-    std::string lower(text);
-    for (char& letter : lower)
-        if (letter >= 'A' && letter <= 'Z') letter += 32;
-    return lower;
-}
-
 }  // namespace
 
 std::string FolderOf(std::string_view scriptPath) {
-    if (Lowered(scriptPath).ends_with(kEnding)) scriptPath.remove_suffix(kEnding.size());
+    if (InSmallLetters(scriptPath).ends_with(kEnding)) scriptPath.remove_suffix(kEnding.size());
     return std::string(scriptPath) + "/";
 }
 
@@ -28,7 +22,7 @@ std::string EntryFile(std::string_view scriptPath, std::string_view workspacePat
     std::ranges::replace(path, '\\', '/');
     path.erase(0, path.find_first_not_of('/'));
     const std::string folder = FolderOf(scriptPath);
-    return Lowered(path).starts_with(Lowered(folder)) ? path.substr(folder.size()) : "";
+    return InSmallLetters(path).starts_with(InSmallLetters(folder)) ? path.substr(folder.size()) : "";
 }
 
 std::string CleanEntryName(std::string_view name) { return FileStemOf(name, "Untitled"); }
@@ -36,7 +30,8 @@ std::string CleanEntryName(std::string_view name) { return FileStemOf(name, "Unt
 std::string PathFor(std::string_view name, std::string_view folder, std::set<std::string>& taken) {
     const std::string stem = std::string(folder) + CleanEntryName(name);
     std::string path = stem + std::string(kEnding);
-    for (int number = 2; !taken.insert(Lowered(path)).second; number++) path = fmt::format("{}_{}{}", stem, number, kEnding);
+    for (int number = 2; !taken.insert(InSmallLetters(path)).second; number++)
+        path = fmt::format("{}_{}{}", stem, number, kEnding);
     return path;
 }
 

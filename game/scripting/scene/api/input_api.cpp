@@ -4,6 +4,7 @@
 #include "engine/input/action.h"
 #include "engine/input/input.h"
 #include "engine/types/type.h"
+#include "game/framework/util/small_letters.h"
 #include "game/scripting/scene/api/api.h"
 
 namespace game {
@@ -47,18 +48,13 @@ bool Shows(Key key) {
     return !Reserved()->Keys().contains(key) && !(isMouse && Reserved()->IsReservedPoint(Input::MousePosition()));
 }
 
-std::string Lower(std::string text) {
-    for (char& letter : text) letter = char(std::tolower(uint8_t(letter)));
-    return text;
-}
-
 // The engine takes names in any letter case, and keeps an action for each name that it is asked about.
 const Action* ShownAction(const std::string& given) {
     constexpr std::size_t kMaxNames = 256, kMaxLength = 64;
     static std::set<std::string> asked;
     if (given.size() > kMaxLength) return nullptr;
-    const std::string name = Lower(given);
-    if (Reserved() && std::ranges::count(Reserved()->Buttons(), name, Lower)) return nullptr;
+    const std::string name = InSmallLetters(given);
+    if (Reserved() && std::ranges::count(Reserved()->Buttons(), name, InSmallLetters)) return nullptr;
     if (asked.size() < kMaxNames) asked.insert(name);
     return asked.contains(name) ? &Input::Named(name) : nullptr;
 }
