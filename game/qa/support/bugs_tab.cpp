@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/pictures.h"
@@ -12,8 +13,6 @@
 using namespace engine;
 
 namespace game {
-
-static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 // What the maker says about a bug, or else what kind of thing that is.
 static void ShowStatus(doc::Label& label, const std::string& status, const std::string& category) {

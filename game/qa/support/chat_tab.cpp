@@ -6,6 +6,7 @@
 
 #include "engine/core/time.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/chat_banner.h"
@@ -17,8 +18,6 @@ namespace game {
 
 static constexpr double kLookEvery = 5;  // seconds
 static constexpr std::size_t kMostBugs = 2;
-
-static std::string Said(const std::string& text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 SupportChatTab::SupportChatTab(doc::Element& body, std::shared_ptr<SupportBugsTab> bugs, ShowBug showBug)
     : body_(body.shared_from_this()),

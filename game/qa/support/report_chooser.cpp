@@ -5,6 +5,7 @@
 #include "engine/ui/doc/scroll_view.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/short_text.h"
@@ -17,8 +18,6 @@ using namespace engine;
 
 namespace game {
 namespace {
-
-std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 std::string TextOf(const SnagwireReport& report) {
     const bool isWhole = report.title.empty() || report.description.starts_with(report.title);

@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/gui.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/reports/short_text.h"
 #include "game/screens/designer/references/picture_edits.h"
@@ -21,10 +22,6 @@ namespace {
 
 constexpr std::array<const char*, 4> kSevNames{"low", "medium", "high", "critical"};
 constexpr std::array<std::string_view, 4> kSevLabels{"Low", "Medium", "High", "Critical"};
-
-std::string Said(std::string_view text) {
-    return Language::GetTranslation(LanguageKey(std::string(text), std::string(text)));
-}
 
 int ChooseSeverity(int chosen) {
     std::array<std::string, kSevLabels.size()> said;

@@ -12,6 +12,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
 #include "game/qa/reports/short_text.h"
@@ -37,8 +38,6 @@ static std::string Initials(std::string_view name) {
     }
     return initials.empty() ? "?" : InCapitals(initials);
 }
-
-static std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 namespace {
 

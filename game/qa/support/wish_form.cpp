@@ -8,6 +8,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/text.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
@@ -22,8 +23,6 @@ namespace {
 
 constexpr double kSimilar = 0.85;                    // of 1, where the player is asked
 constexpr std::size_t kTitle = 180, kExcerpt = 240;  // letters
-
-std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 // The first line is the title. One that is too long for that stands whole in the description.
 std::pair<std::string, std::string> TitleAndRest(std::string_view idea, std::string_view note) {

@@ -9,6 +9,7 @@
 #include "engine/core/log.h"
 #include "engine/core/time.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
@@ -27,8 +28,6 @@ constexpr int kPageSize = 25;
 constexpr std::size_t kPreview = 160;   // letters
 constexpr float kNearEnd = 40;          // of the list, where more is loaded
 constexpr double kNextPageAfter = 0.1;  // seconds
-
-std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 struct Page {
     std::vector<SupportWish> wishes;

@@ -8,6 +8,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/menu_keys.h"
@@ -23,8 +24,6 @@ using namespace engine;
 namespace game {
 
 using Dialog = AIGenerationDialog;
-
-static std::string Said(const char* text) { return Language::GetTranslation(LanguageKey(text, text)); }
 
 static std::string MessageOf(const std::exception_ptr& failure, const char* otherwise) {
     try {
