@@ -4,11 +4,20 @@
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "game/framework/diagnostics/bug.h"
+#include "game/framework/ui/menu_keys.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
+
+std::function<void()> Tapped(std::function<void()> call) {
+    return [call = std::move(call)] {
+        if (!ScreenIsFree()) return;
+        SoundManager::Play("TAP");
+        call();
+    };
+}
 
 void UIButtonSound::OnStart() {
     if (auto* button = Get<canvas::Button>()) button->clicked.Add(this, &UIButtonSound::PlayClick);

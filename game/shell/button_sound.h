@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/assets/data_asset.h"
@@ -7,6 +8,9 @@
 #include "game/framework/ui/canvas_names.h"
 
 namespace game {
+
+// What a button of a screen does: with the sound of a tap, and not while a dialog lies over it.
+std::function<void()> Tapped(std::function<void()> call);
 
 // Names that the SoundManager knows; empty: silence.
 class ButtonSoundCache final : public engine::DataAsset {

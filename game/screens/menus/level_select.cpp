@@ -18,6 +18,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/screens/menus/level_backdrop.h"
 #include "game/screens/menus/mode_toggle_config.h"
+#include "game/shell/button_sound.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -59,11 +60,7 @@ bool LevelSelect::WireUI(doc::Element& root) {
 
 void LevelSelect::WireButtons(doc::Element& root) {
     const auto wire = [&](std::string_view name, std::function<void()> call) {
-        WireClick(root.Find<doc::Button>(name), [call] {
-            if (!ScreenIsFree()) return;
-            SoundManager::Play("TAP");
-            call();
-        });
+        WireClick(root.Find<doc::Button>(name), Tapped(std::move(call)));
     };
     wire("btnNextLevel", [this] { GotoNextLevel(); });
     wire("btnPreviousLevel", [this] { GotoPreviousLevel(); });

@@ -30,9 +30,9 @@
 #include "game/online/backend/connection.h"
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/worlds/worlds_menu.h"
+#include "game/shell/button_sound.h"
 #include "game/shell/go_to.h"
 #include "game/shell/services/game_config.h"
-#include "game/shell/sound_manager.h"
 
 using namespace engine;
 
@@ -102,11 +102,7 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     if (!root.Find("multiplayer")) return false;
     LocalizeTree(root);
     const auto wire = [&](std::string_view name, std::function<void()> call) {
-        WireClick(root.Find<doc::Button>(name), [call] {
-            if (!ScreenIsFree()) return;
-            SoundManager::Play("TAP");
-            call();
-        });
+        WireClick(root.Find<doc::Button>(name), Tapped(std::move(call)));
     };
     wire("randomMatchButton", [this] { RandomMatch(); });
     wire("createLobbyButton", [this] { ShowPage("host"); });

@@ -20,7 +20,7 @@
 #include "game/screens/rooms/match_choices.h"
 #include "game/screens/rooms/moderation_overlay.h"
 #include "game/screens/rooms/room_truck.h"
-#include "game/shell/sound_manager.h"
+#include "game/shell/button_sound.h"
 
 using namespace engine;
 
@@ -37,11 +37,7 @@ bool MultiplayerRoomScreen::WireUI(doc::Element& root) {
     if (!root.Find("room")) return false;
     LocalizeTree(root);
     const auto wire = [&](std::string_view name, std::function<void()> call) {
-        WireClick(root.Find<doc::Button>(name), [call] {
-            if (!ScreenIsFree()) return;
-            SoundManager::Play("TAP");
-            call();
-        });
+        WireClick(root.Find<doc::Button>(name), Tapped(std::move(call)));
     };
     wire("startMatchButton", [this] { PressStart(); });
     wire("exitButton", [this] { AskLeave(); });
