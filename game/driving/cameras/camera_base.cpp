@@ -21,7 +21,6 @@ using namespace engine;
 
 namespace game {
 
-static constexpr float GeometryReleaseSeconds = 0.5f;
 static constexpr float GroundProbeLift = 5, GroundProbeDepth = 60;            // metres above and below
 static constexpr float GroundProbeInterval = 0.1f, GroundProbeDrift = 1;      // seconds, metres: until it looks again
 static constexpr float kPinchSpeed = 5, kPinchTolerance = 5, kPinchStep = 2;  // pixels a second, pixels, degrees
@@ -93,20 +92,7 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
         // Standing on end, close to what it has climbed, it is seen past that from its top.
         if (target) from.y = focus.y + Lerp(kRoof, kEnd, std::abs(target->Forward().y));
     }
-    const Vec3 way = desired - from;
-    const float length = Length(way);
-    const auto hit = Physics::Sweep(Volume::Ball(from, BlockerStandoff()), way, length, solid);
-    float room = hit ? hit->distance / length : 1;
-    if (hit && hit->distance <= 0.01f) {  // a ball that touches from the start says nothing of what stands further along
-        const auto wall = Physics::Raycast({from, way}, length, solid);
-        room = wall ? std::max(wall->distance - BlockerStandoff(), wall->distance / 2) / length : 1;
-    }
-    // Beside corners, walls stop it again and again. It waits, and sets off slowly, so that the picture doesn't shake there.
-    constexpr float kWaits = 0.25f, kSetsOff = 0.5f;  // seconds
-    sinceWall_ = room < geometryEase_ ? 0 : sinceWall_ + seconds;
-    const float speed = Clamp01((sinceWall_ - kWaits) / kSetsOff) / GeometryReleaseSeconds;
-    geometryEase_ = std::min(room, geometryEase_ + speed * seconds);
-    return from + way * geometryEase_;
+    return freeWay_.Along(from, desired, BlockerStandoff(), solid, seconds);
 }
 
 // How much higher it must be. Along a curve that rises from behind the truck to above it.

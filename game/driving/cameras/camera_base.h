@@ -6,6 +6,7 @@
 #include "engine/scene/behaviour.h"
 #include "engine/scene/transform.h"
 #include "game/driving/cameras/free_stand.h"
+#include "game/driving/cameras/free_way.h"
 #include "game/driving/cameras/steep_view.h"
 
 namespace engine {
@@ -71,7 +72,8 @@ protected:
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);
     // After a cut, it stands where it likes at once.
     void ForgetWalls() {
-        geometryEase_ = 1, lift_ = liftVelocity_ = 0;
+        lift_ = liftVelocity_ = 0;
+        freeWay_.Forget();
         steepView_.Forget();
         stand_.Forget();
     }
@@ -89,8 +91,7 @@ private:
     const LowEdge* PassedEdge() const;  // nullptr: there is none, or it stops this camera
     engine::Filter Solid() const;       // what stops this camera
 
-    float geometryEase_ = 1;  // share of the way that walls allow now
-    float sinceWall_ = 0;     // seconds since that last became less
+    FreeWay freeWay_;
     SteepView steepView_;
     float lift_ = 0, liftVelocity_ = 0;  // over the truck, metres
     float away_ = 0;                     // from its middle, before that

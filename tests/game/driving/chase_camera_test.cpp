@@ -181,6 +181,29 @@ TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatClimbsContainersWithItsTail) {
     });
 }
 
+// It turns away from what stood beside the camera, one container high or far higher, and that comes in between.
+TEST_P(ChaseCamera, ComesInGentlyRoundACorner) {
+    constexpr float kFastest = 40, kSpeed = 3, kTurn = 150;  // m/s, of the camera and the truck; degrees a second
+    constexpr float kJump = 0.6f;                            // metres
+    for (const float high : {2.6f, 12.f}) {
+        SceneObject& block = SceneObject::Create("Block");
+        block.SetLayer(Layers::Index("WheelRaycastable"));
+        block.GetTransform().SetPosition({-4, high / 2, -2});
+        block.Add<BoxCollider>().SetSize({2.45f, high, 6});
+        TakeTruck();
+        Vec3 before = Eye().Position(), place{0, 0.95f, 0};
+        Watch(3, [&](float t) {
+            const Quat turn = Quat::Euler({0, std::min(kTurn * t, 120.f), 0});
+            place += turn * Vec3::Forward() * (kSpeed * Time::Delta());
+            truck_.MoveTo(place, turn);
+            EXPECT_LT(Distance(std::exchange(before, Eye().Position()), Eye().Position()),
+                      kJump + kFastest / float(GetParam()))
+                << high << " m high, after " << t;
+        });
+        DestroyNow(&block);
+    }
+}
+
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatBacksUpEvenIfItLagsBehind) {
     truck_.cameras->ChangeCamera(2, false);
     Watch(1, [] {});
