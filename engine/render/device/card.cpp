@@ -4,6 +4,7 @@
 #include <epoxy/egl.h>
 #include <epoxy/gl.h>
 
+#include <atomic>
 #include <string_view>
 #include <tuple>
 
@@ -19,7 +20,7 @@ int32_t run = 0;
 
 namespace {
 
-bool on = false;
+std::atomic<bool> on = false;  // workers that read pictures ask, also while a lost card begins anew
 WindowLink window;
 Card facts;
 
