@@ -52,6 +52,7 @@ Task<> Expect(std::vector<std::string> words) {
 
 Task<> ExpectHeap(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say how much it may have grown");
+    if (markedHeap == 0) throw Error("Nothing was marked, or the heap has another allocator than players have");
     const int grown = HeapInUse() - markedHeap;
     const std::string found = fmt::format("Heap: {:+} MB since the mark", grown);
     if (grown > std::stoi(words[0])) throw Error(found);
