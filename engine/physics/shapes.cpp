@@ -269,25 +269,14 @@ Solid Solid::Capsule(Vec3 centre, float radius, float height, int direction, Vec
     return solid;
 }
 
-namespace {
-
-// A shape of its own, since each names its collider; the tree and the grid are shared.
-class SurfaceShape final : public btBvhTriangleMeshShape {
-public:
-    explicit SurfaceShape(BakedMesh::Surface& surface)
-        : btBvhTriangleMeshShape(&surface.triangles, true, false), grid_(*surface.grid) {
-        setOptimizedBvh(surface.tree->getOptimizedBvh());
-        setTriangleInfoMap(&surface.edges);
-    }
-    void processAllTriangles(btTriangleCallback* each, const btVector3& low, const btVector3& high) const override {
-        grid_.EachIn(low, high, [&](btVector3* corners, int number) { each->processTriangle(corners, 0, number); });
-    }
-
-private:
-    SurfaceGrid& grid_;
-};
-
-}  // namespace
+SurfaceShape::SurfaceShape(BakedMesh::Surface& surface)
+    : btBvhTriangleMeshShape(&surface.triangles, true, false), grid(*surface.grid) {
+    setOptimizedBvh(surface.tree->getOptimizedBvh());
+    setTriangleInfoMap(&surface.edges);
+}
+void SurfaceShape::processAllTriangles(btTriangleCallback* each, const btVector3& low, const btVector3& high) const {
+    grid.EachIn(low, high, [&](btVector3* corners, int number) { each->processTriangle(corners, 0, number); });
+}
 
 Solid Solid::Of(std::shared_ptr<BakedMesh> mesh, Vec3 scale) {
     mesh->Bake();

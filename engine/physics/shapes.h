@@ -73,6 +73,18 @@ private:
     std::vector<int> numbers_;
 };
 
+// A shape of its own, since each names its collider; the tree and the grid are shared.
+class SurfaceShape final : public btBvhTriangleMeshShape {
+public:
+    static constexpr int kType = TRIANGLE_MESH_SHAPE_PROXYTYPE;  // which nothing else has
+
+    explicit SurfaceShape(BakedMesh::Surface&);
+
+    void processAllTriangles(btTriangleCallback*, const btVector3& low, const btVector3& high) const override;
+
+    SurfaceGrid& grid;
+};
+
 // What a collider is made of at its present size.
 struct Solid {
     std::unique_ptr<btCollisionShape> shape;  // nullptr: there is nothing to touch

@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "engine/physics/segment.h"
+#include "engine/physics/shapes.h"
 
 namespace engine {
 namespace {
@@ -50,6 +51,13 @@ public:
         shape_->getAabb(surface.getWorldTransform().inverse() * solid.getWorldTransform(), low, high);
         const btVector3 room(margin_, margin_, margin_);
         low -= room, high += room;
+    }
+    // Which of four triangles have planes that come near the solid.
+    FourFlags ReachPlanes(const SurfaceGrid::Planes& planes) {
+        if (!std::exchange(met_, true)) Measure();
+        Four least = __builtin_elementwise_abs(Dot(planes.normal, middle_) - planes.distance) - round_;
+        for (const btVector3& half : halves_) least -= __builtin_elementwise_abs(Dot(planes.normal, half));
+        return least <= reach_;
     }
     void processTriangle(btVector3* corners, int part, int index) override {
         if (!TestTriangleAgainstAabb2(corners, low, high)) return;
@@ -170,8 +178,13 @@ public:
         triangles_.Begin(solid, surface, info, *result,
                          contact.getContactBreakingThreshold() + result->m_closestPointDistanceThreshold);
         contact.setBodies(solid.getCollisionObject(), surface.getCollisionObject());
-        static_cast<const btConcaveShape*>(surface.getCollisionShape())
-            ->processAllTriangles(&triangles_, triangles_.low, triangles_.high);
+        const auto& shape = *static_cast<const btConcaveShape*>(surface.getCollisionShape());
+        if (shape.getShapeType() == SurfaceShape::kType)
+            static_cast<const SurfaceShape&>(shape).grid.EachIn(
+                triangles_.low, triangles_.high,
+                [&](btVector3* corners, int number) { triangles_.processTriangle(corners, 0, number); },
+                [&](const SurfaceGrid::Planes& planes) { return triangles_.ReachPlanes(planes); });
+        else shape.processAllTriangles(&triangles_, triangles_.low, triangles_.high);
         result->refreshContactPoints();
     }
     void Refresh(btManifoldResult& result) {

@@ -37,28 +37,34 @@ SurfaceGrid::Blocks SurfaceGrid::Fill(int x, int z) {
     numbers.clear();
     const auto note = [](btVector3*, int number) { numbers.push_back(number); };
     EachInTree(low, high, note);
-    const std::span<Block> blocks = Room((numbers.size() + 15) / 16);
+    const Blocks blocks = Room((numbers.size() + 15) / 16);
     for (std::size_t i = 0; i < numbers.size(); i++) {
-        Block& block = blocks[i / 16];
-        const std::size_t part = i / 4 % 4, lane = i % 4;
-        block.numbers[part][lane] = numbers[i];
+        Part& part = blocks.parts[i / 4];
+        const std::size_t lane = i % 4;
+        part.numbers[lane] = numbers[i];
         Hand(numbers[i], [&](const btVector3* corners, int) {
+            btVector3 normal = (corners[1] - corners[0]).cross(corners[2] - corners[0]);
+            if (const float length = normal.length(); length > 0) normal /= length;
+            for (int axis = 0; axis < 3; axis++) part.planes.normal[axis][lane] = normal[axis];
+            part.planes.distance[lane] = normal.dot(corners[0]);
             for (int corner = 0; corner < 3; corner++) {
-                block.whole.Include(part, corners[corner]);
-                block.parts[part].Include(lane, corners[corner]);
+                blocks.boxes[i / 16].Include(i / 4 % 4, corners[corner]);
+                part.boxes.Include(lane, corners[corner]);
             }
         });
     }
     return blocks;
 }
 
-std::span<SurfaceGrid::Block> SurfaceGrid::Room(std::size_t count) {
+SurfaceGrid::Blocks SurfaceGrid::Room(std::size_t count) {
     if (!count) return {};  // a square without triangles may be the first
     if (used_ + count > kChunk) {
-        chunks_.push_back(std::make_unique<Block[]>(std::max<std::size_t>(count, kChunk)));
+        const std::size_t size = std::max<std::size_t>(count, kChunk);
+        chunks_.push_back({std::make_unique<Boxes[]>(size), std::make_unique<Part[]>(4 * size)});
         used_ = 0;
     }
-    const std::span room(chunks_.back().get() + used_, count);
+    const Chunk& chunk = chunks_.back();
+    const Blocks room{{chunk.boxes.get() + used_, count}, {chunk.parts.get() + 4 * used_, 4 * count}};
     used_ += count;
     return room;
 }

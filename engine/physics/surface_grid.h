@@ -23,13 +23,27 @@ public:
         return high.x() - low.x() <= 2 * kMargin && high.z() - low.z() <= 2 * kMargin;
     }
 
-    // Calls take(corners, number) for each whose box meets another, in the order of the tree.
-    template <class F> void EachIn(const btVector3& low, const btVector3& high, F take) {
+    // Four triangles lie in these: a point with normal * point = distance does. A triangle without an area has the normal 0.
+    struct Planes {
+        Vectors normal{};
+        Four distance{};
+    };
+    struct All {
+        FourFlags operator()(const Planes&) const { return ~FourFlags{}; }
+    };
+
+    // Calls take(corners, number) for each whose box meets another, in the order of the tree. `wanted` may rule some out by their
+    // planes, four at once; it isn't always asked.
+    template <class F, class Wanted = All>
+    void EachIn(const btVector3& low, const btVector3& high, F take, Wanted wanted = {}) {
         const auto near = Near(low, high);
         if (!near) return EachInTree(low, high, take);
-        for (const Block& block : *near)
-            EachOf(block.whole, low, high,
-                   [&](int i) { EachOf(block.parts[i], low, high, [&](int k) { Hand(block.numbers[i][k], take); }); });
+        for (std::size_t block = 0; block < near->boxes.size(); block++)
+            EachOf(Meeting(near->boxes[block], low, high), [&](int i) {
+                const Part& part = near->parts[4 * block + std::size_t(i)];
+                const FourFlags meeting = Meeting(part.boxes, low, high);
+                if (Any(meeting)) EachOf(meeting & wanted(part.planes), [&](int k) { Hand(part.numbers[k], take); });
+            });
     }
 
 private:
@@ -47,25 +61,32 @@ private:
             }
         }
     };
-    // Neighbours in the tree are neighbours on the ground, so most blocks are passed by with one look.
-    struct Block {
-        Boxes whole;  // of the four parts
-        std::array<Boxes, 4> parts;
-        std::array<std::array<int, 4>, 4> numbers;
+    struct Part {  // four triangles
+        Boxes boxes;
+        Planes planes;
+        std::array<int, 4> numbers;
     };
-    using Blocks = std::span<const Block>;
+    // Neighbours in the tree are neighbours on the ground, so most blocks of four parts are passed by with one look at the boxes
+    // around the parts. These lie side by side in memory.
+    struct Blocks {
+        std::span<Boxes> boxes;
+        std::span<Part> parts;
+    };
 
-    template <class F> static void EachOf(const Boxes& boxes, const btVector3& low, const btVector3& high, F take) {
-        FourFlags meets = (boxes.low[0] <= high[0]) & (boxes.high[0] >= low[0]);
-        for (int axis = 1; axis < 3; axis++) meets &= (boxes.low[axis] <= high[axis]) & (boxes.high[axis] >= low[axis]);
-        if (!Any(meets)) return;
+    static FourFlags Meeting(const Boxes& boxes, const btVector3& low, const btVector3& high) {
+        FourFlags meeting = (boxes.low[0] <= high[0]) & (boxes.high[0] >= low[0]);
+        for (int axis = 1; axis < 3; axis++) meeting &= (boxes.low[axis] <= high[axis]) & (boxes.high[axis] >= low[axis]);
+        return meeting;
+    }
+    template <class F> static void EachOf(FourFlags which, F take) {
+        if (!Any(which)) return;
         for (int i = 0; i < 4; i++)
-            if (meets[i]) take(i);
+            if (which[i]) take(i);
     }
 
     std::optional<Blocks> Near(const btVector3& low, const btVector3& high);  // none: the box is too large for a square
     Blocks Fill(int x, int z);
-    std::span<Block> Room(std::size_t count);
+    Blocks Room(std::size_t count);
 
     template <class F> void Hand(int number, F&& take) const {
         btVector3 triangle[3];
@@ -88,7 +109,11 @@ private:
     float side_ = kSide;
     int width_ = 0;
     std::vector<std::optional<Blocks>> squares_;
-    std::vector<std::unique_ptr<Block[]>> chunks_;  // the last one has room left
+    struct Chunk {
+        std::unique_ptr<Boxes[]> boxes;
+        std::unique_ptr<Part[]> parts;
+    };
+    std::vector<Chunk> chunks_;  // the last one has room left
     std::size_t used_ = kChunk;
 };
 
