@@ -143,13 +143,13 @@ struct Nearby::Found {
 Nearby::Nearby() : found_(std::make_unique<Found>()) {}
 Nearby::~Nearby() = default;
 
-void Nearby::Look(Vec3 centre, float reach, const Filter& filter) {
+void Nearby::Look(const Bounds& box, const Filter& filter) {
     constexpr float kSlack = 0.01f;
     auto& [parts, triangles] = *found_;
     parts.clear(), triangles.clear();
-    if (!world || !std::isfinite(Dot(centre, centre)) || !(reach < kLongest)) return;
+    if (!world || !std::isfinite(Dot(box.centre, box.centre)) || !(Dot(box.half, box.half) < kLongest * kLongest)) return;
     world->Sync();
-    const btVector3 middle = ToBullet(centre), room = btVector3(1, 1, 1) * (reach + kSlack);
+    const btVector3 middle = ToBullet(box.centre), room = ToBullet(box.half) + btVector3(1, 1, 1) * kSlack;
     world->dynamics.EachIn(middle - room, middle + room, [&](const btCollisionObject& object) {
         if (IsExcepted(filter, object)) return;
         EachCollider(object, [&](ColliderState& collider) {
@@ -157,8 +157,9 @@ void Nearby::Look(Vec3 centre, float reach, const Filter& filter) {
             const btTransform place = collider.WorldPlace();
             const std::size_t first = triangles.size();
             if (collider.solid.Concave()) {
-                const btVector3 inside = place.invXform(middle);  // the ball's box there
-                FindTriangles(collider.solid, inside - room, inside + room, triangles);
+                btVector3 low, high;  // of the box around it there
+                btTransformAabb(room, 0, place.inverse() * btTransform(btMatrix3x3::getIdentity(), middle), low, high);
+                FindTriangles(collider.solid, low, high, triangles);
                 if (triangles.size() == first) return;
             }
             parts.push_back({&collider, place, first, triangles.size()});

@@ -29,15 +29,20 @@ void LayeredGround::OnAwake() {
 
 SurfaceData LayeredGround::GetSurfaceData(Vec3 point) const {
     const auto hit = shape_ ? shape_->Raycast({point + Vec3{0, 0.1f, 0}, {0, -1, 0}}, 0.2f) : std::nullopt;
-    if (!hit || hit->triangle < 0) return layers_[0];
+    return hit ? SurfaceAt(*hit) : layers_[0];
+}
+
+SurfaceData LayeredGround::SurfaceAt(const Hit& hit) const {
+    if (hit.collider != shape_.Get()) return GetSurfaceData(hit.point);
+    if (hit.triangle < 0) return layers_[0];
     const MeshData& mesh = shape_->SharedMesh()->Data();
     if (mesh.colours.empty()) return layers_[0];
 
     const auto corner = [&](int i) {
-        const Colour shares = mesh.colours[mesh.indices[3 * hit->triangle + i]];
+        const Colour shares = mesh.colours[mesh.indices[3 * hit.triangle + i]];
         return Vec2{shares.r, shares.g};
     };
-    const Vec2 shares = corner(0) * hit->weights.x + corner(1) * hit->weights.y + corner(2) * hit->weights.z;
+    const Vec2 shares = corner(0) * hit.weights.x + corner(1) * hit.weights.y + corner(2) * hit.weights.z;
     return layers_[shares.y > 0.5f ? 2 : shares.x > 0.5f ? 1 : 0];
 }
 

@@ -6,7 +6,8 @@
 
 namespace engine {
 class MeshCollider;
-}
+struct Hit;
+}  // namespace engine
 
 namespace game {
 
@@ -15,6 +16,7 @@ namespace game {
 class LayeredGround final : public engine::Behaviour, public ISurface {
 public:
     SurfaceData GetSurfaceData(engine::Vec3 point) const override;
+    SurfaceData SurfaceAt(const engine::Hit&) const;  // what a ray has found there
 
     void OnAwake() override;
 

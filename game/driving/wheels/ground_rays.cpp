@@ -11,6 +11,7 @@
 #include "engine/physics/query.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/surfaces/layered_ground.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/tyre_shape.h"
 #include "game/driving/wheels/wheel.h"
@@ -88,8 +89,14 @@ void GroundRays::SweepAhead(Vec3 down) {
 
 void GroundRays::Add(Vec3 way, int ray) { fan_[size_++] = {Normalise(way), ray, kPerSide + ray}; }
 
+// The fan is flat, so the box around it holds far less than that around the tyre.
 void GroundRays::Look() {
-    near_.Look(contact_.centre, wheel_.radius, {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
+    Vec3 reach;
+    for (const Ray& ray : std::span(fan_).first(std::size_t(size_))) {
+        const Vec3 end = ray.direction * wheel_.radius;
+        reach = {std::max(reach.x, std::abs(end.x)), std::max(reach.y, std::abs(end.y)), std::max(reach.z, std::abs(end.z))};
+    }
+    near_.Look({contact_.centre, reach}, {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
 }
 
 bool GroundRays::Cast(const Ray& ray) {
@@ -100,6 +107,7 @@ bool GroundRays::Cast(const Ray& ray) {
 }
 
 void GroundRays::Remember(const Hit& hit, const Ray& ray) {
+    last_ = hit;
     contact_.onGroundDown = true;
     contact_.hitDownCollider = hit.collider;
     if (WheelTelemetry::Active()) rayCollider_[ray.slot] = hit.collider;
@@ -121,10 +129,12 @@ void GroundRays::SampleSurface() {
     if (under != asked_.Get() || marker_.IsDestroyed()) {
         asked_ = contact_.hitDownCollider;
         surface_ = under->Get<ISurface>(Where::Above);
+        layers_ = dynamic_cast<const LayeredGround*>(surface_);
         marker_ = ObjectRef(dynamic_cast<const Object*>(surface_));
         if (!surface_) data_ = SurfaceLibrary::Get(SurfaceTypes::Classify(under));
     }
-    if (surface_) data_ = surface_->GetSurfaceData(contact_.hitDownPoint);
+    if (layers_) data_ = layers_->SurfaceAt(last_);
+    else if (surface_) data_ = surface_->GetSurfaceData(last_.point);
     wetness_ = SurfaceTypes::WetnessAt(data_, contact_.hitDownPoint);
 }
 

@@ -16,6 +16,7 @@ struct Hit;
 
 namespace game {
 
+class LayeredGround;
 class Wheel;
 struct WheelContact;
 
@@ -34,7 +35,7 @@ public:
 
     void Begin();  // a physics step
     std::span<const Ray> Fan();
-    void Look();            // before the first ray, and after anything around the wheel has changed
+    void Look();            // between the fan and its first ray, and after anything around the wheel has changed
     bool Cast(const Ray&);  // false: it met nothing
 
     void SampleSurface();  // of the ground that was met last
@@ -62,12 +63,14 @@ private:
     std::array<Ray, kSlots> fan_{};
     engine::Nearby near_;
     int size_ = 0;
+    engine::Hit last_;
     std::array<engine::Ref<engine::Collider>, kSlots> rayCollider_;
 
     SurfaceData data_ = SurfaceLibrary::Get(SurfaceType::Default);
-    engine::Ref<engine::Collider> asked_;  // what the surface was looked up for
-    const ISurface* surface_ = nullptr;    // nullptr: that ground is alike everywhere
-    engine::ObjectRef marker_;             // the same: torn-off parts can outlive it
+    engine::Ref<engine::Collider> asked_;    // what the surface was looked up for
+    const ISurface* surface_ = nullptr;      // nullptr: that ground is alike everywhere
+    const LayeredGround* layers_ = nullptr;  // the same, if it can use what the ray has found
+    engine::ObjectRef marker_;               // the same: torn-off parts can outlive it
     float wetness_ = 0;
 };
 

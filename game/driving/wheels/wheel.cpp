@@ -120,8 +120,9 @@ void Wheel::OnPhysics() {
     }
 
     spring->Begin();
+    const std::span fan = ground->Fan();
     ground->Look();
-    for (const GroundRay& ray : ground->Fan()) Feel(ray);
+    for (const GroundRay& ray : fan) Feel(ray);
     contact_.tireForce = tireRays_.Held();
     contact_.suspensionForce = suspensionRays_.Held();
     if (contact_.onGroundDown) ground->SampleSurface();
@@ -141,7 +142,6 @@ void Wheel::BeginStep() {
     contact_.tireForce = contact_.suspensionForce = contact_.roadForce = {};
     tireRays_ = suspensionRays_ = {};
     FindCentre();
-    rotationSign_ = GetTransform().EulerAngles().y == 180 ? -1.f : 1.f;
 }
 
 void Wheel::FindCentre() {
@@ -218,6 +218,7 @@ Vec3 Wheel::LoopAssist() const {
 void Wheel::OnUpdate() {
     if (!started_) return;
     const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
+    rotationSign_ = forward.z < 0 && std::abs(forward.x) < 1e-7f ? -1 : 1;  // turned by 180 degrees, to the last digit
     contact_.flatForward = flat * rotationSign_;
     contact_.flatRight = Cross(flat, Vec3::Up());
     if (!contact_.onGroundDown) return ClearInAir();
