@@ -122,6 +122,13 @@ void GroundRays::Remember(const Hit& hit, const Ray& ray) {
     contact_.contactFromCenter = ray.number == 0;
 }
 
+void GroundRays::SampleSurface(const Hit& hit) {
+    last_ = hit;
+    contact_.hitDownCollider = hit.collider;
+    contact_.hitDownPoint = hit.point;
+    SampleSurface();
+}
+
 // Looked up once for each collider; where the ground differs from point to point, it is asked in each step.
 void GroundRays::SampleSurface() {
     const Collider* under = contact_.hitDownCollider.Get();

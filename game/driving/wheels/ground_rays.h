@@ -38,7 +38,8 @@ public:
     void Look();            // between the fan and its first ray, and after anything around the wheel has changed
     bool Cast(const Ray&);  // false: it met nothing
 
-    void SampleSurface();  // of the ground that was met last
+    void SampleSurface();                    // of the ground that was met last
+    void SampleSurface(const engine::Hit&);  // of what somebody else's ray has met
     const SurfaceData& Data() const { return data_; }
     SurfaceType Surface() const { return data_.type; }
     bool TakesSkidmarks() const { return data_.takesSkidmarks; }

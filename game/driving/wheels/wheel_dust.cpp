@@ -270,9 +270,7 @@ void WheelDust::ReplayDust(float intensity, float roadSpeed) {
         Physics::Raycast({wheel_.GetTransform().Position() + Vec3::Up() * wheel_.radius, -Vec3::Up()}, 2 * wheel_.radius,
                          {.layers = wheel_.layerMask, .except = &wheel_.carController->GetObject()});
     if (!hit) return;
-    contact_.hitDownCollider = hit->collider;
-    contact_.hitDownPoint = hit->point;
-    wheel_.ground->SampleSurface();
+    wheel_.ground->SampleSurface(*hit);
     RefreshGroundColor();
     const Vec3 forward = wheel_.GetTransform().Forward();
     contact_.flatForward = {forward.x, 0, forward.z};
