@@ -52,7 +52,9 @@ Task<> Expect(std::vector<std::string> words) {
 
 Task<> ExpectHeap(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say how much it may have grown");
-    if (markedHeap == 0) throw Error("Nothing was marked, or the heap has another allocator than players have");
+    constexpr bool kIsCounted = !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer);  // theirs isn't
+    if (kIsCounted && markedHeap == 0)
+        throw Error("Nothing was marked, or the heap has another allocator than players have");
     const int grown = HeapInUse() - markedHeap;
     const std::string found = fmt::format("Heap: {:+} MB since the mark", grown);
     if (grown > std::stoi(words[0])) throw Error(found);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <random>
 
 #include "engine/app/application.h"
@@ -134,6 +135,7 @@ Task<bool> ReadLevel(Bytes file) {
 Task<> ReadChanged(std::vector<std::string> words) {
     if (words.size() < 2 || words.size() > 3 || (words.size() == 3 && !words[2].starts_with("seed=")))
         throw ArgumentError("Say which files, how many, and perhaps seed=7");
+    if (!std::getenv("XDG_DATA_HOME")) throw Error("It would replace your saved games and songs. Play it with tools/tours");
     const std::string kind = words[0];
     const unsigned seed = words.size() == 3 ? unsigned(std::stoul(words[2].substr(5))) : std::random_device()() % 1'000'000;
     Log::Info(fmt::format("[changed] {}, seed={}", kind, seed));
