@@ -76,7 +76,7 @@ Filter CameraBase::Solid() const {
     return {.layers = layers};
 }
 
-Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
+Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds, float haste) {
     if (!clampToGeometry || Distance(focus, desired) < 0.0001f) return desired;
     if (const LowEdge* const edge = PassedEdge()) desired.y = std::max(desired.y, edge->HeightToSee(focus, desired));
     // It looks from above the truck, since ground on which that has landed, a bank or a low barrier is no wall behind it.
@@ -92,7 +92,7 @@ Vec3 CameraBase::ClampToGeometry(Vec3 focus, Vec3 desired, float seconds) {
         // Standing on end, close to what it has climbed, it is seen past that from its top.
         if (target) from.y = focus.y + Lerp(kRoof, kEnd, std::abs(target->Forward().y));
     }
-    return freeWay_.Along(from, desired, BlockerStandoff(), solid, seconds);
+    return freeWay_.Along(from, desired, BlockerStandoff(), solid, seconds, haste);
 }
 
 // How much higher it must be. Along a curve that rises from behind the truck to above it.

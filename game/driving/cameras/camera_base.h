@@ -65,8 +65,9 @@ protected:
 
     void UpdateZoom();  // two fingers change defaultFov
 
-    // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly.
-    Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds);
+    // From the point that is looked at to where the camera would like to be. Walls pull it in at once, and let it out slowly:
+    // with less haste, more slowly.
+    Vec3 ClampToGeometry(Vec3 focus, Vec3 desired, float seconds, float haste = 1);
     Vec3 ClampAboveGround(Vec3 focus, Vec3 desired);
     // Over the truck, where a wall has pushed the camera to it: the nearer, the higher, with so much room around its middle.
     Vec3 ClampOutOfTruck(Vec3 focus, Vec3 desired, float seconds, float room = 5);

@@ -74,7 +74,7 @@ void CameraFollow::SetFollowTarget(Transform* next, bool useFreeRotation, float 
 void CameraFollow::OnLateUpdate() {
     const float seconds = Time::Delta();
     if (!initialised_ || !target || seconds == 0) return;
-    if (!handover_.active && WasPlaced(seconds)) last_.reset(), Initialise();
+    if (!handover_.active && WasPlaced(seconds)) last_.reset(), ForgetWalls(), Initialise();
     const float jump = Jump();
     FollowTarget(seconds);
     ChooseHeading();

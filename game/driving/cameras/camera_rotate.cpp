@@ -148,7 +148,7 @@ void CameraRotate::PlaceBeforeWalls(Vec3 focus, Vec3 wanted, float seconds) {
     constexpr double kAgain = 0.2;                             // seconds
     const Vec3 middle = MiddleOf(focus);
     const float room = std::min(kRoom, kNear * distance);
-    Vec3 place = ClampToGeometry(middle, wanted, seconds * kGentle);
+    Vec3 place = ClampToGeometry(middle, wanted, seconds, kGentle);
     const bool hasDriven = Distance(focus, chosenAt_) > kMoved;
     const auto isLosing = [&] { return hasDriven && Outlook(*target).LosesAlong(place - target->Position()); };
     if (Time::Now() > nextChoice_ && (Distance(place, focus) < kPushed * distance || isLosing())) {

@@ -38,16 +38,16 @@ float FreeWay::SoonFree(Vec3 from, Vec3 way, float room, const Filter& solid, fl
     return share;
 }
 
-Vec3 FreeWay::Along(Vec3 from, Vec3 desired, float room, const Filter& solid, float seconds) {
+Vec3 FreeWay::Along(Vec3 from, Vec3 desired, float room, const Filter& solid, float seconds, float haste) {
     // Beside corners, walls stop it again and again. It waits, and sets off slowly, so that the picture doesn't shake there.
     constexpr float kWaits = 0.25f, kSetsOff = 0.5f, kGoesOut = 0.5f;  // seconds; the last is for the whole way
     const Vec3 way = desired - from;
     float share = FreeShare(from, way, room, solid);
     if (way_ != Vec3{}) share = std::min(share, SoonFree(from, way, room, solid, seconds));
     from_ = from, way_ = way;
-    sinceWall_ = share < share_ ? 0 : sinceWall_ + seconds;
+    sinceWall_ = share < share_ ? 0 : sinceWall_ + haste * seconds;
     const float speed = Clamp01((sinceWall_ - kWaits) / kSetsOff) / kGoesOut;
-    share_ = std::min(share, share_ + speed * seconds);
+    share_ = std::min(share, share_ + speed * haste * seconds);
     return from + way * share_;
 }
 

@@ -15,7 +15,8 @@ public:
     using Vec3 = engine::Vec3;
 
     // As far towards the desired place as it goes. It is asked once a frame. The camera needs so much room around it (metres).
-    Vec3 Along(Vec3 from, Vec3 desired, float room, const engine::Filter& solid, float seconds);
+    // `haste`: how quickly it goes out again, as a share of the usual speed.
+    Vec3 Along(Vec3 from, Vec3 desired, float room, const engine::Filter& solid, float seconds, float haste);
     void Forget() { *this = {}; }  // after a cut
 
 private:

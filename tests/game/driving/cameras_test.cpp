@@ -188,6 +188,26 @@ TEST_F(CamerasTest, CamerasStepAsideFromWhatIsPushedThroughThem) {
     }
 }
 
+TEST_F(CamerasTest, OneThatIsTurnedSlowlyKeepsItsDistanceUntilAWallIsInTheWay) {
+    constexpr float kTurns = 40, kWall = 60;  // degrees a second; degrees
+    Transform& truck = Thing({0, 1, 0});
+    CameraRotate& round = Cameras::CreateRotate("Round", truck, truck, false);
+    round.autoRotate = false, round.staysBeforeWalls = true, round.distance = 12;
+    round.TurnToFreeSide();  // its player has chosen this side
+    Cameras::EnableCamera("Round");
+    Run(0.5);
+    const auto away = [&] { return Distance(round.GetTransform().Position(), truck.Position()); };
+    const float usual = away(), from = round.x;
+    SceneObject& wall = Thing(Quat::Euler({0, from + kWall, 0}) * Vec3{0, 0, -8}).GetObject();
+    wall.SetLayer(Layers::Index("Wall"));
+    wall.Add<BoxCollider>().SetSize({2, 12, 2});
+    for (float turned = 0; turned < kWall - 20; turned += kTurns / 60) {
+        round.x = from + turned;
+        Frame();
+        ASSERT_NEAR(away(), usual, 0.1f) << turned;
+    }
+}
+
 TEST_F(CamerasTest, TracksideCamerasAimAheadOfATruckAlsoWhileItSpins) {
     Transform& truck = Thing();
     Body& body = truck.GetObject().Add<Body>();

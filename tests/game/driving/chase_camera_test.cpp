@@ -204,6 +204,17 @@ TEST_P(ChaseCamera, ComesInGentlyRoundACorner) {
     }
 }
 
+// It is no turn that goes on, into the walls beside it.
+TEST_P(ChaseCamera, StandsWhereItLikesBehindATruckThatWasPutElsewhere) {
+    TakeTruck();
+    const float usual = Distance(Eye().Position(), truck_.GetTransform().Position());
+    Block("Wall", {100, 6, 5}, {30, 12, 1});
+    Block("Wall", {95, 6, 0}, {1, 12, 30});
+    Block("Wall", {100, 6, -5}, {30, 12, 1});
+    truck_.MoveTo({100, 0.95f, 0}, Quat::Euler({0, -90, 0}));
+    Watch(0.5, [&] { EXPECT_GT(Distance(Eye().Position(), truck_.GetTransform().Position()), 0.9f * usual); });
+}
+
 TEST_P(ChaseCamera, KeepsItsDistanceFromATruckThatBacksUpEvenIfItLagsBehind) {
     truck_.cameras->ChangeCamera(2, false);
     Watch(1, [] {});
