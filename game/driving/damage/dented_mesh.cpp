@@ -9,6 +9,7 @@
 #include "engine/render/material.h"
 #include "engine/render/renderer.h"
 #include "engine/scene/mesh.h"
+#include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/crumple.h"
 #include "game/driving/damage/mesh_state.h"
@@ -171,7 +172,12 @@ void DentedMesh::Restore() {
     if (!mesh) return;
     swapColours = true;
     Upload();
-    if (flexMaterial) flexMaterial->SetKeyword("_DAMAGED", false);
+    if (!flexMaterial) return;
+    const auto sharesPaint = [&](const Ref<SceneObject>& piece) {  // what has fallen off stays as battered as it was
+        const auto* renderer = piece ? piece->Get<Renderer>() : nullptr;
+        return renderer && renderer->SharedMaterial() == flexMaterial.Get();
+    };
+    flexMaterial->SetKeyword("_DAMAGED", std::ranges::any_of(pieces, sharesPaint));
 }
 
 // ---- Questions

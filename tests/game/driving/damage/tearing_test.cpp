@@ -1,3 +1,4 @@
+#include "engine/render/material.h"
 #include "engine/render/skinned.h"
 #include "engine/scene/find.h"
 #include "game/driving/damage/tearing/panel_hinge.h"
@@ -163,6 +164,19 @@ TEST_F(PanelTest, AnotherPlayersTruckTearsTooButBreaksOnlyWhenItIsTold) {
     EXPECT_FALSE(panel.Detached());
     shell_.BreakPieceRemote(0);
     EXPECT_TRUE(panel.Detached());
+}
+
+TEST_F(PanelTest, LooksAsBatteredAsBeforeOnceItsTruckIsRepaired) {
+    const Ref<SceneObject> panel = &TearAPanel().GetObject();
+    const auto isShown = [&] { return shell_.Get<Renderer>()->SharedMaterial()->Keyword("_DAMAGED"); };
+    shell_.Get<Renderer>()->OwnMaterial().SetKeyword("_DAMAGED", true);  // as where it is drawn
+    shell_.RestoreTarget();
+    Run(0.1);
+    EXPECT_EQ(panel->Get<Renderer>()->SharedMaterial(), shell_.Get<Renderer>()->SharedMaterial());
+    EXPECT_TRUE(isShown());
+    DestroyNow(panel.Get());
+    shell_.RestoreTarget();
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(PanelTest, ABreakThatArrivesEarlyWaitsForItsPiece) {
