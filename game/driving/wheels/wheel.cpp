@@ -218,7 +218,8 @@ Vec3 Wheel::LoopAssist() const {
 void Wheel::OnUpdate() {
     if (!started_) return;
     const Vec3 forward = GetTransform().Forward(), flat{forward.x, 0, forward.z};
-    rotationSign_ = forward.z < 0 && std::abs(forward.x) < 1e-7f ? -1 : 1;  // turned by 180 degrees, to the last digit
+    const bool mayBeTurned = forward.z < 0 && std::abs(forward.x) < 1e-6f;  // angles take longer
+    rotationSign_ = mayBeTurned && GetTransform().EulerAngles().y == 180 ? -1 : 1;
     contact_.flatForward = flat * rotationSign_;
     contact_.flatRight = Cross(flat, Vec3::Up());
     if (!contact_.onGroundDown) return ClearInAir();
