@@ -9,13 +9,18 @@
 //! colour _Specular 0.2 0.2 0.2 1
 //! texture _DetailTex black "What lies over the paint, as seen along the axle"
 //! float _TyreRadius 0.84
+//! float _Styled 0 "Not 0: that picture has something to show, or it is polished"
 //! float _GhostAlpha 1 range 0 1 "Opacity"
 //! float _SrcBlend 1
 //! float _DstBlend 0
 //! float _ZWrite 1
+//! keyword _STYLED above 0 _Styled
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
+#if SHADING == 0 && !defined(_STYLED)
+#define PLAIN
+#endif
 #ifdef VERTEX
 out vec4 colour;
 out vec3 detail;  // where on its picture; z: it shows there
@@ -28,10 +33,16 @@ void main() {
     colour = Zoned(colour, 4.0, _Rear);
     colour.rgb *= _Color.rgb;
     Place(aPoint, aNormal);
+#ifdef PLAIN
+    colour = vec4(LitCorner(colour.rgb), _GhostAlpha);
+#endif
 }
 #else
 in vec4 colour;
 in vec3 detail;
+#ifdef PLAIN
+void main() { outColour = colour; }
+#else
 void main() {
     vec4 over = texture(_DetailTex, detail.xy);
     vec3 paint = mix(colour.rgb, over.rgb, over.a * detail.z);
@@ -41,4 +52,5 @@ void main() {
     outColour = LitFinish(vec4(paint, _GhostAlpha), gl_FrontFacing ? worldNormal : -worldNormal,
                           colour.a * _Smoothness * 2.0 * _Glossiness, min(bright / 0.033, 1.0) + polish);
 }
+#endif
 #endif

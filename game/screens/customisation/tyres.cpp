@@ -79,8 +79,11 @@ float Reward_Tyres::SidewallYOffset() const {
 void Reward_Tyres::ApplyToRenderer(MeshRenderer& wheel, const Texture* sidewall) {
     const Mesh* const mesh = wheel.Get<MeshFilter>()->SharedMesh();
     if (mesh) Style(&wheel, {{"_TyreRadius", mesh->Data().box.half.x}});
+    constexpr float kPlain = 0.2f;  // brighter ones are polished
+    const Texture* const detail = Load(rimTextures_, rimTextureKey, "rim");
     Style(&wheel,
-          {{"_DetailTex", Load(rimTextures_, rimTextureKey, "rim")},
+          {{"_Styled", float(detail || std::max({rimSpecular.r, rimSpecular.g, rimSpecular.b}) > kPlain)},
+           {"_DetailTex", detail},
            {"_Bead", beadColor},
            {"_Inner", innerRimColor},
            {"_Outer", outerRimColor},
