@@ -56,14 +56,14 @@ bool Action::Impl::Combine() {
     return any && !cancelOut;
 }
 
-void Action::Impl::Consume(const BindingSource& consumed) {
+void Action::Impl::Silence(const BindingSource& taken, void (Switch::*how)()) {
     bool reads = false;
     for (Bound& bound : sources) {
-        if (!bound.source->Equals(consumed)) continue;
+        if (!bound.source->Equals(taken)) continue;
         bound.value = 0, bound.on = false, reads = true;
     }
     if (!reads || Combine()) return;
-    on.Silence();
+    (on.*how)();
     smoothed = value = 0;
 }
 
@@ -109,7 +109,10 @@ void ActionTable::BeginStep() {
     Each([](Action::Impl& action) { action.on.BeginStep(); });
 }
 void ActionTable::Consume(const BindingSource& source) {
-    Each([&](Action::Impl& action) { action.Consume(source); });
+    Each([&](Action::Impl& action) { action.Silence(source, &Switch::Silence); });
+}
+void ActionTable::Cover(const BindingSource& source) {
+    Each([&](Action::Impl& action) { action.Silence(source, &Switch::Cover); });
 }
 
 // ---- The named ones, from input.json.

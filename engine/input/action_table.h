@@ -27,7 +27,7 @@ struct Action::Impl {
     Switch on;
 
     void BeginFrame(const Pad*, bool gameStands);
-    void Consume(const BindingSource&);
+    void Silence(const BindingSource&, void (Switch::*how)());
 
 private:
     bool Combine();
@@ -51,6 +51,7 @@ struct ActionTable {
     void BeginFrame(const Pad*);
     void BeginStep();
     void Consume(const BindingSource&);
+    void Cover(const BindingSource&);
 
     std::vector<ActionSet*> sets;
 

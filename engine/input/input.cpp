@@ -43,6 +43,10 @@ void Consume(Key key) {
     deviceTable.keys.Consume(key);
     AllActions().Consume(KeySource(key));
 }
+void Cover(Key key) {
+    deviceTable.keys.Cover(key);
+    AllActions().Cover(KeySource(key));
+}
 void Consume(PadAxis axis) { AllActions().Consume(PadSource(axis)); }
 
 bool MousePresent() { return deviceTable.HasMouse(); }

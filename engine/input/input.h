@@ -38,6 +38,10 @@ Modifiers ModifiersAt(Key pressed);  // as it went down: Shift may have come and
 // closes one dialog.
 void Consume(Key);
 
+// For whoever has all keys for a while. Call it in each frame: for the rest of it, the key is idle for everybody else. If it is
+// still down when that ends, it is held, as a pedal should be, but nobody hears that it was pressed, nor that it goes up.
+void Cover(Key);
+
 bool MousePresent();
 Vec2 MousePosition();
 Vec2 MouseDelta();

@@ -21,6 +21,10 @@ void KeyTable::Consume(Key key) {
     calmFrames_ = 0;
 }
 
+void KeyTable::Cover(Key key) {
+    if (Knows(key)) keys_[int(key)].seen.Cover();
+}
+
 void KeyTable::BeginFrame(bool gameStands) {
     constexpr int kNoNews = 2;  // after so many frames without a touch, one more would change nothing
     if (std::exchange(gameStood_, gameStands) != gameStands) calmFrames_ = 0;

@@ -16,6 +16,7 @@ public:
 
     void Hold(Key, bool down);  // by one more device, or by one less
     void Consume(Key);
+    void Cover(Key);
 
     void BeginFrame(bool gameStands);
     void BeginStep();

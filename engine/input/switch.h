@@ -15,13 +15,19 @@ public:
     bool WentOff() const { return Changes().off; }
 
     void BeginFrame(bool on, bool gameStands) {
-        frame_ = {on && !on_, on_ && !on};
+        frame_ = isQuiet_ ? Edges() : Edges{on && !on_, on_ && !on};
         on_ = on;
+        isQuiet_ &= on;
         if (gameStands) waiting_ = {};  // what is pressed in a pause must not act when the game goes on
         else waiting_ = {waiting_.on || frame_.on, waiting_.off || frame_.off};
     }
     void BeginStep() { step_ = std::exchange(waiting_, {}); }
     void Silence() { *this = {}; }
+    void Cover() {  // off for the rest of the frame. If it stays on after that, neither that nor its end is news
+        const bool isQuiet = on_ || isQuiet_;
+        Silence();
+        isQuiet_ = isQuiet;
+    }
 
 private:
     struct Edges {
@@ -29,7 +35,7 @@ private:
     };
     const Edges& Changes() const { return Time::InPhysicsStep() ? step_ : frame_; }
 
-    bool on_ = false;
+    bool on_ = false, isQuiet_ = false;
     Edges frame_, waiting_, step_;
 };
 

@@ -106,10 +106,8 @@ bool Writes(Key key) {
 // Fields read what was typed. A truck must not brake for an S in a word.
 void KeepLettersForFields() {
     if (!WhileEditing::Any() || Has(Input::HeldModifiers(), Modifiers::Ctrl)) return;
-    static std::vector<Key> held;
-    held.assign(Input::HeldKeys().begin(), Input::HeldKeys().end());
-    for (const Key key : held)
-        if (Writes(key)) Input::Consume(key);
+    for (const Key key : Input::HeldKeys())
+        if (Writes(key)) Input::Cover(key);
 }
 
 }  // namespace

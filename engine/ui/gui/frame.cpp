@@ -90,13 +90,11 @@ void ReadPointer() {
 void KeepKeysFromOthers() {
     frame.kept.clear();
     if (!frame.keepsAll) return;
-    static std::vector<Key> held;
-    held.assign(Input::HeldKeys().begin(), Input::HeldKeys().end());
-    for (const Key key : held) {
+    for (const Key key : Input::HeldKeys()) {
         if (key >= Key::MouseLeft && key <= Key::Mouse9) continue;
         const bool isModifier = key >= Key::RightShift && key <= Key::LeftAlt;  // they must be seen to stay down
         if (Input::Pressed(key)) frame.kept.push_back(key);
-        if (!isModifier) Input::Consume(key);
+        if (!isModifier) Input::Cover(key);
     }
     for (int axis = 0; axis <= int(PadAxis::RightTrigger); axis++) Input::Consume(PadAxis(axis));
 }

@@ -1,7 +1,5 @@
 #include "game/framework/ui/keys_on_top.h"
 
-#include <vector>
-
 #include "engine/core/time.h"
 #include "engine/input/input.h"
 #include "engine/scene/scene_object.h"
@@ -28,11 +26,8 @@ void KeysOnTop::OnUpdate() {
     const UXMLDialog* const top = UXMLDialog::TopModal();
     if (!top || &top->GetObject() != &GetObject() || sharedIn == Time::Frame()) return;
     TakenActions::Take();
-    static std::vector<Key> pressed;
-    pressed.clear();
     for (const Key key : Input::HeldKeys())
-        if (Input::Pressed(key) && !IsForAll(key)) pressed.push_back(key);
-    for (const Key key : pressed) Input::Consume(key);
+        if (!IsForAll(key)) Input::Cover(key);
 }
 
 void KeysOnTop::Describe(Type<KeysOnTop>& t) { t.Name("KeysOnTop").Base<Behaviour>(); }

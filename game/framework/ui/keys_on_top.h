@@ -5,8 +5,9 @@
 
 namespace game {
 
-// The modal dialog on top has all keys, buttons and sticks. What it didn't use is taken away here, so that nothing beneath
-// hears of it: no dialog, no menu, and no truck. UXMLDialog adds one to each modal dialog.
+// The modal dialog on top has all keys, buttons and sticks, and reads them in its OnUpdate. After that they are covered here, so
+// that nothing beneath hears of them: no dialog, no menu, and no truck. A pedal that is still held when the dialog has gone
+// counts. UXMLDialog adds one to each modal dialog.
 class KeysOnTop final : public engine::Behaviour {
 public:
     // In this frame the others hear them, too: a camera behind the dialog is flown by them. For the dialog's OnUpdate.

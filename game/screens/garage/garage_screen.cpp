@@ -124,8 +124,11 @@ void GarageScreenController::AddStat(doc::Element& list, const StatRow& stat) {
 // ---- Each frame
 
 void GarageScreenController::OnUpdate() {
-    if (mode_ == Mode::Upgrade && TopModal() == this) StepCategoryByKeys();
-    if (mode_ == Mode::Customize && TopModal() == this) TakeCustomizeKeys();
+    if (TopModal() == this) {
+        if (mode_ == Mode::Upgrade) StepCategoryByKeys();
+        if (mode_ == Mode::Customize) TakeCustomizeKeys();
+        view_.TurnByKeys(Time::UnscaledDelta());
+    }
     UXMLDialog::OnUpdate();
 }
 

@@ -152,7 +152,6 @@ void GarageView::DisableOffsetFraming() {
 }
 
 void GarageView::Update(Vec2 freeSpaceCenter, float seconds) {
-    TurnByKeys(seconds);
     SnapBackTick(seconds);
     if (!framedCamera_) return;
     const Vec2 wanted{2 * freeSpaceCenter.x - 1, 1 - 2 * freeSpaceCenter.y};

@@ -43,8 +43,9 @@ public:
     // Each frame. That middle, in shares of the screen from its upper left.
     void Update(engine::Vec2 freeSpaceCenter, float seconds);
 
+    void TurnByKeys(float seconds);  // each frame, in OnUpdate: later the dialog has no keys
+
 private:
-    void TurnByKeys(float seconds);
     void SnapBackTick(float seconds);
 
     engine::Vec2 focus_;  // yaw and pitch that the camera returns to

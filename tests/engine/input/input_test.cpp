@@ -128,6 +128,30 @@ TEST_F(InputTest, AConsumedKeyIsIdleForAllUntilItIsPressedAgain) {
     EXPECT_TRUE(Input::Pressed(Key::Escape) && cancel.Pressed());
 }
 
+// As under a dialog that has just closed, with a foot on the pedal.
+TEST_F(InputTest, ACoveredKeyIsHeldAfterwardsButNobodyHearsOfItsPress) {
+    const Action &throttle = Input::Named("throttle"), &up = Input::Named("up");
+    const auto isNews = [&] {
+        return Input::Pressed(Key::W) || Input::Released(Key::W) || up.Pressed() || up.Released() || throttle.Pressed();
+    };
+    int news = 0;
+    auto steps = Loop::Add(Stage::Physics, 0, [&] { news += isNews(); });
+    keyboard_->Queue({Key::W});
+    for (int i = 0; i < 5; i++) {
+        Loop::Step(1 / 240.0);
+        Input::Cover(Key::W);
+        EXPECT_FALSE(Input::Held(Key::W) || up.Held() || throttle.Value() != 0 || isNews());
+    }
+    for (int i = 0; i < 30; i++) Frame(), news += isNews();
+    EXPECT_TRUE(Input::Held(Key::W) && up.Held() && throttle.Value() == 1);
+    keyboard_->Queue({});
+    for (int i = 0; i < 3; i++) Frame(), news += isNews();
+    EXPECT_EQ(news, 0);
+    keyboard_->Queue({Key::W});
+    Frame();
+    EXPECT_TRUE(Input::Pressed(Key::W) && up.Pressed());
+}
+
 TEST_F(InputTest, WithoutFocusAllKeysGoUpOnceAndNothingArrives) {
     keyboard_->Queue({Key::W});
     screen_->Queue({.id = 3, .phase = P::Began});

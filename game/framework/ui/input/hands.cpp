@@ -53,7 +53,7 @@ void Hands::TakeSticks(Sticks which) {
     if (which != Sticks::Cross)
         for (const PadAxis axis : {PadAxis::LeftX, PadAxis::LeftY}) Input::Consume(axis);
     for (const Way& way : kWays)
-        for (const Key key : way.Of(which)) Input::Consume(key);
+        for (const Key key : way.Of(which)) Input::Cover(key);
 }
 
 }  // namespace game
