@@ -40,10 +40,11 @@ std::span<const GroundRays::Ray> GroundRays::Fan() {
 
 Vec3 GroundRays::BaseDirection() const {
     if (wheel_.loopAssistZoneCount > 0) return -wheel_.carController->GetTransform().Up();  // the road may be above it there
-    if (wheel_.alternativePhysics) return GetClampedRaycastDirection();
+    // Each ray that meets the ground brings grip. On flat ground a second one does only if the fan leans into the way.
     Vec3 ahead = wheel_.carController->GetTransform().Forward() * (2 * wheel_.carController->throttleSign);
     ahead.y = 0;
-    return Vec3{0, -1, 0} + 0.1f * ahead + 0.05f * contact_.outward;
+    const Vec3 down = wheel_.alternativePhysics ? GetClampedRaycastDirection() : Vec3{0, -1, 0} + 0.05f * contact_.outward;
+    return down + 0.1f * ahead;
 }
 
 // Turns an axis towards a target by so many degrees.

@@ -43,6 +43,22 @@ TEST_F(TruckTest, PullsAwayShiftsUpBrakesAndBacksUp) {
     EXPECT_LT(truck.localVelocity.z, -2);
 }
 
+TEST_F(TruckTest, AlternativeWheelPhysicsCostsNoSpeed) {
+    float after3[2], after7[2];
+    for (int on : {0, 1}) {
+        TruckRoot& truck = NewTruck({float(200 * on), 0, 0});
+        for (const Ref<Wheel>& wheel : truck.allWheels) wheel->ToggleWheelPhysics(on);
+        truck.inputController->throttle = 1;
+        Run(3);
+        after3[on] = truck.veloKmh;
+        Run(4);
+        after7[on] = truck.veloKmh;
+    }
+    EXPECT_GT(after3[1], 0.95f * after3[0]);
+    EXPECT_GT(after7[1], 0.95f * after7[0]);
+    RecordProperty("kmh", std::to_string(after3[0]) + " " + std::to_string(after3[1]));
+}
+
 TEST_F(TruckTest, SteersBothWaysAlike) {
     float turned[2];
     for (int way : {0, 1}) {
