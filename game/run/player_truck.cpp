@@ -12,8 +12,8 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/upgrades/truck_upgrades.h"
-#include "game/driving/vehicle/drivetrain.h"
 #include "game/driving/vehicle/truck_cameras.h"
+#include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
 #include "game/framework/rendering/projected_shadow.h"
@@ -53,8 +53,8 @@ void SetUpPlayerTruck(TruckRoot& truck, Vec3 start, Quat heading, TvCameras plac
     truck.truckUpgrades->Initialise();
     truck.Initialise(true, level);
     truck.MoveToGround(start, heading);
+    truck.placement->StandStill();  // or it would start as the last race has left it: in reverse, or with spinning wheels
     truck.SettleOnSprings();
-    truck.drivetrain->LeaveReverse();  // after an earlier race it has braked, which leaves it in reverse
     ThrowShadow(truck);
     if (const auto* const arena = std::get_if<const Transform*>(&places)) SettingsGame::CreateCameras(truck, **arena, false);
     else SettingsGame::CreateCameras(truck, std::get<0>(places), false);

@@ -139,16 +139,21 @@ void TruckPlacement::Respawn(bool moveBackward) {
     Physics::Sync();
     LiftOutOfGround(mask);
     MakeRoom(from);
-    for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
+    if (moveBackward) FaceFreeWay();
+    StandStill();
     RespawnTargets::FollowTruck(place, origin, turned);
     SettleOnSprings();
 
     if (truck_.trickController) truck_.trickController->CancelTrick();
+    truck_.respawnTime = Time::Now();
+}
+
+void TruckPlacement::StandStill() {
+    for (Body* body : truck_.GetAll<Body>(Where::Below)) TruckHold::Halt(*body);
     truck_.drivetrain->frictionTorque = truck_.drivetrain->torque = truck_.drivetrain->throttle = 0;
     truck_.drivetrain->LeaveReverse();
     for (const Ref<Wheel>& wheel : truck_.allWheels)
         if (wheel) wheel->Reset();
-    truck_.respawnTime = Time::Now();
 }
 
 // From a world's edge to well inside, facing in: on the edge itself it would slide off again. Where ground lies all round, or

@@ -6,6 +6,10 @@
 #include "engine/core/shapes.h"
 #include "engine/scene/behaviour.h"
 
+namespace engine {
+class LayerSet;
+}
+
 namespace game {
 
 class TruckRoot;
@@ -29,11 +33,12 @@ public:
     KeepOffPlayers();  // for a truck that comes alone: beside other players' trucks, too, and out of their drivers' view
     bool StepAside();  // the same, if only another player's truck is in the way. True: this truck has moved
     double placedAt = -engine::kInfinity;  // seconds of the game
-    void Respawn(bool moveBackward);
+    void Respawn(bool moveBackward);       // true: for a player, who wants to drive off at once
     void Respawn(Vec3 position, Quat rotation, bool moveBackward);
     void RecoverFromVoid();  // a truck that left the world comes back to where it last had two wheels on the ground
 
     void SettleOnSprings();
+    void StandStill();  // in forward gear. Its wheels, too: those of a truck on its roof spin for ever
     void CancelGroundSeat() { groundSeat_.Stop(); }
     void ApplyStaticShockSag();
     float TyreSink() const;  // metres, under its own weight
@@ -63,7 +68,8 @@ private:
     void MeasureTruck();
     void StandAt(Vec3 place);
     static constexpr float kTight = 0.95f;  // of its size: it may touch a wall
-    bool HasRoom(Vec3 place, Players, float room = kTight) const;
+    bool HasRoom(Vec3 place, Players, float room = kTight, const engine::LayerSet* inTheWay = nullptr) const;
+    void FaceFreeWay();
     std::optional<Vec3> PlaceOnGround(Vec3 near) const;
     void NoteWhereItStands();
     Vec3 WithinArena(Vec3 place) const;

@@ -19,6 +19,7 @@ namespace game {
 static const LayerSet kEnd{"LevelBounds"}, kBarriers{"LevelBounds", "Wall"};
 static const LayerSet kTrucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
 static const LayerSet kInTheWay{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Crushable", "Truck"};
+static const LayerSet kStops{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Truck"};  // it drives over all else
 static const LayerSet kGround{"Ground", "Backflip"};
 
 static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
@@ -54,15 +55,16 @@ void TruckPlacement::MeasureTruck() {
     Physics::Sync();
 }
 
-bool TruckPlacement::HasRoom(Vec3 place, Players players, float room) const {
+bool TruckPlacement::HasRoom(Vec3 place, Players players, float room, const LayerSet* inTheWay) const {
     constexpr float kKerb = 0.7f;  // what it drives over
     const float bottom = size_.Min().y + kKerb, top = std::max(size_.Max().y, bottom + 0.1f);
     const Quat turned = truck_.GetTransform().Rotation();
     const Vec3 half{size_.half.x * room, (top - bottom) / 2, size_.half.z * room};
     const Vec3 centre = place + turned * Vec3{size_.centre.x, (top + bottom) / 2, size_.centre.z};
     Collider* near[32];
-    const auto found = Physics::Overlap(Volume::Box(centre, half, turned), near,
-                                        {.layers = kInTheWay.Mask(), .except = &truck_.GetObject()});
+    const auto found =
+        Physics::Overlap(Volume::Box(centre, half, turned), near,
+                         {.layers = (inTheWay ? *inTheWay : kInTheWay).Mask(), .except = &truck_.GetObject()});
     return std::ranges::all_of(found, [&](const Collider* one) {
         const TruckRoot* const other = one->Get<TruckRoot>(Where::Above);
         return other && other->isRemoteProxy && players == Players::Pass;
@@ -124,6 +126,34 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
             return StandAt(*place);
         }
     if (isCutOff) StandAt(from);
+}
+
+// Whoever holds the throttle drives off. With its nose against something the truck turns, as little as it must; where that isn't
+// enough, it stands aside.
+void TruckPlacement::FaceFreeWay() {
+    constexpr int kTurns = 12;
+    constexpr float kWay = 8, kStep = 2, kReach = 14;  // metres
+    Transform& truck = truck_.GetTransform();
+    const Vec3 here = truck.Position();
+    const Quat heading = truck.Rotation();
+    const auto turned = [&](int i) {
+        return Quat::AngleAxis(float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns, Vec3::Up()) * heading;
+    };
+    const auto isWayFree = [&](Vec3 place) {
+        float way = 0;
+        while (way <= kWay && HasRoom(place + truck.Forward() * way, Players::Pass, kTight, &kStops)) way += kStep;
+        return way > kWay;
+    };
+    for (float away = 0; away <= kReach; away += kStep)
+        for (int i = 0; i < (away > 0 ? kTurns : 1); i++) {
+            const auto place = away > 0 ? PlaceOnGround(here - turned(i) * Vec3::Forward() * away) : here;
+            if (!place || IsBetween(kBarriers, here, *place)) continue;
+            for (int turn = 0; turn < kTurns; turn++) {
+                truck.SetRotation(turned(turn));
+                if (isWayFree(*place)) return away > 0 || turn > 0 ? StandAt(*place) : void();
+            }
+        }
+    truck.SetRotation(heading);
 }
 
 void TruckPlacement::KeepOffPlayers() { MakeRoom(truck_.GetTransform().Position(), Players::CountWithView); }

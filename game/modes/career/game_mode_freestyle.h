@@ -25,7 +25,6 @@ public:
 
     void OnCountdown(Run&) override;
     void OnGo(Run&) override;
-    std::optional<RunPlace::Pose> RespawnPlace(Run&) override;
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
 

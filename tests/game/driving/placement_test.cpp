@@ -43,6 +43,21 @@ TEST_F(Placement, ARespawnEndsAnyTumble) {
     EXPECT_GT(truck.GetTransform().Forward().x, 0.999f);
 }
 
+// Wheels in the air never stop by themselves.
+TEST_F(Placement, ATruckThatLayOnItsRoofDoesNotDriveOffByItself) {
+    TruckRoot& truck = NewTruck();
+    truck.MoveTo({0, 2, 0}, Quat::Euler({0, 0, 180}));
+    truck.inputController->throttle = 1;
+    Run(3);
+    truck.inputController->throttle = 0;
+    Run(2);  // the result is shown
+    truck.MoveToGround({}, {});
+    truck.placement->StandStill();
+    truck.SettleOnSprings();
+    Run(3);
+    EXPECT_LT(Length(truck.GetTransform().Position() * Vec3{1, 0, 1}), 0.3f);
+}
+
 SceneObject& PutWall(const char* layer, Vec3 at, Vec3 size) {
     SceneObject& wall = SceneObject::Create(layer);
     wall.SetLayer(Layers::Index(layer));
@@ -65,6 +80,23 @@ TEST_F(Placement, ARespawnKeepsATruckOnItsSideOfABarrier) {
             EXPECT_LT(Length(at), 12);
             EXPECT_NEAR(at.y, 0.8f, 0.3f);
         }
+}
+
+TEST_F(Placement, WhoeverHoldsTheThrottleDrivesOffAfterARespawn) {
+    PutWall("Wall", {0, 3, 6}, {80, 6, 0.7f});
+    PutWall("Scenery", {20, 1.5f, 0}, {2.5f, 3, 12});  // a container
+    TruckRoot& truck = NewTruck();
+    const auto driver = std::make_shared<Driver>();
+    truck.AddController(driver);
+    driver->throttle = 1;
+    for (const auto& [at, heading] : {std::pair(Vec3{0, 1, 3}, 0.f), {{0, 1, 3}, 40}, {{17, 1, 1}, 90}, {{17, 1, 3}, 45}}) {
+        SCOPED_TRACE(std::to_string(at.x) + ", " + std::to_string(heading));
+        truck.MoveTo(at, Quat::Euler({0, heading, 0}));
+        truck.Respawn(true);
+        const Vec3 from = truck.GetTransform().Position();
+        Run(3);
+        EXPECT_GT(Distance(truck.GetTransform().Position(), from), 12);
+    }
 }
 
 TEST_F(Placement, ATruckComesBackIntoTheArenaThatItWasThrownOutOf) {
