@@ -44,6 +44,13 @@ public:
         if (node_.isFinishLine && past <= depth_ && std::abs(Dot(way, right_)) <= 1.5f * width_) return true;
         return IsClose() || TouchesFrame();
     }
+    float Overrun() const { return Dot(box_.centre - origin_, forward_) - 1; }  // metres beyond the line of a timed gate
+    // Seconds since a truck with this velocity crossed the line of a timed gate, within the last step: it covers half a metre in
+    // one, and races are lost by less.
+    float Since(Vec3 velocity) const {
+        const float past = Dot(box_.centre - origin_, forward_) - 1, speed = std::max(Dot(velocity, forward_), 0.1f);
+        return std::clamp(past / speed, 0.f, float(Time::FixedStep()));
+    }
     bool IsBehind() const {
         constexpr float kNear = 60;  // metres. Further off, a winding lane can lie behind a gate that it has yet to reach
         const Vec3 way = box_.centre - origin_;
@@ -130,6 +137,7 @@ void CheckpointBehaviour::OnPhysics() {
         if (!gate.IsReached() || !MayFinish(next)) return;
         const int after = GateAfter(*racingLine_, next);
         if (after >= 0 && !gate.IsClose() && IsInGate(racingLine_->nodes[std::size_t(after)], *collider_)) return;
+        if (racingLine_->nodes[std::size_t(next)].IsTimed()) NoteTime(next, gate.Since(vehicle_->chassis->Velocity()));
         Count(next);
     }
 }
@@ -147,7 +155,6 @@ bool CheckpointBehaviour::MayFinish(int index) const {
 
 void CheckpointBehaviour::Count(int index) {
     TrackNode& node = racingLine_->nodes[std::size_t(index)];
-    if (node.IsTimed()) Time(node);
     if (node.isSplit) {
         racingLine_->previousCheckpoint = index;
         Log::Info(fmt::format("Split passed: Node {0} split is {1} reach time {2}", index, node.checkpointSplitSpan,
@@ -160,10 +167,11 @@ void CheckpointBehaviour::Count(int index) {
     if (onCheckpointReached_) onCheckpointReached_(index);
 }
 
-void CheckpointBehaviour::Time(TrackNode& node) const {
+void CheckpointBehaviour::NoteTime(int index, float ago) const {
+    TrackNode& node = racingLine_->nodes[std::size_t(index)];
     const TrackNode& before = racingLine_->nodes[std::size_t(racingLine_->previousCheckpoint)];
     const float since = before.isSplit && &before != &node ? before.checkpointReachTime : started_;
-    node.checkpointReachTime = float(engine::Time::Now());
+    node.checkpointReachTime = float(Time::Now() - ago);
     node.checkpointSplitSpan = node.checkpointReachTime - since;
 }
 

@@ -30,7 +30,7 @@ private:
 
     bool MayFinish(int node) const;
     void Count(int node);
-    void Time(TrackNode&) const;
+    void NoteTime(int node, float ago) const;  // seconds
 
     engine::Ref<RacingLine> racingLine_;
     engine::Ref<TruckRoot> vehicle_;

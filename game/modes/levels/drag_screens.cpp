@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/input/input.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/canvas/controls.h"
@@ -14,6 +15,7 @@
 #include "game/framework/localization/ordinals.h"
 #include "game/framework/ui/labels.h"
 #include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -39,7 +41,7 @@ Task<> Clicked(Ref<canvas::Button> screen) {
     const Promise<> clicked;
     const Subscription click = screen->clicked.Add([clicked] { clicked.TrySet(); });
     do co_await NextFrame();  // not the press that has brought this screen up
-    while (!clicked.Done() && !PlayerActions::select.IsDown());
+    while (!clicked.Done() && (UIPause::IsPaused() || !PlayerActions::select.IsDown()));
     SoundManager::Play("TAP");
 }
 
@@ -64,8 +66,9 @@ Task<bool> ShowHeatPanel(HeatResult result, bool mayRetry) {
     panel->OfferRetry(mayRetry);
     while (panel->Offers()) {
         co_await NextFrame();
+        if (UIPause::IsPaused()) continue;
         if (PlayerActions::select.IsDown()) panel->TryAgain();
-        else if (PlayerActions::cancel.IsDown()) panel->NoThanks();
+        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), panel->NoThanks();  // it would pause, too
     }
     if (!panel->Continued()) co_await Clicked(panel->screenButton);
     co_return panel->Continued();

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "engine/core/log.h"
@@ -64,10 +65,10 @@ Fixture::FixtureEvent Fixture::SetPair(const Run& one, const Run& two) {
     return roundType_ == Finished ? FixtureEvent::Finished : FixtureEvent::NextRound;
 }
 
-void Fixture::Record(const Run& run, const Run& other, bool leads) {
+Fixture::DragResult Fixture::ResultOf(const Run& run, const Run& other, bool leads) const {
     DragRound round(results);
     round.roundType = roundType_;
-    DragResult& result = dragResults.emplace_back(round);
+    DragResult result(round);
     result.splits.assign(run.splits.begin(), run.splits.end());
     result.truck = run.entrant.truck;
     result.isPlayer = run.entrant.humanControlled;
@@ -76,12 +77,26 @@ void Fixture::Record(const Run& run, const Run& other, bool leads) {
     result.leader = leads;
     result.leadTime = Total(other.splits) - Total(run.splits);
     result.reactionTime = run.reactionTime;
+    return result;
+}
 
+void Fixture::Record(const Run& run, const Run& other, bool leads) {
+    const DragResult& result = dragResults.emplace_back(ResultOf(run, other, leads));
     if (result.score > biggestScore_) biggestScore = result.truck, biggestScore_ = result.score;
     if (result.Total() < fastestDrag_) fastestDrag = result.truck, fastestDrag_ = result.Total();
     if (result.leadTime > longestLead_) longestLead = result.truck, longestLead_ = result.leadTime;
+    if (run.finished) KeepTime(result);
+}
 
-    if (!run.finished) return;
+void Fixture::KeepTimeOfLost(const Run& player, const Run& other) {
+    if (player.finished) KeepTime(ResultOf(player, other, false));
+}
+
+void Fixture::KeepTime(const DragResult& result) {
+    const auto isThis = [&](const DragResult& kept) {
+        return std::tie(kept.truck, kept.roundType, kept.splits) == std::tie(result.truck, result.roundType, result.splits);
+    };
+    if (std::ranges::any_of(finishedRuns_, isThis)) return;
     finishedRuns_.push_back(result);
     if (!result.isPlayer || result.Total() >= kSlowestBest || results.level == 0) return;
     if (isDragRace) return Database::SetDragScore(result);

@@ -55,6 +55,8 @@ public:
     FixtureEvent SetPair(const Run& one,
                          const Run& two);  // and stores a time of the player's in the save. A tie goes to `two`
 
+    void KeepTimeOfLost(const Run& player, const Run& other);  // nothing else: they may drive the race again
+
     FixtureRoundType Round() const { return roundType_; }
     const std::deque<Entrant>& RoundEntrants() const { return roundEntrants_; }  // still to race; in the end the winner
     bool NextRoundContains(int truck) const;
@@ -67,7 +69,9 @@ public:
     int fastestDrag = 0, longestLead = 0, biggestScore = 0;  // the trucks that hold these awards
 
 private:
+    DragResult ResultOf(const Run&, const Run& other, bool leads) const;
     void Record(const Run&, const Run& other, bool leads);
+    void KeepTime(const DragResult&);
     void RoundPositions();
     void SetEntrants();
 

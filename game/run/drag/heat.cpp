@@ -32,6 +32,7 @@
 #include "game/run/drag/finish_camera.h"
 #include "game/run/drag/invented_runs.h"
 #include "game/run/player_truck.h"
+#include "game/shell/pause_menu.h"
 
 using namespace engine;
 
@@ -275,28 +276,24 @@ void Heat::CheckpointReachedCompetitor(const TrackNode& node) {
 
 // ---- The result
 
-static HeatFacts::Lane Read(const RacingLine& line, float reactionTime) {
-    HeatFacts::Lane lane{.finished = line.finished, .reactionTime = reactionTime};
+static HeatFacts::Lane Read(const RacingLine& line, const InputBase& driver, float reactionTime) {
+    HeatFacts::Lane lane{.finished = line.finished, .reactionTime = reactionTime, .progress = driver.trackPercentage};
     for (std::size_t i = 0; i < std::min(line.splits.size(), lane.splits.size()); i++)
         lane.splits[i] = line.nodes[std::size_t(line.splits[i])].checkpointSplitSpan;
     return lane;
 }
 
-HeatFacts::Lane Heat::PlayersLane() const {
-    HeatFacts::Lane lane = Read(*setting_.player.line, playerReaction_);
-    lane.splits.back() += setting_.penalty * float(propsHit_.size());
-    return lane;
-}
-
-void Heat::OnOver(Run&, End how) {
+void Heat::OnOver(Run& run, End how) {
     RacingLine& other = *setting_.competitor.line;
-    forfeit_ = how == End::GivenUp;
-    competitorCounts_ = forfeit_ || other.finished;
     const std::vector<float> estimates = other.CalculateSplitTimes();
-    playerReaction_ = start_ ? start_->Reaction() : 0;
-    result_.emplace(HeatFacts{PlayersLane(), Read(other, competitorReaction_), forfeit_,
-                              InventSplits(setting_.level, competitorTwo), std::reduce(estimates.begin(), estimates.end())},
-                    setting_.level);
+    forfeit_ = how == End::GivenUp;
+    HeatFacts facts{.player = Read(*setting_.player.line, *run.Driver(), start_ ? start_->Reaction() : 0),
+                    .competitor = Read(other, *run.Opponents()[0]->inputController, competitorReaction_),
+                    .forfeit = forfeit_,
+                    .invented = InventSplits(setting_.level, competitorTwo),
+                    .estimatedTime = std::reduce(estimates.begin(), estimates.end())};
+    if (facts.player.finished) facts.player.splits.back() += setting_.penalty * float(propsHit_.size());
+    result_.emplace(facts, setting_.level);
     result_->player.displayName = competitorOne.displayName;
     result_->competitor.displayName = competitorTwo.displayName;
     display_->SetVisibility(false);
@@ -305,18 +302,18 @@ void Heat::OnOver(Run&, End how) {
     const bool timed = result_->player.outcome == HeatResult::Outcome::Timed;
     ReplaySession::SetResult(result_->Won() ? 1 : 2, 2, timed ? result_->player.total : 0, !timed);
     if (forfeit_) ReplaySession::FinishRun();  // it is a race of the event like any other
+    UIPause::SetDelegate([this, &run](PauseMenuAction action) { OnMenu(run, action); });  // while the results are shown, too
+    UIPause::ShowEndRun(false);
     setting_.onOver();
 }
 
-void Heat::SetPair(Fixture& fixture) const {
-    const auto run = [this](Fixture::Entrant entrant, const TruckRoot& truck, HeatFacts::Lane lane) {
-        if (!lane.finished) lane.splits.fill(float(setting_.level.allowedTime / 3));
-        return Fixture::Run{entrant, lane.splits, truck.trickController->total, lane.reactionTime, lane.finished};
-    };
-    HeatFacts::Lane one = PlayersLane(), two = Read(*setting_.competitor.line, competitorReaction_);
-    one.finished &= !forfeit_;
-    if (competitorCounts_) two = {result_->competitorLine, true, competitorReaction_};
-    fixture.SetPair(run(pair_.one, run_.Truck(), one), run(pair_.two, *run_.Opponents()[0], two));
+static Fixture::Run RunOf(Fixture::Entrant entrant, const TruckRoot& truck, const HeatResult::Side& side, Splits ranked) {
+    return {entrant, ranked, truck.trickController->total, side.reactionTime, side.outcome == HeatResult::Outcome::Timed};
+}
+
+std::pair<Fixture::Run, Fixture::Run> Heat::Runs() const {
+    return {RunOf(pair_.one, run_.Truck(), result_->player, result_->PlayerRanked()),
+            RunOf(pair_.two, *run_.Opponents()[0], result_->competitor, result_->CompetitorRanked())};
 }
 
 }  // namespace game

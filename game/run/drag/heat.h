@@ -50,15 +50,15 @@ public:
     void Begin() { run_.Begin(); }
     void ManualUpdate() { run_.Update(); }
     void ManualFixedUpdate();
-    void GiveUp() { run_.GiveUp(); }
+    void GiveUp() { HasFinished() ? run_.Finish() : run_.GiveUp(); }  // a time that has been driven stands
 
     Run& Race() { return run_; }
     const Run& Race() const { return run_; }
     const HeatResult& Result() const { return *result_; }
     void ShowPanel(bool);  // not in a photo
     bool WasGivenUp() const { return forfeit_; }
-    bool OpponentIsHome() const { return competitorCounts_; }  // false: they may still finish while the result is shown
-    void SetPair(Fixture&) const;  // after the result. Whoever has finished meanwhile has their time after all
+    bool HasFinished() const { return bool(resultAt_); }  // the player; the opponent may still be on the way
+    std::pair<Fixture::Run, Fixture::Run> Runs() const;   // of both, for the fixture. After the result
 
     const TruckAsset &competitorOne, &competitorTwo;  // the player's, the opponent's
 
@@ -76,7 +76,6 @@ private:
 
     bool NeedsAdvice() const { return setting_.isBeginner || setting_.bestTime <= 0; }  // 0: has never finished here
     void WatchForProps();
-    HeatFacts::Lane PlayersLane() const;
     void PointToNextGate();
     double SecondsLeft() const { return setting_.rules.seconds - run_.Seconds(); }
     void TellTimeLeft();
@@ -96,9 +95,9 @@ private:
     std::optional<double> resultAt_;  // the player has finished
     std::vector<engine::Ref<PropHitReporter>> reporters_;
     std::vector<const engine::Body*> propsHit_;
-    float playerReaction_ = 0, competitorReaction_;
+    float competitorReaction_;
     std::optional<HeatResult> result_;
-    bool forfeit_ = false, competitorCounts_ = false;  // the second: the opponent's times were complete for the result
+    bool forfeit_ = false;
 };
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/run/drag/heat_result.h"
 
 #include <fmt/format.h>
+#include <algorithm>
 
 #include "game/data/records/level_asset.h"
 
@@ -10,11 +11,18 @@ namespace game {
 
 using enum HeatResult::Outcome;
 
-static constexpr float kMargin = 5;       // seconds that the player has waited for an opponent who did not come
-static constexpr float kTieBreak = 0.1f;  // seconds, for the opponent
+// Seconds.
+static constexpr float kMargin = 5;        // that the player has waited for an opponent who did not come
+static constexpr float kLeast = 0.001f;    // what screens can show
+static constexpr float kDeadHeat = 5e-4f;  // less looks the same there
+
+static HeatResult::Side NotFinished(const HeatFacts::Lane& lane, const LevelAsset& level) {
+    return {DNF, lane.splits, float(level.allowedTime), lane.reactionTime};
+}
 
 static HeatResult::Side JudgePlayer(const HeatFacts& facts, const LevelAsset& level) {
-    if (facts.forfeit || !facts.player.finished) return {facts.forfeit ? Forfeit : DNF, {}, float(level.allowedTime), 0};
+    if (facts.forfeit) return {Forfeit, {}, float(level.allowedTime), 0};
+    if (!facts.player.finished) return NotFinished(facts.player, level);
     return {Timed, facts.player.splits, Total(facts.player.splits), facts.player.reactionTime};
 }
 
@@ -28,20 +36,41 @@ static Splits FallBehind(Splits splits, const HeatFacts& facts, const LevelAsset
     return splits;
 }
 
-HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
-    : player(JudgePlayer(facts, level)), competitorLine(facts.competitor.splits) {
-    for (std::size_t i = 0; i < competitorLine.size(); i++)
-        if (competitorLine[i] == 0) competitorLine[i] = facts.invented[i];
-
+static HeatResult::Side JudgeCompetitor(const HeatFacts& facts, const LevelAsset& level) {
     const bool stillDriving = !facts.competitor.finished && !facts.forfeit;
-    Splits shown = stillDriving && facts.player.finished ? FallBehind(competitorLine, facts, level) : competitorLine;
-    if (Total(shown) == player.total) shown[2] -= kTieBreak, competitorLine[2] -= kTieBreak;
-    competitor = {Timed, shown, Total(shown), facts.competitor.reactionTime};
-    if (!stillDriving || competitor.total <= float(level.allowedTime)) return;
+    if (stillDriving && !facts.player.finished) return NotFinished(facts.competitor, level);  // the time is up for both
 
-    competitor = {DNF, {}, float(level.allowedTime), 0};
-    for (std::size_t i = 0; i < competitorLine.size(); i++)
-        if (competitorLine[i] > level.minSplit[i]) competitor.splits[i] = competitorLine[i];
+    Splits splits = facts.competitor.splits;
+    for (std::size_t i = 0; i < splits.size(); i++)
+        if (splits[i] == 0) splits[i] = facts.invented[i];
+    if (stillDriving) splits = FallBehind(splits, facts, level);
+    if (stillDriving && Total(splits) > float(level.allowedTime)) return NotFinished(facts.competitor, level);
+    return {Timed, splits, Total(splits), facts.competitor.reactionTime};
+}
+
+HeatResult::HeatResult(const HeatFacts& facts, const LevelAsset& level)
+    : player(JudgePlayer(facts, level)), competitor(JudgeCompetitor(facts, level)), allowedTime_(level.allowedTime) {
+    if (player.outcome != Timed || competitor.outcome != Timed) {
+        const bool nobodyFinished = player.outcome == DNF && competitor.outcome == DNF;  // then who came farther
+        won_ = player.outcome == Timed || (nobodyFinished && facts.player.progress > facts.competitor.progress);
+        return;
+    }
+    won_ = player.total < competitor.total + kDeadHeat;  // in a knockout somebody has to win
+    if (!won_ || competitor.total >= player.total + kDeadHeat) return;
+    competitor.splits = Behind(competitor.splits, player.splits);
+    competitor.total = Total(competitor.splits);
+}
+
+Splits HeatResult::Ranked(const Side& side) const {
+    if (side.outcome == Timed) return side.splits;
+    Splits thirds;
+    thirds.fill(float(allowedTime_ / 3));
+    return thirds;
+}
+
+Splits HeatResult::Behind(Splits splits, const Splits& winner) {
+    splits[2] += std::max(Total(winner) + kLeast - Total(splits), 0.f);
+    return splits;
 }
 
 }  // namespace game

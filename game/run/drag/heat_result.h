@@ -12,6 +12,7 @@ struct HeatFacts {
         Splits splits{};
         bool finished = false;
         float reactionTime = 0;  // below 0: started too early
+        float progress = 0;      // share of the lane that was driven
     };
     Lane player, competitor;
     bool forfeit = false;
@@ -19,8 +20,9 @@ struct HeatFacts {
     float estimatedTime = 0;  // of the opponent's lane, by its length and speeds
 };
 
-// Who has won, and the times that are shown for it.
-struct HeatResult {
+// Who has won, and the times that are shown for it. It stands, whatever the opponent does while players look at it.
+class HeatResult {
+public:
     enum class Outcome { Timed, DNF, Forfeit };
     struct Side {
         Outcome outcome = Outcome::Timed;
@@ -28,11 +30,22 @@ struct HeatResult {
         float total = 0, reactionTime = 0;
         std::string displayName = {};  // of the truck
     };
-    Side player, competitor;
-    Splits competitorLine{};  // the opponent's splits as the fixture gets them, if they have finished
 
     HeatResult(const HeatFacts&, const LevelAsset&);
-    bool Won() const { return player.total < competitor.total; }
+    bool Won() const { return won_; }
+
+    // For the fixture, which ranks by times: whoever has lost is slower, also when nobody has one.
+    Splits PlayerRanked() const { return won_ ? Ranked(player) : Behind(Ranked(player), Ranked(competitor)); }
+    Splits CompetitorRanked() const { return won_ ? Behind(Ranked(competitor), Ranked(player)) : Ranked(competitor); }
+
+    Side player, competitor;
+
+private:
+    Splits Ranked(const Side&) const;
+    static Splits Behind(Splits, const Splits& winner);
+
+    int allowedTime_;  // seconds
+    bool won_;
 };
 
 }  // namespace game

@@ -72,9 +72,10 @@ Task<std::vector<Fixture>> Knockout::Race(Fixture::Pair pair, bool look) {
         co_await over;
 
         const bool mayRetry = !heat->Result().Won() && !heat->WasGivenUp() && fixture.Round() != FixtureRoundType::Qualify;
-        const bool isLast = fixture.Round() == FixtureRoundType::Final;
         std::vector<Fixture> closed;
-        if (!mayRetry && (isLast || heat->OpponentIsHome())) closed = CloseRounds();
+        const auto [player, opponent] = heat->Runs();
+        if (mayRetry) fixture.KeepTimeOfLost(player, opponent);
+        else closed = CloseRounds();
         const bool again = co_await host_.ShowHeat(*heat, mayRetry);
         if (!again) co_return closed.empty() ? CloseRounds() : closed;
         co_await Announce(fixture.isDragRace ? "RESTARTING ROUND" : kAgainSideBySide[std::to_underlying(fixture.Round())]);
@@ -84,7 +85,8 @@ Task<std::vector<Fixture>> Knockout::Race(Fixture::Pair pair, bool look) {
 // With the player's race the others of its round are decided, too, and all rounds that go on without them.
 std::vector<Fixture> Knockout::CloseRounds() {
     const FixtureRoundType round = fixture.Round();
-    heat->SetPair(fixture);
+    const auto [player, opponent] = heat->Runs();
+    fixture.SetPair(player, opponent);
     host_.OnRaced(fixture);
     if (fixture.Round() == round) InventHeats(fixture, level_);
     host_.OnJudged(fixture.NextRoundContains(player_));

@@ -19,9 +19,9 @@ HeatTexts TextsOf(const HeatResult::Side& side) {
     const bool timed = side.outcome == Timed;
     HeatTexts texts;
     texts.time = timed ? TimeHelperS::SSmmmDot(side.total) : Translated(side.outcome == DNF ? "DNF" : "FORFEIT");
-    texts.reaction = !timed                  ? "00.000"
-                     : side.reactionTime < 0 ? Translated("TOO EARLY")
-                                             : TimeHelperS::SmmmDot(side.reactionTime);
+    texts.reaction = !timed && side.reactionTime == 0 ? "00.000"
+                     : side.reactionTime < 0          ? Translated("TOO EARLY")
+                                                      : TimeHelperS::SmmmDot(side.reactionTime);
     std::ranges::transform(side.splits, texts.splits.begin(), [](float split) { return TimeHelperS::SSmmmDot(split); });
     return texts;
 }

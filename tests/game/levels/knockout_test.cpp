@@ -67,6 +67,15 @@ TEST_F(KnockoutTest, ARunThatWasGivenUpIsNobodysBestTime) {
     EXPECT_FALSE(fixture.FindBestResult(kPlayer));
 }
 
+TEST_F(KnockoutTest, TheTimeOfALostRaceIsKeptOnceWhenItIsDrivenAgain) {
+    Fixture fixture = Twelve();
+    const Fixture::Run fast{{kPlayer, true}, {4, 4, 4}}, faster{{1, false}, {4, 4, 3}};
+    for (int i = 0; i < 2; i++) fixture.KeepTimeOfLost(fast, faster);
+    EXPECT_EQ(Database::FindBestDragResult(1)->Total(), 12);
+    EXPECT_EQ(Database::ObjectDb()->All<GameEntities::DragResult>().size(), 1u);
+    EXPECT_TRUE(fixture.dragResults.empty());
+}
+
 TEST_F(KnockoutTest, OpponentsGrowWithThePlayerWithinLimits) {
     for (int race = 0; race < 30; race++) DragDifficulty::Win(1), DragDifficulty::Loss(2);
     EXPECT_EQ(DragDifficulty::Get(1), 1.5f);
@@ -79,7 +88,8 @@ TEST(HeatResults, SayWhoHasWonAndByHowMuch) {
     LevelAsset level;
     level.allowedTime = 30;
     level.minSplit.fill(3.31f);
-    constexpr HeatFacts::Lane twelve{{4, 4, 4}, true}, onItsWay{{4, 0, 0}};
+    constexpr HeatFacts::Lane twelve{{4, 4, 4}, true}, onItsWay{{4, 0, 0}, false, 0, 0.4f},
+        farther{{4, 0, 0}, false, 0, 0.5f};
     const struct {
         const char* what;
         HeatFacts facts;
@@ -88,11 +98,14 @@ TEST(HeatResults, SayWhoHasWonAndByHowMuch) {
         float competitorTotal;
     } cases[] = {
         {"both finish", {twelve, {{4, 4, 4.5f}, true}}, true, Timed, Timed, 12.5f},
-        {"a tie is the opponent's", {twelve, twelve}, false, Timed, Timed, 11.9f},
+        {"a dead heat", {twelve, twelve}, true, Timed, Timed, 12.001f},
         {"he was waited for", {twelve, onItsWay, false, {4, 4, 4}}, true, Timed, Timed, 17},
         {"he would take too long", {twelve, onItsWay, false, {4, 20, 20}}, true, Timed, DNF, 30},
-        {"nobody arrives", {onItsWay, onItsWay, false, {4, 20, 20}}, false, DNF, DNF, 30},
+        {"nobody arrives", {onItsWay, farther, false, {4, 4, 4}}, false, DNF, DNF, 30},
+        {"nobody arrives, but the player came farther", {farther, onItsWay, false, {4, 4, 4}}, true, DNF, DNF, 30},
+        {"he has stood before a wall", {{}, {}, false, {4, 4, 4}}, false, DNF, DNF, 30},
         {"given up", {twelve, onItsWay, true, {9, 5, 5}}, false, Forfeit, Timed, 14},
+        {"given up against nobody", {onItsWay, onItsWay, true, {9, 50, 5}}, false, Forfeit, Timed, 59},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.what);
@@ -101,6 +114,7 @@ TEST(HeatResults, SayWhoHasWonAndByHowMuch) {
         EXPECT_EQ(result.player.outcome, row.player);
         EXPECT_EQ(result.competitor.outcome, row.competitor);
         EXPECT_FLOAT_EQ(result.competitor.total, row.competitorTotal);
+        EXPECT_EQ(Total(result.PlayerRanked()) < Total(result.CompetitorRanked()), row.won) << "the fixture must agree";
     }
 }
 

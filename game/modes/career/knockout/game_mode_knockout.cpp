@@ -141,6 +141,7 @@ void GameModeKnockout::InputPauseDelegate(PauseMenuAction action) {
     if (action == PauseMenuAction::Resume) return;
     if (knockout_->fixture.Round() == GameEntities::FixtureRoundType::Finished) return Obey(action);
     const bool givesUp = action == PauseMenuAction::EndRun;
+    if (givesUp && knockout_->heat->HasFinished()) return Obey(action);  // only the wait for the opponent ends
     const auto first = sideBySide_ ? GameEntities::FixtureRoundType::SemiFinal1 : GameEntities::FixtureRoundType::Qualify;
     if (knockout_->fixture.Round() == first && !(givesUp && entry_.championshipResults)) return Obey(action);
     const LanguageKey leave = givesUp                              ? LanguageKey("END RUN", "END RUN")

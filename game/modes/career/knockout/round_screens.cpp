@@ -1,5 +1,6 @@
 #include "game/modes/career/knockout/round_screens.h"
 
+#include "engine/input/input.h"
 #include "engine/render/material.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
@@ -13,11 +14,15 @@
 #include "game/replay/session/replay_session.h"
 #include "game/run/drag/tables.h"
 #include "game/shell/generator.h"
+#include "game/shell/pause_menu.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
 
 namespace game {
+
+// A film or the pause menu lies above, and has the keys.
+static bool IsCovered() { return ReplaySession::IsWatching() || UIPause::IsPaused(); }
 
 Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
     const Promise<> tapped;
@@ -25,7 +30,7 @@ Task<> Tapped(Ref<ui::sprite::Control> screenButton) {
         if (pointer.gesture == ui::sprite::Gesture::Tap) tapped.TrySet();
     };
     do co_await NextFrame();  // not the press that has brought this screen up
-    while (!tapped.Done() && (ReplaySession::IsWatching() || !PlayerActions::select.IsDown()));
+    while (!tapped.Done() && (IsCovered() || !PlayerActions::select.IsDown()));
     screenButton->input = nullptr;
     SoundManager::Play("TAP");
 }
@@ -48,9 +53,9 @@ Task<bool> ShowHeatResult(Ref<UIEndDragRace> screen, HeatResult result, bool may
     screen->OfferRetry(mayRetry);
     while (!again && !screen->screenButton->works) {  // until they have answered the offer
         co_await NextFrame();
-        if (ReplaySession::IsWatching()) continue;
+        if (IsCovered()) continue;
         if (PlayerActions::select.IsDown()) screen->TryAgain();
-        else if (PlayerActions::cancel.IsDown()) screen->NoThanks();
+        else if (PlayerActions::cancel.IsDown()) Input::Consume(Key::Escape), screen->NoThanks();  // it would pause, too
     }
     screen->retryStage = nullptr;
     if (!again) co_await Tapped(screen->screenButton);
