@@ -241,8 +241,11 @@ void Run::End(IRunMode::End how) {
     if (clock_) clock_->PauseTimer();
     if (lights_) lights_->Stop();
     if (rules_.counts == RunRules::Counts::Tricks) {
-        how == IRunMode::End::GivenUp ? truck_->trickController->CancelTrick() : truck_->trickController->StickTrick();
-        truck_->trickController->Disable();
+        TrickMachine& tricks = *truck_->trickController;
+        if (how == IRunMode::End::GivenUp) tricks.CancelTrick();
+        else if (tricks.score > 0)
+            tricks.StickTrick();  // an empty combo would count as one more, and sponsors pay by their mean
+        tricks.Disable();
     }
     if (driver_) driver_->DeInitialise(*truck_);
     truck_->AddController(std::make_shared<InputPullUp>());

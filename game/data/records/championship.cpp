@@ -24,6 +24,7 @@ void ChampionshipEntrant::Describe(Type<ChampionshipEntrant>& t) {
     t.Field("results", &ChampionshipEntrant::results);
     t.Field("truck", &ChampionshipEntrant::truck);
     t.Field("points", &ChampionshipEntrant::points);
+    t.Field("lastPlace", &ChampionshipEntrant::lastPlace);
     t.Field("isPlayer", &ChampionshipEntrant::isPlayer);
     t.Field("difficulty", &ChampionshipEntrant::difficulty);
     t.Field("prevDifficulty", &ChampionshipEntrant::prevDifficulty);

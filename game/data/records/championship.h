@@ -42,6 +42,7 @@ struct ChampionshipResults : Info {
 struct ChampionshipEntrant : Info {
     int results = 0;  // of the run
     int truck = 0, points = 0;
+    int lastPlace = 0;  // in the latest event: on equal points, the better one is ahead
     bool isPlayer = false;
     float difficulty = 0, prevDifficulty = 0;  // how well the AI drives
 

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <tuple>
 
 #include "game/data/records/database_assets.h"
 #include "game/data/store/database.h"
@@ -63,7 +64,8 @@ std::vector<ChampionshipEntrant> FindChampionshipEntrants(int results) {
     RecordStore* const store = ObjectDb();
     if (!store) return {};
     auto entrants = store->Where<ChampionshipEntrant>([=](const auto& entrant) { return entrant.results == results; });
-    std::ranges::sort(entrants, {}, [](const auto& entrant) { return std::pair(-entrant.points, entrant.oid); });
+    std::ranges::sort(entrants, {},
+                      [](const auto& entrant) { return std::tuple(-entrant.points, entrant.lastPlace, entrant.oid); });
     return entrants;
 }
 
@@ -93,6 +95,7 @@ static std::vector<ChampionshipEntrant> GivePoints(const ChampionshipInfo& champ
         for (ChampionshipEntrant& entrant : entrants) {
             if (entrant.truck != truck || rewarded.size() == championship.points.size()) continue;
             entrant.points += championship.points[rewarded.size()];
+            entrant.lastPlace = int(rewarded.size()) + 1;
             rewarded.push_back(entrant);
         }
     return rewarded;

@@ -41,27 +41,20 @@ FreestyleRanking RankFreestyle(const LevelAsset& level, std::span<TruckAsset* co
     for (const TruckAsset* truck : field.first(std::min<std::size_t>(field.size(), kField)))
         if (truck->oid != player.oid) scores.push_back({DrawScore(level, truck->difficulty, taken), truck});
     scores.push_back({score, &player});
-    // On equal points the player stands above the opponent here, and below the opponent in the table.
-    std::ranges::sort(scores, {}, [&](const Score& each) { return std::pair(each.points, each.truck == &player); });
+    // On equal points, the player is ahead.
+    std::ranges::sort(scores, {}, [&](const Score& each) { return std::pair(-each.points, each.truck != &player); });
 
     FreestyleRanking ranking;
-    int position = kField;
     for (const Score& each : scores) {
-        FreestyleResult result(each.truck->oid, event);
+        FreestyleResult& result = ranking.results.emplace_back(each.truck->oid, event);
         result.points = each.points;
-        result.position = position--;
+        result.position = int(ranking.results.size());
         result.isPlayer = each.truck == &player;
         result.level = level.oid;
-        if (result.isPlayer) {
-            result.oid = level.oid;
-            ranking.player = result;
-        }
-        ranking.results.push_back(result);
+        if (!result.isPlayer) continue;
+        result.oid = level.oid;
+        ranking.player = result;
     }
-    std::ranges::sort(ranking.results, {},
-                      [](const FreestyleResult& each) { return std::pair(-each.points, each.isPlayer); });
-    const auto self = std::ranges::find_if(ranking.results, &FreestyleResult::isPlayer);
-    ranking.playerPosition = std::size_t(self - ranking.results.begin());
     return ranking;
 }
 

@@ -12,9 +12,8 @@ struct TruckAsset;
 
 // What a freestyle event comes to. Opponents don't drive: their scores are drawn by lot, below the most the level gives.
 struct FreestyleRanking {
-    std::vector<FreestyleResult> results;  // the best first; on equal points opponents stand before the player
-    FreestyleResult player;                // its `position` is the better one on equal points
-    std::size_t playerPosition = 0;        // in `results`, from 0
+    std::vector<FreestyleResult> results;  // the best first; on equal points the player is ahead
+    FreestyleResult player;
 };
 
 // The field holds the player's truck too. Equal scores of the player meet equal opponents.

@@ -1,8 +1,5 @@
 #include "game/modes/career/game_mode_freestyle.h"
 
-#include "engine/physics/collider.h"
-#include "engine/physics/query.h"
-#include "engine/scene/layers.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
 #include "engine/ui/sprite/control.h"
@@ -89,39 +86,6 @@ void GameModeFreestyle::OnGo(Run& run) {
     if (championshipResults_) ReplaySession::SetChampionship(&*championshipResults_);
 }
 
-// Beside parked trucks or the wall it comes back with room to drive off, and never with its nose against them.
-std::optional<RunPlace::Pose> GameModeFreestyle::RespawnPlace(Run& run) {
-    constexpr int kTurns = 8;
-    constexpr float kRoom = 7, kAside = 4;  // metres
-    const Transform& place = run.Truck().GetTransform();
-    const Vec3 ahead = Normalise(Vec3{place.Forward().x, 0, place.Forward().z});
-    const Filter others{.layers = ~Layers::Mask({"Ground", "Ignore Raycast"}), .except = &run.Truck().GetObject()};
-    Vec3 away;
-    bool isBlocked = false;
-    for (int i = 0; i < kTurns; i++) {
-        const Vec3 way = Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * ahead;
-        const auto hit = Physics::Sweep(Volume::Ball(place.Position(), 1), way, kRoom, others);
-        if (!hit) continue;
-        const bool isWall = hit->collider->GetObject().Layer() == Layers::Index("Wall");
-        if (!isWall && !hit->collider->Get<TruckRoot>(Where::Above)) continue;
-        away -= way * (1 - hit->distance / kRoom);
-        isBlocked |= i == 0;
-    }
-    if (Length(away) < 0.01f) return {};
-    away = Normalise(away);
-    constexpr float kSize = 3, kFarthest = 14;  // metres; between two trucks it goes on until it is past both
-    const uint32_t barriers = Layers::Mask({"Wall", "LevelBounds"});
-    const auto isFree = [&](float aside) {
-        Collider* room[1];
-        return !Physics::Raycast({place.Position(), away}, aside, {.layers = barriers}) &&
-               Physics::Overlap(Volume::Ball(place.Position() + away * aside, kSize), room, others).empty();
-    };
-    float aside = kAside;
-    while (aside < kFarthest && !isFree(aside)) aside++;
-    if (aside >= kFarthest) return {};
-    return RunPlace::Pose{place.Position() + away * aside, Quat::Look(isBlocked ? away : ahead)};
-}
-
 // ---- Its end
 
 // A run that is given up counts for nothing: who has points is asked first.
@@ -175,7 +139,7 @@ void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking) {
     run->Tricks()->SetVisibility(false);
     endScreen_->SetVisibility(true);
     endScreen_->ShowWinnings(run->Truck().damageController->Total());
-    endScreen_->OnCheckRacePosition(int(ranking.playerPosition) + 1);
+    endScreen_->OnCheckRacePosition(ranking.player.position);
     std::vector<ResultsRow> rows;
     for (const FreestyleResult& result : ranking.results)
         rows.push_back(
@@ -185,7 +149,7 @@ void GameModeFreestyle::ShowResults(const FreestyleRanking& ranking) {
 
 void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
     Database::SetFreestyleScore(ranking.player);
-    if (ranking.playerPosition == 0 && allowUnlocking_)
+    if (ranking.player.position == 1 && allowUnlocking_)
         levelUnlocked_ = UnlockPrizeLevel(levelAsset_, championshipResults_.has_value());
     if (ranking.player.position == 1) CheckAchievementsOnFinish(run->Truck().damageController->Total());
     if (ranking.player.points > 1'000'000) Database::ReportAchievement("ONEMILLION");
@@ -196,7 +160,7 @@ void GameModeFreestyle::Record(const FreestyleRanking& ranking) {
         Database::AddChampionshipResults(*championshipResults_, positions);
         ReplaySession::SetChampionship(&*championshipResults_);
     }
-    if (ranking.playerPosition < 3 && !firstEvent_) CountUp("TOP_3_WINS");
+    if (ranking.player.position <= 3 && !firstEvent_) CountUp("TOP_3_WINS");
 }
 
 void GameModeFreestyle::ManualUpdate(GameModeMachine& machine) {

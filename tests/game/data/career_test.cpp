@@ -91,6 +91,7 @@ TEST_F(CareerTest, RunsAChampionship) {
     EXPECT_EQ(table[0].points, 36);
     EXPECT_EQ(table[2].truck, 12);  // 25 + 5
     EXPECT_EQ(table.back().points, 0);
+    EXPECT_EQ(table.back().truck, 2) << "on equal points, the latest event decides";
 
     const TruckAssets trucks = FindChampionshipTrucks(found->oid, Truck(7));
     ASSERT_EQ(trucks.size(), 11u);

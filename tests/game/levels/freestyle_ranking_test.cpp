@@ -45,11 +45,10 @@ TEST_F(FreestyleRankingTest, EqualRunsMeetEqualOpponents) {
     for (std::size_t i = 0; i < 12; i++) EXPECT_EQ(ranking.results[i].points, again.results[i].points);
 }
 
-// The payout is the better one then, but the table names the opponent first.
-TEST_F(FreestyleRankingTest, ADrawWithTheBest) {
+TEST_F(FreestyleRankingTest, ADrawIsThePlayers) {
     const FreestyleRanking ranking = Rank(1000);
     EXPECT_EQ(ranking.player.position, 1);
-    EXPECT_EQ(ranking.playerPosition, 1u);
+    EXPECT_TRUE(ranking.results[0].isPlayer);
 }
 
 TEST_F(FreestyleRankingTest, WinningsHaveLimits) {
