@@ -161,7 +161,15 @@ void FreeroamEvents::MoveTruck(const EventParticipant& one, Vec3 where, Quat hea
         truck->MoveViaController(where, heading, false, false);
 }
 
-bool FreeroamEvents::LocalIsWinner() const { return LocalSlot() >= 0 && LocalSlot() == netEventWinnerSlot_; }
+bool FreeroamEvents::HasWon(const EventParticipant& one) const {
+    const auto winner = TryGetEventWinner();
+    return winner && IsLevel(one, *winner);
+}
+
+bool FreeroamEvents::LocalIsWinner() const {
+    const auto self = TryGetLocalParticipant();
+    return self && HasWon(*self);
+}
 
 // ---- Things
 
@@ -220,9 +228,11 @@ void FreeroamEvents::FireWinnerFireworks() {
 
 void FreeroamEvents::TakeWinnerFireworks(Sender sender) {
     constexpr double kBetween = 2;
-    const auto winner = TryGetEventWinner();
+    auto winner = TryGetEventWinner();
     if (Phase() != FreeroamEventPhase::Results || !winner) return;
-    if (sender.player != (winner->IsBot() ? Network()->StateAuthority() : winner->player)) return;
+    if (!winner->IsBot() || sender.player != Network()->StateAuthority())
+        winner = TryGetParticipant(SlotOfPlayer(sender.player));
+    if (!winner || !HasWon(*winner)) return;
     const NetworkTruck* const truck = TryGetParticipantTruck(*winner);
     if (!truck || Time::Unscaled() - lastFireworks_ < kBetween) return;
     lastFireworks_ = Time::Unscaled();

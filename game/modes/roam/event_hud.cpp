@@ -70,14 +70,17 @@ FreeroamHudView Runner::Look() {
     const auto mayModerate = [&](const EventParticipant& one) {
         return !one.IsBot() && !events.IsLocal(one) && MultiplayerModerationMenu::HasAnythingFor(one.player);
     };
-    for (const EventParticipant& one : standings)
-        view.standings.push_back({.rank = int(view.standings.size()) + 1,
+    for (std::size_t place = 0; const EventParticipant& one : standings) {
+        const bool shares = view.showsWinner && place > 0 && events.IsLevel(one, standings[place - 1]);
+        place++;
+        view.standings.push_back({.rank = shares ? view.standings.back().rank : int(place),
                                   .name = events.GetParticipantName(one),
                                   .value = mode->FormatRowValue(one),
                                   .role = mode->RoleOf(events, one),
                                   .isSelf = events.IsLocal(one),
                                   .isAway = one.IsAway(),
                                   .toModerate = mayModerate(one) ? one.player : PlayerRef()});
+    }
     return view;
 }
 

@@ -260,11 +260,16 @@ void FreeroamEvents::StepActive() {
 }
 
 void FreeroamEvents::BeginNextRound() {
-    if (const int winner = ComputeWinner(); winner >= 0) {
-        EventParticipant record = netParticipants_[winner];
-        record.wins = uint8_t(std::min(record.wins + 1, 255));
-        netParticipants_.Set(winner, record);
-        rpcNotice_(Notice::RoundWon, netEventType_, GetParticipantName(record), netRoundIndex_);
+    if (const auto winner = TryGetParticipant(ComputeWinner())) {
+        int winners = 0;
+        for (const int slot : JoinedSlots()) {
+            EventParticipant record = netParticipants_[slot];
+            if (record.standing != winner->standing) continue;
+            record.wins = uint8_t(std::min(record.wins + 1, 255));
+            netParticipants_.Set(slot, record);
+            winners++;
+        }
+        if (winners == 1) rpcNotice_(Notice::RoundWon, netEventType_, GetParticipantName(*winner), netRoundIndex_);
     }
     ++netRoundIndex_;
     mode_->Cleanup(*this);
@@ -297,19 +302,31 @@ void FreeroamEvents::EndEventToCooldown() {
     SetPhase(Phase::Cooldown, kCooldown);
 }
 
-int FreeroamEvents::ComputeWinner() const {
-    int winner = -1, best = std::numeric_limits<int>::min();
-    for (const int slot : JoinedSlots())
-        if (const int standing = netParticipants_[slot].standing; standing > best) winner = slot, best = standing;
-    return winner;
+int FreeroamEvents::ComputeWinner() const { return FirstOf(JoinedSlots(), false); }
+int FreeroamEvents::ComputeWinnerByWins() const { return FirstOf(JoinedSlots(true), true); }
+
+// By the rounds they have won, and then as they stand.
+static std::pair<int, int> Worth(const EventParticipant& one, bool byWins) { return {byWins ? one.wins : 0, one.standing}; }
+
+// The first of those who are level at the top. Nobody, if they have done nothing: no points, and no more than others.
+int FreeroamEvents::FirstOf(const Slots& slots, bool byWins) const {
+    int first = -1, level = 0;
+    for (const int slot : slots) {
+        const auto worth = Worth(netParticipants_[slot], byWins);
+        const auto best = first < 0 ? worth : Worth(netParticipants_[first], byWins);
+        if (first < 0 || worth > best) first = slot, level = 1;
+        else level += worth == best;
+    }
+    if (first < 0) return first;
+    const EventParticipant best = netParticipants_[first];
+    const bool didNothing = best.score == 0 && (best.standing <= 0 || level > 1);
+    return didNothing && !(byWins && best.wins > 0) ? -1 : first;
 }
 
-int FreeroamEvents::ComputeWinnerByWins() const {
-    int winner = -1;
-    const auto worth = [&](int slot) { return std::pair(netParticipants_[slot].wins, netParticipants_[slot].standing); };
-    for (const int slot : JoinedSlots(true))
-        if (winner < 0 || worth(slot) > worth(winner)) winner = slot;
-    return winner;
+bool FreeroamEvents::IsLevel(const EventParticipant& one, const EventParticipant& other) const {
+    const bool byWins = netRoundTarget_ > 1;
+    const auto counts = [&](const EventParticipant& each) { return byWins || !each.Has(Flag::Eliminated); };
+    return counts(one) == counts(other) && Worth(one, byWins) == Worth(other, byWins);
 }
 
 // ---- On every peer

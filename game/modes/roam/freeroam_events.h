@@ -68,8 +68,10 @@ public:
     bool EventTeleportLocked() const;
     std::vector<uint32_t> ConcealedTrucks() const;  // of others, by number: neither compass nor map may show them
     std::optional<EventParticipant> TryGetEventWinner() const { return TryGetParticipant(netEventWinnerSlot_); }
+    bool HasWon(const EventParticipant&) const;  // also who is level with the winner
     bool LocalIsWinner() const;
-    std::vector<EventParticipant> GetStandingsSnapshot() const;  // the best first
+    bool IsLevel(const EventParticipant&, const EventParticipant&) const;  // they share their place
+    std::vector<EventParticipant> GetStandingsSnapshot() const;            // the best first
     std::string GetPlayerDisplayName(PlayerRef) const;
 
     engine::Event<> onPhaseChanged;       // on each peer, after it has done its part
@@ -137,6 +139,7 @@ private:
     void EndEventToCooldown();
     int ComputeWinner() const;
     int ComputeWinnerByWins() const;
+    int FirstOf(const Slots&, bool byWins) const;
     void ReactToPhase();
     void WithdrawInvitation();
     void TeleportToStart();

@@ -223,7 +223,7 @@ void Hud::ShowResults(const FreeroamHudView& view) {
     }
     const auto self = std::ranges::find(view.standings, true, &FreeroamHudView::Row::isSelf);
     const bool played = self != view.standings.end();
-    page.SetHidden("ev-results-place", !played);
+    page.SetHidden("ev-results-place", !played || !view.showsWinner);  // without a winner there are no places
     page.SetHidden("ev-results-stat", !played);
     page.SetHidden("ev-results-reward", !played || (view.winsCount && !view.hasWon));
     if (played) {

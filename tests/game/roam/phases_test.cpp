@@ -70,8 +70,25 @@ TEST_F(PhasesTest, OnePlaysAloneButNotWhatNeedsARival) {
     EXPECT_TRUE(events.EventTeleportLocked());
     Next(Phase::Active);
     Next(Phase::Results);
-    EXPECT_TRUE(events.LocalIsWinner());
+    EXPECT_FALSE(events.LocalIsWinner()) << "nobody wins with nothing done";
     Next(Phase::Cooldown);
+}
+
+TEST_F(PhasesTest, WhoDrawsSharesThePlace) {
+    Enter(3);
+    Events(0).HostPlaceEvent(Type::MoneyDropFrenzy, {});
+    Next(Phase::Joining);
+    for (std::size_t i = 0; i < 3; i++) Events(i).JoinActiveEvent();
+    Next(Phase::Countdown);
+    Next(Phase::Active);
+    for (const std::size_t i : {1, 2}) {
+        EventParticipant ahead = *Events(0).TryGetParticipant(Events(i).LocalSlot());
+        ahead.score = ahead.standing = 5;
+        Events(0).SetParticipant(Events(i).LocalSlot(), ahead);
+    }
+    Next(Phase::Results);
+    EXPECT_FALSE(Events(0).LocalIsWinner());
+    EXPECT_TRUE(Events(1).LocalIsWinner() && Events(2).LocalIsWinner());
 }
 
 TEST_F(PhasesTest, ThreePlayAndItGoesOnWithoutTheHost) {
