@@ -12,7 +12,6 @@
 #include "game/driving/hud/digits.h"
 #include "game/driving/hud/drag/drag_display.h"
 #include "game/driving/hud/drag/splits.h"
-#include "game/driving/hud/drag/staging_lights.h"
 #include "game/driving/input/touch_input.h"
 #include "game/driving/racingline/checkpoints.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -37,9 +36,8 @@ namespace game {
 using Runner = MultiplayerDragRaceManager;
 using enum DragEventPhase;
 
-// Seconds. The lamps need the first from when they are armed to green.
-static constexpr double kAmbers = 0.6, kFoulFrom = 1.4, kRollOut = 2, kReadyAgain = 1, kReportAgain = 0.5,
-                        kLeadInterval = 0.3;
+// Seconds.
+static constexpr double kFoulFrom = 1.4, kRollOut = 2, kReadyAgain = 1, kReportAgain = 0.5, kLeadInterval = 0.3;
 static constexpr float kAfterRespawn = 0.8f;
 
 // ---- From the arena's opening to its end
@@ -98,7 +96,14 @@ int Runner::HeatWinner() const {
     return heard ? heard : WinnerOf(Heat());
 }
 
-DragLine& Runner::Line(int lane) const { return *(lane ? LoadedLevel().competitor : LoadedLevel().player); }
+// Lane 0 is the left one, as the board has it.
+DragLine& Runner::Line(int lane) const {
+    DragLine &one = *LoadedLevel().player, &other = *LoadedLevel().competitor;
+    const Transform &start = *one.dragStart, &otherStart = *other.dragStart;
+    const Vec3 right = Cross(Vec3::Up(), start.Forward() + otherStart.Forward());
+    const bool isOneRight = Dot(right, start.Position() - otherStart.Position()) > 0;
+    return isOneRight == (lane == 1) ? one : other;
+}
 
 int Runner::EntrantOf(PlayerRef player) const {
     const NetworkPlayer* const other = NetworkPlayer::GetPlayer(player);
@@ -137,7 +142,7 @@ void Runner::BeginRun() {
     run_.reset();
     display_ = nullptr;
     haltAt_.reset();
-    armed_ = gaveUp_ = false;
+    gaveUp_ = false;
     green_ = 0;
     own_ = {};
     witness_.Begin(Heat(), {LaneAt(2 * Heat()).entrant, LaneAt(2 * Heat() + 1).entrant}, netPhase_ == HeatIntro,
@@ -185,10 +190,9 @@ void Runner::OnCountdown(Run& run) {
     display_->ShowGadget();
     run.Driver()->Initialise(run.Truck(), *line.racingLine, line.TrackLength());
     start_.emplace(run.Truck(), *run.Driver());
-    display_->dragLights->Show(0.5f);
 }
 
-// Until the racer has gone, the tree; then the clock. Whoever gave up before the lights is heard once they burn.
+// The board shows the tree, the same to all. Whoever gave up before the lights is heard once they burn.
 void Runner::TickRacer() {
     Report();
     if (run_ && run_->CurrentPhase() == Run::Phase::Countdown && IsDecided()) {  // the rival never came
@@ -197,13 +201,7 @@ void Runner::TickRacer() {
         display_ = nullptr;
     }
     if (!run_ || !display_ || !netGreenTick_ || run_->CurrentPhase() == Run::Phase::Over) return;
-    if (SecondsTo(netGreenTick_) <= kAmbers && !std::exchange(armed_, true)) {
-        display_->dragLights->Drag(0);
-        run_->GoAt(netGreenTick_ * Network()->Session().TickSeconds());
-    }
-    for (int lane = 0; lane < 2; lane++)
-        if (LaneAt(2 * Heat() + lane).Has(LaneFlags::Foul) || (lane == lane_ && own_.Has(LaneFlags::Foul)))
-            display_->dragLights->Disqualify(StagingLights::Side(lane));
+    if (SecondsTo(netGreenTick_) <= 0) run_->GoAt(netGreenTick_ * Network()->Session().TickSeconds());
     if (haltAt_ && Time::Reached(*haltAt_)) run_->Finish();
 }
 
@@ -225,7 +223,7 @@ void Runner::OnPhysics() {
 }
 
 void Runner::OnGo(Run& run) {
-    green_ = Time::Now();
+    green_ = Time::Now() + std::min(SecondsTo(netGreenTick_), 0.);  // a late frame makes nobody's reaction quicker
     start_->Green(green_);
     if ((own_.flags & LaneFlags::Foul) != LaneFlags::None) {
         own_.reactionMs = std::min(-1, int(std::lround((pressed_ - green_) * 1000)));
@@ -233,7 +231,6 @@ void Runner::OnGo(Run& run) {
     }
     display_->dragSplits->Begin(green_);
     display_->dragSplits->allowSplitUpdate = true;
-    display_->dragLights->Hide(3);
     RacingLine& line = *Line(lane_).racingLine;
     CheckpointSetup(
         line, run.Truck(),
@@ -241,7 +238,7 @@ void Runner::OnGo(Run& run) {
             const TrackNode& node = line.nodes[std::size_t(index)];
             if (node.IsTimed())
                 display_->DisplaySplit(node, TimeHelperS::SSmmmDot(node.checkpointReachTime - float(green_)));
-            if (node.isFinishLine) Finished();
+            if (node.isFinishLine) Finished(node.checkpointReachTime - float(green_));
         },
         float(green_));
     BeginHeatReplay();
@@ -256,9 +253,9 @@ void Runner::HearTrucks() {
     if (std::exchange(heard_, trucks) != trucks) FusionUtility::instance->InitializeSelectiveTruckEngines(drivers);
 }
 
-void Runner::Finished() {
+void Runner::Finished(float seconds) {
     if (own_.Has(LaneFlags::Finished)) return;
-    own_.elapsedMs = int(std::lround((Time::Now() - green_) * 1000));
+    own_.elapsedMs = int(std::lround(seconds * 1000));
     own_.flags = own_.flags | LaneFlags::Finished;
     haltAt_ = Time::Now() + kRollOut;
     if (const NetworkTruck* const other = TruckIn(1 - lane_); other && other->carController->isInit)
@@ -278,7 +275,7 @@ void Runner::OnRun(Run& run) {
 void Runner::OnOver(Run& run, End how) {
     if (how == End::GivenUp) {
         own_.flags = own_.flags | LaneFlags::Forfeit;
-        gaveUp_ = treeStands_ = true;
+        gaveUp_ = true;
         shown_ = {};  // the racer sees now what the others see
     }
     start_.reset();

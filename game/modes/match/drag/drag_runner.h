@@ -106,7 +106,7 @@ private:
     void BeginRun();
     void PrepareTruck(int lane);
     void TickRacer();
-    void Finished();
+    void Finished(float seconds);
     bool IsDecided() const {  // the present heat
         return netPhase_ == Phase::HeatResult || netPhase_ == Phase::Bracket || netPhase_ == Phase::Results;
     }
@@ -132,6 +132,7 @@ private:
     void PayOnceDecided(const Copy&);
     std::size_t OwnPlace(std::size_t told, const Copy&) const;
     void ShowResults(const Copy&);
+    void ShowTree(bool stands);
     void ShowRace();
     void ShowWhoIsAway();
     std::string DriverOf(int entrant) const;
@@ -174,7 +175,7 @@ private:
     std::optional<DragStart> start_;
     engine::Ref<UIDrag> display_;
     int shownRun_ = 0, endedRun_ = 0, lane_ = kNobody;
-    bool armed_ = false, gaveUp_ = false;
+    bool gaveUp_ = false;
     std::array<engine::NetworkId, 2> heard_;         // whose engines sound here
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time

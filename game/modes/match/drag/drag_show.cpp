@@ -10,6 +10,7 @@
 #include "engine/scene/transform.h"
 #include "game/data/store/game_units.h"
 #include "game/driving/hud/crowd.h"
+#include "game/driving/hud/drive_controls.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
@@ -136,7 +137,7 @@ void Runner::ShowPhase() {
             board_->SetVersus(heat.empty() ? round : round + " \u00B7 " + heat, RacerIn(0), RacerIn(1));
             return board_->ShowPanels(Panels::Versus);
         case Staging:
-        case Racing: return board_->ShowPanels(Races() ? Panels::None : Panels::Tree | Panels::Timing);
+        case Racing: return ShowTree(true);
         case HeatResult: return ShowHeatResult(*copy);
         case Results: return ShowResults(*copy);
         case Holding:
@@ -270,9 +271,7 @@ void Runner::ShowLive() {
                                                                 : LanguageKey("mp_drag_next_heat_in", "NEXT RACE IN"),
                                                left);
         case Staging:
-        case Racing:
-            if (!Races()) ShowRace();
-            return;
+        case Racing: return ShowRace();
         case HeatResult:
             for (int lane = 0; lane < 2; lane++) board_->SetTiming(lane, TimesOf(lane));
             return;
@@ -286,7 +285,15 @@ void Runner::ShowLive() {
     }
 }
 
-// Those who race have displays of their own.
+// Those who race have times of their own, and nowhere to go back to before green.
+void Runner::ShowTree(bool stands) {
+    treeStands_ = stands;
+    const Panels times = Races() ? Panels::None : Panels::Timing;
+    board_->ShowPanels(stands ? Panels::Tree | times : times);
+    if (UIButtonDrive* const controls = Races() ? UIButtonDrive::Instance() : nullptr)
+        controls->Hud().SetVisible(DriveControl::Respawn, !stands);
+}
+
 void Runner::ShowRace() {
     bool isDismissed = SecondsTo(netGreenTick_) <= 0;
     for (int lane = 0; lane < 2; lane++) {
@@ -295,8 +302,7 @@ void Runner::ShowRace() {
         board_->SetTiming(lane, TimesOf(lane));
     }
     isDismissed = netGreenTick_ && (isDismissed || SecondsTo(netGreenTick_) < -kTreeAfterGreen);
-    if (std::exchange(treeStands_, !isDismissed) == isDismissed)
-        board_->ShowPanels(isDismissed ? Panels::Timing : Panels::Tree | Panels::Timing);
+    if (treeStands_ == isDismissed) ShowTree(!isDismissed);
     board_->SetTree(LightsOf(0), LightsOf(1));
 }
 
@@ -304,7 +310,7 @@ DragBoard::TreeLights Runner::LightsOf(int lane) const {
     using enum DragBoard::TreeLights;
     if (!netStageTick_) return None;
     const double staged = -SecondsTo(netStageTick_), toGreen = SecondsTo(netGreenTick_);
-    const bool isFoul = LaneAt(2 * Heat() + lane).Has(LaneFlags::Foul);
+    const bool isFoul = LaneAt(2 * Heat() + lane).Has(LaneFlags::Foul) || (lane == lane_ && own_.Has(LaneFlags::Foul));
     auto lights = isFoul ? Red : None;
     if (staged >= kPreStage) lights |= PreStage;
     if (staged >= kStage) lights |= Stage;
