@@ -1,17 +1,8 @@
 // Who sends, as far as it can be told: accounts are free, so what somebody may do is counted by address, too.
 const failures = require('./failures');
+const {PLAYERS, blockOf} = require('../proxy');
 
-// So many players may share an address, as in a club or at a school. All limits for addresses are reckoned from it.
-const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8;
-
-// A home has a whole block of IPv6 addresses, so they count as one: of 56 bits, as for the relay.
-function addressOf({ip = ''}) {
-  const plain = ip.replace(/^::ffff:(?=[\d.]+$)/, '');
-  if (!plain.includes(':')) return plain;
-  const [head, tail] = plain.split('::'), groups = head.split(':').filter(Boolean);
-  if (tail !== undefined) groups.push(...Array(8 - groups.length - tail.split(':').filter(Boolean).length).fill('0'));
-  return [...groups.slice(0, 3), groups[3].padStart(4, '0').slice(0, 2)].join(':');
-}
+const addressOf = ({ip}) => blockOf(ip);
 
 // ---- Turns
 

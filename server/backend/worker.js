@@ -1,5 +1,4 @@
 // One of the processes that answer players: the protocol's own server, with the functions in cloud/. See workers.js.
-const http = require('node:http');
 const {performance} = require('node:perf_hooks');
 const path = require('node:path');
 
@@ -19,6 +18,7 @@ const files = require('./files');
 const indexes = require('./indexes');
 const {LARGEST, ROUTES, bodies, needRoom} = require('./limits');
 const pictures = require('./pictures');
+const {createServer} = require('../one_by_one');
 const {isProxy} = require('../proxy');
 const replayPage = require('./replay_page');
 const shared = require('./shared');
@@ -73,7 +73,7 @@ async function begin({keys, url, database, isFirst, isExtra}) {
   app.use((error, request, response, next) => response.headersSent || response.status(error.status ?? 500).json({code: 1, error: 'The request cannot be read.'}));
 
   if (isExtra) await warmUp(app, keys);
-  const answering = http.createServer(PATIENCE, app);
+  const answering = createServer(PATIENCE, app);
   answering.emit('listening');  // another process listens for this one. Its time limits begin with this event
   process.on('message', ({isConnection}, connection) => {
     if (isConnection) process.send({isFree: true});

@@ -1,5 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { KnownFiles, fileIn } from './known_files.js'
+import proxy from '../proxy.js'
 
 const LETTERS = 'ABCDEFGHJKMNPQRSTUVWXYZ23456789'  // none looks like another
 const CODE_LENGTH = 6
@@ -7,7 +8,7 @@ const ASK_LIMIT = 120_000           // ms; the player may be picking an object
 const KEPT = 10 * 60_000            // for a game that has lost its line
 const CODE_GOOD = 60 * 60_000       // whoever saw a code on somebody's screen can't use it the next day
 const PAGE_SILENCE = 5_000          // a page asks for news each second
-const PLAYERS = Number(process.env.GRAVELMAW_PLAYERS_PER_ADDRESS) || 8  // who may share an address, as for the backend
+const { PLAYERS } = proxy
 const TRIES = 2 * PLAYERS, TRIES_EACH = 60_000  // codes that one address may try
 const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FROM_ADDRESS)
 // Reading a long message holds up everybody, so only what a page has asked for may be long.

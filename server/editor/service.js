@@ -1,11 +1,11 @@
 // The editor service: shows the page to browsers, and passes their requests to the game that each is paired with.
-import { createServer } from 'node:http'
 import { readFile } from 'node:fs/promises'
 import { isIP } from 'node:net'
 import { WebSocketServer } from 'ws'
 import { Games } from './games.js'
 import { Leaving } from './leaving.js'
 import { Arriving } from '../arriving.js'
+import oneByOne from '../one_by_one.js'
 import proxy from '../proxy.js'
 
 const page = new URL('../../content/VyrIdeWeb/', import.meta.url)
@@ -43,7 +43,7 @@ function isOwn({ headers }, host) {
 // Port 0: a free one. With a host, by which others reach this machine, it serves them too.
 export async function serve(port, host) {
     const games = new Games(), leaving = new Leaving()
-    const server = createServer(async (request, response) => {
+    const server = oneByOne.createServer({}, async (request, response) => {
         leaving.watchAnswer(response, proxy.senderOf(request), MOST_BODY)
         try {
             if (!isOwn(request, host)) return answerJson(response, 403, { error: `The script editor is at ${games.address}` })

@@ -9,6 +9,7 @@ const {Devices} = require('./devices');
 const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest, formTurn} = require('./limits');
 const {plain} = require('./names');
 const {isReady} = require('../keep');
+const {createServer} = require('../one_by_one');
 const {isProxy} = require('../proxy');
 const {Reports} = require('./reports');
 const {Sessions} = require('./sessions');
@@ -121,7 +122,7 @@ async function main(where, port, host = '127.0.0.1') {
     if (status === 500) console.error(error);
     response.status(status).json({error: error.message});
   });
-  const listener = app.listen(Number(port), host);
+  const listener = createServer({}, app).listen(Number(port), host);
   devices = new Devices(listener, given => isSame(given, key));
   await once(listener, 'listening');
   isReady(listener.address().port);

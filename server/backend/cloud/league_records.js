@@ -1,4 +1,5 @@
 // What all that concerns a league begins with.
+const {setTimeout: sleep} = require('node:timers/promises');
 const {MASTER, isAdmin, isOwner} = require('./checks');
 const {findByIds, findOne, byId, inTurn} = require('./records');
 const files = require('../files');
@@ -27,8 +28,9 @@ function asEdited(league) {
   return league;
 }
 
-// Lists are made in the database. So changes whose time has come are stored there within seconds, many with one statement.
-const EVERY = 5000, AT_ONCE = 500;  // ms; leagues
+// Lists are made in the database. So changes whose time has come are stored there within seconds: some with one statement, and if that
+// fails, each with its own, so that they don't wait for one that can't be stored.
+const EVERY = 5000, AT_ONCE = 50;  // ms; leagues
 const CHANGES = ['levelIds', 'gameModes', 'groupName', 'displayName', 'description', 'tags', 'published', 'mechanicalFailures', 'collage', 'logo'];
 const READ = {String: key => `->> '${key}'`, Array: key => `-> '${key}'`, Boolean: key => `->> '${key}'`, File: key => `-> '${key}' ->> 'name'`};
 const changed = key => {
@@ -37,12 +39,24 @@ const changed = key => {
 };
 const STORE_DUE = `
   UPDATE "LevelGroup" SET ${CHANGES.map(changed).join(', ')}, next = NULL, "updatedAt" = $2
-  WHERE "objectId" IN (SELECT "objectId" FROM "LevelGroup" WHERE (next ->> 'from')::float8 <= $1 LIMIT ${AT_ONCE} FOR UPDATE SKIP LOCKED) RETURNING 1`;
+  WHERE "objectId" IN (SELECT "objectId" FROM "LevelGroup" WHERE "objectId" = ANY($3) AND (next ->> 'from')::float8 <= $1 FOR UPDATE SKIP LOCKED)`;
+const store = ids => sql(STORE_DUE, [Date.now(), new Date(), ids]);
 
 async function storeDueChanges() {
-  while ((await sql(STORE_DUE, [Date.now(), new Date()])).length === AT_ONCE);
+  const due = (await sql(`SELECT "objectId" AS id FROM "LevelGroup" WHERE (next ->> 'from')::float8 <= $1`, [Date.now()])).map(one => one.id), failed = [];
+  for (let at = 0; at < due.length; at += AT_ONCE) {
+    const some = due.slice(at, at + AT_ONCE);
+    await store(some).catch(async () => { for (const id of some) await store([id]).catch(error => failed.push(`${id}: ${error.message}`)); });
+  }
+  if (failed.length) throw new Error(`${failed.length} can't be stored, such as ${failed[0]}`);
 }
-setInterval(() => storeDueChanges().catch(error => console.error(`Leagues wait for their next season: ${error.message}`)), EVERY).unref();
+(async () => {
+  for (let last, trouble; ; last = trouble) {
+    await sleep(EVERY, undefined, {ref: false});
+    trouble = await storeDueChanges().then(() => '', error => `Leagues wait for their next season: ${error.message}`);
+    if (trouble && trouble !== last) console.error(trouble);
+  }
+})();
 
 const leaguesByIds = async ids => (await findByIds('LevelGroup', ids, 'Owner')).map(upToDate);
 const leagueByCode = async inviteCode => upToDate(await findOne('LevelGroup', {inviteCode}, 'Owner'));

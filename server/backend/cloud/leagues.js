@@ -85,8 +85,8 @@ const saveLeague = request => inTurn(`save ${signedIn(request).id}`, async () =>
   return {levelGroupId: league.id, inviteCode: league.get('inviteCode')};
 });
 const LEAGUE = {
-  levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(100)),
-  groupName: Maybe(Words(2000)), displayName: Maybe(Words(2000)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(30, Words(100))),
+  levelGroupId: Maybe(Id), ownId: Words(40), edition: Words(40), basedOn: Maybe(Words(40)), levelIds: List(MOST_LEVELS, Id), gameModes: List(MOST_LEVELS, Text(50)),
+  groupName: Maybe(Words(100)), displayName: Maybe(Words(100)), description: Maybe(Words(2000)), collage: Maybe(List(30, Id)), tags: Maybe(List(8, Words(30))),
   published: Maybe(Flag), mechanicalFailures: Maybe(Flag), logoUrl: Maybe(Text(500)), resetPeriodDays: Maybe(Whole),
 };
 define('SaveLevelGroup', account, perMinute(30), LEAGUE, saveLeague);

@@ -134,6 +134,10 @@ test('a public season is a promise', async () => {
   const ladder = await call(ivan, 'GetLevelScoreDistribution_v1', {levelGroupId, levelId: a, gamemode: 'Freestyle'});
   assert.deepEqual(ladder.points, [{rank: 1, score: 900, name: 'Ivan'}, {rank: 2, score: 800, name: 'June'}]);
 
+  // One that can't be stored holds up no other.
+  const {levelGroupId: odd} = await call(hana, 'SaveLevelGroup', {levelIds: [a], gameModes: ['FREESTYLE'], displayName: 'Odd', published: true, resetPeriodDays: 7});
+  backend.sql(`UPDATE "LevelGroup" SET next = '{"from": 1, "settings": {"published": "perhaps"}}' WHERE "objectId" = '${odd}'`);
+
   await backend.setClock(sevenDays + 1000);
   const after = await look(ivan);
   assert.deepEqual([after.displayName, after.published, after.resetPeriodDays, after.rotationStart, after.revisions.length], ['Gone', false, 14, sevenDays, 2]);

@@ -8,7 +8,7 @@ const CASES = [
   ['192.168.0.9', '1.2.3.4', '192.168.0.9', 'nobody else is believed'],
   ['127.0.0.1', undefined, '127.0.0.1', 'somebody on the machine itself'],
   ['::ffff:127.0.0.1', '6.6.6.6, 1.2.3.4', '1.2.3.4', 'what came before was written by the sender'],
-  ['fd00::5', '6.6.6.6, 2001:db8::7, 10.1.2.3', '2001:db8::7', 'one proxy behind another'],
+  ['fd00::5', '6.6.6.6, 2001:db8::7, 10.1.2.3', '2001:db8:0:00', 'one proxy behind another'],
   ['127.0.0.1', '1.2.3.4, unknown', '127.0.0.1', 'one that does not tell'],
 ];
 test('a proxy that the operator names says who sends, and nobody else does', () => {

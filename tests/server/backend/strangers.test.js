@@ -6,6 +6,7 @@ const http = require('node:http');
 const {after, before, test} = require('node:test');
 const {gzipSync} = require('node:zlib');
 const {Backend, bytes} = require('./backend');
+const askTwice = require('../two_questions');
 
 const FORBIDDEN = 119, WRONG = 142;
 
@@ -18,6 +19,10 @@ before(async () => {
 after(() => backend.stop());
 
 const levelOf = more => ({name: 'Canyon', gameModes: [1], gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(100), levelDataBytesBinary: bytes(100), isPublished: true, ...more});
+
+test('whoever asks again before the answer has come loses the line', async () => {
+  for (const path of ['/pictures/made-up', '/play', '/parse/classes/GameSettings']) assert.ok(await askTwice(backend.url, path) <= 1, path);
+});
 
 test('an upload with an endless name is refused, and others go on', async () => {
   const {code} = await backend.send('POST', `files/a${'%20'.repeat(100)}b.bin`, new Uint8Array(10), anna);

@@ -5,6 +5,7 @@ import { once } from 'node:events'
 import { request } from 'node:http'
 import { createRequire } from 'node:module'
 import { after, before, test } from 'node:test'
+import askTwice from '../two_questions.js'
 
 const folder = new URL('../../../server/editor/', import.meta.url)
 let service, game, heard
@@ -58,6 +59,10 @@ test('a game that says nonsense ends nothing, and a code pairs one page', async 
     assert.ok(service.games.of(session))
     assert.equal((await pair((await next).code)).status, 200)
     assert.ok(service.games.of(session))  // the first page stays paired
+})
+
+test('a browser that asks again before the answer has come loses the line', async () => {
+    assert.ok(await askTwice(service.address) <= 1)
 })
 
 test('a message that cannot be answered ends its sender alone', async () => {

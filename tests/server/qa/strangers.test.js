@@ -9,6 +9,7 @@ const os = require('node:os');
 const path = require('node:path');
 const {test} = require('node:test');
 const {gzipSync} = require('node:zlib');
+const askTwice = require('../two_questions');
 
 const QA = path.join(__dirname, '../../../server/qa');
 
@@ -17,6 +18,7 @@ test('forms that never end take little memory, packed ones are refused, and play
   t.after(() => service.kill('SIGKILL') && fs.rmSync(folder, {recursive: true}));
   const said = await new Promise(resolve => service.stdout.on('data', text => /^ready .*\n/.test(text) && resolve(String(text))));
   const [, url, key] = said.trim().split(' '), headers = {'X-Api-Key': key, 'X-Device-Id': 'anna'};
+  assert.ok(await askTwice(url) <= 1, 'two questions on one line');
   const inner = fs.readFileSync(`/proc/${service.pid}/task/${service.pid}/children`, 'utf8').trim();  // main.js keeps it running
   const memory = () => Number(fs.readFileSync(`/proc/${inner}/status`, 'utf8').match(/VmRSS:\s+(\d+)/)[1]) / 1024, before = memory(), part = Buffer.alloc(1 << 20, 'x');
   const held = Array.from({length: 6}, () => {
