@@ -23,8 +23,9 @@ const METHODS = {
 const ROUTES = Object.keys(METHODS);
 // What an address may say behind its "?". The protocol's server writes the names in there into its SQL, so they are words.
 const QUESTION = {where: /^/, limit: /^\d{1,9}$/, skip: /^\d{1,9}$/, order: /^-?\w*(,-?\w+)*$/, keys: /^\w+(,\w+)*$/};
-// What it hears from the game's headers. Others would change how it reads a body, or whom it believes to hear.
-const HEADERS = ['application-id', 'windows-key', 'session-token', 'installation-id'].map(name => `x-parse-${name}`);
+// What it hears from the game's headers. Others would change how it reads a body, or whom it believes to hear. It keeps the last of them
+// with each session. A device names itself there, so its name must not look like an address.
+const HEADERS = {'x-parse-application-id': /^/, 'x-parse-windows-key': /^/, 'x-parse-session-token': /^/, 'x-parse-installation-id': /^[\w-]{1,100}$/};
 
 // Functions that may bring more, from accounts only.
 const LARGE = {
@@ -50,7 +51,7 @@ function asTheGameSpells(request, response, next) {
   const isPlain = Object.entries(query).every(([name, value]) => Object.hasOwn(QUESTION, name) && typeof value === 'string' && QUESTION[name].test(value));
   if (!isPlain || !(methods.includes(method) || (method === 'POST' && methods.includes('PUT')))) return forbid(response);
   if (request.get('X-Parse-Application-Id') !== Parse.applicationId) return response.status(403).set('Connection', 'close').json({error: 'unauthorized'});
-  for (const name of Object.keys(headers)) if (name === 'authorization' || (name.startsWith('x-parse-') && !HEADERS.includes(name))) delete headers[name];
+  for (const name of Object.keys(headers)) if (name === 'authorization' || (name.startsWith('x-parse-') && !HEADERS[name]?.test(headers[name]))) delete headers[name];
   if (!path.startsWith('/files/')) headers['content-type'] = 'application/json';
   Object.defineProperty(request, 'query', {value: query});  // a fixed value, or the library would read the query anew, by other rules
   request.methods = methods;

@@ -13,7 +13,7 @@ const HOUR = 3600 * 1000;
 const passwords = new Guesses('passwords', 200);
 const registrations = new Tries('registrations', 4 * PLAYERS, HOUR);  // new accounts from one address
 const newPasswords = new Tries('new passwords', 5, HOUR / 60);  // a password takes long to store
-const MOST_PLACES = 10;  // from which a player has come in
+const MOST_PLACES = 10, MOST_SESSIONS = 50;  // from which a player has come in; in which they are signed in
 const FROM_PLAYERS = ['favoriteLevels', 'favoriteAuthors', 'favoriteLevelGroups', 'posterAssignments'];  // lists that may grow long
 const LONGEST_ADDRESS = 100, LONGEST_PASSWORD = 200;
 const LOGIN = {emailOrUsername: Text(200), password: Text(LONGEST_PASSWORD)};
@@ -24,6 +24,7 @@ Parse.Cloud.beforeSave(Parse.User, async request => {
   if (master) checkFields(object);
   if (object.isNew()) await register(request);
   else if (!master && changed.includes('password')) needTry(newPasswords, request);
+  if (object.get('password')?.length > LONGEST_PASSWORD) wrong('That password is too long.');  // they couldn't log in with it
   if (changed.includes('password')) cancelDeletion(object);
   if (changed.some(key => FROM_PLAYERS.includes(key))) needShare(object);
   if (changed.includes('isAdmin') && !object.get('isAdmin')) await endVisits(object);
@@ -53,10 +54,8 @@ async function register(request) {
   request.object.set('places', placesOf(request));
 }
 
-// A player is recognised by these, so that nobody can lock them out by guessing their password. A device names itself, so its name
-// must not look like an address.
-const deviceOf = ({installationId}) => /^[\w-]{1,100}$/.test(installationId ?? '') ? installationId : undefined;
-const placesOf = request => [deviceOf(request), addressOf(request)].filter(Boolean);
+// A player is recognised by these, so that nobody can lock them out by guessing their password.
+const placesOf = request => [request.installationId, addressOf(request)].filter(Boolean);
 async function remember(user, request) {
   const known = user.get('places') ?? [], places = placesOf(request);
   if (!places.every(place => known.includes(place))) await user.save({places: [...new Set([...places, ...known])].slice(0, MOST_PLACES)}, MASTER);
@@ -88,6 +87,7 @@ async function withPassword(request, enter) {
 
 define('LogInAsyncCaseInsensitive', anybody, perMinute(20), LOGIN, request => withPassword(request, async (user, password) => {
   const session = await Parse.User.logIn(user.get('username'), password, {installationId: request.installationId});
+  await sql(`DELETE FROM "_Session" WHERE "objectId" IN (SELECT "objectId" FROM "_Session" WHERE "user" = $1 ORDER BY "createdAt" DESC OFFSET ${MOST_SESSIONS})`, [user.id]);
   await remember(user, request);
   return session.getSessionToken();
 }));

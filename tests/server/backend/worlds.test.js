@@ -220,11 +220,41 @@ test('two visitors who speak for each other keep nobody out, and lose their sess
     assert.ok(role === 'host' && session !== theirs, role);
     const {ticket} = await call(guest, 'GetRelayTicket', {worldId, session});
     assert.equal(JSON.parse(Buffer.from(ticket.split('.')[0], 'base64url')).version, version, 'the relay lets the guest open it');
-    assert.deepEqual(await call(guest, 'buildworld_markSessionReady_v2', {objectId, sessionKey: session, networkVersion: version}), {ok: false});
+    assert.deepEqual(await call(guest, 'buildworld_markSessionReady_v2', {objectId, sessionKey: session, networkVersion: version}), {ok: true});
   }
   assert.equal((await acquire(guest, '999')).sessionKey, theirs);
   await call(guest, 'buildworld_announce_v2', {worldId, fusionId: 3});
   assert.equal((await acquire(guest, '999', theirs)).role, 'join', 'a world that is full stays so');
+});
+
+test('friends whom strangers shut out of a world meet in another copy of it, though the strangers open some as well', async () => {
+  const [owner, eve, adam, ...friends] = await Promise.all(['Orla', 'Evamaria', 'Adamo', 'Fiona', 'Frank', 'Felix'].map(name => backend.join(name)));
+  const {objectId} = await call(owner, 'buildworld_create_v3', {name: 'Canyon', maxPlayers: 8}), worldId = objectId;
+  const acquire = (as, shutOutOf = '') => call(as, 'buildworld_acquireSession_v2', {objectId, networkVersion: '1', shutOutOf});
+  const open = (as, sessionKey) => call(as, 'buildworld_markSessionReady_v2', {objectId, networkVersion: '1', sessionKey});
+  const isAt = (topic, key, address) => backend.sql(`UPDATE "_Shared" SET value = value || '{"address": "${address}"}' WHERE topic = '${topic}' AND key = '${worldId} ${key}'`);
+  const {sessionKey: first} = await acquire(eve);
+  await open(eve, first);
+  for (const who of [eve, adam]) await call(who, 'buildworld_announce_v2', {worldId, fusionId: 1});
+  isAt('visits', await idOf(adam), '10.0.0.9');
+  const shut = [first];  // by the two strangers
+  for (const [who, address] of [[eve, '10.0.0.8'], [adam, '10.0.0.9']]) {
+    let answer = await acquire(who, first);
+    for (const key of shut.slice(1)) if (answer.role === 'join') answer = await acquire(who, key);
+    assert.equal(answer.role, 'host');
+    await open(who, answer.sessionKey);
+    isAt('sessions apart', answer.sessionKey, address);
+    shut.push(answer.sessionKey);
+  }
+  const places = [];
+  for (const friend of friends) {
+    let answer = await acquire(friend);
+    while (shut.includes(answer.sessionKey)) answer = await acquire(friend, answer.sessionKey);
+    if (answer.role === 'host') await open(friend, answer.sessionKey);
+    places.push([answer.role, answer.sessionKey]);
+  }
+  assert.deepEqual(places.map(([role]) => role), ['host', 'join', 'join']);
+  assert.equal(new Set(places.map(([, key]) => key)).size, 1);
 });
 
 test('a late sign of life costs no host his world', async () => {
