@@ -14,6 +14,8 @@ const MOST_FROM_ADDRESS = 12 * PLAYERS, MOST_GAMES = Math.max(1_000, 2 * MOST_FR
 // Reading a long message holds up everybody, so only what a page has asked for may be long.
 const LONGEST_UNASKED = 4 << 20
 const MOST_OBJECTS = 256 << 10      // of a level, as text
+const MOST_PAGES = 20               // of one game; the oldest one has to be paired anew then
+const LONGEST_ID = 100              // of a request, in letters
 const KEPT_REQUESTS = 10, KEPT_STEPS = 50, MOST_RESULT = 256 << 10  // of the assistant, for a page that asks; as text, since values take 25 times as much
 
 // All that is kept for pages counts for the address from which it came: scripts, objects, and the assistant's answers. Games made up by
@@ -111,7 +113,7 @@ class Game {
 
     // Of the assistant. Its answers come when the page is not asking.
     requestOf(id) {
-        if (typeof id !== 'string' || !id) return { steps: [] }
+        if (typeof id !== 'string' || !id || id.length > LONGEST_ID) return { steps: [] }
         if (!this.asked.has(id)) this.asked.set(id, { steps: [], result: null })
         if (this.asked.size > KEPT_REQUESTS) this.asked.delete(this.asked.keys().next().value)
         return this.asked.get(id)
@@ -276,7 +278,8 @@ export class Games {
             setTimeout(() => this.tries.delete(address), TRIES_EACH).unref()
             throw refusal(404, 'No game has this code.')
         }
-        const page = secret()
+        const page = secret(), [oldest] = game.pages
+        if (game.pages.size === MOST_PAGES) this.pages.delete(oldest), game.pages.delete(oldest)
         game.pages.add(page)
         this.pages.set(page, game)
         this.renewCode(game)

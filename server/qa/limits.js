@@ -1,5 +1,6 @@
 // How much may be sent to the service, before anybody reads it. Every tester's game has the key, so one of them may be a stranger's.
 const fs = require('node:fs');
+const {blockOf} = require('../proxy');
 
 const MB = 1 << 20;
 const LARGEST_FILE = 64 * MB, MOST_FILES = 100, LARGEST_TEXT = 8 * MB;
@@ -19,11 +20,13 @@ function needRoom(folder, bytes = 0) {
   if (roomIn(folder) < bytes) throw tooMuch(507, 'The disk is full.');
 }
 
-// What each address has sent today, so that none shuts out the others: {bytes, talks, until}.
+// What each address has sent today, so that none shuts out the others: {bytes, words, talks, reports, until}.
 const taken = new Map();
 function takenBy(address) {
-  if (!(taken.get(address)?.until > Date.now())) taken.set(address, {bytes: 0, talks: 0, until: Date.now() + DAY});
-  return taken.get(address);
+  const block = blockOf(address), now = Date.now();
+  for (const [old, {until}] of taken) if (until <= now) taken.delete(old);
+  if (!taken.has(block)) taken.set(block, {bytes: 0, words: 0, talks: 0, reports: 0, until: now + DAY});
+  return taken.get(block);
 }
 
 // It may take a third of the room that is left.
@@ -34,13 +37,20 @@ function takeShare(folder, address, bytes) {
   own.bytes += counted;
 }
 
-// Every list shows all talks.
-const MOST_TALKS = 300;
-function beginTalk(address) {
+// Every list shows all talks, and every report is looked for among all others. Most of what is written in talks lies in memory.
+const MOST = {talks: 300, reports: 2000, words: 8 * MB}, LEAST_WORDS = 512;  // the latter two in bytes: a vote is kept, too
+function count(kind, address, more = 1) {
   const own = takenBy(address);
-  if (own.talks >= MOST_TALKS) throw tooMuch(429, 'That is enough for today.');
-  own.talks++;
+  if (own[kind] + more > MOST[kind]) throw tooMuch(429, 'That is enough for today.');
+  own[kind] += more;
 }
+const beginTalk = address => count('talks', address);
+const beginReport = address => count('reports', address);
+const takeWords = (address, bytes) => count('words', address, Math.max(bytes, LEAST_WORDS));
+
+// A machine names itself with each request, and the service remembers who has voted.
+const LONGEST_DEVICE = 100;
+const needShortName = (request, response, next) => next(request.get('X-Device-Id')?.length > LONGEST_DEVICE ? tooMuch(400, 'That is no name of a machine.') : undefined);
 
 // Before a request is read, which takes memory. A packed one would count for a thousandth of what is kept of it.
 function wholeRequest(request, response, next) {
@@ -67,7 +77,7 @@ function beginForms() {
 }
 
 function formTurn(request, response, next) {
-  const form = {address: request.ip, bytes: Number(request.get('Content-Length')), next};
+  const form = {address: blockOf(request.ip), bytes: Number(request.get('Content-Length')), next};
   if (waiting.filter(one => one.address === form.address).length >= MOST_WAITING) return next(tooMuch(429, 'That was too much at once.'));
   response.on('close', () => {
     running.delete(form);
@@ -78,4 +88,4 @@ function formTurn(request, response, next) {
   beginForms();
 }
 
-module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, needRoom, takeShare, beginTalk, wholeRequest, formTurn};
+module.exports = {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, LARGEST_UNPACKED, LONGEST_DEVICE, needRoom, takeShare, beginTalk, beginReport, takeWords, needShortName, wholeRequest, formTurn};

@@ -4,7 +4,7 @@ const fs = require('node:fs');
 const path = require('node:path');
 const {promisify} = require('node:util');
 const zlib = require('node:zlib');
-const {LARGEST_UNPACKED, needRoom, takeShare, beginTalk} = require('./limits');
+const {LARGEST_UNPACKED, needRoom, takeShare, beginTalk, beginReport} = require('./limits');
 const {clock, plain, printable} = require('./names');
 
 const digest = text => createHash('sha256').update(text).digest('hex').slice(0, 12);
@@ -38,6 +38,7 @@ class Reports {
     takeShare(this.folder, sender, json.length + page.length);
     const id = digest(json);
     const known = this.find(id);  // a game that did not hear our answer sends its report again
+    if (!known) beginReport(sender);
     const name = known ? [known] : [clock(Date.now()), plain(metadata.type ?? 'report', 20), plain(metadata.title ?? metadata.errorMessage ?? '', 60), id];
     const folder = path.join(this.folder, name.filter(Boolean).join(' '));
     fs.mkdirSync(folder, {recursive: true});

@@ -6,7 +6,7 @@ const path = require('node:path');
 const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
-const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, wholeRequest, formTurn} = require('./limits');
+const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, takeWords, needShortName, wholeRequest, formTurn} = require('./limits');
 const {plain} = require('./names');
 const {isReady} = require('../keep');
 const {createServer} = require('../one_by_one');
@@ -88,7 +88,7 @@ async function main(where, port, host = '127.0.0.1') {
   const own = () => ownIn(folder, 'config.json') ?? {};
   app.get('/api/devices/ice-servers', needKey(key), (request, response) => response.json({iceServers: own().iceServers ?? []}));
   const tell = openQuestions(app, folder, () => devices, sessions);
-  app.use(needKey(key));
+  app.use(needKey(key), needShortName);
   app.get('/api/v1/config', (request, response) => {
     const {iceServers, ...config} = own();  // their passwords are for those who show live pictures
     response.json(config);
@@ -116,7 +116,11 @@ async function main(where, port, host = '127.0.0.1') {
   app.post('/api/v1/control-sessions/join', express.json(), (request, response) => response.json(sessions.join(request.body.join_token, request.get('X-Device-Id'))));
   app.post('/api/issues/ingest', form, async (request, response) => response.json(await reports.take(JSON.parse(request.body.metadata), request.files, request.ip)));
   app.post('/api/issues/events/:id/enrich', form, async (request, response) => response.json(await reports.add(request.params.id, request.files, request.ip)));
-  app.use(countBody, support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
+  const countWords = (request, response, next) => {
+    if (request.method === 'POST') talks.needRoom(), takeWords(request.ip, request.is('multipart') ? 0 : Number(request.get('Content-Length')));
+    next();
+  };
+  app.use(countBody, countWords, support(talks, form, () => needRoom(folder), ownIn(folder, 'tags.json')));
   app.use((error, request, response, next) => {
     const status = error instanceof SyntaxError || error instanceof TypeError || error instanceof multer.MulterError ? 400 : error.status ?? 500;
     if (status === 500) console.error(error);

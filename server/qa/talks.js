@@ -5,7 +5,8 @@ const fs = require('node:fs');
 const path = require('node:path');
 const {clock, plain} = require('./names');
 
-const LONGEST = 8000, LONGEST_LINE = 128 << 10, MOST_IN_A_TALK = 2 << 20;  // letters of a text, and of a line; bytes of a file
+const LONGEST = 8000, LONGEST_TITLE = 200, LONGEST_LINE = 128 << 10;  // letters of a text, of a title or name, and of a line
+const MOST_IN_A_TALK = 2 << 20, MOST_IN_ALL = 256 << 20;  // bytes of files. What lists show of them lies in memory, and takes no more than that
 
 const MOST_PICTURES = 10;
 const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
@@ -37,14 +38,14 @@ class Talks {
 
   // `by` is a player's machine, or "team".
   begin(kind, {id = `${kind}-${randomBytes(6).toString('hex')}`, title, body = '', by, name = '', pictures, tags = []}) {
-    this.add(id, {begins: kind, title: text(title), body: text(body), by: text(by), name: text(name), ...this.shown(pictures), tags});
+    this.add(id, {begins: kind, title: short(title), body: text(body), by: short(by), name: short(name), ...this.shown(pictures), tags});
     return this.read(id);
   }
 
   say(id, by, said, {name = '', asks = false, pictures, context, email} = {}) {
     const words = text(said).trim(), shown = this.shown(pictures);
     if (!words && !shown.pictures) throw Object.assign(new Error('There is no text.'), {status: 400});
-    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: text(name), ...asks && {asks}, ...isContext(context) && {context}, ...email && {email}, ...shown};
+    const line = {says: words, id: randomBytes(6).toString('hex'), by, name: short(name), ...asks && {asks}, ...isContext(context) && {context}, ...email && {email}, ...shown};
     return {...line, at: this.add(id, line)};
   }
 
@@ -77,6 +78,12 @@ class Talks {
     fs.appendFileSync(file, json + '\n');
     if (head.read === size) note(head.talk, {at, ...line}), head.read += Buffer.byteLength(json) + 1;
     return at;
+  }
+
+  // Before a player writes.
+  needRoom() {
+    const bytes = [...this.#heads.values()].reduce((sum, {read}) => sum + read, 0);
+    if (bytes > MOST_IN_ALL) throw Object.assign(new Error('There is no room for more talks.'), {status: 507});
   }
 
   read(id) {
@@ -154,7 +161,8 @@ class Talks {
   }
 }
 
-const text = value => (typeof value === 'string' ? value : '').slice(0, LONGEST);
+const text = (value, most = LONGEST) => (typeof value === 'string' ? value : '').slice(0, most);
+const short = value => text(value, LONGEST_TITLE);
 // Where a player was when they wrote. A message comes without it rather than not at all.
 const isContext = value => typeof value === 'object' && value !== null && JSON.stringify(value).length < LONGEST_LINE / 2;
 

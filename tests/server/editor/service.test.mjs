@@ -79,6 +79,15 @@ test('a message that cannot be answered ends its sender alone', async () => {
     assert.equal(game.readyState, 1)
 })
 
+test('a game has so many pages, and no endless names for its requests', async () => {
+    const [known] = service.games.all.values(), { size } = known.asked
+    known.requestOf('x'.repeat(1 << 20))
+    assert.equal(known.asked.size, size)
+    const first = service.games.pair(known.code, '127.0.0.5')
+    for (let i = 0; i < 20; i++) service.games.pair(known.code, '127.0.0.5')
+    assert.throws(() => service.games.of(first), { status: 401 })
+})
+
 test('messages that never end take no more memory than two long ones', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     const strangers = Array.from({ length: 3 }, () => new WebSocket(service.address.replace('http', 'ws') + '/ws/game'))

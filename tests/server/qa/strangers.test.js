@@ -53,4 +53,14 @@ test('forms that never end take little memory, packed ones are refused, and play
   const list = execFileSync(path.join(QA, 'answer'), [folder], {encoding: 'utf8'}), talk = execFileSync(path.join(QA, 'answer'), [folder, list.split(' ')[0]], {encoding: 'utf8'});
   assert.match(talk, /Help.* me/);
   assert.doesNotMatch(list + talk, /[\x00-\x08\x0b-\x1f\x7f-\x9f]/);
+
+  // What the service remembers of players has an end: how machines call themselves, and how much one address writes.
+  const vote = async (device, email) => {
+    const more = {'X-Device-Id': device, 'Content-Type': 'application/json'}, {status} = await fetch(`${url}/api/feedback/none/vote`, {method: 'POST', headers: {...headers, ...more}, body: JSON.stringify({email})});
+    return status;
+  };
+  assert.deepEqual([await vote('a'.repeat(101)), await vote('a'.repeat(100))], [400, 404]);
+  const answers = [];
+  for (let i = 0; i < 20; i++) answers.push(await vote('anna', 'x'.repeat(500_000)));
+  assert.deepEqual([answers[0], answers.at(-1)], [404, 429]);
 });
