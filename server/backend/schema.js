@@ -8,7 +8,7 @@ const TYPES = ['String', 'Number', 'Boolean', 'Date', 'Object', 'Array', 'File']
 
 const classes = {
   _User: {
-    isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', smallLook: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
+    isAdmin: 'Boolean', visits: 'Array', prizeDays: 'Object', isAlpha: 'Boolean', loginName: 'String', lookName: 'String', smallLook: 'String', largeLook: 'String', loginEmail: 'String', places: 'Array', currentVersion: 'Number', utcOffsetMinutes: 'Number',
     deletionMarkedAt: 'Date',
     cancelledDeletion: 'Date',  // when it was asked for, until the player has read that the account stays
     favoriteLevels: 'Array', favoriteAuthors: 'Array', favoriteLevelGroups: 'Array',
@@ -132,6 +132,7 @@ const indexes = [
   ['_User', '("loginName")'],
   ['_User', '("lookName")', 'username'],
   ['_User', '("smallLook")', 'username'],
+  ['_User', '("largeLook")', 'username'],
   ['_User', '("loginEmail")', 'email'],
   ['_User', '("levelPlays" DESC NULLS LAST)'],
   ['_User', 'USING gin (username gin_trgm_ops)'],

@@ -371,9 +371,11 @@ test('no new name looks like that of another player', async () => {
   await backend.setClock(backend.now() + 2 * 3600_000);
   await backend.join('Annalise');
   const codeOf = async (username, i) => (await backend.send('POST', 'users', {username, password: 'hunter2', email: `twin${i}@example.org`})).code;
-  const twins = ['Annalise\u034f', 'Annalise\u3164', 'Annalise\u2800', '\u0410nnalise', 'AnnaIise', 'Ann\u0251lise', 'ANNALlSE', 'ANNAL\u0399SE'];
+  const twins = ['Annalise\u034f', 'Annalise\u3164', 'Annalise\u2800', '\u0410nnalise', 'AnnaIise', 'Ann\u0251lise', 'ANNALlSE', 'ANNAL\u0399SE', '\u0410nn\u0251\u04cfise'];
   for (const [i, name] of twins.entries()) assert.equal(await codeOf(name, i), 202, escape(name));
   assert.equal(await codeOf('Annalisa', 'less'), undefined);
+  await backend.join('Marcel'), await backend.join('Hans');
+  for (const [i, name] of ['Mar\u03f2el', 'Marce\u04cf', 'Marce\ua7fe', '\u03b7ans'].entries()) assert.equal(await codeOf(name, `more${i}`), 202, escape(name));  // the last one on screens that show names in capitals
 });
 
 test('one address fills neither the list of sessions nor the server with questions', async () => {
