@@ -242,9 +242,8 @@ void Run::End(IRunMode::End how) {
     if (lights_) lights_->Stop();
     if (rules_.counts == RunRules::Counts::Tricks) {
         TrickMachine& tricks = *truck_->trickController;
-        if (how == IRunMode::End::GivenUp) tricks.CancelTrick();
-        else if (tricks.score > 0)
-            tricks.StickTrick();  // an empty combo would count as one more, and sponsors pay by their mean
+        how == IRunMode::End::GivenUp ? tricks.CancelTrick() : tricks.StickTrick();
+        tricks.StopOvertime();
         tricks.Disable();
     }
     if (driver_) driver_->DeInitialise(*truck_);

@@ -26,8 +26,8 @@ struct LevelAsset {
     int maxDamageLoss = 5000;
     float damageOffset = 1;
 
-    float multiplierFlame = 0.1f;  // overtime fuel that a new trick adds
-    float decreaseFlame = 100;     // the share of it that drains in a second
+    float multiplierFlame = 0.1f;  // overtime fuel that a change of tricks adds
+    float decreaseFlame = 100;     // the share of it that drains in twelve seconds
 
     float MinDragTime() const { return minSplit[0] + minSplit[1] + minSplit[2]; }
 

@@ -58,6 +58,7 @@ void UITrick::OnAwake() {
     Menu::OnAwake();
     instance_ = this;
     for (const auto& label : {statType, stat, multiplier, multiplierX, trick, scoreCurrentAnimated}) Show(label, false);
+    if (gauge) gauge->SetActive(false);
     ResetTrickArray();
 }
 void UITrick::OnStart() {
@@ -96,7 +97,9 @@ int UITrick::bestComboScore() const { return trickMachine() ? trickMachine()->be
 int UITrick::Banked() const { return useComboScore ? trickMachine()->bestComboScore : trickMachine()->total; }
 
 void UITrick::ForceUpdate() {
-    if (scoreTotal && trickMachine()) scoreTotal->Set(trickMachine()->total ? Grouped(trickMachine()->total) : "0");
+    if (!scoreTotal || !trickMachine()) return;
+    totalScoreCounter_ = currentTotal_ = Banked();
+    scoreTotal->Set(trickMachine()->total ? Grouped(trickMachine()->total) : "0");
 }
 
 // A window may be narrower than the panel: it shrinks then, and stays at the upper edge.
@@ -120,6 +123,7 @@ void UITrick::OnUpdate() {
     }
     if (std::exchange(currentScoreCounter_, machine->score) != machine->score)
         scoreCurrent->Set(Grouped(currentScoreCounter_));
+    if (scoreCurrentAnimated->Hidden()) currentTotal_ = Banked();  // scripts add to it without a combo
     if (totalScoreCounter_ != currentTotal_) RollTotal();
     if (machine->multiplier < 2) MoveFlame();
 
@@ -148,8 +152,7 @@ void UITrick::EndScore() {
     Show(scoreCurrentAnimated, false);
     scoreCurrentAnimated->GetObject().SetActive(false);
     scoreCurrent->GetObject().SetActive(false);
-    if (trickMachine()) totalScoreCounter_ = currentTotal_ = Banked();  // or a photo would catch it rolling
-    ForceUpdate();
+    ForceUpdate();  // or a photo would catch it rolling
     scoreTotal->GetObject().SetActive(true);
     Show(scoreTotal);
     scoreCurrent->GetTransform().SetLocalPosition(scoreCurrentOriginalPosition_);
@@ -166,7 +169,9 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
         Show(statType);
         ShowFigure(now);
     }
-    if (to != TrickPhase::Activated) return;
+    if (to == TrickPhase::Activated) Announce(now);
+}
+void UITrick::Announce(const Trick& now) {
     DisplayTrick(kYellow, NameOf(now));
     for (const auto& label : {stat, statType, multiplierX, multiplier}) Show(label);
     PlaceMultiplier();
@@ -175,7 +180,11 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
     unit = Language::GetTranslation(LanguageKey(now.statType));
     ShowFigure(now);
 }
-void UITrick::OnTricking(TruckRoot&, Trick& now, float) { ShowFigure(now); }
+// A trick that outlasts its combo begins the next one.
+void UITrick::OnTricking(TruckRoot&, Trick& now, float points) {
+    if (points > 0 && trick->Hidden()) Announce(now);
+    else ShowFigure(now);
+}
 
 // Several tricks run at the same time: the figure belongs to the one whose name is read.
 void UITrick::ShowFigure(const Trick& now) {

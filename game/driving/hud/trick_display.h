@@ -72,6 +72,7 @@ private:
     void EndOvertime();
 
     void FitScreen();
+    void Announce(const Trick&);
     void DisplayTrick(std::string_view colour, const LanguageKey& name);
     void ShowFigure(const Trick&);
     void RollTotal();

@@ -165,6 +165,8 @@ void TrickTransfer::FireTransfer(TrickMachine& machine) {
 void TrickDamage::Set(TrickMachine& machine, float damage, int reporter) {
     if (machine.player.replayDriven) return;  // what it runs into has been scored when it was driven
     const TrickSettings& settings = TrickSettings::Instance();
+    // Where a truck rests on something, the contact begins anew several times a second.
+    if (settings.damageMultiplier * damage < 1) return;
     for (const Recent& hit : recent_)
         if (hit.id == reporter && !Since(hit.time, settings.damageColliderCooldownTime)) return;
     if (Since(lastCollision_, settings.damageConsecutiveTime)) ChangePhase(machine, TrickPhase::None);

@@ -1,6 +1,7 @@
 #include "game/driving/tricks/trick_machine.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <unordered_map>
 
@@ -22,6 +23,7 @@ namespace game {
 static constexpr float kOvertimeAt = 0.95f, kMostFuel = 1.3f;
 static constexpr float comboKeepAliveSpeed = 5;  // m/s: faster, a combo is not banked
 static constexpr float kBetweenNames = 0.05f;    // seconds
+static constexpr std::size_t kMostFeed = 8;      // so that the flame stops soon after the tricks
 
 static std::unordered_map<int, TrickMachine*>& Library() {
     static std::unordered_map<int, TrickMachine*> library;  // by the collider's instance id
@@ -69,7 +71,9 @@ TrickMachine::TrickMachine(TruckRoot& truck, float updateInterval, const Flame& 
       updateInterval(updateInterval),
       tricks(AllTricks(*this)),
       damage(static_cast<TrickDamage&>(*tricks[kDamageTrick])),
-      flame_(flame) {}
+      flame_(flame) {
+    feed_.reserve(kMostFeed);
+}
 
 // Wheels that were torn off lie around for longer than their truck.
 TrickMachine::~TrickMachine() {
@@ -119,9 +123,10 @@ void TrickMachine::ManualFastUpdate() {
 void TrickMachine::ManualUpdate() {
     if (isEnabled_) {
         RefreshPlayerState();
-        if (onGroundWheels == 0 && std::abs(player.GetTransform().Up().y) > 0.95f) lastWheelsDown_ = Time::Now();
+        if (onGroundWheels == 0 && !onGroundBody && std::abs(Up()) > 0.95f) lastWheelsDown_ = Time::Now();
         WatchForLoss();
         TellNext();
+        FeedFlame();
         BankWhenQuiet();
     }
     BurnFuel();
@@ -129,16 +134,34 @@ void TrickMachine::ManualUpdate() {
 
 // ---- Losing and banking
 
-// A truck that lies on its side or roof loses its combo after a while, and only its wheels save it. Neither points nor
-// tumbling do: held keys can tumble a truck over the ground for minutes, scoring all the way.
+static constexpr float kOnRoof = -0.5f, kOnSide = 0.3f;  // its top points lower than that
+
+float TrickMachine::Up() const { return player.GetTransform().Up().y; }
+
+// On its side a truck may still slide back onto its wheels, so there it lies only once it is at rest. However far it leans,
+// one that is balanced on some of its wheels doesn't lie.
+bool TrickMachine::Lies() const {
+    constexpr float kStill = 0.14f;  // m/s: no trick is slower
+    const bool touches = onGroundBody || onGroundWheels > 0;
+    if (!touches || Up() > (Speed() < kStill ? kOnSide : kOnRoof)) return false;
+    return std::ranges::none_of(std::array{kSlapWheelieTrick, kBicycleTrick, kMoonwalkTrick, kStoppieTrick},
+                                [this](int trick) { return tricks[trick]->phase >= TrickPhase::Activated; });
+}
+
+// A truck that lies for a while loses its combo. Points don't help: with the throttle held, one can scrape over the ground
+// on its roof for minutes, scoring all the way.
 void TrickMachine::WatchForLoss() {
-    constexpr float kStands = 0.7f, kLies = 0.3f;  // its up, upwards
+    const TrickSettings& settings = TrickSettings::Instance();
     const double now = Time::Now(), before = std::exchange(lastUpsideDownEval_, now);
-    const float up = player.GetTransform().Up().y, allowed = TrickSettings::Instance().upsideDownTimeoutTime;
-    if (onGroundWheels >= 3 && up > kStands) upsideDownTime_ = 0;
-    else if (up < kLies && (onGroundBody || onGroundWheels > 0) && score >= 1 && before >= 0)
-        upsideDownTime_ += float(now - before);
-    if (allowed <= 0 || upsideDownTime_ < allowed) return;
+    if (score < 1 || !Lies()) {
+        if (Since(lastUpsideDown_, settings.upsideDownResetGrace)) upsideDownTime_ = 0;
+        return;
+    }
+    lastUpsideDown_ = now;
+    const bool turnsOver =
+        std::hypot(playerAngularVelocity.x, playerAngularVelocity.z) > settings.upsideDownRecoveryAngularVelocity;
+    if (before >= 0 && !turnsOver) upsideDownTime_ += float(now - before);
+    if (settings.upsideDownTimeoutTime <= 0 || upsideDownTime_ < settings.upsideDownTimeoutTime) return;
     CancelTrick();
     upsideDownTime_ = 0;
 }
@@ -156,25 +179,27 @@ void TrickMachine::CancelTrick() {
     onCancel.Raise();
 }
 
-void TrickMachine::Bank() {
+void TrickMachine::StickTrick() {
+    if (score == 0) return;  // or sponsors, who pay by the mean of all combos, would pay less
     const int points = score * multiplier;
     total += points;
     bestComboScore = std::max(bestComboScore, points);
+    bestBanked_ = bestMultiplier;
     stuckTricks++;
-    onStuck.Raise(multiplier, score);
+    waiting_.clear();
+    onStuck.Raise(std::exchange(multiplier, 0), std::exchange(score, 0));
 }
 
-void TrickMachine::StickTrick() { Bank(); }
+void TrickMachine::AddPoints(int points) {
+    constexpr int64_t kMost = 1'000'000'000;  // so that a combo still fits on top
+    total = int(std::clamp(int64_t(total) + points, -kMost, kMost));
+}
 
 void TrickMachine::BankWhenQuiet() {
     const TrickSettings& settings = TrickSettings::Instance();
-    if (score < 1 || !Since(lastTrick_, settings.consecutiveTrickTime) || Speed() > comboKeepAliveSpeed ||
-        !Since(lastWheelsDown_, settings.wheelStabilityTrickTime))
-        return;
-    bestBanked_ = bestMultiplier;
-    waiting_.clear();
-    Bank();
-    score = multiplier = 0;
+    if (score >= 1 && Up() > kOnSide && Since(lastTrick_, settings.consecutiveTrickTime) && Speed() <= comboKeepAliveSpeed &&
+        Since(lastWheelsDown_, settings.wheelStabilityTrickTime))
+        StickTrick();
 }
 
 void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
@@ -189,9 +214,19 @@ void TrickMachine::CarryRunFrom(const TrickMachine& previous) {
     overtimeFuel = previous.overtimeFuel;
     overtimeGained = previous.overtimeGained;
     isOvertime = previous.isOvertime;
+    overtimeStays = previous.overtimeStays;
 }
 
 // ---- Overtime
+
+// Whatever another trick than before does feeds the flame, also its end: one at a time, five times a second.
+void TrickMachine::FeedFlame() {
+    if (feed_.empty()) return;
+    const int trick = feed_.front();
+    feed_.erase(feed_.begin());
+    const bool isOther = std::exchange(fedBy_, trick) != trick;
+    if (isOther && trick != kDamageTrick && trick != kCycloneTrick && overTimeAllowed && !isOvertime) GainFuel();
+}
 
 void TrickMachine::GainFuel() {
     overtimeFuel = std::clamp(overtimeFuel + flame_.multiplierFlame, 0.f, kMostFuel);
@@ -202,10 +237,11 @@ void TrickMachine::GainFuel() {
 }
 
 void TrickMachine::BurnFuel() {
+    constexpr float kBurns = 12;  // seconds for the share that the level names
     const float seconds = float(Time::Now() - std::exchange(burntUntil_, Time::Now()));
     // A level with a wild value must not turn the fuel negative.
-    if (overTimeAllowed) overtimeFuel *= std::max(1 - seconds * flame_.decreaseFlame, 0.f);
-    if (overtimeFuel < kOvertimeAt) StopOvertime();
+    if (overTimeAllowed) overtimeFuel *= std::max(1 - seconds / kBurns * flame_.decreaseFlame, 0.f);
+    if (overtimeFuel < kOvertimeAt && !overtimeStays) StopOvertime();
 }
 
 void TrickMachine::StopOvertime() {
@@ -218,6 +254,7 @@ void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
     longestJump = std::max(longestJump, trick.longestJump);
     highestJump = std::max(highestJump, trick.highestJump);
     if (!allowNewTricks) return;
+    if (feed_.size() < kMostFeed) feed_.push_back(trick.index);
     if (to != TrickPhase::Activated) return onChangedPhase.Raise(player, trick, from, to, false);
     if (std::ranges::find(waiting_, &trick, &Beginning::trick) == waiting_.end()) waiting_.push_back({&trick, from});
     if (waiting_.size() == 1) TellNext();
@@ -233,9 +270,6 @@ void TrickMachine::TellNext() {
     waiting_.pop_front();
     lastTold_ = Time::Now();
     onChangedPhase.Raise(player, *trick, from, TrickPhase::Activated, true);
-    const bool isOther = std::exchange(toldTrick_, trick->index) != trick->index;
-    if (isOther && trick->index != kDamageTrick && trick->index != kCycloneTrick && overTimeAllowed && !isOvertime)
-        GainFuel();
 }
 
 void TrickMachine::TrickStarted(Trick& trick, bool multi) {
@@ -249,6 +283,7 @@ void TrickMachine::TrickStarted(Trick& trick, bool multi) {
 void TrickMachine::Tricking(Trick& trick, float points) {
     if (!allowNewTricks) return;
     const int whole = TruncateToInt(points);
+    if (multiplier == 0) multiplier = 1;  // it began before the last combo ended
     onTricking.Raise(player, trick, float(whole));
     trick.updateCount++;
     score += whole;

@@ -20,12 +20,12 @@ class Wheel;
 
 // How a level feeds the flame that buys overtime.
 struct Flame {
-    float multiplierFlame = 0.035f;  // for each different trick
-    float decreaseFlame = 0.002f;    // share lost a second
+    float multiplierFlame = 0.035f;  // for each change from one trick to another
+    float decreaseFlame = 0.002f;    // share lost in twelve seconds
 };
 
 // Watches how a truck moves, recognises its tricks, and scores them as a combo: points times the number of different
-// tricks. A combo is banked once the truck has been quiet for a while, and lost on its roof.
+// tricks. A combo is banked once the truck has been quiet for a while and stands, and lost on its roof.
 // Source files: trick_machine.cpp (state and score), flips, spins, wheelies, ground_tricks and air_tricks (what counts).
 class TrickMachine {
 public:
@@ -63,6 +63,7 @@ public:
     float biggestDamage = 0, longestJump = 0, highestJump = 0;
     float overtimeFuel = 0, overtimeGained = 0;  // 0 to 1.3; above 0.95 the run goes on beyond its time
     bool isOvertime = false, overTimeAllowed = true, allowNewTricks = true;
+    bool overtimeStays = false;  // until StopOvertime, also when its fuel is gone
 
     // ---- Events ----
     engine::Event<TruckRoot&, Trick&, TrickPhase, TrickPhase, bool> onChangedPhase;  // from, to, begins
@@ -73,8 +74,9 @@ public:
     void Enable() { isEnabled_ = true; }
     void Disable() { isEnabled_ = false; }
     bool IsEnabled() const { return isEnabled_; }
-    void CancelTrick();  // the combo is lost
-    void StickTrick();   // banks it now, and lets it run on
+    void CancelTrick();   // the combo is lost
+    void StickTrick();    // banks it now, if there is one. Tricks that go on begin the next
+    void AddPoints(int);  // to the total, whatever the combo does
     void StopOvertime();
     void CarryRunFrom(const TrickMachine& previous);  // on a truck that was built anew
 
@@ -95,20 +97,23 @@ private:
     };
 
     void RefreshPlayerState();
+    float Up() const;  // where its top points: 1 is the sky, -1 the ground
+    bool Lies() const;
     void WatchForLoss();
     void TellNext();
     void BankWhenQuiet();
+    void FeedFlame();
     void BurnFuel();
     void GainFuel();
-    void Bank();
 
     const Flame flame_;
     bool isEnabled_ = false;
     double lastTrick_ = 0, lastWheelsDown_ = 0, lastTold_ = 0, burntUntil_ = engine::Time::Now();
-    int trickCount_ = 0, startedTrick_ = 0, toldTrick_ = 0, bestBanked_ = 0;
-    float upsideDownTime_ = 0;  // seconds since it last stood on its wheels, as far as it lay on something
-    double lastUpsideDownEval_ = -1;
+    int trickCount_ = 0, startedTrick_ = 0, fedBy_ = 0, bestBanked_ = 0;
+    float upsideDownTime_ = 0;
+    double lastUpsideDown_ = 0, lastUpsideDownEval_ = -1;
     std::deque<Beginning> waiting_;  // to be told of
+    std::vector<int> feed_;          // tricks that began, went on or ended, and have not yet fed the flame
 };
 
 // Whose truck a collider belongs to.

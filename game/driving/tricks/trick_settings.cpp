@@ -139,6 +139,8 @@ void TrickSettings::Describe(Type<TrickSettings>& t) {
     t.Field("saveAngleMulti", &TrickSettings::saveAngleMulti);
     t.Field("savePerfectMulti", &TrickSettings::savePerfectMulti);
     t.Field("upsideDownTimeoutTime", &TrickSettings::upsideDownTimeoutTime);
+    t.Field("upsideDownRecoveryAngularVelocity", &TrickSettings::upsideDownRecoveryAngularVelocity);
+    t.Field("upsideDownResetGrace", &TrickSettings::upsideDownResetGrace);
 }
 
 }  // namespace game

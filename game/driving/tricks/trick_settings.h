@@ -135,6 +135,8 @@ public:
     float saveAngleMulti = 25;             // score per degree of the worst angle, points per °
     int savePerfectMulti = 3;              // factor of a save without body contact
     float upsideDownTimeoutTime = 5;       // upside-down time that loses the combo; 0 or less switches the check off, s
+    float upsideDownRecoveryAngularVelocity = 1.5f;  // it counts up to this pitch-and-roll rate, rad/s
+    float upsideDownResetGrace = 1;                  // and is forgotten so long after the truck got off its roof, s
 
     static TrickSettings& Instance();  // made when the scene has none
 

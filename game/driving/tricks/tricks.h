@@ -13,7 +13,16 @@ class TrickMachine;
 
 std::vector<std::unique_ptr<Trick>> AllTricks(const TrickMachine&);
 
-enum TrickIndex { kDamageTrick = 0, kSlapWheelieTrick = 3, kWheelieJumpTrick = 4, kBackFlipTrick = 5, kCycloneTrick = 8 };
+enum TrickIndex {
+    kDamageTrick = 0,
+    kSlapWheelieTrick = 3,
+    kWheelieJumpTrick = 4,
+    kBackFlipTrick = 5,
+    kCycloneTrick = 8,
+    kBicycleTrick = 11,
+    kMoonwalkTrick = 15,
+    kStoppieTrick = 16
+};
 
 // Sums up what happened in the last seconds, a value an update.
 class RecentTurns {

@@ -173,9 +173,13 @@ void Runner::OnGo(Run& run) {
         run.Truck().trickController->total = netSeats_[seat].score;
         run.Tricks()->ForceUpdate();
     }
+    run.Truck().trickController->overtimeStays = netRunMode_ == FreestyleRunMode::TurnByTurn;
     if (lights_) lights_->Hide(0.5f, 1.5f);
     NetworkTruck::local->ToggleSetTrickStats(true);
 }
+
+// Who takes turns keeps the overtime until then, even if its flame dies down.
+void Runner::OnRespawned(Run& run) { run.Truck().trickController->StopOvertime(); }
 
 void Runner::OnOver(Run& run, End) {
     NetworkTruck& truck = *NetworkTruck::local;

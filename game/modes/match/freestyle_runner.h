@@ -54,7 +54,7 @@ public:
     void OnGo(Run&) override;
     void OnOver(Run&, End) override;
     void OnMenu(Run&, PauseMenuAction) override;
-    std::optional<RunPlace::Pose> RespawnPlace(Run&) override { return {}; }
+    void OnRespawned(Run&) override;
     double Now() const override { return SessionTime(); }
 
 private:

@@ -169,8 +169,10 @@ template <auto method> void Do(Truck truck) {
 
 void Award(Truck truck, int points) {
     constexpr int64_t kMost = 10'000'000;  // so that a combo times its multiplier still fits
-    if (TrickMachine* machine = TricksOf(truck))
-        machine->score = int(std::clamp(int64_t(machine->score) + points, -kMost, kMost));
+    TrickMachine* const machine = TricksOf(truck);
+    if (!machine) return;
+    machine->score = int(std::clamp(int64_t(machine->score) + points, -kMost, kMost));
+    machine->multiplier = std::max(machine->multiplier, 1);
 }
 
 }  // namespace
@@ -185,7 +187,10 @@ void Tricks::Describe(Type<Tricks>& t) {
     t.Method("Bank", &Do<&TrickMachine::StickTrick>).Takes({"truck"});
     t.Method("Cancel", &Do<&TrickMachine::CancelTrick>).Takes({"truck"});
     t.Method(
-         "AddTrick", +[](Truck truck, int points) { Award(truck, points), Do<&TrickMachine::StickTrick>(truck); })
+         "AddTrick",
+         +[](Truck truck, int points) {
+             if (TrickMachine* machine = TricksOf(truck)) machine->AddPoints(points);
+         })
         .Takes({"truck", "points"});
 }
 

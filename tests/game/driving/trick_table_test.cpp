@@ -166,6 +166,58 @@ TEST_F(TrickTable, NearMissesAreNone) {
     }
 }
 
+// The longest that fits into a run, at angles at which one might take the truck for lost.
+TEST_F(TrickTable, BalancingNeverLosesACombo) {
+    const std::pair<const char*, Pose> balanced[] = {
+        {"SLAP WHEELIE", {kRear, {-100, 0, 0}}},
+        {"BICYCLE", {kLeft, {0, 0, 125}}},
+        {"STOPPIE", {kFront, {105, 0, 0}}},
+        {"MOONWALK", {kFront, {95, 0, 0}, {}, -2}},
+    };
+    for (const auto& [name, pose] : balanced) {
+        TrickMachine machine(truck_, 0.1f);
+        machine.Enable();
+        int lost = 0;
+        const auto count = machine.onCancel.Add([&] { lost++; });
+        for (int tick = 0; tick < 600; tick++) Strike(machine, pose);
+        EXPECT_GT(machine.score, 5000) << name;
+        const int worth = machine.score * machine.multiplier;
+        for (int tick = 0; tick < 40; tick++) Strike(machine, {.speed = 0, .way = 0});
+        EXPECT_EQ(lost, 0) << name;
+        EXPECT_EQ(machine.total, worth) << name;
+    }
+}
+
+// From one trick to the next and back, as one does to earn overtime.
+TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
+    TrickMachine machine(truck_, 0.1f);
+    machine.Enable();
+    int begun = 0, ended = 0;
+    const Subscription watch[] = {machine.overtime.Add([&] { begun++; }), machine.endOvertime.Add([&] { ended++; })};
+    const auto mix = [&](int seconds) {
+        for (int tick = 0; tick < 10 * seconds; tick++)
+            Strike(machine, tick / 8 % 2 ? Pose{kLeft, {0, 0, 60}} : Pose{kRear, {-40, 0, 0}});
+    };
+    mix(5);
+    EXPECT_EQ(begun, 0);
+    mix(25);
+    EXPECT_EQ(begun, 1);
+    for (int tick = 0; tick < 300; tick++) Strike(machine, {});
+    EXPECT_EQ(ended, 0) << "thirty quiet seconds hardly burn its fuel";
+    machine.CancelTrick();
+    Strike(machine, {});
+    EXPECT_EQ(ended, 1);
+
+    machine.overtimeStays = true;  // where players take turns
+    mix(30);
+    EXPECT_EQ(begun, 2);
+    machine.CancelTrick();
+    mix(1);
+    EXPECT_EQ(ended, 1);
+    machine.StopOvertime();
+    EXPECT_EQ(ended, 2);
+}
+
 TEST_F(TrickTable, ASecondBackFlipCountsToo) { EXPECT_EQ(Perform(kBackFlipTrick, 225, 2).times, 2); }
 
 }  // namespace

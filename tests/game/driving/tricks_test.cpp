@@ -107,15 +107,15 @@ TEST_F(TricksTest, ATruckOnItsRoofLosesItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
     man.truck.MoveTo({0, 1.6f, 0}, Quat::Euler({0, 0, 180}));
-    TrickSettings::Instance().consecutiveTrickTime = 10;  // or it is banked first
     Run(1);
     machine.damage.Set(machine, 10, 1);
     bool lost = false;
     const Subscription watch = machine.onCancel.Add([&] { lost = true; });
-    Run(3);
+    Run(4.5);
     EXPECT_FALSE(lost);
-    machine.damage.Set(machine, 10, 2);  // points don't put it on its wheels
-    Run(2.5);
+    EXPECT_EQ(machine.total, 0) << "waiting doesn't land it";
+    machine.damage.Set(machine, 10, 2);  // nor do points save it
+    Run(1);
     EXPECT_TRUE(lost);
     EXPECT_EQ(machine.score + machine.total, 0);
 }

@@ -1,0 +1,64 @@
+// What a truck did, beside what it got for that: it is thrown, rolls over, and comes to rest by itself.
+#include "engine/physics/body.h"
+#include "game/driving/tricks/trick_machine.h"
+#include "tests/game/driving/handling/test_truck.h"
+
+using namespace engine;
+
+namespace game {
+
+class CombosTest : public TruckTest {
+protected:
+    struct Outcome {
+        float up = 0;    // 1: it stands on its wheels, -1: it lies on its roof
+        int scored = 0;  // before any multiplier
+        int lost = 0;    // combos, also of what it hit as it lay
+        int total = 0, open = 0;
+    };
+
+    // Turning so many degrees a second, onto flat ground or three parked cars.
+    static Outcome Throw(Vec3 turning, bool ontoCars) {
+        TestTruck truck({});
+        std::vector<SceneObject*> cars;
+        for (const float z : {-2.5f, 0.f, 2.5f})
+            if (ontoCars)
+                cars.push_back(&Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {0, 0, z},
+                                            Quat::Euler({0, 90, 0})));
+        truck->MoveTo({0, 5, 0}, {});
+        for (Body* body : {truck->chassis.Get(), truck->front.Get(), truck->back.Get()}) {
+            body->SetVelocity({0, 3, ontoCars ? 0.f : 10.f});
+            body->SetSpin(turning * kRadians);
+        }
+        TrickMachine& tricks = *truck->trickController;
+        tricks.Enable();
+        Outcome outcome;
+        const Subscription watch[] = {
+            tricks.onTricking.Add([&](TruckRoot&, Trick&, float points) { outcome.scored += int(points); }),
+            tricks.onCancel.Add([&] { outcome.lost++; })};
+        Run(20);
+        outcome.up = truck->GetTransform().Up().y;
+        outcome.total = tricks.total, outcome.open = tricks.score;
+        for (SceneObject* car : cars) Destroy(car);
+        return outcome;
+    }
+};
+
+TEST_F(CombosTest, WhereATruckComesToRestDecides) {
+    int stand = 0, lie = 0;
+    for (const float roll : {0.f, 60.f, 120.f, 180.f, 240.f, 300.f})
+        for (const bool ontoCars : {false, true}) {
+            const Outcome outcome = Throw({10, 0, roll}, ontoCars);
+            SCOPED_TRACE("roll " + std::to_string(roll) + (ontoCars ? " onto cars" : "") + ", up " +
+                         std::to_string(outcome.up));
+            const bool stands = outcome.up > 0.5f;
+            EXPECT_GT(outcome.scored, 500);
+            EXPECT_EQ(outcome.lost > 0, !stands);
+            EXPECT_EQ(outcome.total >= outcome.scored, stands);
+            EXPECT_EQ(outcome.open, 0) << "nothing is left undecided";
+            (stands ? stand : lie)++;
+        }
+    EXPECT_GE(stand, 3);
+    EXPECT_GE(lie, 3);
+}
+
+}  // namespace game
