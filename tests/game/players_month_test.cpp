@@ -540,14 +540,20 @@ private:
         draft.SetName(levels_.back().name);
         LocalLevels::Save(draft, ContentOf(levels_.back()));
     }
-    void ChangeLevel() {
+    Built* AnyLevelAsTheirs() {  // who changes another player's saves a copy first
         Built* const level = AnyLevel();
+        if (!level || LocalLevels::IsTheirs(*Draft(*level))) return level;
+        BuildLevel();
+        return &levels_.back();
+    }
+    void ChangeLevel() {
+        Built* const level = AnyLevelAsTheirs();
         if (!level) return;
         level->version++;
         LocalLevels::Save(*Draft(*level), ContentOf(*level));
     }
     void PublishLevel() {  // as the editor does it
-        Built* const level = AnyLevel();
+        Built* const level = AnyLevelAsTheirs();
         if (!level || !ParseAccountAPI::User() || server_ != 0) return;  // it asks players to sign in first
         if (chance_.Range(0, 3) == 0) LoseAnswer();
         const LevelPtr draft = Draft(*level);

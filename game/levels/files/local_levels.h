@@ -56,8 +56,8 @@ public:
     static void Describe(engine::Type<LevelTemplate>&);
 };
 
-// The levels on this machine, as records like those of the level store. The player's own lie in the folder "Levels":
-// ID.bytes is the level, ID.json its name and game modes. Without the latter it still opens.
+// The levels on this machine, as records like those of the level store. Those that players have built lie in the folder "Levels":
+// ID.bytes is the level, ID.json its name, game modes and maker. Without the latter it still opens.
 namespace LocalLevels {
 
 std::vector<LevelPtr> All();  // the one saved last comes first
@@ -72,9 +72,14 @@ void NoteStored(PublishedLevel&, const PublishedLevel& record);  // both. Kept f
 const std::string& OwnIdOf(PublishedLevel&);              // for its first upload, see PublishedLevel::ownId. Kept at once
 std::vector<std::string> ModesOf(const PublishedLevel&);  // their tags
 
-// Gives it an id, unless it is local already. The old file or the new one is there, whatever happens; failures are thrown.
+// Whoever plays on this machine sees all levels. Only their makers change and delete them; others save a copy. Older versions of the
+// game noted no makers, and those levels stay everybody's.
+bool IsTheirs(const PublishedLevel&);        // whoever plays now may change it
+std::string MakerOf(const PublishedLevel&);  // to show whose it is. Empty: whoever plays now made it, or nobody knows
+
+// A new one, which gets an id, or a local one of theirs. The old file or the new one is there, whatever happens; failures are thrown.
 void Save(PublishedLevel&, engine::Span levelBytes);
-void Delete(const PublishedLevel&);  // a local one
+void Delete(const PublishedLevel&);  // a local one of theirs
 engine::DateTime SavedAt(const PublishedLevel&);
 engine::Path Folder();
 

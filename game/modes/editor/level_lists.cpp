@@ -23,7 +23,14 @@ void Add(Items& items, const std::vector<LevelPtr>& levels, void (*chosen)(Level
     for (const LevelPtr& level : levels)
         items.push_back({.displayName = level->Name(),
                          .onSelected = [level, chosen] { chosen(level); },
-                         .description = DateText(LocalLevels::SavedAt(*level))});
+                         .description = LocalLevelText(*level)});
+}
+
+// Those that whoever plays now may delete.
+std::vector<LevelPtr> Deletable() {
+    std::vector<LevelPtr> levels = LocalLevels::All();
+    std::erase_if(levels, [](const LevelPtr& level) { return !LocalLevels::IsTheirs(*level); });
+    return levels;
 }
 
 // The path of the texture that shows a template.
@@ -76,7 +83,7 @@ void AskToDelete(LevelPtr level) {
 
 void ChooseLevelToDelete() {
     Items items;
-    Add(items, LocalLevels::All(), &AskToDelete);
+    Add(items, Deletable(), &AskToDelete);
     DialogUtil::ShowListSelectionDialog({"lvl_delete_title", "Delete a Level"},
                                         {"lvl_choose_to_delete", "Which level do you want to delete?"}, std::move(items));
 }
@@ -103,11 +110,11 @@ void ChooseWhatToEdit() {
 }
 
 void ChooseLevelToEdit() {
-    const auto own = LocalLevels::All();
-    if (own.empty() && !HasBackend()) return ChooseTemplate();
+    const auto all = LocalLevels::All();
+    if (all.empty() && !HasBackend()) return ChooseTemplate();
     Items items{{Language::GetTranslation({"lvl_new_level", "New level..."}), &ChooseTemplate}};
-    Add(items, own, &SceneEditorSaveDataHelper::LoadLevel);
-    if (!own.empty())
+    Add(items, all, &SceneEditorSaveDataHelper::LoadLevel);
+    if (!Deletable().empty())
         items.push_back({Language::GetTranslation({"lvl_delete_level", "Delete a level..."}), &ChooseLevelToDelete});
     AddOwnLevelsOnline(items);
     DialogUtil::ShowListSelectionDialog({"lvl_editor_title", "Level Editor"},

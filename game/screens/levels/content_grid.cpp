@@ -29,7 +29,7 @@ void DescribeLevel(doc::Element& card, const PublishedLevel& level) {
     if (level.Id().empty()) {  // of this machine
         AddLabel(card, ModesText(level), "small muted line");
         if (LocalLevels::IsLocal(level) && !level.useForTemplateOrPlay)
-            AddLabel(card, DateText(LocalLevels::SavedAt(level)), "small muted line");
+            AddLabel(card, LocalLevelText(level), "small muted line");
         return;
     }
     if (const LanguageKey badge = BadgeOf(level); badge.HasKey())

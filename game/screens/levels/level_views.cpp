@@ -6,6 +6,7 @@
 
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/language.h"
+#include "game/levels/files/local_levels.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 
 using namespace engine;
@@ -67,6 +68,11 @@ void AddStars(doc::Element& parent, float rating) {
 
 std::string DateText(DateTime utc) {
     return FormatDate(utc.Local(), "dd MMM yyyy h:mm tt", Language::GetDateTimeFormatInfo());
+}
+
+std::string LocalLevelText(const PublishedLevel& level) {
+    const std::string maker = LocalLevels::MakerOf(level), when = DateText(LocalLevels::SavedAt(level));
+    return maker.empty() ? when : maker + "  ·  " + when;
 }
 
 std::string AuthorText(const PublishedLevel& level) {

@@ -32,6 +32,8 @@ doc::Element& AddBox(doc::Element& parent, std::string_view classes);
 void AddStars(doc::Element& parent, float rating);
 
 std::string DateText(engine::DateTime utc);
+std::string LocalLevelText(
+    const PublishedLevel&);                     // when it was saved on this machine, and by whom if that is another player
 std::string AuthorText(const PublishedLevel&);  // "by Anna"
 std::string PlaysText(const PublishedLevel&);
 std::string ModesText(const PublishedLevel&);

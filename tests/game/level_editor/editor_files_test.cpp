@@ -1,4 +1,6 @@
 #include "engine/ui/doc/text_field.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/database.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/saving/save_blocker.h"
 #include "game/online/backend/ownership.h"
@@ -158,6 +160,60 @@ TEST_F(EditorFilesTest, UnsavedWorkOfAnOlderGameGoesToWhoeverRecoversIt) {
     Ownership::SetPlayer("ivy");
     Open(Template("Empty Field"), "Recover Unsaved Changes");
     EXPECT_TRUE(Named("old"));
+}
+
+TEST_F(EditorFilesTest, OnlyItsMakerChangesOrDeletesALevel) {
+    Ownership::SetPlayer("lea");
+    Open(Template("Empty Field"));
+    Place("lea's");
+    const LevelPtr leas = SaveAs("Lea Land");
+    const Bytes before = *Files::Read(FileOf(leas));
+
+    Ownership::SetPlayer("max");
+    Open(leas);
+    Place("max's");
+    const LevelPtr copy = SaveAs("Max Land");
+    EXPECT_NE(LocalLevels::IdOf(*copy), LocalLevels::IdOf(*leas));
+    EXPECT_EQ(*Files::Read(FileOf(leas)), before);
+    EXPECT_EQ(LocalLevels::All().size(), 2);
+    EXPECT_THROW(LocalLevels::Delete(*LocalLevels::All().at(1)), ArgumentError);
+    Place("more");
+    Editor().OnSaveButtonPressed();  // it is his by now, and nobody asks for a name
+    Run(0.3);
+    EXPECT_EQ(LocalLevels::All().size(), 2);
+    EXPECT_FALSE(Editor().IsDirty());
+    LocalLevels::Delete(*LocalLevels::All().at(0));
+}
+
+TEST_F(EditorFilesTest, WhoeverSaysThatTheMachinesCareerIsTheirsTakesItsLevelsAlong) {
+    Open(Template("Empty Field"));
+    SaveAs("Early");
+    const auto isTheirs = [](const char* player) {
+        Ownership::SetPlayer(player);
+        return LocalLevels::IsTheirs(*LocalLevels::All().at(0));
+    };
+    EXPECT_FALSE(isTheirs("lea"));
+    Database::CareerOwner career;
+    career.owner = "lea", career.accounts = {Ownership::kMachine, "lea_there"};
+    Database::Put(*Database::ObjectDb(), career);
+    Careers::copied.Raise(Ownership::kMachine);
+    EXPECT_TRUE(isTheirs("lea") && isTheirs("lea_there"));
+    EXPECT_FALSE(isTheirs("max") || isTheirs(Ownership::kMachine));
+}
+
+TEST_F(EditorFilesTest, ALevelOfAnOlderGameStaysEverybodys) {
+    Open(Template("Empty Field"));
+    const LevelPtr level = SaveAs("Old");
+    Files::Replace(Path(FileOf(level)).replace_extension(".json"), AsBytes(R"({"name": "Old"})"));
+    for (const char* player : {"lea", "max"}) {
+        Ownership::SetPlayer(player);
+        Open(LocalLevels::All().at(0));
+        Place(player);
+        Editor().OnSaveButtonPressed();
+        Run(0.3);
+        EXPECT_FALSE(Editor().IsDirty());
+    }
+    EXPECT_EQ(LocalLevels::All().size(), 1);
 }
 
 // Whatever the clock said when the level was saved.

@@ -76,6 +76,7 @@ Task<LevelPtr> SceneEditorSaveDataHelper::SetupLevel(LevelPtr level, bool canEdi
                   : level    ? level
                              : std::make_shared<PublishedLevel>();
     templateName_ = isTemplate ? level->Name() : "";
+    otherMaker_ = LocalLevels::MakerOf(*draftLevel_);
     autosave_.Begin();
     isSetUp_ = !level;
     if (!level) co_return draftLevel_;
@@ -172,7 +173,7 @@ LanguageKey SceneEditorSaveDataHelper::Title() const {
     if (!draftLevel_) return {};
     if (draftLevel_->Name().empty() && draftLevel_->Id().empty()) return LanguageKey::FromData(templateName_);
     const std::string& name = draftLevel_->Name().empty() ? templateName_ : draftLevel_->Name();
-    if (draftLevel_->Id().empty()) return LanguageKey::Raw(name);
+    if (draftLevel_->Id().empty()) return LanguageKey::Raw(otherMaker_.empty() ? name : name + "  ·  " + otherMaker_);
     const auto owner = draftLevel_->Owner();
     return LanguageKey("runtimeeditor_levelbyuser", "{0} by {1}")
         .With(name.empty() ? "level unknown" : name, owner && !owner->Name().empty() ? owner->Name() : "unknown");

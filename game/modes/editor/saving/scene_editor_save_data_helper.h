@@ -40,7 +40,7 @@ public:
     bool IsDirty() const { return dirty_; }
     void SetDirty() { dirty_ = true; }  // for edits that go past the undo manager
     void LocalAutosave();
-    void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time
+    void SaveToDatabase(SavedCallback onClose = {});  // asks for a name the first time, and before it makes a copy
     static void DescribeModesIn(PublishedLevel&);     // and scripts: those that the scene lets one play
 
     // ---- Buttons
@@ -67,16 +67,17 @@ private:
     engine::Task<> AutosaveRegularly();
     bool RefuseToSave() const;  // and says why. A mode that can't be played yet is no reason
     void TellWhatIsNotReady();
-    engine::Task<> Save(std::string name, SavedCallback onClose);
+    engine::Task<> Save(std::string name, SavedCallback onClose, LevelPtr published = nullptr);
     void AskBeforeLeaving(LanguageKey title, void (*leave)());
 
     engine::Task<> OpenSaveMenu();
-    void OnSavedToStore(const PublishedLevel& record);
+    void OnSavedToStore(LevelPtr record);
     engine::Task<> Revert(LevelPtr record, std::string revisionId);
 
     LevelPtr draftLevel_;
     bool isSetUp_ = false;  // until then, nothing may take the place of the autosaves that the player is asked about
     std::string templateName_;
+    std::string otherMaker_;  // see LocalLevels::MakerOf. Until it is saved, which makes a copy
     std::string toldFaults_;  // see UnreadyModes
     LevelAutosave autosave_{draftLevel_};
     bool dirty_ = false, isLoading_ = false;
