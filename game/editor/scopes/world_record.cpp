@@ -126,7 +126,7 @@ int64_t WorldRecord::NextEdit() {
 void WorldRecord::Arrange() const {
     if (std::exchange(arranged_, true)) return;
     plots_.clear();
-    scopes_.clear();
+    places_.clear();
     std::set<TreeId> marking;
     std::map<std::string, PlotArea> plots;
     for (const auto& [id, tree] : trees_)
@@ -136,14 +136,15 @@ void WorldRecord::Arrange() const {
     std::map<std::string, int> counts;
     for (const auto& [id, tree] : trees_) {
         if (!tree.objects) continue;
-        std::string& scope = scopes_[id];
+        Place& place = places_[id];
         if (marking.contains(id)) continue;
         for (const PlotArea& plot : plots_) {
             if (!plot.Contains(tree.Position())) continue;
             const int more = IsAsInLevel(tree) ? 0 : tree.objects->EntityCount();
+            if (place.plot.empty()) place.plot = plot.id;
             if (counts[plot.id] + more > plot.maxObjects) continue;
             counts[plot.id] += more;
-            scope = plot.id;
+            place = {plot.id, plot.id};
             break;
         }
     }
@@ -153,8 +154,8 @@ const std::vector<PlotArea>& WorldRecord::Plots() const { return Arrange(), plot
 
 std::string WorldRecord::ScopeOf(TreeId id) const {
     Arrange();
-    const auto found = scopes_.find(id);
-    return found == scopes_.end() ? std::string() : found->second;
+    const auto found = places_.find(id);
+    return found == places_.end() ? std::string() : found->second.scope;
 }
 
 // ---- Who may build
@@ -167,7 +168,7 @@ static bool IsScaleAllowed(const Mat4& pose) {
 
 static bool Fits(const PlotArea& plot, const WorldTree& tree, const WorldRecord::WhereIs& whereIs) {
     if (!tree.objects) return true;
-    if (!PlotsIn(tree).empty() || tree.objects->EntityCount() > plot.maxObjects) return false;
+    if (!PlotsIn(tree).empty()) return false;
     const std::vector<Mat4> poses = PosesOf(*tree.objects);
     for (int i = 0; i < tree.objects->EntityCount(); i++) {
         const SavedEntity& entity = tree.objects->entities[i];
@@ -182,19 +183,31 @@ static bool Fits(const PlotArea& plot, const WorldTree& tree, const WorldRecord:
     return true;
 }
 
-bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed, const WhereIs& whereIs,
-                            const WorldTrees& accepted) const {
-    if (userId.empty()) return false;
+const std::string& WorldRecord::PlotOf(TreeId id) const {
+    static const std::string none;
+    const auto found = places_.find(id);
+    return found == places_.end() ? none : found->second.plot;
+}
+
+// What came with the level counts only once somebody has changed it.
+bool WorldRecord::Counts(TreeId object) const {
+    const TreeId tree = TreeOf(object);
+    return tree && !IsAsInLevel(trees_.at(tree));
+}
+
+WorldRecord::Refusal WorldRecord::Refuses(const std::string& userId, const WorldTree& changed, const WhereIs& whereIs,
+                                          const WorldTrees& accepted) const {
+    Refusal refusal = Refusal::Elsewhere;
+    if (userId.empty()) return refusal;
     const WorldTree* const known = Find(changed.id);
     const std::vector<TreeId> objects = changed.Objects();
-    const std::set<TreeId> own(objects.begin(), objects.end());
     for (const PlotArea& plot : Plots()) {
         if (plot.assignedUserId != userId || damaged.contains(plot.id)) continue;
-        if (known && known->objects && ScopeOf(changed.id) != plot.id) continue;  // it is somebody else's
-        const auto isHis = [&](TreeId object) { return !TreeOf(object) || ScopeOf(TreeOf(object)) == plot.id; };
+        if (known && known->objects && PlotOf(changed.id) != plot.id) continue;  // it is somebody else's
+        const auto isHis = [&](TreeId object) { return !TreeOf(object) || PlotOf(TreeOf(object)) == plot.id; };
         if (!Fits(plot, changed, whereIs) || !std::ranges::all_of(objects, isHis)) continue;
-        if (!changed.objects) return true;
-        std::set<TreeId> there = own, changing = {changed.id};
+        if (std::ranges::all_of(objects, [&](TreeId object) { return Counts(object); })) return Refusal::None;
+        std::set<TreeId> there(objects.begin(), objects.end()), changing = {changed.id};
         const auto add = [&](const WorldTree& tree) {
             for (const TreeId object : tree.Objects()) there.insert(object);
         };
@@ -202,11 +215,12 @@ bool WorldRecord::MayChange(const std::string& userId, const WorldTree& changed,
             changing.insert(tree.id);
             if (tree.objects && plot.Contains(tree.Position())) add(tree);
         }
-        for (const auto& [id, scope] : scopes_)
-            if (scope == plot.id && !changing.contains(id) && !IsAsInLevel(trees_.at(id))) add(trees_.at(id));
-        if (std::ssize(there) <= plot.maxObjects) return true;
+        for (const auto& [id, place] : places_)
+            if (place.plot == plot.id && !changing.contains(id) && !IsAsInLevel(trees_.at(id))) add(trees_.at(id));
+        if (std::ssize(there) <= plot.maxObjects) return Refusal::None;
+        refusal = Refusal::NoRoom;
     }
-    return false;
+    return refusal;
 }
 
 // ---- Files
@@ -315,8 +329,8 @@ std::set<TreeId> WorldRecord::Deleted(const std::string& scope) const {
 WorldTrees WorldRecord::ToStore(const std::string& scope) const {
     Arrange();
     WorldTrees trees;
-    for (const auto& [id, in] : scopes_)
-        if (in == scope && !IsAsInLevel(trees_.at(id))) trees.push_back(trees_.at(id));
+    for (const auto& [id, place] : places_)
+        if (place.scope == scope && !IsAsInLevel(trees_.at(id))) trees.push_back(trees_.at(id));
     for (const TreeId id : Leaving(scope)) trees.push_back(trees_.at(id));
     for (const TreeId id : Deleted(scope)) trees.push_back(trees_.at(id));
     return trees;
@@ -332,8 +346,8 @@ std::set<std::string> WorldRecord::Unsaved() const {
     }
     const std::string frame(kFrame);
     for (const TreeId id : Deleted(frame)) wanted[frame][id] = {trees_.at(id).edit, false};
-    for (const auto& [id, scope] : scopes_)
-        if (!IsAsInLevel(trees_.at(id))) wanted[scope][id] = {trees_.at(id).edit, true};
+    for (const auto& [id, place] : places_)
+        if (!IsAsInLevel(trees_.at(id))) wanted[place.scope][id] = {trees_.at(id).edit, true};
     std::set<std::string> unsaved;
     for (const auto& [scope, trees] : wanted) {
         const auto file = files_.find(scope);

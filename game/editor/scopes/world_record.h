@@ -46,8 +46,10 @@ public:
     // A tree lies where its topmost object is: in the first plot around it that has room, else in the frame.
     std::string ScopeOf(TreeId) const;
 
-    // On the user's own plots, along with those that were accepted before and are not in here yet.
-    bool MayChange(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
+    // Why somebody who builds on their own plots alone may not make this change. `accepted` were accepted before, and are not in
+    // here yet. What stands there already may always be moved and taken away, also if the plot's limit was lowered since.
+    enum class Refusal { None, Elsewhere, NoRoom };
+    Refusal Refuses(const std::string& userId, const WorldTree&, const WhereIs&, const WorldTrees& accepted = {}) const;
 
     // ---- What is stored. While a tree goes from one scope to another, both files have it, so neither may get lost.
     using Files = std::map<std::string, WorldTrees>;  // by scope
@@ -69,6 +71,8 @@ private:
     void Put(WorldTree);
     WorldTrees PartTwins();
     void Arrange() const;
+    const std::string& PlotOf(TreeId) const;  // empty: none
+    bool Counts(TreeId object) const;
     bool IsElsewhere(TreeId, const std::string& scope) const;
     std::set<TreeId> Leaving(const std::string& scope) const;
     std::set<TreeId> Deleted(const std::string& scope) const;
@@ -81,7 +85,10 @@ private:
 
     mutable bool arranged_ = false;
     mutable std::vector<PlotArea> plots_;
-    mutable std::map<TreeId, std::string> scopes_;
+    struct Place {
+        std::string scope, plot;  // on which it stands, also if there is no room for it
+    };
+    mutable std::map<TreeId, Place> places_;
 };
 
 }  // namespace game

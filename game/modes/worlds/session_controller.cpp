@@ -48,7 +48,8 @@ using namespace engine;
 
 namespace game {
 
-static constexpr double kQuiet = 2.5, kCheckEvery = 0.5, kGhostEvery = 0.1;  // seconds
+// Seconds. Changes are sent once the player pauses, but those who never do would lose minutes of work with their line.
+static constexpr double kQuiet = 2.5, kAtMost = 10, kCheckEvery = 0.5, kGhostEvery = 0.1;
 
 static BuildDirector* Director() { return BuildDirector::instance.Get(); }
 
@@ -81,7 +82,7 @@ void BuildSessionController::OnUpdate() {
     if (!hud_) Attach();
     if (editing_ && !UIPause::IsPaused() && back_.Tapped({Key::Escape}, InspectorPopup::CloseOpenList()))
         LeaveEditMode(true);
-    if (dirty_ && Time::Unscaled() >= changedAt_ + kQuiet) FlushPendingEdits();
+    if (dirty_ && Time::Unscaled() >= std::min(changedAt_ + kQuiet, dirtySince_ + kAtMost)) FlushPendingEdits();
     if (editing_ && Time::Unscaled() >= nextGhost_) StreamGhost();
     if (Time::Unscaled() < nextCheck_) return;
     nextCheck_ = Time::Unscaled() + kCheckEvery;
@@ -231,7 +232,10 @@ Task<> BuildSessionController::EnterEditMode() {
     if (const CameraBase* const camera = Generator::Cameras::CurrentCamera()) camera_ = camera->displayName;
     Generator::Cameras::DisableCamera(camera_);
     UndoManager::ClearBuffers();
-    changed_ = UndoManager::OnBuffersModified.Add([this] { dirty_ = true, changedAt_ = Time::Unscaled(); });
+    changed_ = UndoManager::OnBuffersModified.Add([this] {
+        changedAt_ = Time::Unscaled();
+        if (!std::exchange(dirty_, true)) dirtySince_ = changedAt_;
+    });
     closed_ = RuntimeSceneEditor::onRuntimeEditorClosed.Add([this] { LeaveEditMode(false); });
     if (TruckRoot* const truck = NetworkTruck::LocalCarController()) editor->Camera()->Focus(&truck->GetObject());
     if (!BuildRosterReporter::LocalCanWrite()) KeepToPlot(*editor);

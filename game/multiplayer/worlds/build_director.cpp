@@ -190,8 +190,16 @@ bool BuildDirector::HostMayBuild() const {
 
 // ---- What is built now
 
-void BuildDirector::PutOffTooLarge(WorldTrees& changes) {
-    const WorldTrees kept = TakeOut(changes, [&](const WorldTree& tree) {
+// What can't be sent now stays as the player has built it, and goes along with their next change.
+void BuildDirector::PutOff(WorldTrees& changes) {
+    std::set<TreeId> ids;
+    for (const WorldTrees& kept : {TakeOutTooLarge(changes), TakeOutWithoutRoom(changes)})
+        for (const WorldTree& tree : kept) ids.insert(tree.id);
+    BuildSceneScopes::PutOff(std::move(ids));
+}
+
+WorldTrees BuildDirector::TakeOutTooLarge(WorldTrees& changes) {
+    return TakeOut(changes, [&](const WorldTree& tree) {
         const std::size_t size = tree.objects ? Pack({tree}).ToBytes().size() : 0;
         if (size <= kLargest) return tooLarge_.erase(tree.id), false;
         if (std::exchange(tooLarge_[tree.id], size) != size)
@@ -201,13 +209,36 @@ void BuildDirector::PutOffTooLarge(WorldTrees& changes) {
                     .With(int(size / 1024), int(kLargest / 1024)));
         return true;
     });
-    std::set<TreeId> ids;
-    for (const WorldTree& tree : kept) ids.insert(tree.id);
-    BuildSceneScopes::PutOff(std::move(ids));
+}
+
+// The host would refuse it, and it would be gone.
+WorldTrees BuildDirector::TakeOutWithoutRoom(WorldTrees& changes) {
+    if (!store_ || BuildRosterReporter::LocalCanWrite()) return {};
+    const std::string user = BuildRosterReporter::LocalUserId();
+    WorldTrees sent;
+    for (const auto& [id, tree] : unconfirmed_)
+        if (!std::ranges::count(changes, id, &WorldTree::id)) sent.push_back(tree);
+    std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });  // what goes makes room
+    const std::set<TreeId> before = std::exchange(withoutRoom_, {});
+    for (const WorldTree& tree : changes)
+        if (store_->record.Refuses(user, tree, &BuildSceneScopes::WhereIs, sent) == WorldRecord::Refusal::NoRoom)
+            withoutRoom_.insert(tree.id);
+        else sent.push_back(tree);
+    if (!std::ranges::includes(before, withoutRoom_)) TellPlotIsFull();
+    return TakeOut(changes, [&](const WorldTree& tree) { return withoutRoom_.contains(tree.id); });
+}
+
+void BuildDirector::TellPlotIsFull() const {
+    const PlotArea* const plot = PlotOf(BuildRosterReporter::LocalUserId());
+    if (!plot) return;
+    DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_build_plot_full",
+                                           "Your plot is full: it has room for {0} objects. The others see what is beyond "
+                                           "that once you have removed something.")
+                                   .With(plot->maxObjects));
 }
 
 void BuildDirector::PushChanges(WorldTrees changes) {
-    PutOffTooLarge(changes);
+    PutOff(changes);
     toShow_.merge(BuildSceneScopes::TakePassedOver());
     if (changes.empty() || !store_) return;
     if (IsMine() && netHostCommits) return Commit(changes);
@@ -300,7 +331,7 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
         touched_.insert(tree.id);
         const auto own = unconfirmed_.find(tree.id);
         if (own == unconfirmed_.end() || kind == Kind::Corrected || own->second == tree) {
-            if (own != unconfirmed_.end() && kind == Kind::Corrected) TellRefused();
+            if (own != unconfirmed_.end() && kind == Kind::Corrected) TellRefused(own->second);
             if (own != unconfirmed_.end()) Settle(own->second, kind);
             shown.push_back(tree);
         }  // else a newer change of this player is on its way
@@ -309,12 +340,15 @@ void BuildDirector::Hear(const WorldTrees& trees, Kind kind) {
     caughtUp_ |= kind == Kind::CaughtUp;
 }
 
-// Several at once are one refusal.
-void BuildDirector::TellRefused() {
+// Several at once are one refusal. Others may also have changed the same thing: that is none.
+void BuildDirector::TellRefused(const WorldTree& own) {
     constexpr double kOnce = 10;  // seconds
     if (BuildRosterReporter::LocalCanWrite() || Time::Unscaled() < nextRefusal_) return;
+    const auto why = store_->record.Refuses(BuildRosterReporter::LocalUserId(), own, &BuildSceneScopes::WhereIs);
+    if (why == WorldRecord::Refusal::None) return;
     nextRefusal_ = Time::Unscaled() + kOnce;
-    DialogUtil::ShowInfoDialog(OutsidePlot());
+    if (why == WorldRecord::Refusal::NoRoom) TellPlotIsFull();
+    else DialogUtil::ShowInfoDialog(OutsidePlot());
 }
 
 // Whatever the host has not let the player put there is back where it was.
@@ -359,21 +393,24 @@ Task<> BuildDirector::Judge(PlayerRef from, Changes submitted) {
     if (player->userId != submitted.account) co_return;  // somebody else has this player number by now
     WorldTrees& changes = submitted.trees;
     const bool moderates = player->role == "owner" || player->role == "admin";
-    const bool halted = !moderates && Orders().IsBuildHalted(player->userId);
+    // What was built before a halt counts. Later changes wait: without an answer, their builder sends them again.
+    const bool halted = !moderates && Orders().IsLongHalted(player->userId);
     const bool everywhere = moderates || player->role == "trusted";
     const WorldRecord& record = store_->record;
     WorldTrees accepted, told, corrected;
     std::ranges::partition(changes, [](const WorldTree& change) { return !change.objects; });  // what goes makes room
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
-        const bool mayChange = everywhere || record.MayChange(player->userId, change, &BuildSceneScopes::WhereIs, accepted);
+        const bool mayChange = everywhere || record.Refuses(player->userId, change, &BuildSceneScopes::WhereIs, accepted) ==
+                                                 WorldRecord::Refusal::None;
         if (present && *present == change) told.push_back(*present);
         else if (!halted && mayChange) accepted.push_back(change);
     }
     if (!accepted.empty()) Commit(accepted);
     for (const WorldTree& change : changes) {
         const WorldTree* const present = record.Find(change.id);
-        if (!present || *present != change) corrected.push_back(present ? *present : WorldTree{.id = change.id});
+        if (!halted && (!present || *present != change))
+            corrected.push_back(present ? *present : WorldTree{.id = change.id});
     }
     if (!told.empty()) Send(from, told, Kind::Told);
     if (!corrected.empty()) Send(from, corrected, Kind::Corrected);

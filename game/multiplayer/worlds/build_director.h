@@ -95,13 +95,16 @@ private:
     void Receive(const ReliableDataSet&);
     engine::Task<> ReadAll();
     void Hear(const WorldTrees&, Kind);
-    void TellRefused();
+    void TellRefused(const WorldTree& own);
     void Settle(const WorldTree& own, Kind);
     engine::Task<> Judge(PlayerRef from, Changes);
     void JudgeInTurn(PlayerRef from, WorldTrees);
     engine::Task<> JudgeAllOf(PlayerRef from);
     void Commit(const WorldTrees&);
-    void PutOffTooLarge(WorldTrees&);
+    void PutOff(WorldTrees&);
+    WorldTrees TakeOutTooLarge(WorldTrees&);
+    WorldTrees TakeOutWithoutRoom(WorldTrees&);
+    void TellPlotIsFull() const;
     void TakeUpUnheard();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody means to all others
     void ShowLater(const WorldTrees&);
@@ -139,6 +142,7 @@ private:
     std::map<TreeId, WorldTree> unconfirmed_;             // what the host has not told to all yet
     std::map<TreeId, WorldTrees> sentBefore_;             // earlier states of the unconfirmed trees
     std::map<TreeId, std::size_t> tooLarge_;              // their bytes, of which the player has been told
+    std::set<TreeId> withoutRoom_;                        // on the player's plot, and they have been told
     std::set<TreeId> touched_;                            // in this session: newcomers may lack it
     std::set<TreeId> toShow_;
     bool reading_ = false, showing_ = false, caughtUp_ = false, handingOver_ = false, hosts_ = false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/core/time.h"
 #include "engine/net/session/network_object.h"
 #include "engine/net/session/session.h"
 #include "engine/types/type.h"
@@ -24,6 +25,7 @@ void BuildOrders::OnUpdate() {
     if (!Network() || !director || director->CurrentStage() != BuildDirector::Stage::Ready) return;
     if (!std::exchange(led_, IsMine()) && IsMine()) Tell();
     if (director->HostMayBuild()) orders_ = {netBuildingDisabled, netNoBuildDuringEvents, netGlobalHaltUntilTick};
+    if (!HaltsAll()) allBuiltAt_ = Time::Unscaled();
 }
 
 void BuildOrders::OnDespawned(bool) { eventActivityProvider = nullptr; }
@@ -33,12 +35,22 @@ void BuildOrders::Tell() {
     netGlobalHaltUntilTick = orders_.haltUntilTick;
 }
 
-bool BuildOrders::IsBuildHalted(const std::string& userId) const {
+bool BuildOrders::HaltsAll() const {
+    return orders_.disabled || (orders_.noneDuringEvents && eventActivityProvider && eventActivityProvider()) ||
+           Network()->Session().Tick() < orders_.haltUntilTick;
+}
+
+bool BuildOrders::IsHalted(const std::string& userId, double since) const {
     if (userId.empty() || BuildDirector::instance->IsOwner(userId)) return false;
-    if (orders_.disabled || (orders_.noneDuringEvents && eventActivityProvider && eventActivityProvider())) return true;
-    const int tick = Network()->Session().Tick();
-    const auto until = haltUntilTick_.find(userId);
-    return tick < orders_.haltUntilTick || (until != haltUntilTick_.end() && tick < until->second);
+    if (HaltsAll() && allBuiltAt_ <= since) return true;
+    const auto own = halts_.find(userId);
+    return own != halts_.end() && Network()->Session().Tick() < own->second.untilTick && own->second.since <= since;
+}
+
+bool BuildOrders::IsBuildHalted(const std::string& userId) const { return IsHalted(userId, Time::Unscaled()); }
+bool BuildOrders::IsLongHalted(const std::string& userId) const {
+    constexpr double kOnItsWay = 10;  // seconds: builders send it once they hear of the halt, and again after a while
+    return IsHalted(userId, Time::Unscaled() - kOnItsWay);
 }
 
 int BuildOrders::TickIn(int minutes) const {
@@ -92,8 +104,9 @@ Task<> BuildOrders::HearOfHalt(PlayerRef from, std::string userId, int untilTick
     const bool isOwn = from == Network()->Session().Local();
     if (!isOwn && !co_await BuildRosterReporter::instance->MayBuildEverywhere(from)) co_return;
     if (!self || !Network() || userId.empty()) co_return;
-    if (untilTick <= Network()->Session().Tick()) haltUntilTick_.erase(userId);
-    else haltUntilTick_[userId] = untilTick;
+    Halt& halt = halts_[userId];
+    if (halt.untilTick <= Network()->Session().Tick()) halt.since = Time::Unscaled();  // else it only lasts longer, or ends
+    halt.untilTick = untilTick;
 }
 
 void BuildOrders::Describe(Type<BuildOrders>& t) { t.Name("MultiplayerFusion.BuildOrders").Base<NetworkBehaviour>(); }

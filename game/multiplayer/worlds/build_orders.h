@@ -24,6 +24,8 @@ public:
 
     void Begin(bool disabled, bool noneDuringEvents);  // with the orders that the backend has stored
     bool IsBuildHalted(const std::string& userId) const;
+    // So long that nothing which they built before can still be on its way.
+    bool IsLongHalted(const std::string& userId) const;
 
     // For owners and administrators: the host ignores everybody else. 0 minutes end a halt.
     void RequestSetBuildingEnabled(bool enabled) { rpcSetBuildingEnabled_(enabled); }
@@ -41,6 +43,8 @@ private:
     using To = engine::To;
     using Self = BuildOrders;
 
+    bool HaltsAll() const;  // but the owner
+    bool IsHalted(const std::string& userId, double since) const;
     void Tell();
     int TickIn(int minutes) const;
     void IfModerator(engine::Sender, std::function<void()>);
@@ -66,8 +70,13 @@ private:
         bool disabled = false, noneDuringEvents = false;
         int haltUntilTick = 0;
     } orders_;
-    std::map<std::string, int> haltUntilTick_;  // of single players, by their accounts
-    bool led_ = false;                          // this player was the host in the last frame
+    struct Halt {
+        int untilTick = 0;
+        double since = 0;
+    };
+    std::map<std::string, Halt> halts_;  // of single players, by their accounts
+    double allBuiltAt_ = 0;              // when there was last no halt for everybody
+    bool led_ = false;                   // this player was the host in the last frame
 };
 
 }  // namespace game

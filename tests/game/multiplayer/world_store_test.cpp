@@ -45,6 +45,9 @@ void Build(WorldRecord& record, TreeId id, std::shared_ptr<SavedEntityCollection
     record.Apply({id, record.NextEdit(), std::move(objects)});
 }
 
+constexpr auto kNone = WorldRecord::Refusal::None, kElsewhere = WorldRecord::Refusal::Elsewhere,
+               kNoRoom = WorldRecord::Refusal::NoRoom;
+
 TEST(WorldRecord, AThingLiesInOnePlotOnlyWithAllThatHangsOnIt) {
     WorldRecord record;
     Build(record, 1, Plot(1, "b", {0, 0, 0}));
@@ -64,7 +67,7 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
     WorldRecord record;
     const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
     const auto may = [&](const char* user, TreeId id, std::shared_ptr<SavedEntityCollection> objects) {
-        return record.MayChange(user, {.id = id, .objects = std::move(objects)}, nowhere);
+        return record.Refuses(user, {.id = id, .objects = std::move(objects)}, nowhere) == kNone;
     };
     Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
     Build(record, 2, Things(2, "somebody's", {100, 0, 0}));
@@ -81,9 +84,23 @@ TEST(WorldRecord, APlayerBuildsOnHisPlotAlone) {
 
     const WorldTree second{.id = 9, .objects = Things(9, "second", {2, 0, 0})},
         third{.id = 10, .objects = Things(10, "third", {3, 0, 0})}, fourth{.id = 11, .objects = Things(11, "fourth", {})};
-    EXPECT_TRUE(record.MayChange("ben", third, nowhere, {second}));
-    EXPECT_FALSE(record.MayChange("ben", fourth, nowhere, {second, third})) << "what comes at once counts together";
-    EXPECT_TRUE(record.MayChange("ben", fourth, nowhere, {{.id = 3}, second, third}));
+    EXPECT_EQ(record.Refuses("ben", third, nowhere, {second}), kNone);
+    EXPECT_EQ(record.Refuses("ben", fourth, nowhere, {second, third}), kNoRoom) << "what comes at once counts together";
+    EXPECT_EQ(record.Refuses("ben", fourth, nowhere, {{.id = 3}, second, third}), kNone);
+}
+
+TEST(WorldRecord, WhoeverIsOverALoweredLimitCanClearUp) {
+    WorldRecord record;
+    const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben"));
+    for (TreeId id = 2; id < 8; id++) Build(record, id, Things(id, "ramp", {float(id), 0, 0}));
+    Build(record, 1, Plot(1, "a", {0, 0, 0}, "ben", 3));
+    for (TreeId id = 2; id < 8; id++) {
+        EXPECT_EQ(record.Refuses("ben", {.id = id}, nowhere), kNone);
+        EXPECT_EQ(record.Refuses("ben", {.id = id, .objects = Things(id, "ramp", {0, 0, 9})}, nowhere), kNone);
+        EXPECT_EQ(record.Refuses("carl", {.id = id}, nowhere), kElsewhere);
+    }
+    EXPECT_EQ(record.Refuses("ben", {.id = 9, .objects = Things(9, "one more", {})}, nowhere), kNoRoom);
 }
 
 TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
@@ -108,7 +125,7 @@ TEST(WorldRecord, WhatIsChangedOfTheLevelLastsAndTheRestIsInNoFile) {
     EXPECT_EQ(next.ToStore("").size(), 3u) << "or what was deleted would be back the day after";
 
     const auto nowhere = [](const std::string&) { return std::optional<Vec3>(); };
-    EXPECT_FALSE(next.MayChange("ben", {.id = 3}, nowhere)) << "it stands outside his plot";
+    EXPECT_EQ(next.Refuses("ben", {.id = 3}, nowhere), kElsewhere);
 }
 
 TEST(WorldRecord, WhoeverMovesAThingLeavesItDeletedOrGrouped) {
