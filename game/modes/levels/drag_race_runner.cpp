@@ -156,6 +156,8 @@ GameModeRunnerBase::Result DragRaceGameModeRunner::JudgeEvent() const {
     return result;
 }
 
+bool DragRaceGameModeRunner::HasScored() const { return knockout_->fixture.FindBestResult(ProfileTruck().oid); }
+
 void DragRaceGameModeRunner::OnUpdate() {
     if (knockout_) knockout_->ManualUpdate();
 }

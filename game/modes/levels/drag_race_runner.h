@@ -25,6 +25,7 @@ private:
     const Run* CurrentRun() const override { return CurrentHeat() ? &CurrentHeat()->Race() : nullptr; }
     void OnInitialize() override;
     void Begin(bool showLevel) override;
+    bool HasScored() const override;
     void OnTearDown() override;
     engine::Task<> Play(bool showLevel);
     Result JudgeEvent() const;

@@ -125,11 +125,12 @@ void GameModeRunnerBase::OnUpdate() {
     run_->Update();
 }
 
-// Not a drive without rules, nor one that has not begun. A league would count it as a result.
+bool GameModeRunnerBase::IsLeague() const { return dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get()); }
+
+// Not a drive without rules, nor one that has not begun.
 bool GameModeRunnerBase::HasResult(const Run& run) const {
-    const bool isLeague = dynamic_cast<const GameModeCommunityLeague::Facts*>(parameters_.get());
     return &run == CurrentRun() && run.Running() && run.Rules().start != RunRules::Start::AtOnce && !IsTestDrive() &&
-           !isLeague;
+           (HasScored() || !IsLeague());
 }
 
 void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
@@ -148,6 +149,7 @@ void GameModeRunnerBase::OnOver(Run& run, End how) {
     SetOffFireworks("FreestyleEnd");
     Result result = Judge(run, how);
     if (std::exchange(endedByPlayer_, false)) {  // what they have earned until then counts
+        if (IsLeague() && result.score.value_or(0) < 1) return Leave(CloseMode::EndRun);  // or it would be a run, too
         result.title = {"run_ended", "RUN ENDED"};
         ReplaySession::FinishRun();
     }

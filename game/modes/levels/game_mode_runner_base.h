@@ -70,7 +70,8 @@ protected:
     virtual bool IsMatchHost() const { return false; }  // it starts the level's scripts itself; else mods run beside it
     virtual void OnInitialize() {}                      // not again at a restart. It throws if the level can't be played so
     virtual Result Judge(Run&, End) { return {}; }
-    virtual void OnTearDown() {}  // displays and trucks go by themselves
+    virtual bool HasScored() const { return true; }  // false: a league has nothing to count if the player ends the run now
+    virtual void OnTearDown() {}                     // displays and trucks go by themselves
 
     // For modes of several runs.
     virtual void Begin(bool showLevel);
@@ -95,6 +96,7 @@ protected:
 private:
     void StartMods();
     bool TakeEdits();  // true: it restarts
+    bool IsLeague() const;
     bool HasResult(const Run&) const;
     void ShowPlainResult(const Result&);
     std::function<void()> SettleRanked(const Result&);

@@ -38,7 +38,8 @@ static std::string DescribeChange(const Parse::Data& change) {
     add("end", end && change["end"].Long() > 0
                    ? LanguageKey("league_changed_end", "It ends on {0}.").With(LeagueCountdown::FormatEndedOn(*end))
                    : LanguageKey("league_changed_no_end", "It doesn't end any more."));
-    add("removed", LanguageKey("league_changed_removed", "Removed: {0}").With(NamesOf(change["removed"])));
+    add("removed", LanguageKey("league_changed_removed", "Removed: {0}. Points from there still count.")
+                       .With(NamesOf(change["removed"])));
     add("added", LanguageKey("league_changed_added", "New: {0}").With(NamesOf(change["added"])));
     add("failures", change["failures"].Bool()
                         ? LanguageKey("league_changed_failures", "Trucks can break down.")

@@ -69,14 +69,16 @@ void LeagueStandings::Show(const LevelGroupLeaderboards::Standings& standings, c
     WriteText(*root_, "stat-gap-first", number(ranked ? user->gapToFirst : 0));
     WriteText(*root_, "stat-gap-next", number(ranked ? user->gapToNext : 0));
 
-    WriteText(*root_, "leaderboard-reset-note",
-              GetTranslation(league.neverResets ? LanguageKey("league_standings_no_reset", "Standings do not reset")
-                             : league.rotationPeriodDays > 1
-                                 ? LanguageKey("league_standings_reset_days", "Standings reset every {0} days")
-                                       .With(league.rotationPeriodDays)
-                                 : LanguageKey("league_standings_reset_daily", "Standings reset daily at 12:00 AM UTC")));
-    root_->Find("leaderboard-podium")->Clear(), root_->Find("leaderboard-list")->Clear();
     const auto& all = standings.leaderboard;
+    const LanguageKey reset =
+        league.neverResets ? LanguageKey("league_standings_no_reset", "Standings do not reset")
+        : league.rotationPeriodDays > 1
+            ? LanguageKey("league_standings_reset_days", "Standings reset every {0} days").With(league.rotationPeriodDays)
+            : LanguageKey("league_standings_reset_daily", "Standings reset daily at 12:00 AM UTC");
+    const LanguageKey noPrize("league_prizes_need_rival", "Nobody wins a prize alone");
+    const bool needsRival = !league.neverResets && all.size() < 2;
+    WriteText(*root_, "leaderboard-reset-note", GetTranslation(needsRival ? Compose("{0}  ·  {1}", reset, noPrize) : reset));
+    root_->Find("leaderboard-podium")->Clear(), root_->Find("leaderboard-list")->Clear();
     const int days =
         LevelGroup::RotationDaysAt(league.neverResets, league.rotationPeriodDays, league.rotationAnchor, DateTime::Now());
     for (const std::size_t place : {1, 0, 2})  // the first stands in the middle

@@ -65,6 +65,8 @@ LevelGroupCardView::LevelGroupCardView(doc::Element& list, std::shared_ptr<Level
         AddLabel(*button_,
                  GetTranslation(LanguageKey("final_rank", "FINAL RANK: {0}").With(OrdinalKey(league_->completedRank))),
                  "badge accent");
+    if (league_->completedAlone)
+        AddLabel(*button_, GetTranslation({"league_no_rival", "No prize, since nobody else raced"}), "small muted line");
     if (kind_ != Kind::ToEdit && events > 0) {
         const float share = float(std::clamp(about->currentLevelIndex, 0, events)) / float(events);
         AddBox(AddBox(*button_, "progress"), "progress-fill").Inline().Width(doc::Percent(100 * share));

@@ -42,6 +42,10 @@ constexpr std::size_t kMostInCollage = 4;
 constexpr const char* kPages[] = {"content-area", "leaderboard-area", "announcements-area"};
 constexpr const char* kTabs[] = {"tab-events", "tab-leaderboard", "tab-announcements"};
 
+std::string TitleOf(const LevelGroup& league) {
+    return league.Id().empty() ? GetTranslation({"league_new", "New League"}) : NameOf(league);
+}
+
 }  // namespace
 
 LevelGroupDetailMenu& LevelGroupDetailMenu::Open(std::shared_ptr<LevelGroup> league, bool edit) {
@@ -88,7 +92,7 @@ void LevelGroupDetailMenu::Fill() {
     logo_ = std::make_shared<LeagueLogo>(Part("header-logo"), league_);
     OnClick("generate-logo-btn",
             [this] { logo_->Design(settings_->Name(), [this] { MarkDirty(), settings_->ExpectLogo(); }); });
-    WriteRaw("title", InCapitals(league_->Id().empty() ? GetTranslation({"league_new", "New League"}) : NameOf(*league_)));
+    WriteRaw("title", InCapitals(TitleOf(*league_)));
     news_.emplace(Root(), league_->Id());
     ShowTab(0);
     if (editMode_) settings_.emplace(Root(), league_, [this] { MarkDirty(); }).Show({});
@@ -222,7 +226,7 @@ void LevelGroupDetailMenu::AddTile(int index) {
     if (editMode_) {
         image->picks = true;
         image->SetName("picture-" + std::to_string(index));
-        image->Tap([this, index] { ToggleInCollage(index); });
+        AddBox(*tile, "handle");
         const auto place = std::ranges::find(collage_, level->Id());
         if (place != collage_.end()) AddLabel(*tile, std::to_string(place - collage_.begin() + 1), "badge accent");
         return AddEditButtons(*tile, index);
@@ -286,12 +290,14 @@ void LevelGroupDetailMenu::AddEditButtons(doc::Element& tile, int index) {
     DragTile(tile, index);
 }
 
-// By mouse or finger a tile goes wherever it is dropped. What presses its picture or a button does not drag it.
+// By mouse or finger a tile goes wherever it is dropped. A press that stays on its picture puts that into the league's.
 void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
     constexpr float kEdge = 90, kFastest = 18;  // panel units; and those in each step of scrolling
     constexpr int kStepMs = 16;
     auto& grid = Part<doc::ScrollView>("level-grid");
-    const auto at = std::make_shared<Vec2>();
+    constexpr float kStill = 12;  // panel units that a tap may slip
+    const auto at = std::make_shared<Vec2>(), from = std::make_shared<Vec2>();
+    const auto onPicture = std::make_shared<bool>();
     const auto scrolling = std::make_shared<doc::Timer>();
     const auto under = [&grid, at]() -> doc::Element* {
         for (const auto& other : grid.Children())
@@ -305,7 +311,8 @@ void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
     tile.picks = true;
     tile.On<doc::PointerDown>([=, &tile, &grid](doc::PointerDown& press) {
         if (press.button != 0) return;
-        *at = press.at;
+        *at = *from = press.at;
+        *onPicture = press.target->Name().starts_with("picture-");
         tile.Capture(press.pointer);
         tile.Class("dragging");
         *scrolling = tile.Every(kStepMs, [=, &grid] {
@@ -327,6 +334,7 @@ void LevelGroupDetailMenu::DragTile(doc::Element& tile, int index) {
         const int to = target ? target->Index() : index;
         tile.Release(release.pointer);
         if (to != index) Move(index, to);
+        else if (*onPicture && Distance(*from, *at) < kStill) ToggleInCollage(index);
     });
 }
 
@@ -352,8 +360,8 @@ void LevelGroupDetailMenu::ShowCollage() {
     std::vector<std::shared_ptr<PublishedLevel>> shown;
     const auto add = [&](const auto& event) {
         if (const auto level = event.Level();
-            level && shown.size() < kMostInCollage && std::ranges::count(shown, level) == 0)
-            shown.push_back(level);
+            level && shown.size() < kMostInCollage && !std::ranges::count(shown, level->Id(), &PublishedLevel::Id))
+            shown.push_back(level);  // which may be there in several modes, each with a record of its own
     };
     for (const std::string& id : collage_) {
         const auto found =
@@ -402,7 +410,7 @@ Task<> LevelGroupDetailMenu::RemoveLevel(int index) {
     const std::string league = settings_->Name();
     const LanguageKey question("league_remove_level_confirm", "Do you want to remove '{0}' from the '{1}' level group?");
     if (!co_await Confirm(LanguageKey(question).With(EscapeRichText(events_[std::size_t(index)].Level()->Name()),
-                                                     EscapeRichText(league.empty() ? NameOf(*league_) : league)),
+                                                     EscapeRichText(league.empty() ? TitleOf(*league_) : league)),
                           {}))
         co_return;
     events_.erase(events_.begin() + index);

@@ -4,7 +4,7 @@ const {define, anybody, account, perMinute} = require('./rights');
 const {Words, Flag, Maybe, PAGE} = require('./forms');
 const {jsonOf, readPage, find, wire, page, holding, mentions} = require('./records');
 const {leaguesByIds, joinedBy, eventsIn, playable, reachedIn} = require('./league_records');
-const {rankIn} = require('./league_standings');
+const {leadersOf, isContest, rankIn} = require('./league_standings');
 const {rotationAt, periodOf} = require('./rotations');
 const {order} = require('../schema');
 const {sql} = require('../sql');
@@ -28,7 +28,7 @@ async function cardsOf(request, leagues) {
   const cards = leagues.map(league => {
     const {start} = rotationAt(league), own = progress.find(one => one.get('leagueId') === league.id && one.get('rotationStart') === start);
     const events = eventsIn(league).filter(one => there.has(one.event)), collage = league.get('collage');
-    return {league, events, shown: collage.length ? collage : events.slice(0, MOST_IN_COLLAGE).map(one => one.level), reached: reachedIn(league, own).filter(([one]) => there.has(one.event)).length};
+    return {league, events, shown: collage.length ? collage : [...new Set(events.map(one => one.level))].slice(0, MOST_IN_COLLAGE), reached: reachedIn(league, own).filter(([one]) => there.has(one.event)).length};
   });
   const levels = await picturesOf([...new Set(cards.flatMap(card => card.shown))]);
   return Object.fromEntries(cards.map(({league, events, shown, reached}) => [league.id, {
@@ -87,25 +87,26 @@ const ownPrivate = async user => (await sql('SELECT "objectId" AS id FROM "Level
 // each that is over. Private ones too, because the player was let in, or has made them; those whose season they have yet to begin
 // come last.
 define('GetMyLevelGroups', account, perMinute(300), {...LIST, bucket: Words(40)}, async request => {
-  const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
+  const seasons = await sql('SELECT "leagueId" AS id, "rotationStart" AS start, "hadRival" FROM "LevelGroupProgress" WHERE "user" = $1 ORDER BY "rotationStart" DESC, "createdAt" DESC', [request.user.id]);
   const completed = request.params.bucket === 'completed', latest = new Map();
   const known = completed ? [] : [...await joinedBy(request.user), ...await ownPrivate(request.user)];
   const leagues = new Map((await leaguesByIds([...new Set([...seasons.map(one => one.id), ...known])])).map(league => [league.id, league]));
-  for (const {id, start} of seasons) {
-    const league = leagues.get(id);
-    if (league && !latest.has(league) && completed === (start !== rotationAt(league).start)) latest.set(league, start);
+  for (const season of seasons) {
+    const league = leagues.get(season.id);
+    if (league && !latest.has(league) && completed === (season.start !== rotationAt(league).start)) latest.set(league, season);
   }
   for (const league of known.map(id => leagues.get(id)))
-    if (league && !league.get('published') && !latest.has(league)) latest.set(league, rotationAt(league).start);
+    if (league && !league.get('published') && !latest.has(league)) latest.set(league, {});
   const isSearched = league => mentions(request, league.get('displayName'), league.get('groupName'), league.get('Owner')?.get('username'), ...league.get('tags'));
   const {shown, next_page} = page(request, [...latest.keys()].filter(isSearched), 'shown', league => league);
   const answer = await listed(request, shown, next_page);
   if (!completed) return answer;
   const results = await Promise.all(shown.map(async league => {
-    const start = latest.get(league), {end = 0, days} = rotationAt(league, start);
-    return {end, days, rank: await rankIn(league, start, request.user) ?? 0};
+    const season = latest.get(league), {end = 0, days} = rotationAt(league, season.start), rank = await rankIn(league, season.start, request.user) ?? 0;
+    return {end, days, rank, alone: rank === 1 && !await isContest(league, season, await leadersOf(league, season.start))};
   }));
-  return {...answer, rotationEnds: results.map(one => one.end), ranks: results.map(one => one.rank), rotationDays: results.map(one => one.days)};
+  const column = key => results.map(one => one[key]);
+  return {...answer, rotationEnds: column('end'), ranks: column('rank'), rotationDays: column('days'), alone: column('alone')};
 });
 
 module.exports = {cardsOf, presentLeague};

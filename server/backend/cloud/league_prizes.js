@@ -7,7 +7,7 @@ const {define, anybody, account, perMinute} = require('./rights');
 const {Id, Words, Decimal, Flag, Maybe} = require('./forms');
 const {findAll, inTurn} = require('./records');
 const {leaguesByIds, askedLeague} = require('./league_records');
-const {leadersOf} = require('./league_standings');
+const {leadersOf, isContest} = require('./league_standings');
 const {cardsOf, presentLeague} = require('./league_lists');
 const {DAY, rotationAt} = require('./rotations');
 const {isOurs} = require('./courses');
@@ -17,8 +17,7 @@ const PODIUM = 3;
 // The player's place in a season that is over; 0: it won nothing.
 async function placeIn(league, progress, user) {
   const leaders = await leadersOf(league, progress.get('rotationStart')), rank = 1 + leaders.findIndex(one => one.player === user.id);
-  // A rival without points has ten players with points before them, so the leaders tell of every rival.
-  return rank <= PODIUM && (leaders.length > 1 || progress.get('hadRival') || await isOurs(league)) ? rank : 0;
+  return rank <= PODIUM && await isContest(league, progress.attributes, leaders) ? rank : 0;
 }
 
 const today = () => Math.floor(Date.now() / DAY);

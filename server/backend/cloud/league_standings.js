@@ -1,6 +1,7 @@
 // What the runs of a season add up to: points for the first ten on each event's board. So few players have any, however many race, and
 // all others follow in the order in which they came.
 const {boardOf} = require('./scores');
+const {isOurs} = require('./courses');
 const {Ladder} = require('./ladders');
 const {boardOf: nameOfBoard, total, before} = require('../run_counts');
 const {order} = require('../schema');
@@ -49,6 +50,10 @@ async function rankAmong(leaders, league, rotationStart, user) {
   const [own] = await sql(`SELECT "scoredAt" AS since ${RACERS} AND "user" = $3`, [league.id, rotationStart, user.id]);
   return own && 1 + await countRacers(league, rotationStart, own.since) + leaders.filter(one => one.since >= own.since).length;
 }
+// Anybody can found a league of players' levels, so whoever races alone there wins nothing. `progress` is the player's season. A rival
+// without points has ten players with points before them, so the leaders tell of every rival.
+const isContest = async (league, progress, leaders) => leaders.length > 1 || progress.hadRival || isOurs(league);
+
 // The player's rank; undefined if they have no run there.
 const rankIn = async (league, rotationStart, user) => rankAmong(await leadersOf(league, rotationStart), league, rotationStart, user);
 
@@ -79,4 +84,4 @@ async function resultsOf(league, rotationStart, user) {
   return runs.map(({place, mode, ...result}) => [`${place} ${boardOf(mode)}`, result]);
 }
 
-module.exports = {pointsFor, eventBoard, leadersOf, rankIn, standingsOf, resultsOf};
+module.exports = {pointsFor, eventBoard, leadersOf, isContest, rankIn, standingsOf, resultsOf};

@@ -80,7 +80,8 @@ test('a league goes on with a level that its maker deletes, and passes over one 
   assert.equal((await mine('completed')).levelGroups.length, 0, 'others can still pass him');
   assert.equal((await mine('active')).cards[levelGroupId].currentLevelIndex, 2);
   await backend.setClock(backend.now() + 7 * DAY);
-  assert.deepEqual([(await mine('active')).levelGroups.length, (await mine('completed')).ranks], [0, [1]]);
+  const {ranks, alone} = await mine('completed');
+  assert.deepEqual([(await mine('active')).levelGroups.length, ranks, alone], [0, [1], [true]]);
 });
 
 test('only owners announce; each player has one reaction', async () => {
@@ -148,7 +149,7 @@ test('a public season is a promise', async () => {
   const [podium] = (await call(june, 'GetUnclaimedLeaguePodiums', {})).rewards;
   assert.deepEqual([podium.rank, podium.rotationStart, podium.rotationEnd, podium.rotationDays], [1, rotationStart, sevenDays, 7]);
   const mine = await call(ivan, 'GetMyLevelGroups', {bucket: 'completed', returnCount: 20});
-  assert.deepEqual([mine.levelGroups.map(one => one.displayName), mine.ranks, mine.rotationDays], [['Gone'], [2], [7]], 'though it is private now');
+  assert.deepEqual([mine.levelGroups.map(one => one.displayName), mine.ranks, mine.rotationDays, mine.alone], [['Gone'], [2], [7], [false]], 'though it is private now');
 
   // What was sent in time is answered after the end, too; what was not comes too late.
   assert.equal((await run(ivan, a, 0, 'FREESTYLE', 900, {rotationStart, runId: 'first'})).firstRun, true);

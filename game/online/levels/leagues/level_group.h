@@ -37,6 +37,7 @@ public:
     bool resetConfigChanged = false;         // only then the two above are saved
     Moment completedRotationEndUtc;          // of the rotation in which the player finished it
     int completedRank = 0, completedRotationDays = 0;
+    bool completedAlone = false;  // they won it without a rival, and so without a prize
     std::optional<CardInfo> card;
 
     // By what the server has stored. Without an anchor, and before it, a league resets daily.

@@ -19,6 +19,7 @@ static LevelGroupQuery::Page ReadPage(const Parse::Map& answer) {
         league->completedRotationEndUtc = UtcFromMs(beside("rotationEnds"));
         league->completedRank = GetInt(beside("ranks"));
         league->completedRotationDays = GetInt(beside("rotationDays"));
+        league->completedAlone = beside("alone").Bool();
         league->card = LevelGroup::CardFrom(answer["cards"][league->Id()]);
         page.data.push_back(league);
     }
