@@ -1,6 +1,8 @@
 #include "game/screens/settings/bug_reports.h"
 
 #include <fmt/format.h>
+
+#include <memory>
 #include <optional>
 
 #include "engine/app/application.h"
@@ -14,6 +16,7 @@
 #include "engine/ui/canvas/controls.h"
 #include "game/data/store/database.h"
 #include "game/data/store/player.h"
+#include "game/data/store/work_folder.h"
 #include "game/framework/core/version.h"
 #include "game/framework/io/secret_files.h"
 #include "game/framework/io/sharp_zip.h"
@@ -50,14 +53,26 @@ Path PackagePath() {
                                                    ToFileNameString(DateTime::Now().Local()));
 }
 
+// The game goes on while it packs: a match may end, and pay. So the open save store isn't read by a worker, but this copy.
+std::shared_ptr<WorkFolder> CopyStore() {
+    const auto copy = std::make_shared<WorkFolder>(Application::Info().cache / "feedback_store");
+    const Path store = Database::DbPath(), place = copy->path / store.lexically_relative(Application::Info().persistent);
+    if (Database::Opened()) Database::SaveProfile();
+    std::filesystem::create_directories(place);
+    if (std::filesystem::exists(store)) std::filesystem::copy(store, place, std::filesystem::copy_options::recursive);
+    return copy;
+}
+bool IsPackedAsItLies(const Path& file) { return !IsSecretFile(file) && file.parent_path() != Database::DbPath(); }
+
 Task<> PackAndShare() {
     std::optional<Bytes> screenshot;
     if (const auto pending = feedbackScreenshot) screenshot = co_await *pending;
     const Path package = PackagePath();
-    co_await Workers::Run([screenshot = std::move(screenshot), package] {
+    co_await Workers::Run([screenshot = std::move(screenshot), package, store = CopyStore()] {
         ZipWriter zip(kCompression);
         if (screenshot) zip.Add("screenshot.jpg", *screenshot);
-        SharpZip::AddFolder(zip, Application::Info().persistent, [](const Path& file) { return !IsSecretFile(file); });
+        SharpZip::AddFolder(zip, store->path);
+        SharpZip::AddFolder(zip, Application::Info().persistent, &IsPackedAsItLies);
         Files::Replace(package, zip.Finish());
     });
     if (!co_await Desktop::ShareFile(package)) co_return Log::Warning("Failed to share bug report");
@@ -75,10 +90,7 @@ Task<> Bug::ProvideFeedback() {
     if (std::exchange(providing, true)) co_return;
     const auto spinner = DialogUtil::ShowSpinner({"gathering_data", "Gathering data..."});
     LogCurrentScreen("providing_feedback");
-    const bool wasOpen = Database::Opened();
     try {
-        Database::SaveProfile();  // opening the store reads it anew
-        Database::Close();
         co_await PackAndShare();
         LogCurrentScreen("providing_feedback_success");
     } catch (...) {
@@ -86,7 +98,6 @@ Task<> Bug::ProvideFeedback() {
         Log::Exception(std::current_exception());
         LogCurrentScreen("providing_feedback_fail");
     }
-    if (wasOpen) Database::Open();
     spinner->Dispose();
     providing = false;
 }

@@ -14,8 +14,8 @@ namespace game {
 
 namespace Bug {
 
-// Packs all that the game keeps on this machine, but for its keys, and hands the archive to the desktop. Meanwhile the save
-// store is closed and the player waits; a second call does nothing.
+// Packs all that the game keeps on this machine, but for its keys, and hands the archive to the desktop. Meanwhile the player waits,
+// but their match goes on; a second call does nothing.
 engine::Task<> ProvideFeedback();
 
 void TakeFeedbackScreenshot(int targetY);  // of this frame, so many pixels high. It goes into the next archives

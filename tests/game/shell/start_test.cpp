@@ -8,6 +8,7 @@
 #include "engine/scene/scenes.h"
 #include "engine/ui/canvas/controls.h"
 #include "game/data/store/database.h"
+#include "game/data/store/player.h"
 #include "game/screens/settings/bug_reports.h"
 #include "game/screens/settings/privacy.h"
 #include "game/shell/game_mode_machine.h"
@@ -59,10 +60,12 @@ TEST_F(StartTest, TheArchiveForUsHoldsTheStoreButNoKeyAndLosesNothing) {
     for (const char* file : secrets) Files::Replace(folder_ / file, AsBytes("secret"));
     Task<> first = Bug::ProvideFeedback();
     EXPECT_TRUE(Bug::ProvideFeedback().Done()) << "one at a time";
-    EXPECT_FALSE(Database::Opened());
+    Database::profile->cash_ = 777'000;  // a match ends, and pays
+    Database::SaveProfile();
     Await(std::move(first));
-    Await(Until(&Database::Opened));
+    Await(Database::OpenAsync());
     EXPECT_EQ(Database::profile->level, 9);
+    EXPECT_EQ(Database::profile->cash_, 777'000);
 
     std::set<std::string> packed;
     for (const Path& file : std::filesystem::directory_iterator(folder_)) {
