@@ -46,6 +46,7 @@ void Open() { OpenAsync().Forget(); }
 static Task<> OpenSound() {
     std::string damage;
     try {
+        if (IsLogDamaged(DbPath() / RecordStore::kFile)) throw DamagedStore("Its log is broken");
         OpenSilent();
         objectDb->Check();
         co_return;
@@ -53,8 +54,14 @@ static Task<> OpenSound() {
         damage = e.what();
     }
     Close();
-    co_await RecoverStoreAsync(damage);
+    const Path backup = co_await RecoverStoreAsync(damage);
     OpenSilent();
+    if (LostCareer()) co_return;  // the main menu asks how to go on
+    DialogUtil::ShowInfoDialog(
+        LanguageKey("save_repaired",
+                    "Your saved game was damaged. It is repaired, but what you won or bought last may be "
+                    "missing.\n\nThe damaged one is kept in {0}")
+            .With(backup.string()));
 }
 
 // False: the player gives up.

@@ -48,7 +48,7 @@ static void BeginCareer(const Path& salvage, const Path& backup, float now) {
 
 static bool HasPlayer(const Path& store) { return !RecordStore(store).All<Profile>().empty(); }
 
-Task<> RecoverStoreAsync(std::string reason) {
+Task<Path> RecoverStoreAsync(std::string reason) {
     const Path folder = Application::Info().persistent, store = DbPath();
     const std::string stamp = FormatDate(DateTime::Now().Local(), "yyyy-MM-dd--HH-mm-ss");
     const Path backup = folder / fmt::format("dbbackup_cs{}_{}.zip", Version::Application().revision, stamp);
@@ -69,6 +69,7 @@ Task<> RecoverStoreAsync(std::string reason) {
     });
     Log::Warning(isRepaired ? "[Database] What could be read is back"
                             : "[Database] The player could not be read: a new career begins");
+    co_return backup;
 }
 
 static std::optional<SystemEvent> Loss() {

@@ -10,7 +10,7 @@
 // The store must be closed. An error, such as a full disk, leaves the damaged store in its place.
 namespace game::Database {
 
-engine::Task<> RecoverStoreAsync(std::string reason);
+engine::Task<engine::Path> RecoverStoreAsync(std::string reason);  // gives the backup
 
 // Where the career that could not be read lies, until the player has chosen how to go on. Meanwhile no copy in the cloud is
 // written over.

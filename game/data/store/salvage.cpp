@@ -27,10 +27,13 @@ uint32_t Number(Span bytes, std::size_t at, int size) {
 
 // ---- The pages as the last commit left them
 
-// Newer versions of pages lie in the write-ahead log, a frame each. Those after the last commit don't count.
+// Newer versions of pages lie in the write-ahead log, a frame each. Those after the last commit don't count. Behind a broken frame
+// the others are still good: only the database stops there.
 class Pages {
 public:
     Pages(Bytes file, Bytes log) : file_(std::move(file)), log_(std::move(log)) { ReadLog(); }
+
+    bool isLogDamaged = false;
 
     std::size_t Size() const { return file_.size() + log_.size(); }
     std::vector<std::size_t> Numbers() const {  // a log may name any page, so this doesn't count up to the last one
@@ -62,18 +65,25 @@ private:
     void ReadLog() {
         constexpr std::size_t kHeader = 32, kFrameHeader = 24, kFrame = kFrameHeader + kPage;
         const Span log = log_;
-        if (log.size() < kHeader) return;
-        Sum sum;
-        sum.Add(log.first(24));
-        if (!sum.Is(log, 24)) return;
+        if (log.size() < kHeader + kFrame) return;
+        Sum start;
+        start.Add(log.first(24));
+        bool isBroken = !start.Is(log, 24);
+        // All frames of a log bear its mark. Those of an earlier one may follow them.
+        const Span mark = isBroken ? log.subspan(kHeader + 8, 8) : log.subspan(16, 8);
         std::map<std::size_t, std::size_t> pending;
         for (std::size_t at = kHeader; at + kFrame <= log.size(); at += kFrame) {
+            const std::size_t before = at == kHeader ? 24 : at - kFrame + 16;  // each sum goes on from the last
+            Sum sum{Number(log, before, 4), Number(log, before + 4, 4)};
             sum.Add(log.subspan(at, 8));
             sum.Add(log.subspan(at + kFrameHeader, kPage));
-            const bool isOfThisLog = std::ranges::equal(log.subspan(at + 8, 8), log.subspan(16, 8));
-            if (!isOfThisLog || !sum.Is(log, at + 16)) return;
+            if (!std::ranges::equal(log.subspan(at + 8, 8), mark) || !sum.Is(log, at + 16)) {
+                isBroken = true;
+                continue;
+            }
             pending[Number(log, at, 4)] = at + kFrameHeader;
             if (Number(log, at + 4, 4) == 0) continue;  // no commit
+            isLogDamaged |= isBroken;                   // behind the last commit, something given up may lie
             for (const auto& [page, place] : std::exchange(pending, {})) newer_[page] = place;
         }
     }
@@ -195,8 +205,10 @@ std::vector<StoredRecord> Salvage(Bytes file, Bytes log) {
     return records;
 }
 
-std::vector<StoredRecord> Salvage(const Path& file) {
-    return Salvage(Files::Read(file).value_or(Bytes()), Files::Read(file.string() + "-wal").value_or(Bytes()));
-}
+static Bytes LogOf(const Path& file) { return Files::Read(file.string() + "-wal").value_or(Bytes()); }
+
+std::vector<StoredRecord> Salvage(const Path& file) { return Salvage(Files::Read(file).value_or(Bytes()), LogOf(file)); }
+
+bool IsLogDamaged(const Path& file) { return Pages({}, LogOf(file)).isLogDamaged; }
 
 }  // namespace game

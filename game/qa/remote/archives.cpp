@@ -9,6 +9,8 @@
 #include "engine/assets/files.h"
 #include "engine/core/log.h"
 #include "engine/core/threads.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/database.h"
 #include "game/framework/io/secret_files.h"
 #include "game/framework/util/random_id.h"
 #include "game/framework/util/trim.h"
@@ -35,9 +37,8 @@ Task<RemoteReply> Zip(RemoteRequest request) {
 Task<RemoteReply> Unzip(RemoteRequest request) {
     Bytes packed = Base64Body(request);
     if (packed.empty()) throw ArgumentError("The body holds no archive");  // it would count as one without files
-    const Unpacking unpacking{WritablePath(request), request.Flag("clear", true),
-                              PrefixesIn(request.Text("preserveDirPrefixes"))};
-    co_await Workers::Run([unpacking, archive = std::move(packed)]() mutable { Unpack(unpacking, std::move(archive)); });
+    co_await Unpack({WritablePath(request), request.Flag("clear", true), PrefixesIn(request.Text("preserveDirPrefixes"))},
+                    std::move(packed));
     co_return Json(Json::Map{{"ok", true}});
 }
 
@@ -98,6 +99,27 @@ void AddReadable(ZipWriter& archive, const Path& file, const std::string& name) 
     }
 }
 
+// Whole first, beside its place: a damaged archive or a full disk takes nothing away.
+void PutInPlace(const Unpacking& unpacking, Bytes archive) {
+    const Path fresh = unpacking.folder.parent_path() / (std::string(kUnfinished) + RandomId());
+    try {
+        fs::create_directories(fresh);
+        UnpackInto(fresh, std::move(archive));
+        if (!unpacking.clear) return Join(unpacking.folder, fresh);
+        Keep(unpacking.folder, fresh, unpacking.kept);
+        Files::ReplaceFolder(unpacking.folder, fresh);
+    } catch (...) {
+        std::error_code failure;
+        fs::remove_all(fresh, failure);
+        throw;
+    }
+}
+
+bool LiesIn(const Path& file, const Path& folder) {
+    const Path way = fs::weakly_canonical(file).lexically_relative(fs::weakly_canonical(folder));
+    return !way.empty() && *way.begin() != "..";
+}
+
 }  // namespace
 
 std::vector<std::string> PrefixesIn(std::string_view text) {
@@ -112,20 +134,23 @@ bool BeginsWithAny(const Path& folder, const std::vector<std::string>& prefixes)
     return std::ranges::any_of(prefixes, [&](const std::string& start) { return name.starts_with(InCapitals(start)); });
 }
 
-// Whole first, beside its place: a damaged archive or a full disk takes nothing away.
-void Unpack(const Unpacking& unpacking, Bytes archive) {
-    const Path fresh = unpacking.folder.parent_path() / (std::string(kUnfinished) + RandomId());
+// The save store holds its files open: it would go on in those that are gone.
+Task<> Unpack(Unpacking unpacking, Bytes archive) {
+    const Path store = Database::DbPath();
+    const bool reopens = Database::Opened() && (LiesIn(store, unpacking.folder) || LiesIn(unpacking.folder, store));
+    if (reopens) Database::Close();
+    std::exception_ptr failure;
     try {
-        fs::create_directories(fresh);
-        UnpackInto(fresh, std::move(archive));
-        if (!unpacking.clear) return Join(unpacking.folder, fresh);
-        Keep(unpacking.folder, fresh, unpacking.kept);
-        Files::ReplaceFolder(unpacking.folder, fresh);
+        co_await Workers::Run(
+            [unpacking, archive = std::move(archive)]() mutable { PutInPlace(unpacking, std::move(archive)); });
     } catch (...) {
-        std::error_code failure;
-        fs::remove_all(fresh, failure);
-        throw;
+        failure = std::current_exception();
     }
+    if (reopens) {
+        co_await Database::OpenAsync();
+        Careers::opened.Raise();
+    }
+    if (failure) std::rethrow_exception(failure);
 }
 
 Bytes Pack(Packing& packing) {

@@ -32,12 +32,13 @@ struct Packing {
 };
 engine::Bytes Pack(Packing&);  // throws Error beyond the limits, and when it is cancelled
 
-// An archive takes the place of a folder, or joins it. After any failure the folder is as it was. Any thread.
+// An archive takes the place of a folder, or joins it. After any failure the folder is as it was. If it brings another save, the game
+// goes on with that.
 struct Unpacking {
     engine::Path folder;
     bool clear = true;
     std::vector<std::string> kept = {};  // beginnings of the names of its own folders that stay
 };
-void Unpack(const Unpacking&, engine::Bytes archive);
+engine::Task<> Unpack(Unpacking, engine::Bytes archive);
 
 }  // namespace game

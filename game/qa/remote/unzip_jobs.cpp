@@ -6,7 +6,6 @@
 #include <memory>
 
 #include "engine/core/lifecycle.h"
-#include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "game/framework/util/random_id.h"
 #include "game/qa/remote/game_folders.h"
@@ -63,7 +62,7 @@ Task<RemoteReply> FinishUnzipJob(RemoteRequest request) {
     jobs.erase(place);
     if (job->archive.empty() || (job->expected && int64_t(job->archive.size()) != job->expected))
         throw ArgumentError("Received zip size does not match expected size");
-    co_await Workers::Run([job] { Unpack(job->unpacking, std::move(job->archive)); });
+    co_await Unpack(job->unpacking, std::move(job->archive));
     co_return Json(Json::Map{{"ok", true}});
 }
 

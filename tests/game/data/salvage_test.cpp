@@ -92,6 +92,24 @@ TEST_F(SalvageTest, KnowsWhatIsStillInTheLog) {
     EXPECT_EQ(FromBinary<Profile>(saved->data).cash_, 4711);
 }
 
+// The database would go on from before the damage, without a word.
+TEST_F(SalvageTest, WhatWasWrittenBehindADamageInTheLogIsThere) {
+    const Path log = File().string() + "-wal", kept = folder_ / "kept";
+    for (int cash = 1; cash <= 20; cash++) profile->cash_ = cash, SaveProfile();
+    EXPECT_FALSE(IsLogDamaged(File()));
+    std::filesystem::create_directories(kept);
+    for (const Path& file : {File(), log}) std::filesystem::copy_file(file, kept / file.filename());
+    Close();
+    for (const Path& file : {File(), log}) Files::Replace(file, *Files::Read(kept / file.filename()));
+    const std::size_t size = std::filesystem::file_size(log);
+    std::fstream(log, std::ios::in | std::ios::out | std::ios::binary).seekp(std::streamoff(size / 2))
+        << std::string(3000, 'x');
+    OpenAgain();
+    EXPECT_EQ(profile->cash(), 20);
+    EXPECT_GE(ObjectDb()->All<TruckUnlocked>().size(), std::size_t(kTrucks) - 140) << "but for those on two pages";
+    EXPECT_EQ(Backups(), 1);
+}
+
 TEST_F(SalvageTest, MendsADamagedStoreAndKeepsIt) {
     profile->cash_ = 4711;
     Save();
