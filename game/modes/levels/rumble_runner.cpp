@@ -53,6 +53,7 @@ void RumbleGameModeRunner::OnGo(Run& run) {
         drivers_.push_back(std::make_shared<InputAIRumble>(std::move(others), Get<RumbleData>()->rumbleZone.Get()));
         trucks_[own]->AddController(drivers_.back());
         drivers_.back()->Initialise(*trucks_[own]);
+        trucks_[own]->trickController->Enable();  // or only the player's tricks would count
     }
     for (const auto& each : trucks_)
         if (each->trickController)
