@@ -19,7 +19,8 @@ namespace game {
 static const LayerSet kEnd{"LevelBounds"}, kBarriers{"LevelBounds", "Wall"};
 static const LayerSet kTrucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
 static const LayerSet kInTheWay{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Crushable", "Truck"};
-static const LayerSet kStops{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Truck"};  // it drives over all else
+// What a truck doesn't drive over from a standstill. Containers are WheelRaycastable.
+static const LayerSet kStops{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Truck", "WheelRaycastable"};
 static const LayerSet kGround{"Ground", "Backflip"};
 
 static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
@@ -133,6 +134,7 @@ void TruckPlacement::MakeRoom(Vec3 from, Players players) {
 void TruckPlacement::FaceFreeWay() {
     constexpr int kTurns = 12;
     constexpr float kWay = 8, kStep = 2, kReach = 14;  // metres
+    constexpr float kWide = 1.2f;                      // of its size: a wheel that climbs a corner would tip it over
     Transform& truck = truck_.GetTransform();
     const Vec3 here = truck.Position();
     const Quat heading = truck.Rotation();
@@ -141,7 +143,7 @@ void TruckPlacement::FaceFreeWay() {
     };
     const auto isWayFree = [&](Vec3 place) {
         float way = 0;
-        while (way <= kWay && HasRoom(place + truck.Forward() * way, Players::Pass, kTight, &kStops)) way += kStep;
+        while (way <= kWay && HasRoom(place + truck.Forward() * way, Players::Pass, kWide, &kStops)) way += kStep;
         return way > kWay;
     };
     for (float away = 0; away <= kReach; away += kStep)
