@@ -9,6 +9,7 @@
 #include "engine/scene/scene_object.h"
 #include "game/driving/hud/drive_hud.h"
 #include "game/driving/input/ai_input.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/levels/objects/course/triggers.h"
 #include "game/modes/levels/scripted/scripted_runner.h"
@@ -165,6 +166,7 @@ void Runner::DriveBots() {
                     other != slot && rival.truck && !netParticipants_[other].Has(Participant::Eliminated))
                     rivals.push_back(rival.truck->carController);
             seen.computer = std::make_shared<InputAIRumble>(std::move(rivals), nullptr);
+            seen.truck->carController->trickController->Enable();
         }
         if (Time::Now() < seen.nextAIUpdate) continue;
         seen.nextAIUpdate = Time::Now() + kBetweenDecisions;
