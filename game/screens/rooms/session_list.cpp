@@ -167,7 +167,9 @@ void SessionList::ShowWorlds(doc::Element& list) {
         if (world.hasPassword)
             rules = Language::Joined(
                 {rules, " · ", Language::GetTranslation({"menu_multiplayer_freeroam_admin_password", "Password"})});
-        if (const auto ping = players ? RegionPingService::TryGetPing(live->second.second) : std::nullopt)
+        const std::string region = players ? live->second.second : "";
+        if (const auto ping = RegionPingService::TryGetPing(region.empty() ? RegionPingService::HomeRegionKey() : region);
+            ping && players)
             rules = Language::Joined({rules, fmt::format(" · {}ms", *ping)});
         if (rules != std::exchange(row->rules, rules)) row->button->Find<doc::Label>("", "session-rules")->Set(rules);
         ++row;

@@ -1,8 +1,8 @@
 // A level has a board for each game mode and period, with each player's best. The board of all time is period 0.
 const {MASTER, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
-const {Text, Id, Words, OneOf, Decimal, Count, Whole, Upload, Maybe, List, SLICE} = require('./forms');
-const {LARGEST_PAGE, owned, inTurn} = require('./records');
+const {Text, Id, Words, OneOf, Decimal, Whole, Upload, Maybe, List, PageSize, SLICE} = require('./forms');
+const {owned, inTurn} = require('./records');
 const {FIGURES, Ladder, attachReplay} = require('./ladders');
 const {given} = require('../files');
 const {sql} = require('../sql');
@@ -51,7 +51,7 @@ define('GetLevelUserLeaderboardData_v2', anybody, perMinute(300), {levelId: Id, 
 
 // The name tells how the scores run down the board, which the mode tells as well.
 for (const way of ['Ascending', 'Descending'])
-  define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), {levelId: Id, gamemode: Text(100), score: Whole, range: Count(1, LARGEST_PAGE)}, async request =>
+  define(`GetNearestLeaderboardsDataFromScoreWithRank${way}_v2`, anybody, perMinute(300), {levelId: Id, gamemode: Text(100), score: Whole, range: PageSize()}, async request =>
     (await askedBoard(request)).around(request.params.score, request.params.range));
 
 // In a league: of its event, in the season that runs.

@@ -1,7 +1,7 @@
 // Events of free roam: each player's best in each kind, and who wins most.
 const {MASTER, wrong, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, perMinute} = require('./rights');
-const {Id, Words, OneOf, Count, Whole, Flag} = require('./forms');
+const {Id, Words, OneOf, Count, Whole, Flag, PageSize} = require('./forms');
 const {find, findOne, byId, inTurn, wire} = require('./records');
 const {addLiveries} = require('./worn_liveries');
 const {sql} = require('../sql');
@@ -34,7 +34,7 @@ define('PostEventWin_v2', account, perMinute(30), {eventType: OneOf(KINDS), live
   });
 });
 
-define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, async request => {
+define('GetEventLeaderboards', anybody, perMinute(60), {limit: PageSize(MOST)}, async request => {
   const boards = {}, records = await find('EventRecord', `
     JOIN unnest($1::text[]) kind ON "objectId" IN (
       SELECT best."objectId" FROM "EventRecord" best JOIN "_User" player ON player."objectId" = best."user"
@@ -48,7 +48,7 @@ define('GetEventLeaderboards', anybody, perMinute(60), {limit: Count(1, MOST)}, 
   return boards;
 });
 
-define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit: Count(1, MOST)}, async request => {
+define('GetEventChampions', anybody, perMinute(60), {days: Count(1, 365), limit: PageSize(MOST)}, async request => {
   const champions = await sql(`
     SELECT username AS "Username", "Wins", coalesce((SELECT "liveryId" FROM "EventWin" WHERE "user" = winner ORDER BY "createdAt" DESC LIMIT 1), '') AS "liveryId"
     FROM (SELECT "user" AS winner, count(*)::int AS "Wins", max("createdAt") AS last FROM "EventWin" WHERE "createdAt" > $1 GROUP BY 1) wins

@@ -86,8 +86,10 @@ function fill(form, values, where = '') {
 
 // ---- Parts of a list, as the functions in records.js give them
 
-const LARGEST_PAGE = 100;
-const SLICE = {skip: Whole, limit: Count(1, LARGEST_PAGE)};
-const PAGE = {returnCount: Count(1, LARGEST_PAGE), pgToken: Words(20), search: Words(100)};
+const LARGEST_PAGE = 100, USUAL_PAGE = 20;
+// How many entries the game wants. Some lists don't say, and mean as many as are usual.
+const PageSize = (most = LARGEST_PAGE) => (value, name) => Count(1, most)(value ?? USUAL_PAGE, name);
+const SLICE = {skip: Whole, limit: PageSize()};
+const PAGE = {returnCount: PageSize(), pgToken: Words(20), search: Words(100)};
 
-module.exports = {fill, cut, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, LARGEST_PAGE, SLICE, PAGE};
+module.exports = {fill, cut, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, PageSize, SLICE, PAGE};

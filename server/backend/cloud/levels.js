@@ -1,8 +1,8 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
-const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table} = require('./forms');
-const {LARGEST_PAGE, read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
+const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
+const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
 const {Tries} = require('./tries');
@@ -174,7 +174,7 @@ async function revisionsOf(request, publishedOnly, most) {
     ORDER BY "revisionNumber" DESC, "createdAt" DESC LIMIT ${most}`, [level.id, revision ?? '', showsDrafts, levelEditorVersion], 'author');
 }
 
-define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: Count(1, LARGEST_PAGE), levelEditorVersion: Whole}, request =>
+define('GetRevisions', anybody, perMinute(300), {level: Id, revision: Maybe(Id), publishedOnly: Flag, limit: PageSize(), levelEditorVersion: Whole}, request =>
   revisionsOf(request, request.params.publishedOnly, request.params.limit));
 define('GetLastPublishedLevelRevision', anybody, perMinute(300), {level: Id, levelEditorVersion: Whole}, async request => (await revisionsOf(request, true, 1))[0] ?? null);
 

@@ -1,7 +1,7 @@
 // Trucks that wear a picture of their player's. pictures.js has such pictures made.
 const {MASTER, signedIn, refuse} = require('./checks');
 const {define, account, administrator, perMinute} = require('./rights');
-const {Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List} = require('./forms');
+const {Text, Id, Words, Whole, Flag, Bytes, Maybe, List, PageSize} = require('./forms');
 const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = require('./records');
 const {sql} = require('../sql');
 const {contentOf} = require('../reading');
@@ -95,7 +95,7 @@ define('AI_AcknowledgeModeration', account, perMinute(60), {noticeId: Maybe(Id),
 
 // ---- For administrators
 
-const SLICE = {skip: Whole, limit: Count(1, 200)};
+const SLICE = {skip: Whole, limit: PageSize(200)};
 // Asks for one more than is shown, to know whether there are others.
 const partOf = ({params: {skip, limit}}) => `OFFSET ${skip} LIMIT ${limit + 1}`;
 const pageOf = ({params: {limit}}, found, present) => ({items: found.slice(0, limit).map(present), hasMore: found.length > limit});

@@ -1,7 +1,7 @@
 // What an account has beside its name: photos, posters, messages. Its points are in points.js.
 const {MASTER, wrong} = require('./checks');
 const {define, account, perMinute} = require('./rights');
-const {Id, Words, Count, Whole, Bytes, Maybe, List, Table} = require('./forms');
+const {Id, Words, Whole, Bytes, Maybe, List, Table, PageSize} = require('./forms');
 const {needPlace, upload} = require('./records');
 const files = require('../files');
 const {sql} = require('../sql');
@@ -45,7 +45,7 @@ define('CheckMessages', account, perMinute(60), {}, async request => {
   return {messages: messages.map(row), counts: {global: count('global'), player: count('player'), system: count('system')}};
 });
 
-define('GetMessages', account, perMinute(60), {type: Words(40), before: Maybe(Whole), limit: Count(1, 100)}, async request => {
+define('GetMessages', account, perMinute(60), {type: Words(40), before: Maybe(Whole), limit: PageSize()}, async request => {
   const {type, before} = request.params;
   const messages = await sql(`
     SELECT * FROM (${MESSAGES}) messages WHERE CASE WHEN $2 = '' THEN type <> 'global' ELSE type = $2 END AND at < $3

@@ -1,7 +1,6 @@
 // Records that only our functions read and write. They are read in SQL, which takes a tenth of the time of the server's own
 // queries, and written by `record.save(fields, MASTER)`.
 const {signedIn, wrong, isAdmin, isOwner, refuse} = require('./checks');
-const {LARGEST_PAGE} = require('./forms');
 const files = require('../files');
 const {classes} = require('../schema');
 const {alone} = require('../turns');
@@ -126,4 +125,4 @@ const mentions = (request, ...fields) =>
 // Undefined when none were sent.
 const upload = (request, name, fileName) => request.params[name] && files.save(fileName, request.params[name]);
 
-module.exports = {LARGEST_PAGE, jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};
+module.exports = {jsonOf, read, readPage, find, countOf, findAll, findByIds, findOne, byId, needPlace, owned, inTurn, wire, firstOf, page, sortedBy, holding, mentions, upload};

@@ -2,7 +2,7 @@
 const {randomInt} = require('node:crypto');
 const {MASTER, signedIn, wrong} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
-const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List} = require('./forms');
+const {Text, Id, Words, Decimal, Count, Whole, Flag, Upload, Maybe, List, PageSize} = require('./forms');
 const {ours} = require('../address');
 const {find, findAll, findOne, inTurn, sortedBy} = require('./records');
 const {grant} = require('./points');
@@ -106,7 +106,7 @@ define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async req
 });
 
 // The pinned ones first: a new machine asks for some only, and fetches those.
-define('GetMyReplays_v1', account, perMinute(60), {limit: Count(1, 100)}, async request => ({
+define('GetMyReplays_v1', account, perMinute(60), {limit: PageSize()}, async request => ({
   replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
     .map(one => ({...common(one), ...cutOf(one), levelUrl: one.get('levelFile')?.url(), name: one.get('name') ?? '', by: one.get('by') ?? '', pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));

@@ -1,8 +1,8 @@
 // One for each player and level.
 const {MASTER, isOwner, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
-const {Id, Words, Count, Whole} = require('./forms');
-const {LARGEST_PAGE, read, findOne, countOf, inTurn, wire} = require('./records');
+const {Id, Words, Count, Whole, PageSize} = require('./forms');
+const {read, findOne, countOf, inTurn, wire} = require('./records');
 const {visibleLevel} = require('./levels');
 const {grant} = require('./points');
 const {sql} = require('../sql');
@@ -32,7 +32,7 @@ function reviewsOf(request, level) {
 }
 const counted = level => countOf('Rating', {levelId: level.id});
 
-const REVIEWS = {level: Id, count: Count(1, LARGEST_PAGE), page: Whole};
+const REVIEWS = {level: Id, count: PageSize(), page: Whole};
 
 define('GetAndCountLevelReviews_v2', anybody, perMinute(300), REVIEWS, async request => {
   const level = await visibleLevel(request);

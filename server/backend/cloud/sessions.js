@@ -3,7 +3,7 @@ const {MASTER, refuse} = require('./checks');
 const {define, anybody, account, perMinute} = require('./rights');
 const {Text, Words, Count, Whole, Flag} = require('./forms');
 const {findAll, findOne} = require('./records');
-const {playersInWorlds} = require('./world_sessions');
+const {playersInWorlds, livelyWorlds} = require('./world_sessions');
 const {PLAYERS, addressOf} = require('../senders');
 const {Shared} = require('../shared');
 
@@ -59,7 +59,7 @@ define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), exclu
   return {
     sessions: others.filter(session => session.shown).map(session => ({...session.listing, ageMs: Date.now() - session.heard})),
     playersByRegion: Object.fromEntries(players),
-    worlds: {},
+    worlds: await livelyWorlds(request.user),
   };
 });
 

@@ -140,12 +140,18 @@ define('buildworld_roster_v2', guestOf('worldId'), perMinute(120), VISIT, async 
 define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: Id}, (request, world) => visits.delete(visitOf(request, world)));
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
-define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
-  const players = new Map(), first = firstOf(request), count = request.params.returnCount;
+// Their numbers, by the world's id.
+async function playersByWorld() {
+  const players = new Map();
   for (const [key] of await visits.entries()) {
     const id = key.split(' ')[0];
     players.set(id, (players.get(id) ?? 0) + 1);
   }
+  return players;
+}
+
+define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
+  const players = await playersByWorld(), first = firstOf(request), count = request.params.returnCount;
   const found = await worldsFor(request.user, players, first, count + 1), ids = found.slice(0, count).map(one => one.id);
   const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
   return {next_page: found.length > count ? String(first + count) : null, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
@@ -153,6 +159,14 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
     screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world.id) ?? 0, listed: world.get('listed'), closed: isClosed(world),
   }))};
 });
+
+// Of the worlds that this player may see, those in which somebody is.
+async function livelyWorlds(user) {
+  const players = await playersByWorld();
+  if (!players.size) return {};
+  const seen = await worldsFor(user, players, 0, players.size), regions = new Map((await claims.entries()).map(([id, {region}]) => [id, region]));
+  return Object.fromEntries(seen.filter(({id}) => players.has(id)).map(({id}) => [id, {players: players.get(id), region: regions.get(id) ?? ''}]));
+}
 
 const playersInWorlds = async () => (await visits.entries()).length;
 
@@ -162,4 +176,4 @@ async function versionFor(world, session, user) {
   return claim?.key === session && claim.host === user.id ? claim.version : undefined;
 }
 
-module.exports = {playersInWorlds, versionFor};
+module.exports = {playersInWorlds, livelyWorlds, versionFor};

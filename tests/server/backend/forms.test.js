@@ -2,11 +2,11 @@
 const assert = require('node:assert/strict');
 const {test} = require('node:test');
 const Parse = global.Parse = require('../../../server/backend/node_modules/parse/node');
-const {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either} = require('../../../server/backend/cloud/forms');
+const {fill, Text, Id, Words, OneOf, Decimal, Count, Whole, Flag, Moment, Upload, Bytes, Maybe, List, Table, Either, PageSize} = require('../../../server/backend/cloud/forms');
 
 const GOOD = [
   [Text(3), 'abc', 'abc'], [Words(3), 'abcd', 'abc'], [Words(3), undefined, ''], [Words(3), 'ab\u{1F600}', 'ab'], [Text(3), 'a\ud83d', 'a\ufffd'], [OneOf(['mode']), 'mode', 'mode'],
-  [Whole, 2.6, 3], [Whole, -5, 0], [Count(1, 50), undefined, 1], [Count(50), 99, 50], [Decimal, null, 0], [Flag, null, false], [Flag, true, true],
+  [Whole, 2.6, 3], [Whole, -5, 0], [Count(1, 50), undefined, 1], [Count(50), 99, 50], [PageSize(), undefined, 20], [PageSize(9), undefined, 9], [Decimal, null, 0], [Flag, null, false], [Flag, true, true],
   [Moment, new Date(5), new Date(5)], [Bytes(3), 'QUJD', Buffer.from('ABC')], [Bytes(3), {__type: 'Bytes', base64: 'QUJD'}, Buffer.from('ABC')],
   [Maybe(Id), '', undefined], [Maybe(Words(9)), '', ''], [Maybe(Flag), null, undefined], [Maybe(Bytes(3)), {__type: 'Bytes', base64: ''}, undefined],
   [List(2, Id), ['a', 'b'], ['a', 'b']], [Table(2, Whole), {a: 1.2}, {a: 1}], [{x: Decimal}, {x: 1, y: 2}, {x: 1}], [Maybe({x: Decimal}), undefined, undefined],

@@ -42,6 +42,7 @@ test('a world is founded, hosted by one, built by two, and stands as it was', as
   assert.equal((await call(ben, 'buildworld_announce_v2', {worldId, fusionId: 2, networkVersion: '1'})).role, 'visitor');
   assert.deepEqual((await call(anna, 'buildworld_roster_v2', {worldId})).map(one => [one.fusionId, one.username]), [[1, 'Anna'], [2, 'Ben']]);
   assert.equal((await call(cleo, 'buildworld_list_v2', {returnCount: 9})).worlds[0].players, 2);
+  assert.deepEqual((await call(cleo, 'ListSessions_v2', {appVersion: '1'})).worlds, {[objectId]: {players: 2, region: 'eu'}});
 
   await call(anna, 'buildplot_define_v2', {...plot, bounds: {w: 9, h: 9, d: 9, x: 0, y: 0, z: 0}, assignedUserObjectId: await idOf(ben)});
   const save = (as, revision, text, objectCount = 3) => backend.call('buildplot_save_v2', {...plot, dataBytes: data(text), revision, objectCount}, as);
