@@ -97,10 +97,25 @@ static doc::Element& Innermost(doc::Element& root) {
     return popup ? *popup : root;
 }
 
+// What is off shows no focus, so a neighbour has it. A field in which somebody was writing takes it back when it is on again.
+static void LeaveWhatIsOff(doc::Element& root) {
+    static std::weak_ptr<doc::Element> left, neighbour;
+    doc::Panel* const panel = root.OnPanel();
+    doc::Element* const focused = panel ? panel->Focused() : nullptr;
+    if (!focused || !focused->IsUnder(root)) return;
+    if (!focused->Enabled()) {
+        left.reset();
+        if (dynamic_cast<doc::TextInput*>(focused)) left = focused->weak_from_this();
+        FocusBeside(Innermost(root), PlaceOf(*focused).Centre());
+        if (doc::Element* const now = panel->Focused()) neighbour = now->weak_from_this();
+    } else if (const auto field = left.lock(); field && field->Enabled()) {
+        left.reset();
+        if (neighbour.lock().get() == focused && field->OnPanel() == panel) field->Focus();
+    }
+}
+
 void MoveFocusByKeys(doc::Element& root) {
-    if (const doc::Element* const off = root.OnPanel() ? root.OnPanel()->Focused() : nullptr;
-        off && !off->Enabled() && off->IsUnder(root))
-        FocusBeside(Innermost(root), PlaceOf(*off).Centre());  // it shows no focus
+    LeaveWhatIsOff(root);
     const auto [direction, places] = ui::TakeKeyStep();
     if (direction == Vec2() && places == 0) return;
     if (root.OnPanel()) root.OnPanel()->LetMouseRest();

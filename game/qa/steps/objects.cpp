@@ -62,11 +62,12 @@ std::string Enable(SceneObject& object, Where) { return SetActive(object, true);
 std::string Freeze(SceneObject& object, Where where) {
     const List<Body*> bodies = object.GetAll<Body>(where, Inactive::Include);
     for (Body* const body : bodies) {
-        done.push_back({&object, [body = Ref(body), was = body->Kinematic(), velocity = body->Velocity()] {
-                            if (!body) return;
-                            body->SetKinematic(was);
-                            if (!was) body->SetVelocity(velocity);
-                        }});
+        done.push_back(
+            {&object, [body = Ref(body), was = body->Kinematic(), velocity = body->Velocity(), spin = body->Spin()] {
+                 if (!body) return;
+                 body->SetKinematic(was);
+                 if (!was) body->SetVelocity(velocity), body->SetSpin(spin);
+             }});
         if (!body->Kinematic()) body->SetVelocity({});
         body->SetKinematic(true);
     }

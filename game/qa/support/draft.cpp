@@ -45,33 +45,55 @@ static Task<> SaveSoon() {
 
 SupportDraft::SupportDraft(std::string_view key) : key_("support_draft " + std::string(key)) {
     const Json::Map kept = Json::ParseObject(Preferences::Text(key_, "{}"));
-    text_ = kept.GetString("text");
+    now_.text = kept.GetString("text");
     if (const Json::List* const urls = kept["pictures"].AsList())
         for (const Json& url : *urls)
-            if (const std::string* text = url.AsText()) pictures_.push_back(*text);
+            if (const std::string* text = url.AsText()) now_.pictures.push_back(*text);
 }
 
 void SupportDraft::Keep() {
     saving_ = SaveSoon();
-    if (text_.empty() && pictures_.empty()) return Preferences::Delete(key_);
-    const Json::Map kept{{"text", text_}, {"pictures", Json::List(pictures_.begin(), pictures_.end())}};
+    const auto [text, pictures] = All();
+    if (text.empty() && pictures.empty()) return Preferences::Delete(key_);
+    const Json::Map kept{{"text", text}, {"pictures", Json::List(pictures.begin(), pictures.end())}};
     Preferences::Set(key_, Json(kept).Serialize());
 }
 
-bool SupportDraft::Empty() const { return Trim(text_).empty() && pictures_.empty(); }
+SupportDraft::Content SupportDraft::All() const {
+    Content all = sent_;
+    if (!Trim(all.text).empty() && !Trim(now_.text).empty()) all.text += "\n\n";
+    all.text += now_.text;
+    all.pictures.insert(all.pictures.end(), now_.pictures.begin(), now_.pictures.end());
+    return all;
+}
+
+bool SupportDraft::Empty() const { return Trim(now_.text).empty() && now_.pictures.empty(); }
 
 void SupportDraft::SetText(std::string text) {
-    text_ = std::move(text);
+    now_.text = std::move(text);
     Keep();
 }
 
 void SupportDraft::Append(const std::string& text) {
     if (Trim(text).empty()) return;
-    SetText(Trim(text_).empty() ? text : text_ + "\n\n" + text);
+    SetText(Trim(now_.text).empty() ? text : now_.text + "\n\n" + text);
 }
 
 void SupportDraft::Clear() {
-    text_.clear(), pictures_.clear();
+    now_ = {};
+    stale_ = true;
+    Keep();
+    Preferences::Save();
+}
+
+void SupportDraft::BeginSending() {
+    sent_ = std::exchange(now_, {});
+    stale_ = true;
+}
+
+void SupportDraft::EndSending(bool taken) {
+    if (!taken) now_ = All();
+    sent_ = {};
     stale_ = true;
     Keep();
     Preferences::Save();
@@ -80,7 +102,7 @@ void SupportDraft::Clear() {
 // ---- Pictures
 
 void SupportDraft::AddPicture() {
-    if (adding_.Done() && pictures_.size() < kMostPictures) adding_ = Add();
+    if (adding_.Done() && now_.pictures.size() < kMostPictures) adding_ = Add();
 }
 
 Task<> SupportDraft::Add() {
@@ -98,7 +120,7 @@ Task<> SupportDraft::Add() {
         co_return;
     }
     const auto kept = KeepSupportPicture(url, picture);
-    pictures_.push_back(url);
+    now_.pictures.push_back(url);
     stale_ = true;
     Keep();
     Update();
@@ -106,7 +128,7 @@ Task<> SupportDraft::Add() {
 
 Json::List SupportDraft::Media() const {
     Json::List media;
-    for (const std::string& url : pictures_)
+    for (const std::string& url : now_.pictures)
         media.push_back(Json::Map{{"type", "image"}, {"url", url}, {"mime", "image/jpeg"}});
     return media;
 }
@@ -123,8 +145,8 @@ void SupportDraft::Update() {
     const std::vector<doc::Ptr<doc::Element>> before(strip->Children().begin(),
                                                      strip->Children().end());  // for their pictures
     strip->Clear();
-    strip->Class("hidden", pictures_.empty());
-    for (const std::string& url : pictures_) {
+    strip->Class("hidden", now_.pictures.empty());
+    for (const std::string& url : now_.pictures) {
         const auto tile = strip->AddNew();
         tile->Class("attached");
         const auto image = tile->AddNew<doc::Image>();
@@ -134,7 +156,7 @@ void SupportDraft::Update() {
         remove->SetName("remove-picture");
         remove->clicked
             .Add([this, url] {
-                std::erase(pictures_, url);
+                std::erase(now_.pictures, url);
                 stale_ = true;
                 Keep();
             })

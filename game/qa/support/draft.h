@@ -21,11 +21,15 @@ public:
     std::string uploads = "/api/feedback/attachments";                // where its pictures go
     SupportDraft(const SupportDraft&) = delete;
 
-    const std::string& Text() const { return text_; }
+    const std::string& Text() const { return now_.text; }
     void SetText(std::string);
     void Append(const std::string&);  // as a paragraph of its own
     bool Empty() const;
     void Clear();
+
+    // While all that is here is sent, the player can write on. If it wasn't taken, it stands here again, before the rest.
+    void BeginSending();
+    void EndSending(bool taken);
 
     void AddPicture();  // the player chooses one, and it is uploaded
     bool Uploading() const { return !adding_.Done(); }
@@ -39,8 +43,14 @@ private:
     engine::Task<> Add();
     void Keep();
 
-    std::string key_, text_;
-    std::vector<std::string> pictures_;  // addresses at the service
+    struct Content {
+        std::string text;
+        std::vector<std::string> pictures;  // addresses at the service
+    };
+    Content All() const;
+
+    std::string key_;
+    Content sent_, now_;
     engine::Task<> adding_, saving_;
     std::weak_ptr<doc::Element> strip_;
     bool stale_ = false;

@@ -20,6 +20,9 @@ bool SnagwireRequestHelpPicker::WireUI(doc::Element& root) {
             SnagwireInboxBoard::Open(page);
         });
     WireClick(root.Find<doc::Button>("close"), [this] { Close(); });
+    WireCallback<doc::Click>(dialog, [this, beside = dialog.get()](doc::Click& click) {
+        if (click.target.get() == beside) Close();
+    });
     dialog->Class("hidden", false);
     return true;
 }

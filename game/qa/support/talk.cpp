@@ -115,12 +115,12 @@ Task<> SupportTalk::Write() {
     if (place_.about == About::Help) message.Set("context", BuildChatContextJson());
     if (const std::string email = Preferences::Text(kSupportEmail); place_.about == About::Wish && !email.empty())
         message.Set("email", email);
+    draft->BeginSending();
     const auto result = co_await SnagwireHttp::PostJson(place_.write, Json(message).Serialize());
     sending = false;
     failed = !result.ok;
-    if (failed) co_return;
-    draft->Clear();
-    co_await Read();
+    draft->EndSending(result.ok);
+    if (result.ok) co_await Read();
 }
 
 void SupportTalk::Answer(Said question, bool yes) {

@@ -84,8 +84,19 @@ SupportTalkView::SupportTalkView(doc::Element& place) {
     send_->clicked.Add([this] { SendReply(); }).Forget();
 }
 
+// The next line can follow at once, also after a press of the button.
 void SupportTalkView::SendReply() {
-    if (talk_) talk_->Send();
+    if (!talk_) return;
+    talk_->Send();
+    reply_->Focus();
+}
+
+// What was written elsewhere, or comes back unsent, may have several lines.
+void SupportTalkView::ShowDraft() {
+    const std::string& text = talk_->draft->Text();
+    reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug || text.contains('\n');
+    reply_->Class("lines", reply_->edit.multiline);
+    reply_->SetQuietly(text);
 }
 
 void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
@@ -104,10 +115,7 @@ void SupportTalkView::Show(std::shared_ptr<SupportTalk> talk) {
     sending_ = false;
     email_->Parent()->Class("hidden", !isWish);
     email_->SetQuietly(Preferences::Text(kSupportEmail));
-    // What was written elsewhere may have several lines already.
-    reply_->edit.multiline = talk_->Subject() != SupportTalk::About::Bug || talk_->draft->Text().contains('\n');
-    reply_->Class("lines", reply_->edit.multiline);
-    reply_->SetQuietly(talk_->draft->Text());
+    ShowDraft();
     talk_->draft->ShowPictures(*pictures_);
 }
 
@@ -119,11 +127,10 @@ void SupportTalkView::Update() {
     }
     SupportDraft& draft = *talk_->draft;
     draft.Update();
-    if (reply_->Value() != draft.Text()) reply_->SetQuietly(draft.Text());  // it was taken
+    if (reply_->Value() != draft.Text()) ShowDraft();
     if (std::exchange(sending_, talk_->sending) != talk_->sending && talk_->Subject() == SupportTalk::About::Wish)
         send_->Set(Said(sending_ ? "Posting…" : "Post"));
-    reply_->Enable(!talk_->sending);
-    attach_->Enable(!talk_->sending && !draft.Uploading());
+    attach_->Enable(!draft.Uploading());
     send_->Enable(!talk_->sending && !draft.Uploading() && !draft.Empty());
     trouble_->Class("hidden", !talk_->failed && !talk_->silent);
     if (std::exchange(shown_, talk_->version) != talk_->version) AddBubbles();

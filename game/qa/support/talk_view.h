@@ -20,6 +20,7 @@ public:
 
 private:
     void SendReply();
+    void ShowDraft();
     void AddBubbles();
     void AddPause(std::optional<engine::DateTime> last, std::optional<engine::DateTime> next);
     void AddHead(doc::Element& bubble, const SupportTalk::Said&);

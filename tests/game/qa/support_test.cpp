@@ -52,6 +52,21 @@ TEST_F(SupportDraftTest, WhatComesLaterIsAddedToWhatIsThere) {
     draft.Clear();
 }
 
+TEST_F(SupportDraftTest, WhatIsWrittenDuringSendingStandsBehindWhatComesBack) {
+    SupportDraft draft("test");
+    draft.SetText("My wheel");
+    draft.BeginSending();
+    draft.SetText("My horn");
+    EXPECT_EQ(SupportDraft("test").Text(), "My wheel\n\nMy horn") << "the game may end before the service answers";
+    draft.EndSending(true);
+    EXPECT_EQ(draft.Text(), "My horn");
+    draft.BeginSending();
+    draft.SetText("My roof");
+    draft.EndSending(false);
+    EXPECT_EQ(draft.Text(), "My horn\n\nMy roof");
+    draft.Clear();
+}
+
 class SupportScreensTest : public engine::EngineTest {
 protected:
     SupportScreensTest() : EngineTest({.content = {"content"}, .pictures = false, .firstScene = false}) {}
