@@ -51,7 +51,7 @@ void Runner::Decide() {
             return;
         case RUN_END:
             BankSeats();
-            if (tick >= netNextStepTick_) NextTurn();
+            if (tick >= netNextStepTick_ || IsBackForTurn()) NextTurn();
             return;
         case FREESTYLE_RESULTS:
             if (tick >= netNextStepTick_) State_GoToLobby(false, "Returning to lobby...");
@@ -223,7 +223,7 @@ bool Runner::AreRunsOver() const {
 }
 
 // Whoever loses the line in their turn has another once they are back. Others drive meanwhile; only when all have, they
-// wait a little.
+// wait: longer for a player who has fallen silent than for one who has left.
 double Runner::EndRun() {
     const int active = netRunMode_ == FreestyleRunMode::TurnByTurn ? SeatOf(netActivePlayer_) : -1;
     if (active < 0 || IsHere(netActivePlayer_)) return kAfterRun;
@@ -233,7 +233,12 @@ double Runner::EndRun() {
     netSeats_.Set(active, seat);
     for (int i = 0; i < SeatCount(); i++)
         if (!netSeats_[i].hasRun && IsHere(netSeats_[i].player)) return kAfterRun;
-    return kReturn;
+    return Network()->Session().IsAbsent(netActivePlayer_) ? kRejoin : kReturn;
+}
+
+bool Runner::IsBackForTurn() const {
+    const int seat = SeatOf(netActivePlayer_);
+    return seat >= 0 && !netSeats_[seat].hasRun && IsHere(netActivePlayer_);
 }
 
 // ---- The end

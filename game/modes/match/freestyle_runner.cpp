@@ -415,6 +415,7 @@ void Runner::ShowRanking() {
 }
 
 void Runner::ShowResults() {
+    if (podium_) HideTrucks();
     const NetworkSession& session = Network()->Session();
     const double left = (double(netNextStepTick_) - session.Tick()) * session.TickSeconds();
     board_->ShowResults(earned_.value_or(0), std::max(0, int(std::ceil(left))), IsMine() && left < 20);

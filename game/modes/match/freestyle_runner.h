@@ -78,6 +78,7 @@ private:
     bool AreDriversReady() const;
     bool AreRunsOver() const;
     double EndRun();  // gives the seconds until the next one
+    bool IsBackForTurn() const;
     void EnterResults();
     void SkipResults(engine::Sender);
 
@@ -115,6 +116,7 @@ private:
     // freestyle_shows.cpp. Each peer shows them by itself
     void IntroduceTrucks();
     void StartPodium();
+    void HideTrucks();
     void ShowStats() const;
     void EndShows();
 
@@ -142,8 +144,8 @@ private:
     engine::Ref<FreestyleEntryShowcase> introduction_;
     engine::Ref<FreestylePodiumShowcase> podium_;
     std::pair<int, int> shownTurn_{0, -1};  // and their seat then
-    int passing_ = 0;
-    double nextRanking_ = 0;  // real time
+    int passing_ = 0, hidden_ = 0;          // trucks
+    double nextRanking_ = 0;                // real time
     bool swaps_ = false, told_ = false, lit_ = false, introduced_ = false, displaysHidden_ = false, recorded_ = false,
          celebrated_ = false;
     std::optional<int> earned_;

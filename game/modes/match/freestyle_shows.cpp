@@ -76,7 +76,14 @@ void Runner::StartPodium() {
     TaggedEvents::Invoke("FireworkTrigger", std::string("PodiumFinish"));
     board_->ShowBesidePodium();
     if (run_) run_->ShowDisplays(false);
-    for (const NetworkTruck* truck : NetworkEntity::GetTrucks())  // they stand on the podium now
+}
+
+// They stand on the podium now. Somebody who comes back may bring theirs later.
+void Runner::HideTrucks() {
+    const auto trucks = NetworkEntity::GetTrucks();
+    const auto built = int(std::ranges::count_if(trucks, [](const NetworkTruck* truck) { return truck->IsTruckBuilt(); }));
+    if (std::exchange(hidden_, built) == built) return;
+    for (const NetworkTruck* truck : trucks)
         for (Renderer* renderer : truck->GetAll<Renderer>(Where::Below)) renderer->SetEnabled(false);
 }
 

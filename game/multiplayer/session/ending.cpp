@@ -49,8 +49,8 @@ HumanReason ShutdownReasonToHuman(EndReason reason) {
                 {"ending_name_in_use", "Room name in use"},
                 {"ending_name_in_use_body", "There's a room with that name! Please try a different name or wait a while."}};
         case RemovedByService:
-            return {{"ending_removed", "Disconnected By Plugin Logic"},
-                    {"ending_removed_body", "You were kicked, the room may have been closed"},
+            return {{"ending_removed", "Removed from the room"},
+                    {"ending_removed_body", "You were kicked. After a vote, you can come back in two minutes"},
                     true};
         case Closed:
             return {{"ending_closed", "Game Closed"},

@@ -119,13 +119,14 @@ void FusionSessionInfo::ResetRoomState() {
     FusionUtility::instance->startGameEntityCount = 0;
 }
 
-// Trucks first: they are found through their players.
+// Also computers' trucks, which a host may have left to this player. Trucks first: they are found through their players.
 void FusionSessionInfo::DespawnObjectsLeftBehind() const {
     NetworkSession* const runner = FusionUtility::Runner();
     if (!runner || !runner->IsMaster()) return;
     for (const NetworkTruck* truck : NetworkEntity::GetTrucks())
-        if (truck->IsMine() && truck->ownerPlayerRef.Get() && !truck->IsOwnedByLocalPlayer())
-            runner->Despawn(*truck->Network());
+        if (truck->IsMine() && !truck->IsOwnedByLocalPlayer()) runner->Despawn(*truck->Network());
+    for (const NetworkBot* bot : NetworkEntity::Bots())
+        if (bot->IsMine()) runner->Despawn(*bot->Network());
     for (const NetworkPlayer* player : NetworkEntity::Players())
         if (player->IsMine() && player->InputAuth() != runner->Local()) runner->Despawn(*player->Network());
 }

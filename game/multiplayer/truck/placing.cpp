@@ -4,6 +4,7 @@
 #include "engine/physics/body.h"
 #include "engine/scene/scene_object.h"
 #include "engine/scene/transform.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_placement.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -38,6 +39,7 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
     if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
     else carController->placement->MoveToAir(position, Normalise(rotation));
     carController->hold->ReleaseFromPlacement();
+    if (carController->trickController) carController->trickController->CancelTrick();  // the truck hasn't jumped there
     SetKinematic(kinematicAfterMove);
     ClearForces();
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());

@@ -11,6 +11,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
+#include "game/data/store/game_units.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
@@ -96,8 +97,11 @@ void Board::ShowStats(const Best& longestJump, const Best& highestJump, const Be
         WriteText(*Root(), std::string(name) + "-holder", best.name.empty() ? "-" : best.name);
         WriteText(*Root(), name, best.value > 0 ? value : "-");
     };
-    show("stat-longest", longestJump, fmt::format("{:.1f} m", longestJump.value));
-    show("stat-highest", highestJump, fmt::format("{:.1f} m", highestJump.value));
+    const auto length = [](float metres) {
+        return fmt::format("{} {}", GameUnits::DistanceFromMetres(metres), GameUnits::DistanceLabel());
+    };
+    show("stat-longest", longestJump, length(longestJump.value));
+    show("stat-highest", highestJump, length(highestJump.value));
     show("stat-mult", multiplier, fmt::format("{:.0f}x", multiplier.value));
 }
 

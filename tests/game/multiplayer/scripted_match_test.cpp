@@ -87,6 +87,14 @@ TEST_F(ScriptedMatchTest, WhatTheHostShowsAndSpawnsTheGuestHasToo) {
     for (const auto* entity : Find::All<RuntimeEditableEntity>()) barrels += entity->Name().starts_with("Barrel");
     EXPECT_EQ(barrels, 2);
 
+    if (!isGuest_) {  // the other way round
+        stage->hud.Clear();
+        stage->hud.Bar("fuel", 0.4f, "FUEL", "bottom", nullptr);
+        stage->hud.Text("score", "12 : 4", "top", "title");
+    }
+    PlayStage(0.5);
+    EXPECT_TRUE(view->hud.model.Has("score") && view->hud.model.Has("fuel"));
+
     if (!isGuest_) stage->hud.Remove("score");
     PlayStage(0.3);
     EXPECT_FALSE(view->hud.model.Has("score"));

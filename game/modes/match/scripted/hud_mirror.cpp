@@ -209,19 +209,37 @@ void Hud::Update(ScriptHudView& view) {
         view.Banner(text, float(std::clamp(left, 0.0, 3600.0)), nullptr);
     }
     if (std::exchange(scoreboardShown_, netScoreboard_) != netScoreboard_) view.Scoreboard(netScoreboard_);
+    RemoveGone(view);
     for (int i = 0; i < HudCap; i++) Draw(view, i);
 }
 
+static std::string IdOf(const Item& item) { return item.id.Text() + (item.target == kEveryone ? "" : "#own"); }
+
+static bool IsSame(const Item& a, const Item& b) {
+    return a.kind == b.kind && a.id == b.id && (a.target == kEveryone) == (b.target == kEveryone);
+}
+
+Item Hud::Shown(int index) const {
+    const Item item = netHud_[index];
+    return item.target == kEveryone || item.target == match_.LocalSlot() ? item : Item();
+}
+
+// Before anything is drawn: an item may only have moved to another place.
+void Hud::RemoveGone(ScriptHudView& view) {
+    for (int i = 0; i < HudCap; i++) {
+        const Item drawn = drawn_[std::size_t(i)];
+        if (!drawn.kind || IsSame(drawn, Shown(i))) continue;
+        view.Remove(IdOf(drawn));
+        for (Item& other : drawn_)
+            if (IsSame(other, drawn)) other = {};
+    }
+}
+
 void Hud::Draw(ScriptHudView& view, int index) {
-    Item item = netHud_[index];
-    if (item.target != kEveryone && item.target != match_.LocalSlot()) item = {};
-    Item& drawn = drawn_[std::size_t(index)];
-    if (item == drawn) return;
-    const auto idOf = [](const Item& one) { return one.id.Text() + (one.target == kEveryone ? "" : "#own"); };
-    if (drawn.kind && (item.kind != drawn.kind || idOf(item) != idOf(drawn))) view.Remove(idOf(drawn));
-    drawn = item;
+    const Item item = Shown(index);
+    if (std::exchange(drawn_[std::size_t(index)], item) == item) return;
     if (item.kind != Item::Text && item.kind != Item::Bar) return;
-    const std::string id = idOf(item);
+    const std::string id = IdOf(item);
     const std::string text = item.phrase.phrase != HudPhrase::None ? Translate(item.phrase) : item.text.Text();
     const std::string anchor(
         ScriptHudModel::Anchors[std::min<std::size_t>(item.anchor, ScriptHudModel::Anchors.size() - 1)]);

@@ -77,6 +77,8 @@ private:
     ScriptHudPhrase Encode(HudPhrase, const engine::Value& first, const engine::Value& second) const;
     std::string Translate(const ScriptHudPhrase&) const;
     void SetBanner(const std::string& text, ScriptHudPhrase, float seconds);
+    ScriptHudItem Shown(int index) const;  // nothing, if it is for somebody else
+    void RemoveGone(ScriptHudView&);
     void Draw(ScriptHudView&, int index);
 
     engine::NetworkBehaviour& runner_;
