@@ -30,6 +30,7 @@ void Runner::RefreshHud() {
     if (!hud_ || !hud_->IsReady()) return;
     const bool isDue = Time::Unscaled() >= nextRefresh_;
     RefreshCompass(isDue);
+    CoverEyes();
     if (!isDue) return;
     nextRefresh_ = Time::Unscaled() + kRefresh;
     hud_->Show(Look());
@@ -97,6 +98,17 @@ void Runner::RefreshWidget() {
     if (!widget_) return;
     const auto self = events_->TryGetLocalParticipant();
     mode->UpdateWidget(*widget_, *events_, self ? &*self : nullptr);
+}
+
+// The blindfold itself makes way for the pause menu.
+void Runner::CoverEyes() {
+    const EventModeBase* const mode = events_->CurrentMode();
+    const auto self = events_->TryGetLocalParticipant();
+    Camera* const eyes =
+        mode && self && mode->IsBlindfolded(*events_, *self) ? Generator::Cameras::CurrentRenderCamera() : nullptr;
+    if (hiddenWorld_ && hiddenWorld_->From() == eyes) return;
+    hiddenWorld_.reset();
+    if (eyes) hiddenWorld_.emplace(*eyes);
 }
 
 // Each frame: it turns with the camera. What it says is looked up less often.

@@ -145,6 +145,7 @@ void Runner::ShowDisplays() {
 
 void Runner::DeinitializeMultiplayerGamemode() {
     FlyDrone(false);
+    hiddenWorld_.reset();
     run_.reset();
     ShowBackdrop(false);
     widget_ = nullptr, widgetOf_ = nullptr, inMenu_ = false, heldByEvent_ = false, builds_ = false, parked_ = false;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/event.h"
+#include "engine/render/camera.h"
 #include "game/driving/cameras/camera_rotate.h"
 #include "game/editor/cameras/drone_camera.h"
 #include "game/modes/match/runner_base.h"
@@ -12,6 +13,21 @@
 #include "game/screens/roam/freeroam_map.h"
 
 namespace game {
+
+// While it lives, that camera shows the sky, and nothing of the world.
+class HiddenWorld {
+public:
+    explicit HiddenWorld(engine::Camera& from) : from_(&from), seen_(from.Mask()) { from.SetMask(0); }
+    HiddenWorld(const HiddenWorld&) = delete;
+    ~HiddenWorld() {
+        if (from_) from_->SetMask(seen_);
+    }
+    const engine::Camera* From() const { return from_.Get(); }
+
+private:
+    engine::Ref<engine::Camera> from_;
+    uint32_t seen_;  // layers
+};
 
 // Free roam for each player: into the level, about in it, and out of the session again. It has no room: who comes, drives.
 class MultiplayerFreeroamRunner : public MultiplayerGamemodeRunnerBase, public IRunMode {
@@ -65,6 +81,7 @@ private:
     void RefreshHud();
     FreeroamHudView Look();
     void RefreshWidget();
+    void CoverEyes();
     void RefreshCompass(bool texts);
     void LookUpGoal(CompassView&);
     void WatchWinner();
@@ -82,6 +99,7 @@ private:
     const EventModeBase* widgetOf_ = nullptr;
     EventWidget* widget_ = nullptr;
     engine::Ref<CameraRotate> winnerCamera_;
+    std::optional<HiddenWorld> hiddenWorld_;
     bool watchesWinner_ = false, inMenu_ = false, heldByEvent_ = false, builds_ = false, parked_ = false,
          awaitsWorld_ = false;
 };

@@ -149,6 +149,27 @@ Vec3 Ground::EventPlace(Vec3 wanted, float radius, float reach) {
     return best;
 }
 
+bool Ground::HasRoomFor(float radius, Vec3 ground) {
+    constexpr float kOver = 0.7f;
+    Collider* room[32];
+    const auto near = Physics::Overlap(Volume::Ball(ground + Vec3::Up() * (radius + kOver), radius), room, Solid());
+    return std::ranges::all_of(near, [](const Collider* one) { return one->AttachedBody() != nullptr; });
+}
+
+Vec3 Ground::NearestWithRoomFor(float radius, Vec3 wanted) {
+    constexpr int kTurns = 12;
+    constexpr float kStep = 3, kReach = 36, kSlope = 0.5f;
+    if (HasRoomFor(radius, wanted)) return wanted;
+    for (float away = kStep; away <= kReach; away += kStep)
+        for (int i = 0; i < kTurns; i++) {
+            const Vec3 at = wanted + Quat::AngleAxis(float(i) * 360 / kTurns, Vec3::Up()) * Vec3::Forward() * away;
+            const auto spot = Distance(BeforeWalls(wanted, at), at) < 0.1f ? Below(at) : std::nullopt;
+            if (spot && std::abs(spot->point.y - wanted.y) < away * kSlope && HasRoomFor(radius, spot->point))
+                return spot->point;
+        }
+    return wanted;
+}
+
 bool Ground::HasFreeView(Vec3 truck, Vec3 direction, float distance) {
     constexpr float kBehind = 1, kAside = 8;  // metres; degrees, so that no corner looks into the picture
     const auto hides = [](const Hit& hit) {

@@ -30,6 +30,10 @@ engine::Vec3 AwayFromWalls(engine::Vec3 centre, float radius);
 // Where an event can take place: on the ground, with as much room to drive as there is within `reach` of what is wanted.
 engine::Vec3 EventPlace(engine::Vec3 wanted, float radius, float reach);
 
+// Whether something of that size can hang above the ground, in the open.
+bool HasRoomFor(float radius, engine::Vec3 ground);
+engine::Vec3 NearestWithRoomFor(float radius, engine::Vec3 wanted);  // `wanted`: there is none around
+
 // Whether a camera can stand so far off a truck in that direction. Only other trucks may come between.
 bool HasFreeView(engine::Vec3 truck, engine::Vec3 direction, float distance);
 

@@ -100,6 +100,12 @@ void BuildSessionController::Check() {
         hud_->SetBuildLockedNotice(locked, "");
         if (locked) ShowSchedule().Forget();
     }
+    // Visitors read it for a while, since nothing else tells them why they have no button.
+    constexpr double kNotice = 20;  // seconds
+    const bool isVisitor =
+        settled && !mayEdit && !locked && !BuildRosterReporter::LocalRole().empty() && !BuildRosterReporter::LocalCanWrite();
+    if (!isVisitor) visitorSince_ = Time::Unscaled();
+    hud_->SetVisitorNotice(isVisitor && Time::Unscaled() - visitorSince_ < kNotice);
     const bool knowsWho =
         !BuildRosterReporter::LocalRole().empty() || !Director()->FrameIsDamaged();  // owners can restore it
     if (settled && knowsWho && !std::exchange(told_, true)) TellHowItLoaded();

@@ -42,7 +42,7 @@ private:
     engine::Subscription changed_, closed_;
     std::vector<engine::Subscription> placed_;
     bool editing_ = false, dirty_ = false, mayEdit_ = false, locked_ = false, told_ = false;
-    double changedAt_ = 0, dirtySince_ = 0, nextCheck_ = 0;
+    double changedAt_ = 0, dirtySince_ = 0, nextCheck_ = 0, visitorSince_ = 0;
     struct Ghost {
         engine::Ref<engine::SceneObject> object;
         engine::Vec3 position, scale;

@@ -11,7 +11,7 @@
 
 namespace game {
 
-static constexpr int kSortingOrder = 2000;  // the backdrop lies right below
+static constexpr int kSortingOrder = 32300;  // above all lists and their pages. The backdrop lies right below
 static DialogUtil::Spinner shown;
 
 void MultiplayerSpinner::ShowCancelableSpinner(LanguageKey message, std::function<void()> leave) {

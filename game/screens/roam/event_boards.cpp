@@ -32,7 +32,7 @@ Task<> FreeroamBoards::Load() {
     const auto champions = co_await FreeroamEventLeaderboard::FetchChampionsAsync(kDays, kRows);
     if (IsGone()) co_return;
     records_ = records.Value(), champions_ = champions.Value();
-    Part("tabs").Clear();
+    Part("tabs").Clear(), Part("list").Clear();
     if (!champions_.empty()) AddTab(std::string(kChampions), Say({"menu_multiplayer_freeroam_hud_champions", "Champions"}));
     for (const EventRecordBoard& board : records_) {
         const auto title = titles.find(board.eventType);

@@ -32,7 +32,10 @@ std::string_view EventPalette::UssClass(EventRole role) {
 
 doc::Element* EventWidget::Q(std::string_view name) {
     auto found = found_.find(name);
-    if (found == found_.end()) found = found_.emplace(name, root_->Find(name)).first;
+    if (found != found_.end()) return found->second.get();
+    doc::Ptr<doc::Element> element = root_->Find(name);
+    if (!element && curtain_) element = curtain_->Find(name);
+    found = found_.emplace(name, std::move(element)).first;
     return found->second.get();
 }
 
@@ -73,6 +76,7 @@ void EventWidget::Unbind() {
     found_.clear();
     fills_.clear();
     if (owns_) root_->Remove();
+    if (curtain_) curtain_->Remove();
 }
 
 }  // namespace game

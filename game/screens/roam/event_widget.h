@@ -18,8 +18,9 @@ namespace doc = engine::ui::doc;
 // already costs next to nothing, so an event may say everything each time.
 class EventWidget {
 public:
-    // With `owns`, the document leaves the screen with this.
-    explicit EventWidget(doc::Ptr<doc::Element> root, bool owns = true) : root_(std::move(root)), owns_(owns) {}
+    // With `owns`, the document leaves the screen with this. A curtain is a part of it that hangs elsewhere.
+    explicit EventWidget(doc::Ptr<doc::Element> root, bool owns = true, doc::Ptr<doc::Element> curtain = {})
+        : root_(std::move(root)), curtain_(std::move(curtain)), owns_(owns) {}
     ~EventWidget() { Unbind(); }
     EventWidget(const EventWidget&) = delete;
 
@@ -37,7 +38,7 @@ public:
     static void ApplyRole(doc::Element&, EventRole);
 
 private:
-    doc::Ptr<doc::Element> root_;
+    doc::Ptr<doc::Element> root_, curtain_;
     const bool owns_;
     std::map<std::string, doc::Ptr<doc::Element>, std::less<>> found_;  // also what is not there
     std::map<doc::Element*, int> fills_;                                // thousandths

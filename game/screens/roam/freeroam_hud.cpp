@@ -80,7 +80,8 @@ void Hud::OnUpdate() {
 
 void Hud::Show(const FreeroamHudView& view) {
     if (!IsWired()) return;
-    page_->SetHidden("hud", UIPause::IsPaused() || RuntimeSceneEditor::IsRunning());  // an event goes on during building
+    // An event goes on during building.
+    page_->SetHidden("hud", UIPause::IsPaused() || FreeroamMap::opened || RuntimeSceneEditor::IsRunning());
     page_->SetClass("hud", "watching", !view.takesPart);
     page_->SetHidden("freeroam-truck", view.takesPart && (view.stage == Stage::Countdown || view.stage == Stage::Active));
     if (const Stage before = std::exchange(lastStage_, view.stage); before != view.stage) {
@@ -249,7 +250,10 @@ EventWidget* Hud::OpenWidget(std::string_view document) {
     LetThrough(*root);
     root->Class("ev-widget-host");
     LocalizeTree(*root);
-    widget_ = std::make_unique<EventWidget>(root);
+    // It covers a screen of any shape.
+    const doc::Ptr<doc::Element> curtain = root->Find({}, "ev-curtain");
+    if (curtain) page_->Q("ev-curtains")->Add(curtain);
+    widget_ = std::make_unique<EventWidget>(root, true, curtain);
     return widget_.get();
 }
 

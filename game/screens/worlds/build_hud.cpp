@@ -23,7 +23,7 @@ bool BuildHud::WireUI(doc::Element& root) {
 void BuildHud::OnUpdate() {
     static constexpr ButtonKey kKeys[] = {{"build-toggle", Key::B, Key::PadB}, {"build-admin", Key::O, Key::PadLeftStick}};
     if (!IsWired()) return;
-    Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused());  // or one builds below the menu
+    Root()->Find("build-hud")->Class("hidden", UIPause::IsPaused() || FreeroamMap::opened);  // or one builds below them
     ShowKeyHints(*Root());
     if (!UIPause::IsPaused() && !FreeroamMap::opened && !editing_) PressByKeys(*Root(), kKeys);
 }
@@ -36,6 +36,7 @@ void BuildHud::Refresh() {
     show("build-toggle", mayBuild_ && !editing_);
     show("build-admin", mayManage_ && !editing_);
     show("build-locked", locked_ && !editing_);
+    show("build-visitor", isVisitor_ && !locked_ && !editing_);
     show("build-locked-schedule", !schedule_.empty());
     if (const auto schedule = Root()->Find<doc::Label>("build-locked-schedule")) schedule->Set(schedule_);
 }

@@ -20,6 +20,8 @@ public:
         Refresh();
     }
 
+    void SetVisitorNotice(bool shown) { isVisitor_ = shown, Refresh(); }  // how one gets to build here
+
     void OnUpdate() override;
     static void Describe(engine::Type<BuildHud>&);
 
@@ -28,7 +30,7 @@ private:
     bool WireUI(doc::Element& root) override;
     void Refresh();
 
-    bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false;
+    bool mayBuild_ = false, mayManage_ = false, editing_ = false, locked_ = false, isVisitor_ = false;
     std::string schedule_;
 };
 

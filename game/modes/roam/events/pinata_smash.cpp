@@ -19,13 +19,15 @@ static Vec3 OnGround(Vec3 point) {
     return ground ? ground->point : point;
 }
 
+static constexpr float kRoom = 4.5f;  // metres around the middle of the donkey, or who rams it hits what stands there
+
 // ---- The game
 
 void Mode::Setup(Context& ctx) {
     constexpr float kSmallest = 40;
     const Vec3 spot = OnGround(ctx.StartAnchor());
     ctx.SetEventArea(spot, std::max(ctx.EventRadius(), kSmallest));
-    ctx.SetModePoint(kPinata, spot);
+    ctx.SetModePoint(kPinata, Ground::NearestWithRoomFor(kRoom, spot));
     ctx.SetModeData(kNumber, 1);
     FillUp(ctx);
 }
@@ -73,7 +75,8 @@ void Mode::TryHit(Context& ctx, int slot, Participant& p, const EventTruck& truc
     ctx.BroadcastModeFx(uint8_t(Fx::Hit), truck.position, slot, damage);
     if (left <= 0) return Burst(ctx, slot, p);
     const Vec3 way = Way(pinata - truck.position, truck.velocity);
-    ctx.SetModePoint(kPinata, OnGround(InArena(ctx, pinata + way * float(damage) * kMovesBy)));
+    const Vec3 pushed = OnGround(InArena(ctx, pinata + way * float(damage) * kMovesBy));
+    if (Ground::HasRoomFor(kRoom, pushed)) ctx.SetModePoint(kPinata, pushed);
     Spill(ctx, pinata, way, {.count = damage, .gold = 0, .nearest = 6, .farthest = 11}, 0);
 }
 
@@ -88,7 +91,7 @@ void Mode::Burst(Context& ctx, int slot, Participant& p) {
     Vec3 next = pinata;
     for (int i = 0; i < kTries && DistXZ(next, pinata) < kApart; i++)
         next = ctx.PickRandomGroundPoint(0.75f * ctx.EventRadius());
-    ctx.SetModePoint(kNext, next);
+    ctx.SetModePoint(kNext, Ground::NearestWithRoomFor(kRoom, next));
     ctx.BroadcastModeFx(uint8_t(Fx::Burst), pinata, slot);
     Spill(ctx, pinata, {}, {.count = 8, .gold = 1, .nearest = 6, .farthest = 16}, 0);
 }
