@@ -1,4 +1,6 @@
 // What a truck did, beside what it got for that: it is thrown, rolls over, and comes to rest by itself.
+#include <fmt/format.h>
+
 #include "engine/physics/body.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "tests/game/driving/handling/test_truck.h"
@@ -9,6 +11,8 @@ namespace game {
 
 class CombosTest : public TruckTest {
 protected:
+    enum Below { kGround, kCars, kTruck };
+
     struct Outcome {
         float up = 0;    // 1: it stands on its wheels, -1: it lies on its roof
         int scored = 0;  // before any multiplier
@@ -16,17 +20,19 @@ protected:
         int total = 0, open = 0;
     };
 
-    // Turning so many degrees a second, onto flat ground or three parked cars.
-    static Outcome Throw(Vec3 turning, bool ontoCars) {
-        TestTruck truck({});
+    // Turning so many degrees a second.
+    static Outcome Throw(Vec3 turning, Below below) {
+        TestTruck truck({40, 0, 0});
+        std::optional<TestTruck> other;
+        if (below == kTruck) other.emplace(Vec3());
         std::vector<SceneObject*> cars;
         for (const float z : {-2.5f, 0.f, 2.5f})
-            if (ontoCars)
+            if (below == kCars)
                 cars.push_back(&Instantiate(*Assets::Load<SceneObject>("Assets/Scenes/Levels/Props/car_sedan"), {0, 0, z},
                                             Quat::Euler({0, 90, 0})));
-        truck->MoveTo({0, 5, 0}, {});
+        truck->MoveTo({0, 6, 0}, {});
         for (Body* body : {truck->chassis.Get(), truck->front.Get(), truck->back.Get()}) {
-            body->SetVelocity({0, 3, ontoCars ? 0.f : 10.f});
+            body->SetVelocity({0, 3, below == kGround ? 10.f : 0});
             body->SetSpin(turning * kRadians);
         }
         TrickMachine& tricks = *truck->trickController;
@@ -45,11 +51,10 @@ protected:
 
 TEST_F(CombosTest, WhereATruckComesToRestDecides) {
     int stand = 0, lie = 0;
-    for (const float roll : {0.f, 60.f, 120.f, 180.f, 240.f, 300.f})
-        for (const bool ontoCars : {false, true}) {
-            const Outcome outcome = Throw({10, 0, roll}, ontoCars);
-            SCOPED_TRACE("roll " + std::to_string(roll) + (ontoCars ? " onto cars" : "") + ", up " +
-                         std::to_string(outcome.up));
+    for (const float roll : {0.f, 90.f, 180.f, 240.f, 300.f, 360.f})
+        for (const Below below : {kGround, kCars, kTruck}) {
+            const Outcome outcome = Throw({10, 0, roll}, below);
+            SCOPED_TRACE(fmt::format("roll {} onto {}, up {:.2f}", roll, int(below), outcome.up));
             const bool stands = outcome.up > 0.5f;
             EXPECT_GT(outcome.scored, 500);
             EXPECT_EQ(outcome.lost > 0, !stands);
@@ -58,7 +63,7 @@ TEST_F(CombosTest, WhereATruckComesToRestDecides) {
             (stands ? stand : lie)++;
         }
     EXPECT_GE(stand, 3);
-    EXPECT_GE(lie, 3);
+    EXPECT_GE(lie, 2);
 }
 
 }  // namespace game

@@ -102,7 +102,10 @@ TEST_F(ScriptedModesTest, ScriptsSeeTrucksAndLeaveTheLevelAsItWas) {
         {"World.Gravity = 2; World.Hide(World.Find(\"Custom Start\")); r = \"\" + World.Gravity;", "2"},
         {"World.Hide(me); r = (World.Spawn(me, Vec3.up) == null) + \" \" + (World.Find(\"Scripted\") == null);",
          "True True"},
-        {"Tricks.AddTrick(me, 9); TruckInput.Lock(me, DriveAxis.Steer); r = Calc.FormatTime(125.9f);", "2:05"},
+        {"TruckInput.Lock(me, DriveAxis.Steer); r = Calc.FormatTime(125.9f);", "2:05"},
+        {"Tricks.Award(me, 500); Tricks.AddTrick(me, 7); Tricks.AddTrick(me, 7); r = Tricks.Score(me) + \" \" + "
+         "Tricks.ComboScore(me) + \" x\" + Tricks.Multiplier(me);",
+         "14 500 x1"},
     };
     const Vec3 gravity = Physics::Gravity();
     for (const auto& [code, expected] : cases) {

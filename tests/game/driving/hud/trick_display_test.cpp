@@ -41,6 +41,9 @@ TEST_F(TrickDisplayTest, BankedCombosFlyIntoTheTotal) {
     Bank(1, 3000);  // not better than the best: it counts at once
     Run(0.1);
     EXPECT_EQ(Total(), "7,500");
+    machine_.AddPoints(500);
+    Run(0.1);
+    EXPECT_EQ(Total(), "8,000");
 }
 
 TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
@@ -59,6 +62,10 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>COMBO LOST!");
     Run(2.1);
     EXPECT_TRUE(display_.trick->Hidden());
+
+    machine_.onTricking.Raise(truck_, *machine_.tricks[1], 50);  // it still runs, and begins the next combo
+    EXPECT_EQ(display_.trick->Text(), "<color=#FED64C>" + machine_.tricks[1]->name);
+    EXPECT_FALSE(display_.trick->Hidden() || display_.multiplier->Hidden());
 }
 
 TEST_F(TrickDisplayTest, AFigureBelongsToTheNameAboveItAndHasOneUnit) {
@@ -98,6 +105,7 @@ TEST_F(TrickDisplayTest, OvertimeLendsSecondsToTheClock) {
 }
 
 TEST_F(TrickDisplayTest, ThereIsNoEmptyGauge) {
+    EXPECT_FALSE(display_.gauge->ActiveSelf()) << "before the start";
     display_.Initialise(truck_);
     for (const float fuel : {0.f, 0.4f, 0.f}) {
         machine_.overtimeFuel = fuel;
