@@ -165,8 +165,9 @@ void TrickTransfer::FireTransfer(TrickMachine& machine) {
 void TrickDamage::Set(TrickMachine& machine, float damage, int reporter) {
     if (machine.player.replayDriven) return;  // what it runs into has been scored when it was driven
     const TrickSettings& settings = TrickSettings::Instance();
-    // Where a truck rests on something, the contact begins anew several times a second.
-    if (settings.damageMultiplier * damage < 1) return;
+    // Where a truck rests on something, the contact begins anew several times a second. That is no blow.
+    constexpr float kBlow = 100;  // points: as much as a prop is worth at 1 m/s
+    if (machine.TooSlowOrLow() && settings.damageMultiplier * damage < kBlow) return;
     for (const Recent& hit : recent_)
         if (hit.id == reporter && !Since(hit.time, settings.damageColliderCooldownTime)) return;
     if (Since(lastCollision_, settings.damageConsecutiveTime)) ChangePhase(machine, TrickPhase::None);
