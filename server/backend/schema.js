@@ -17,7 +17,7 @@ const classes = {
     levelPlays: 'Number',  // of all levels that the player has made
     publishedBytes: 'Number',  // of all levels, also of those that were deleted
     savesFrom: 'String',  // the address from which the last of them was saved
-    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', isBannedFromEvents: 'Boolean',
+    posterAssignments: 'Object', messagesReadUntil: 'Number', replayTerms: 'String', deletedReplays: 'Array', isBannedFromEvents: 'Boolean',
   },
   PublishedLevel: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',

@@ -150,9 +150,8 @@ void GameModeGarage::TruckLoaded(TruckRoot& loaded) {
     GarageScreenController::Open({.leave = [this] { ExitGarage(); },
                                   .openPaintDesigner = [this] { OpenPaintDesigner(); },
                                   .seatTruck = [this](TruckRoot& changed) { SeatTruckOnMark(changed); },
-                                  .backLeadsTo = exitAction_                    ? "Next Event"
-                                                 : returnToLiveryDesignerTruck_ ? "Back to paint"
-                                                                                : ""});
+                                  .backLeadsTo = returnToLiveryDesignerTruck_ ? "Back to paint" : "",
+                                  .leadsOnTo = exitAction_ ? "NEXT EVENT" : ""});
 }
 
 // Tyres sink into what they stand on, but their meshes stay round. So the truck stands on a block that nobody sees, as much

@@ -1,5 +1,7 @@
 #include "game/replay/library/restoring.h"
 
+#include <set>
+
 #include "engine/core/log.h"
 #include "game/data/store/media.h"
 #include "game/framework/diagnostics/exceptions.h"
@@ -115,6 +117,17 @@ Task<Response<Fetched>> FetchMissing(std::optional<StoredReplay> row, CloudResul
     co_return files;
 }
 
+// The server was put back to an older state, which lacks this player's latest favourites. They are sent anew. Those that were deleted
+// on another machine aren't.
+void SendLostOnesAnew(const std::string& user, const CloudResult& mine) {
+    if (!mine["deleted"]) return;  // an older server doesn't tell these apart
+    std::set<std::string> known;
+    for (const Parse::Data& listed : mine["replays"].List()) known.insert(listed["objectId"].Text());
+    for (const Parse::Data& id : mine["deleted"].List()) known.insert(id.Text());
+    for (StoredReplay& row : Database::LoadStoredReplays(user))
+        if (row.saved && row.cloudPinned && !known.contains(row.cloudId)) ClearShare(row);
+}
+
 }  // namespace
 
 Task<Restored> RestoreAsync(std::string user) {
@@ -146,6 +159,7 @@ Task<Restored> RestoreAsync(std::string user) {
         if (done.Success()) restored.count++;
         else Log::Warning("[Replay] Couldn't restore favourite " + id + ": " + MessageOf(done.Exception()));
     }
+    SendLostOnesAnew(user, mine.Value());
     restored.isAll = true;
     co_return restored;
 }

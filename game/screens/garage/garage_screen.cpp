@@ -46,7 +46,8 @@ bool GarageScreenController::WireUI(doc::Element& root) {
     if (const auto list = root.Find<doc::ScrollView>("parts-list"))
         DragScrollManipulator{.elasticResistance = 0}.AddTo(*list);
 
-    WireClick(root.Find<doc::Button>("back-button"), [this] { Back(); });
+    for (const char* leaving : {"back-button", "go-on-button"})
+        WireClick(root.Find<doc::Button>(leaving), [this] { Back(); });
     WireClick(root.Find<doc::Button>("action-button"), [this] { BuySelected(); });
     const std::pair<const char*, std::function<void()>> tapped[] = {
         {"mode-upgrade", [this] { SetMode(Mode::Upgrade); }},
@@ -73,6 +74,9 @@ void GarageScreenController::OnWired() {
     RefreshHistoryButtons();
     if (!garage_.backLeadsTo.empty()) SetText("back-leads-to", GarageText(garage_.backLeadsTo));
     Named("back-leads-to").Class("hidden", garage_.backLeadsTo.empty());
+    if (!garage_.leadsOnTo.empty()) SetText("go-on-button", GarageText(garage_.leadsOnTo));
+    Named("go-on-button").Class("hidden", garage_.leadsOnTo.empty());
+    Named("mode-upgrade").Class("primary", garage_.leadsOnTo.empty());
     view_.EnableOffsetFraming();  // also for the whole truck, whose wheels would be behind the bar
     SetMode(Mode::Garage);
 }
@@ -188,7 +192,8 @@ void GarageScreenController::SetMode(Mode mode) {
         BuildRewardTabs();
         if (!rewards_.empty()) rewards_.front()->OnDefaultCameraMode();
     } else {
-        Named(before == Mode::Customize ? "mode-customize" : "mode-upgrade").Focus();
+        const bool isStop = before == Mode::Garage && !garage_.leadsOnTo.empty();
+        Named(isStop ? "go-on-button" : before == Mode::Customize ? "mode-customize" : "mode-upgrade").Focus();
     }
 }
 

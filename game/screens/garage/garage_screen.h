@@ -28,6 +28,7 @@ public:
         std::function<void()> leave, openPaintDesigner;
         std::function<void(TruckRoot&)> seatTruck;  // on its mark, after its wheels or axles have changed
         std::string_view backLeadsTo = {};          // in English; empty: to the main menu, as ever
+        std::string_view leadsOnTo = {};            // the same, for a stop on the way: then a button says so
     };
     static GarageScreenController& Open(Garage);                      // once truck and camera are there
     static TruckRoot* Truck();                                        // nullptr: the player has none

@@ -11,6 +11,7 @@ const assets = require('../assets');
 
 const DAY = 24 * 3600 * 1000, PUBLIC_FOR = 30 * DAY;
 const MOST_BACKUPS = 50, MOST_PINNED = 25, MOST_PUBLIC = 100;  // of one player
+const MOST_DELETED = 200;  // that we remember
 const CODE_LETTERS = 'ABCDEFGHJKLMNPQRSTUVWXYZ23456789', CODE_LENGTH = 8;
 const TERMS = '1';
 const PAGE = 24;
@@ -85,7 +86,11 @@ define('UpdateReplay_v1', ownReplay, perMinute(60), CHANGES, (request, replay) =
   return {deleted: false, ...(full ? {storageFull: true} : wanted === true && await share(replay))};
 }));
 
-define('DeleteReplay_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.destroy(MASTER); });
+const deletedBy = async user => (await user.fetch(MASTER)).get('deletedReplays') ?? [];
+define('DeleteReplay_v1', ownReplay, perMinute(60), {replayId: Id}, ({user}, replay) => inTurn(`replay ${user.id}`, async () => {
+  await user.save({deletedReplays: [...await deletedBy(user), replay.id].slice(-MOST_DELETED)}, MASTER);
+  await replay.destroy(MASTER);
+}));
 define('SetReplayExported_v1', ownReplay, perMinute(60), {replayId: Id}, async (request, replay) => { await replay.save({exported: true}, MASTER); });
 define('RecordTosAcceptance_v1', account, perMinute(60), {version: Text(10)}, async request => { await request.user.save({replayTerms: request.params.version}, MASTER); });
 
@@ -105,8 +110,10 @@ define('GetReplayByCode_v1', anybody, perMinute(60), {code: Text(20)}, async req
   return {...common(replay), ownerName: replay.get('user')?.get('username') ?? null};
 });
 
-// The pinned ones first: a new machine asks for some only, and fetches those.
+// The pinned ones first: a new machine asks for some only, and fetches those. What a machine has sent, and is neither here nor deleted,
+// went with an older state of this server: it is sent again.
 define('GetMyReplays_v1', account, perMinute(60), {limit: PageSize()}, async request => ({
+  deleted: await deletedBy(request.user),
   replays: sortedBy(await ofPlayer(request.user), one => Number(one.get('pinned') === true)).slice(0, request.params.limit)
     .map(one => ({...common(one), ...cutOf(one), levelUrl: one.get('levelFile')?.url(), name: one.get('name') ?? '', by: one.get('by') ?? '', pinned: one.get('pinned'), public: Boolean(isPublic(one)), ...(isPublic(one) && shareOf(one))})),
 }));

@@ -156,7 +156,7 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const worlds = new Map((await findByIds('BuildWorld', ids, 'Owner')).map(world => [world.id, world]));
   return {next_page: found.length > count ? String(first + count) : null, worlds: ids.map(id => worlds.get(id)).filter(Boolean).map(world => ({
     ...describe(world), hasPassword: needsPassword(request, world), ownerName: world.get('Owner')?.get('username') ?? '',
-    screenshotUrl: world.get('screenshot')?.url() ?? '', players: players.get(world.id) ?? 0, listed: world.get('listed'), closed: isClosed(world),
+    screenshotUrl: world.get('screenshot')?.url() ?? '', players: isClosed(world) ? 0 : players.get(world.id) ?? 0, listed: world.get('listed'), closed: isClosed(world),
   }))};
 });
 

@@ -55,7 +55,8 @@ protected:
                                       (hasStar_ ? "true" : "false") +
                                       R"(,"file":"theirs","name":"Best jump",
                                          "replayUrl":"https://backend.test/theirs","thumbnailUrl":"https://backend.test/theirs"}]}})"
-                                : R"({"result":{"replays":[]}})");
+                                : R"({"result":{"replays":[])" +
+                                      (deleted_ ? R"(,"deleted":[")" + *deleted_ + "\"]" : std::string()) + "}}");
         if (function == "GetReplayByCode_v1" && expired_) return Refuses(101);
         if (function == "SaveReplay_v1") {
             const bool isPublic = AsText(request.body).contains(R"("public":true)");
@@ -75,6 +76,7 @@ protected:
     bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false;
     std::string listedAs_ = "old";
     bool hasStar_ = true;             // the listed one
+    std::optional<std::string> deleted_;  // that the server remembers
     ReplayRecording::Shared theirs_;  // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
@@ -105,6 +107,16 @@ TEST_F(ReplaySharingTest, SavedReplaysHaveACopyThatFollowsThem) {
     isOff_ = false;
     EXPECT_TRUE(Await(ReplayLibrary::DeleteAsync(*ReplayLibrary::Find("saved"))).Success());
     EXPECT_FALSE(ReplayLibrary::Contains("saved"));
+}
+
+TEST_F(ReplaySharingTest, WhatARestoredServerLacksIsSentAnewUnlessItWasDeletedElsewhere) {
+    const std::string id = Keep("run", true).cloudId;
+    for (const auto& [deleted, copies] : {std::pair(id, 1), {"another", 2}}) {
+        deleted_ = deleted;
+        for (const char* next : {"bob", "ann"}) LogIn(next), Settle();  // once for each start and player
+        EXPECT_EQ(copies_, copies);
+    }
+    EXPECT_TRUE(ReplayLibrary::IsSaved("run"));
 }
 
 TEST_F(ReplaySharingTest, WhoeverSignsInWhileAnotherPlayersReplayIsSentDoesNotGetIt) {

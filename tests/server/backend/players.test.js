@@ -77,7 +77,8 @@ test('of many replays the pinned ones are listed first, within their limit', asy
   const edited = (await list(50)).find(one => one.objectId === objectId);
   assert.deepEqual([edited.pinned, edited.replayUrl.endsWith('edited.replay')], [false, true]);
   await call(rita, 'DeleteReplay_v1', {replayId: objectId});
-  assert.equal((await list(50)).length, 25);
+  const {replays, deleted} = await call(rita, 'GetMyReplays_v1', {limit: 50});
+  assert.deepEqual([replays.length, deleted], [25, [objectId]]);
 });
 
 test('of a replay, the name, the level and the latest cut are there for the next machine, and no cut replaces an unknown one', async () => {
