@@ -55,7 +55,7 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
             .asks = each.GetString("type") == "resolution" || IsFulfillable(wants),
             .wants = wants,
             .answer = each.GetString("requestState") == "pending" ? "" : each.GetString("requestState"),
-            .failed = !each.GetString("requestError").empty(),
+            .trouble = each.GetString("requestError"),
             .pictures = PicturesIn(each[each.Has("media") ? "media" : "attachments"])};
 }
 

@@ -30,10 +30,10 @@ public:
         bool isNew = false;     // an answer that the player had not read on coming here
         bool isNotice = false;  // by nobody
         bool deleted = false;
-        bool asks = false;        // whether the problem is solved, or for something of this machine
-        std::string wants = {};   // that: see data_requests.h. The text says which
-        std::string answer = {};  // "approved", "declined", or not yet
-        bool failed = false;      // the player wanted to send it, but could not
+        bool asks = false;         // whether the problem is solved, or for something of this machine
+        std::string wants = {};    // that: see data_requests.h. The text says which
+        std::string answer = {};   // "approved", "declined", or not yet
+        std::string trouble = {};  // why it could not be sent, though the player wanted to. For support, and so in English
         std::vector<std::string> pictures = {};
     };
     std::vector<Said> said;

@@ -229,8 +229,12 @@ void SupportTalkView::AddQuestion(doc::Element& bubble, const SupportTalk::Said&
                                     : yes    ? "You said yes"
                                              : "You said no";
         bubble.AddNew<doc::Label>(Said(outcome))->SetClasses("words accent");
-        if (question.failed)
-            bubble.AddNew<doc::Label>(Said("Nothing was sent: the game cannot give this away."))->Class("danger");
+        if (!question.trouble.empty())
+            bubble
+                .AddNew<doc::Label>(Said(question.trouble.contains("too large")
+                                             ? "Nothing was sent: it is too large."
+                                             : "Nothing was sent: the game cannot give this away."))
+                ->Class("danger");
         return;
     }
     doc::Element& row = *bubble.AddNew();

@@ -27,6 +27,8 @@
 #include "engine/ui/doc/fields.h"
 #include "engine/ui/doc/scroll_view.h"
 #include "engine/ui/survey.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
 #include "game/framework/core/time_scale.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/qa/remote/ide_tunnel.h"
@@ -178,6 +180,23 @@ TEST_F(RemoteTest, ADamagedArchiveTakesNothingAway) {
         EXPECT_TRUE(std::filesystem::exists(copy + "/deep/truck.txt")) << damaged;
     }
     EXPECT_TRUE(Ask("POST", "/files/delete?recursive=true&path=" + folder_.string()).AsMap()->Has("error")) << "all saves";
+}
+
+TEST_F(RemoteTest, TheGameGoesOnWithASaveThatIsPutBack) {
+    const std::string folder = (folder_ / "Database").string();
+    const auto win = [](int cash) { Database::profile->cash_ = cash, Database::SaveProfile(); };
+    const auto start = [] {
+        for (const Task<> opening = Database::OpenAsync(); !opening.Done();) Frame();
+    };
+    start();
+    win(400'000);
+    const std::string archive = AskForText("GET", "/files/zip?path=" + folder);
+    win(900'000);
+    EXPECT_TRUE(Ask("POST", "/files/unzip?path=" + folder, ToBase64(AsBytes(archive))).AsMap()->GetBool("ok"));
+    EXPECT_EQ(Database::profile->cash_, 400'000);
+    win(500'000);
+    start();
+    EXPECT_EQ(Database::profile->cash_, 500'000);
 }
 
 TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {

@@ -75,9 +75,9 @@ protected:
     int copies_ = 0, fetched_ = 0;
     bool accepted_ = false, forgotten_ = false, expired_ = false, isOff_ = false, signsOut_ = false, isCutElsewhere_ = false;
     std::string listedAs_ = "old";
-    bool hasStar_ = true;             // the listed one
+    bool hasStar_ = true;                 // the listed one
     std::optional<std::string> deleted_;  // that the server remembers
-    ReplayRecording::Shared theirs_;  // what a file on the server holds
+    ReplayRecording::Shared theirs_;      // what a file on the server holds
     Subscription server_ = Web::Answer([this](const WebRequest& request) { return Serve(request); });
 };
 
