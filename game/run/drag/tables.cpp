@@ -27,9 +27,8 @@ HeatTexts TextsOf(const HeatResult::Side& side) {
 }
 
 QualifyingTable QualifyingOf(const Fixture& fixture, int playerTruck, int rows) {
-    auto order = fixture.dragResults;
-    auto player = std::ranges::find(order, playerTruck, &Fixture::DragResult::truck);
-    if (player->Total() >= kNoTime) player = std::rotate(player, player + 1, order.end());
+    const auto& order = fixture.dragResults;
+    const auto player = std::ranges::find(order, playerTruck, &Fixture::DragResult::truck);
     const int own = int(player - order.begin()), first = std::clamp(own - 2, 0, int(order.size()) - rows);
 
     QualifyingTable table{.position = player->position,
