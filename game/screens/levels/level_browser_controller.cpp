@@ -71,8 +71,9 @@ LevelBrowserController& LevelBrowserController::CreateWorldMenu(Selected chosen)
     return Open(WORLD, std::move(chosen), {"lvl_use_template", "USE"});
 }
 
-LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name) {
-    auto& browser = Create({});
+LevelBrowserController& LevelBrowserController::CreateForScript(std::string objectId, std::string name, Selected chosen,
+                                                                LanguageKey action) {
+    auto& browser = Create(std::move(chosen), std::move(action));
     browser.scriptId_ = std::move(objectId);
     browser.scriptName_ = std::move(name);
     return browser;
@@ -104,7 +105,8 @@ void LevelBrowserController::Fill() {
     AddFilters();
     const int last = scriptId_.empty() ? Tabs().Remembered() : 0;
     OpenTab(Offers(Tabs().tabs[std::size_t(last)]) ? last : Tabs().fallback);
-    Part("tabs").Children()[std::size_t(tab_)]->Focus();
+    ShowPart("tabs", scriptId_.empty());
+    (scriptId_.empty() ? *Part("tabs").Children()[std::size_t(tab_)] : Part("filter")).Focus();
 }
 
 void LevelBrowserController::OnUpdate() {
@@ -227,7 +229,8 @@ LevelBrowserController::Selected LevelBrowserController::ThenSelect() {
 void LevelBrowserController::OnPreviewContent(HeldLevel level) {
     gameModeDropdown_->SetOpen(false);
     if (level->Id().empty()) return ThenSelect()(std::move(level));  // of this machine: there is no more to tell
-    auto& details = LevelDetailsDisplay::Create(std::move(level), action_, ThenSelect());
+    auto& details = LevelDetailsDisplay::Create(std::move(level), action_, selectionCallback_ ? ThenSelect() : Selected());
+    details.opensOthers = browseMode_ == COMMUNITYPLAY || browseMode_ == ADDLEVEL;
     details.onChanged = [self = Ref(this)] {
         if (self) self->stale_ = true;
     };

@@ -20,7 +20,9 @@ public:
     static LevelBrowserController& CreateAddLevelMenu(Selected);  // published ones that a league can take
     static LevelBrowserController& CreateTemplatesMenu(Selected);
     static LevelBrowserController& CreateWorldMenu(Selected);  // what the player has published, for a world to stand on
-    static LevelBrowserController& CreateForScript(std::string objectId, std::string name);  // which use that mode or mod
+    // Those that use that mode or mod. Without `chosen` they can be looked at only.
+    static LevelBrowserController& CreateForScript(std::string objectId, std::string name, Selected chosen = {},
+                                                   LanguageKey action = {});
 
     void OnUpdate() override;
     static void Describe(engine::Type<LevelBrowserController>&);

@@ -63,8 +63,7 @@ Promise<std::string> AskWhatIsWrong() {
 
 }  // namespace
 
-LevelDetailsDisplay& LevelDetailsDisplay::Create(HeldLevel level, LanguageKey openCaption,
-                                                 std::function<void(HeldLevel)> onOpen) {
+LevelDetailsDisplay& LevelDetailsDisplay::Create(HeldLevel level, LanguageKey openCaption, Opened onOpen) {
     auto& display = Spawn<LevelDetailsDisplay>();
     display.level_ = std::move(level);
     display.openCaption_ = std::move(openCaption);
@@ -93,9 +92,10 @@ void LevelDetailsDisplay::Fill() {
 
     picture_.Show(Part<doc::Image>("picture"), level_->GetImageSource(false, level_->wantsToUseUnpublishedData));
     Write("open-level", openCaption_);
+    ShowPart("open-level", bool(onOpen_));
     ShowLevel();
     listing_ = ListReviews(0);
-    Part(level_->NeedsNewerEditor() ? "back-to-list" : "open-level").Focus();
+    Part(level_->NeedsNewerEditor() || !onOpen_ ? "back-to-list" : "open-level").Focus();
 }
 
 void LevelDetailsDisplay::ShowLevel() {
@@ -153,7 +153,13 @@ void LevelDetailsDisplay::ShowMoreLevels() {
     const auto credits = level_->ScriptCredits();
     const auto mode = std::ranges::find_if_not(credits, &PublishedLevel::ScriptCredit::IsMod);
     const auto& credit = mode == credits.end() ? credits.front() : *mode;
-    StepAsideFor(LevelBrowserController::CreateForScript(credit.id, credit.name));
+    Opened open;
+    if (opensOthers && onOpen_)
+        open = [self = Ref(this), open = onOpen_](HeldLevel chosen) {
+            if (self) self->Close();
+            open(std::move(chosen));
+        };
+    StepAsideFor(LevelBrowserController::CreateForScript(credit.id, credit.name, std::move(open), openCaption_));
 }
 
 Task<> LevelDetailsDisplay::UseInLevelAsync() {

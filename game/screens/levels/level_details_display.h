@@ -19,15 +19,18 @@ struct EditedLevelScripts {
 // and report it here; its owner hides or deletes it; administrators feature it.
 class LevelDetailsDisplay final : public StoreDialog {
 public:
-    static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, std::function<void(HeldLevel)> onOpen);
+    using Opened = std::function<void(HeldLevel)>;
+    static LevelDetailsDisplay& Create(HeldLevel, LanguageKey openCaption, Opened);  // nothing: it is only looked at
 
     std::function<void()> onChanged;  // lists that hold the level are out of date
+    bool opensOthers = false;         // what opens this one can also open levels of others, found by what they share with it
 
     static void Describe(engine::Type<LevelDetailsDisplay>&);
 
 private:
     using Change = engine::Task<Response<>> (LevelDetailsDisplay::*)();
 
+    bool AllowMultipleInstances() const override { return true; }  // they lead to each other by "Levels with it"
     void Fill() override;
     void ShowLevel();
     void ShowScripts();
@@ -51,7 +54,7 @@ private:
 
     HeldLevel level_;
     LanguageKey openCaption_;
-    std::function<void(HeldLevel)> onOpen_;
+    Opened onOpen_;
     ShownPicture picture_;
     engine::Task<> listing_;
     int reviewPage_ = 0;
