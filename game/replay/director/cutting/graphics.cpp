@@ -5,6 +5,7 @@
 #include "game/framework/collections/stable_sort.h"
 #include "game/replay/director/filming/framing_checks.h"
 #include "game/replay/director/filming/operator_state.h"
+#include "game/replay/overlay/vocabulary.h"
 
 namespace game::directing {
 namespace {
@@ -145,8 +146,7 @@ private:
     }
 
     bool AddInset(int truck, float from, float to) {
-        constexpr float kPipSettle = 1, kPipStep = 0.5f, kPipHold = 3.5f, kPipSpacing = 8, kPipRivalDistance = 30,
-                        kPipScale = 0.32f;
+        constexpr float kPipSettle = 1, kPipStep = 0.5f, kPipHold = 3.5f, kPipSpacing = 8, kPipRivalDistance = 30;
         const Footage& footage = d_.set.footage;
         for (float t = ShiftPlayback(edit_, from, kPipSettle, to); t < to; t += kPipStep) {
             const int rival = footage.Partner(truck, t);
@@ -154,7 +154,7 @@ private:
             if (Distance(footage.Position(truck, t), footage.Position(rival, t)) > kPipRivalDistance) continue;
             ReplayOverlay inset =
                 NewOverlay(Kind::Camera, "chase", t, ShiftPlayback(edit_, t, kPipHold, to), kPipPosition, 1);
-            inset.truck = rival, inset.scale = kPipScale;
+            inset.truck = rival, inset.scale = overlays::InsetScale;
             edit_.overlays.push_back(inset);
             lastInset_ = t;
             return true;

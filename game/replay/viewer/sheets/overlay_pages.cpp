@@ -158,8 +158,10 @@ void WireAnimation(Desk& desk, Sheet& sheet, std::string_view tab, E ReplayOverl
 }  // namespace
 
 void AddOverlay(Desk& desk, Sheet& sheet, ReplayOverlay wanted) {
+    if (wanted.kind == Kind::Camera) wanted.scale = overlays::InsetScale;
     if (sheet.replacing && desk.Selected<ReplayOverlay>()) {
         sheet.EditSelected<ReplayOverlay>([&](ReplayOverlay& old) {
+            if ((old.kind == Kind::Camera) != (wanted.kind == Kind::Camera)) old.scale = wanted.scale;
             old.kind = wanted.kind, old.templateName = wanted.templateName, old.text = wanted.text, old.stat = wanted.stat;
             old.media = wanted.media, old.subtext = "";
             old.automatic = false;
