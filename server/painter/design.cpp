@@ -8,6 +8,7 @@
 #include "content/make/lettering.h"
 #include "content/make/noise.h"
 #include "engine/assets/node.h"
+#include "server/painter/outline.h"
 
 namespace game::painter {
 
@@ -128,21 +129,54 @@ public:
         return std::move(lines_);
     }
 
-    std::string Flat(float width, bool withEmblem) {
+    std::string Flat(engine::Rect room, bool withEmblem) {
         Coat(1.4f, 0);
         Patterns();
-        if (withEmblem) {
-            const bool hasName = !wish_.lettering.empty(), hasEmblem = !wish_.emblems.empty();
-            const float letters = float(wish_.lettering.size() + 1) * 0.72f;
-            if (hasEmblem) Emblem(wish_.emblems[0], Face::Sides, {0, hasName ? 0.88f : 0.7f}, hasName ? 0.82f : 1.15f);
-            if (hasName) Name(0, hasEmblem ? 0.29f : 0.7f, std::min(hasEmblem ? 0.28f : 0.6f, 1.45f * width / letters));
-            const bool isAlone = !hasName && !hasEmblem;
-            if (!wish_.number.empty()) Number(isAlone ? 0 : -0.66f * width, isAlone ? 0.7f : 1.08f, isAlone ? 0.8f : 0.4f);
+        if (!withEmblem) return std::move(lines_);
+        const Sizes sizes = SizesIn({room.width, room.height});
+        const float middle = room.Centre().x, high = room.height;
+        const auto up = [&](float share) { return room.y + share * high; };
+        if (sizes.inRow) {
+            Emblem(wish_.emblems[0], Face::Sides, {room.x + high / 2, up(0.5f)}, sizes.emblem);
+            Name(middle + high / 2, up(0.5f), sizes.name);
+            return std::move(lines_);
         }
+        const bool hasName = sizes.name > 0, hasEmblem = sizes.emblem > 0, isAlone = !hasName && !hasEmblem;
+        if (hasEmblem) Emblem(wish_.emblems[0], Face::Sides, {middle, up(hasName ? 0.63f : 0.5f)}, sizes.emblem);
+        if (hasName) Name(middle, up(hasEmblem ? 0.21f : 0.5f), sizes.name);
+        if (!wish_.number.empty())
+            Number(middle - (isAlone ? 0 : 0.33f * room.width), up(isAlone ? 0.5f : 0.77f),
+                   (isAlone ? 0.57f : 0.29f) * high);
         return std::move(lines_);
     }
 
+    std::string Cloth(const std::vector<Vec2>& outline) {
+        engine::Rect best;
+        float most = -1;
+        for (const float aspect : {1.5f, 0.85f, 1.2f, 2.f, 3.f, 4.5f}) {
+            const engine::Rect room = RoomWithin(outline, aspect);
+            const Sizes sizes = SizesIn({room.width, room.height});
+            const float worth = sizes.emblem + 2 * sizes.name + 0.01f * room.height;
+            if (worth > most) most = worth, best = room;
+        }
+        return Flat(best, true);
+    }
+
 private:
+    // Of what is seen and what is read on a flat picture: one above the other, or side by side where there is little height.
+    struct Sizes {
+        float emblem = 0, name = 0;
+        bool inRow = false;
+    };
+    Sizes SizesIn(Vec2 room) const {
+        const float letters = 0.72f * float(wish_.lettering.size() + 1);
+        const auto name = [&](float high, float wide) { return std::min(high, 0.725f * wide / letters); };
+        if (wish_.lettering.empty()) return {wish_.emblems.empty() ? 0 : 0.82f * room.y};
+        if (wish_.emblems.empty()) return {0, name(0.43f * room.y, room.x)};
+        if (room.x > 2.6f * room.y) return {0.95f * room.y, name(0.5f * room.y, room.x - room.y), true};
+        return {0.585f * room.y, name(0.2f * room.y, room.x)};
+    }
+
     template <class... A> void Line(fmt::format_string<A...> text, A&&... values) {
         lines_ += fmt::format(text, std::forward<A>(values)...) + "\n";
     }
@@ -364,7 +398,10 @@ std::string DesignChange(const Wish& wish, unsigned seed, const Region& region) 
     return Designer(wish, seed).Change(region);
 }
 std::string DesignFlat(const Wish& wish, unsigned seed, float width, bool withEmblem) {
-    return Designer(wish, seed).Flat(width, withEmblem);
+    return Designer(wish, seed).Flat({-width, 0, 2 * width, 1.4f}, withEmblem);
+}
+std::string DesignCloth(const Wish& wish, unsigned seed, const std::vector<Vec2>& outline) {
+    return Designer(wish, seed).Cloth(outline);
 }
 
 }  // namespace game::painter

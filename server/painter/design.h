@@ -25,4 +25,7 @@ std::string DesignChange(const Wish&, unsigned seed, const Region&);
 // The same on a flat picture, whose sides run from -width to width and from 0 to 1.4.
 std::string DesignFlat(const Wish&, unsigned seed, float width, bool withEmblem = true);
 
+// The same for a cloth that is cut to an outline: what is to be seen or read stays whole.
+std::string DesignCloth(const Wish&, unsigned seed, const std::vector<engine::Vec2>& outline);
+
 }  // namespace game::painter

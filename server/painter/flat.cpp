@@ -219,19 +219,28 @@ std::string CloudsFrom(const Wish& wish) {
 }  // namespace
 
 Image PaintFlag(const Job& job) {
+    constexpr float kWidth = 1.05f,
+                    kHeight = 1.4f;  // half as wide again as high, as the cloth hangs, whatever the picture's sides
     const int wide = job.width, high = job.height / 2;
-    const Image cloth = PaintFlat(DesignFlat(WishOf(job, true), unsigned(job.seed), 1.4f), wide, high, 1.4f);
-    Image both{wide, job.height, cloth.format, cloth.bytes};
-    both.bytes.insert(both.bytes.end(), cloth.bytes.begin(), cloth.bytes.end());
+    std::vector<Vec2> outline = ReadOutline(job.outline);
+    if (outline.empty()) outline = {{0, 0}, {job.outlineWidth, 0}, {job.outlineWidth, 100}, {0, 100}};
+    for (Vec2& at : outline) at = {(at.x / job.outlineWidth * 2 - 1) * kWidth, (1 - at.y / 100) * kHeight};
+    std::vector<Vec2> behind = outline;  // there the pole is on the right
+    for (Vec2& at : behind) at.x = -at.x;
+
+    const Wish wish = WishOf(job, true);
+    Image both{wide, job.height, engine::Format::Colour, {}};
+    for (const auto& side : {behind, outline}) {
+        const Image cloth = PaintFlat(DesignCloth(wish, unsigned(job.seed), side), wide, high, kWidth);
+        both.bytes.insert(both.bytes.end(), cloth.bytes.begin(), cloth.bytes.end());
+    }
     both.bytes.resize(std::size_t(wide) * std::size_t(job.height) * 4);
     both = Changed(job, std::move(both));
-    const std::vector<Vec2> outline = ReadOutline(job.outline);
-    for (int y = 0; y < 2 * high && !outline.empty(); y++)
+    for (int y = 0; y < 2 * high; y++)
         for (int x = 0; x < wide; x++) {
-            const float along = (float(x) + 0.5f) / float(wide), up = (float(y % high) + 0.5f) / float(high);
-            const bool isBack = y < high;  // there the pole is on the right
-            if (!IsWithin(outline, {(isBack ? 1 - along : along) * job.outlineWidth, (1 - up) * 100}))
-                PixelOf(both, x, y)[3] = {};
+            const Vec2 at{((float(x) + 0.5f) / float(wide) * 2 - 1) * kWidth,
+                          (float(y % high) + 0.5f) / float(high) * kHeight};
+            if (!IsWithin(y < high ? behind : outline, at)) PixelOf(both, x, y)[3] = {};
         }
     return both;
 }

@@ -1,5 +1,6 @@
 #include "server/painter/outline.h"
 
+#include <algorithm>
 #include <cctype>
 #include <charconv>
 
@@ -50,6 +51,39 @@ bool IsWithin(const std::vector<Vec2>& outline, Vec2 p) {
         if ((a.y > p.y) != (b.y > p.y) && p.x < a.x + (b.x - a.x) * (p.y - a.y) / (b.y - a.y)) isWithin = !isWithin;
     }
     return isWithin;
+}
+
+engine::Rect RoomWithin(const std::vector<Vec2>& outline, float aspect) {
+    constexpr int kSizes = 60, kPlaces = 40, kTests = 8;  // places across; points on each side
+    Vec2 low = outline.at(0), high = low;
+    for (const Vec2 corner : outline) {
+        low = {std::min(low.x, corner.x), std::min(low.y, corner.y)};
+        high = {std::max(high.x, corner.x), std::max(high.y, corner.y)};
+    }
+    const Vec2 all = high - low;
+    const auto isFree = [&](const engine::Rect& room) {
+        for (int i = 0; i < 4 * kTests; i++) {
+            constexpr float kInside = 0.98f;  // or those that touch the edge would count as outside
+            const float along = (float(i / 4) / kTests * 2 - 1) * kInside, across = i % 2 ? kInside : -kInside;
+            const Vec2 off = i % 4 < 2 ? Vec2{along, across} : Vec2{across, -along};
+            if (!IsWithin(outline, room.Centre() + Vec2{off.x * room.width / 2, off.y * room.height / 2})) return false;
+        }
+        return true;
+    };
+    for (int size = kSizes; size > 0; size--) {
+        const float height = std::min(all.y, all.x / aspect) * float(size) / kSizes;
+        const Vec2 left = all - Vec2{height * aspect, height};  // to be moved in
+        engine::Rect best;
+        float nearest = 2;
+        for (int i = 0; i < kPlaces * kPlaces; i++) {
+            const Vec2 share{float(i % kPlaces) / (kPlaces - 1), float(i / kPlaces) / (kPlaces - 1)};
+            const float off = Length(share - Vec2{0.5f, 0.5f});
+            const engine::Rect room{low.x + left.x * share.x, low.y + left.y * share.y, height * aspect, height};
+            if (off < nearest && isFree(room)) nearest = off, best = room;
+        }
+        if (nearest < 2) return best;
+    }
+    return {low.x, low.y, all.x, all.y};
 }
 
 }  // namespace game::painter

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/core/maths.h"
+#include "engine/core/shapes.h"
 
 namespace game::painter {
 
@@ -11,5 +12,8 @@ namespace game::painter {
 std::vector<engine::Vec2> ReadOutline(std::string_view path);
 
 bool IsWithin(const std::vector<engine::Vec2>& outline, engine::Vec2);
+
+// The largest part of the inside that is `aspect` times as wide as high. Of equal ones, that nearest the middle.
+engine::Rect RoomWithin(const std::vector<engine::Vec2>& outline, float aspect);
 
 }  // namespace game::painter

@@ -136,9 +136,11 @@ Image ThumbOf(const Job& job, const Image& picture) {
     constexpr int kWidth = 256;
     if (job.kind == "livery") return OnTruck(job, picture);
     if (job.kind == "flag") {
-        Image front{picture.width, picture.height / 2, picture.format, picture.bytes};
-        front.bytes.resize(front.bytes.size() / 2);
-        return Scaled(front, kWidth, std::max(1, kWidth * front.height / front.width));
+        const auto begin = picture.bytes.end() - std::ptrdiff_t(picture.height / 2) * picture.width * 4;  // above its back
+        Image front{picture.width, picture.height / 2, picture.format, {begin, picture.bytes.end()}};
+        for (std::size_t i = 0; i < front.bytes.size(); i++)  // a JPEG would show what was cut off
+            if (front.bytes[i | 3] == std::byte()) front.bytes[i] = std::byte(i % 4 == 3 ? 0 : 24);
+        return Scaled(front, kWidth, kWidth * 2 / 3);
     }
     if (job.kind == "tyres") {  // the outer side
         Image outer{picture.width / 2, picture.height, picture.format, {}};

@@ -13,14 +13,14 @@ const colours = [
   option('any', 'Any', ''), ...['Red', 'Orange', 'Yellow', 'Green', 'Blue', 'Purple', 'Pink', 'Black', 'White', 'Gold'].map(name => option(name.toLowerCase(), name, name.toLowerCase())),
 ];
 
-// The cloth's outline, with its pole on the left, in a box 100 high.
-const shape = (key, label, svgPath, svgWidth = 150) => option(key, label, '', {svgPath, svgWidth, svgHeight: 100});
+// The cloth's outline, with its pole on the left, in a box 100 high and 150 wide, as the cloth hangs.
+const shape = (key, label, svgPath) => option(key, label, '', {svgPath, svgWidth: 150, svgHeight: 100});
 const threads = Array.from({length: 9}, (_, i) => `L130,${10 * i + 7} L148,${10 * i + 7} L148,${10 * i + 12} L130,${10 * i + 12}`).join(' ');
 const shapes = [
   shape('rectangle', 'Rectangle', 'M0,0 L150,0 L150,100 L0,100 Z'), shape('square', 'Square', 'M0,0 L100,0 L100,100 L0,100 Z'),
-  shape('pennant', 'Pennant', 'M0,0 L200,50 L0,100 Z', 200), shape('swallowtail', 'Swallowtail', 'M0,0 L150,0 L100,50 L150,100 L0,100 Z'),
+  shape('pennant', 'Pennant', 'M0,0 L150,50 L0,100 Z'), shape('swallowtail', 'Swallowtail', 'M0,0 L150,0 L100,50 L150,100 L0,100 Z'),
   shape('burgee', 'Burgee', 'M0,0 L150,0 L120,50 L150,100 L0,100 Z'), shape('fishtail', 'Fishtail', 'M0,0 L120,0 Q150,25 120,50 Q150,75 120,100 L0,100 Z'),
-  shape('streamer', 'Streamer', 'M0,35 L200,40 L200,60 L0,65 Z', 200), shape('double_pointed', 'Two points', 'M0,0 L120,0 L150,25 L120,50 L150,75 L120,100 L0,100 Z'),
+  shape('streamer', 'Streamer', 'M0,35 L150,40 L150,60 L0,65 Z'), shape('double_pointed', 'Two points', 'M0,0 L120,0 L150,25 L120,50 L150,75 L120,100 L0,100 Z'),
   shape('rounded', 'Rounded', 'M0,0 L100,0 Q150,50 100,100 L0,100 Z'),
   shape('serrated', 'Serrated', 'M0,0 L120,0 L140,12 L120,25 L140,37 L120,50 L140,62 L120,75 L140,87 L120,100 L0,100 Z'),
   shape('chevron', 'Chevron', 'M0,0 L100,0 L150,50 L100,100 L0,100 Z'), shape('split_tail', 'Split tail', 'M0,0 L150,0 L80,50 L150,100 L0,100 Z'),

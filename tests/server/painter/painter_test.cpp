@@ -320,6 +320,19 @@ TEST_F(PainterTest, PartsOfABodyCanBeLeftOut) {
     EXPECT_GT(shareOff(whole, PaintLivery(job)), 0.0005f);
 }
 
+TEST_F(PainterTest, NoFlagIsSoNarrowThatItCutsItsMotif) {
+    for (const char* outline : {"M0,0 L150,50 L0,100 Z", "M0,0 L100,0 L100,100 L0,100 Z", "M0,35 L150,40 L150,60 L0,65 Z",
+                                "M0,0 L150,0 L80,50 L150,100 L0,100 Z"}) {
+        const Image flag = Paint(
+            {.kind = "flag", .prompt = "plain blue with a yellow skull", .width = 256, .height = 256, .outline = outline});
+        int seen = 0, lost = 0;
+        for (std::size_t i = 0; i < flag.bytes.size(); i += 4)
+            if (int(flag.bytes[i]) > 180 && int(flag.bytes[i + 2]) < 90) (flag.bytes[i + 3] == std::byte() ? lost : seen)++;
+        EXPECT_GT(seen, 100) << outline;
+        EXPECT_EQ(lost, 0) << outline;
+    }
+}
+
 TEST_F(PainterTest, RefusesWhatItCannotPaint) {
     for (const Job& job :
          {Job{.kind = "livery", .body = "../../etc/passwd"}, Job{.kind = "livery", .body = "livery_nobody"},

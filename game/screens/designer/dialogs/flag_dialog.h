@@ -11,7 +11,7 @@ public:
     static void Describe(engine::Type<AIFlagGenerationDialog>&);
 
 private:
-    float PreviewAspect() const override { return 2; }  // its front; the back lies below it in the picture
+    float PreviewAspect() const override { return 1.5f; }  // its front, as it hangs; the back lies below it in the picture
     void BuildExtras(doc::Element& root) override;
     void PillsShown() override { UpdateShapeOutline(); }
     void PillPicked(const std::string& group, const OptionPills::Option&, bool isNew) override;
