@@ -22,7 +22,9 @@ static void Save(const game::painter::Job& job, const Image& picture) {
     Files::Replace(folder / "result.ktx2", WriteKtx2(picture));
     Files::Replace(folder / "thumb.jpg", WriteJpeg(game::painter::ThumbOf(job, picture), 85));
     std::string unknown;
-    for (const std::string& word : game::painter::UnknownWords(job.prompt, job.type)) unknown += word + "\n";
+    const bool isNameAlone = job.prompt == job.name;  // as for a league's logo, which shows it in letters
+    for (const std::string& word : game::painter::UnknownWords(isNameAlone ? "" : job.prompt, job.type))
+        unknown += word + "\n";
     Files::Replace(folder / "unknown.txt", AsBytes(unknown));
 }
 
