@@ -176,21 +176,24 @@ void Image2DPaintController::Clear() {
     Upload();
 }
 
-template <class F> void Image2DPaintController::Transform(F&& turn) {
-    for (auto* all : {&strokes_, &redone_})
-        for (MaskStroke& stroke : *all)
-            for (Vec2& point : stroke.points) point = turn(point);
+template <class F> void Image2DPaintController::Transform(F&& change) {
+    for (auto* all : {&strokes_, &redone_}) std::ranges::for_each(*all, change);
     Replay();
     Upload();
 }
 void Image2DPaintController::RotateStrokes90CW() {
-    Transform([](Vec2 p) { return Vec2{p.y, 1 - p.x}; });
+    const float before = std::exchange(aspect_, 1 / aspect_);
+    Transform([before](MaskStroke& stroke) { TurnClockwise(stroke, before); });
 }
 void Image2DPaintController::FlipStrokesX() {
-    Transform([](Vec2 p) { return Vec2{1 - p.x, p.y}; });
+    Transform([](MaskStroke& stroke) {
+        for (Vec2& p : stroke.points) p.x = 1 - p.x;
+    });
 }
 void Image2DPaintController::FlipStrokesY() {
-    Transform([](Vec2 p) { return Vec2{p.x, 1 - p.y}; });
+    Transform([](MaskStroke& stroke) {
+        for (Vec2& p : stroke.points) p.y = 1 - p.y;
+    });
 }
 
 void Image2DPaintController::Replay() {

@@ -62,7 +62,7 @@ private:
     void Begin(PointerEvent&);
     void Move(const PointerEvent&);
     void End(std::optional<Vec2> uv);
-    template <class F> void Transform(F&& turn);
+    template <class F> void Transform(F&& change);
     void Replay();
     void Upload();
 

@@ -89,6 +89,11 @@ MaskStroke CloseLoop(MaskCanvas& canvas, std::span<const Vec2> line, float radiu
     return {.points = std::move(outline), .type = "fill"};
 }
 
+void TurnClockwise(MaskStroke& stroke, float aspect) {
+    for (Vec2& point : stroke.points) point = {point.y, 1 - point.x};
+    stroke.radius /= aspect;  // a share of the height, which was the width
+}
+
 std::vector<Parse::Map> StrokesJson(std::span<const MaskStroke> strokes) {
     std::vector<Parse::Map> told;
     for (const MaskStroke& stroke : strokes) {

@@ -56,6 +56,9 @@ struct MaskStroke {
     bool goesOn = false;                    // the same gesture, elsewhere on the texture
 };
 
+// As the picture below it is turned. `aspect`: what its width by its height was before.
+void TurnClockwise(MaskStroke&, float aspect);
+
 std::vector<engine::Parse::Map> StrokesJson(std::span<const MaskStroke>);
 
 // Fills a line that ends near where it began, and gives the stroke that tells of it. Without points: it was no loop.

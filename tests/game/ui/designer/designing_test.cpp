@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/ui/doc/basics.h"
@@ -41,6 +42,21 @@ TEST(MaskCanvasTest, AClosedLoopIsFilledAndToldAsAnOutline) {
     ASSERT_EQ(told.size(), 1u);
     EXPECT_EQ(told[0]["type"].Text(), "fill");
     EXPECT_EQ(told[0]["points"].List().front().List().size(), 2u);
+}
+
+// What a player has wiped out of a wide picture is as much of it when it stands upright.
+TEST(MaskCanvasTest, MarksKeepTheirSizeWhenThePictureIsTurned) {
+    MaskStroke stroke{.points = {{0.2f, 0.5f}, {0.8f, 0.5f}}, .radius = 0.09f};
+    float aspect = 3;
+    std::vector<std::ptrdiff_t> covered;
+    for (int turn = 0; turn < 4; turn++) {
+        MaskCanvas canvas(512);
+        canvas.Line(stroke.points[0], stroke.points[1], {.radius = stroke.radius, .aspect = aspect});
+        covered.push_back(std::ranges::count(canvas.Texels(), 255));
+        TurnClockwise(stroke, aspect);
+        aspect = 1 / aspect;
+    }
+    for (const std::ptrdiff_t each : covered) EXPECT_NEAR(double(each), double(covered[0]), 0.02 * double(covered[0]));
 }
 
 TEST(ReferenceLayerTest, APictureFitsItsPanelUndistortedAndTurnsAboutItsMiddle) {
