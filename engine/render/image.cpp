@@ -111,7 +111,51 @@ struct JpegFailure : jpeg_error_mgr {
     }
 };
 
-bool DecodeJpeg(Span file, ImageLimits limits, Image& image) {
+// From 1 to 8, as TIFF counts the ways in which a camera can be held. Phones store what their chip saw, and this beside it.
+int OrientationIn(Span exif) {
+    constexpr std::string_view kHead("Exif\0\0", 6);
+    constexpr unsigned kUpright = 1, kOrientation = 0x112, kEntry = 12;  // bytes
+    if (!AsText(exif).starts_with(kHead)) return kUpright;
+    const Span tiff = exif.subspan(kHead.size());
+    const bool isBigEndian = AsText(tiff).starts_with("MM");
+    const auto number = [&](std::size_t at, std::size_t size) {
+        unsigned value = 0;
+        for (std::size_t i = 0; i < size && at + size <= tiff.size(); i++)
+            value |= unsigned(tiff[at + i]) << (8 * (isBigEndian ? size - 1 - i : i));
+        return value;
+    };
+    const std::size_t entries = number(4, 4);
+    for (unsigned i = 0; i < number(entries, 2); i++)
+        if (const std::size_t entry = entries + 2 + i * kEntry; number(entry, 2) == kOrientation)
+            if (const unsigned told = number(entry + 8, 2); told >= 1 && told <= 8) return int(told);
+    return kUpright;
+}
+
+// As it was seen when it was taken.
+Image Upright(Image stored, int orientation) {
+    if (orientation == 1) return stored;
+    const bool liesAside = orientation > 4;
+    const bool backwards = orientation == 2 || orientation == 3 || orientation > 6;
+    const bool upsideDown = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    Image image = liesAside ? Blank(stored.height, stored.width) : Blank(stored.width, stored.height);
+    for (int y = 0; y < image.height; y++)
+        for (int x = 0; x < image.width; x++) {  // counted from the top
+            const int along = liesAside ? y : x, down = liesAside ? x : y;
+            const int column = backwards ? stored.width - 1 - along : along;
+            const int row = upsideDown ? down : stored.height - 1 - down;
+            std::memcpy(&image.bytes[(std::size_t(image.height - 1 - y) * image.width + x) * 4],
+                        &stored.bytes[(std::size_t(row) * stored.width + column) * 4], 4);
+        }
+    return image;
+}
+
+// Print colours, as nearly all programs store them: 255 is no ink.
+void FromInks(std::byte* pixel) {
+    for (int i = 0; i < 3; i++) pixel[i] = std::byte(unsigned(pixel[i]) * unsigned(pixel[3]) / 255);
+    pixel[3] = std::byte(255);
+}
+
+bool DecodeJpeg(Span file, ImageLimits limits, Image& image, int& orientation) {
     JpegFailure failure;
     jpeg_decompress_struct codec{};
     codec.err = &failure;
@@ -126,16 +170,23 @@ bool DecodeJpeg(Span file, ImageLimits limits, Image& image) {
     };
     codec.progress = &progress;
     jpeg_mem_src(&codec, reinterpret_cast<const unsigned char*>(file.data()), file.size());
+    jpeg_save_markers(&codec, JPEG_APP0 + 1, 0xffff);
     jpeg_read_header(&codec, TRUE);
+    orientation = 1;
+    for (auto* mark = codec.marker_list; mark && orientation == 1; mark = mark->next)
+        orientation = OrientationIn({reinterpret_cast<const std::byte*>(mark->data), mark->data_length});
     const bool fits = Fits(codec.image_width, codec.image_height, limits);
     if (fits) {
-        codec.out_color_space = JCS_EXT_RGBA;
+        const bool isForPrint = codec.num_components == 4;
+        codec.out_color_space = isForPrint ? JCS_CMYK : JCS_EXT_RGBA;
         jpeg_start_decompress(&codec);
         image = Blank(int(codec.output_width), int(codec.output_height));
         while (codec.output_scanline < codec.output_height) {
             const std::size_t row = codec.output_height - 1 - codec.output_scanline;
             JSAMPROW place = reinterpret_cast<JSAMPROW>(image.bytes.data()) + row * image.width * 4;
             jpeg_read_scanlines(&codec, &place, 1);
+            for (std::size_t i = 0; isForPrint && i < std::size_t(image.width); i++)
+                FromInks(&image.bytes[(row * image.width + i) * 4]);
         }
     }
     jpeg_destroy_decompress(&codec);
@@ -245,7 +296,8 @@ std::optional<Image> ReadImage(Span file, ImageLimits limits) {
     if (Begins(file, "RIFF")) return ReadWebP(file, limits);
     if (Begins(file, "\xff\xd8")) {
         Image image;
-        if (DecodeJpeg(file, limits, image)) return image;
+        int orientation = 1;
+        if (DecodeJpeg(file, limits, image, orientation)) return Upright(std::move(image), orientation);
     }
     return {};
 }

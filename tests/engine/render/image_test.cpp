@@ -47,6 +47,37 @@ TEST(Image, JpegKeepsColoursAndUpDown) {
             EXPECT_NEAR(int(read->bytes[i + c]), int(image.bytes[i + c]), 25) << i << " " << c;
 }
 
+TEST(Image, PhotosStandAsTheCameraWasHeld) {
+    constexpr int kWide = 32, kHigh = 16;
+    Image stored{kWide, kHigh, Format::Colour, Bytes(kWide * kHigh * 4, std::byte(255))};
+    for (std::size_t i = 0; i < kWide * kHigh; i++)  // the left half red
+        if (i % kWide < kWide / 2) stored.bytes[i * 4 + 1] = stored.bytes[i * 4 + 2] = std::byte(0);
+    const Bytes plain = WriteJpeg(stored, 95);
+    const auto isRed = [](const Image& image, int x, int y) {  // from the lower left
+        return int(image.bytes[std::size_t(y * image.width + x) * 4 + 1]) < 128;
+    };
+    for (const bool bigEndian : {false, true})
+        for (const int orientation : {3, 6, 8}) {
+            Bytes file = plain;
+            const std::string_view tiff = bigEndian
+                                              ? std::string_view("MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0?\0\0", 22)
+                                              : std::string_view("II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0?\0\0\0", 22);
+            std::string exif = std::string(
+                                   "\xff\xe1\0\x1e"
+                                   "Exif\0\0",
+                                   10) +
+                               std::string(tiff);
+            exif[exif.find('?')] = char(orientation);
+            const Span mark = AsBytes(exif);
+            file.insert(file.begin() + 2, mark.begin(), mark.end());
+            const auto read = ReadImage(file);
+            ASSERT_TRUE(read);
+            EXPECT_EQ(read->width, orientation == 3 ? kWide : kHigh);
+            EXPECT_EQ(isRed(*read, 2, 2), orientation == 8) << orientation;
+            EXPECT_EQ(isRed(*read, read->width - 3, read->height - 3), orientation != 8) << orientation;
+        }
+}
+
 TEST(Image, GifFramesAreWhole) {
     // Two pixels side by side, red and blue; the second frame paints only the right one green.
     const uint8_t file[] = {
