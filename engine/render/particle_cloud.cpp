@@ -264,13 +264,30 @@ void ParticleSystem::Cloud::Bury() {
 
 void ParticleSystem::Cloud::CatchUp(float longestStep) {
     if (behind <= 0) return;
-    // Who was born before this is gone by now.
-    const ParticleSettings& s = system.settings_;
-    const float longest = std::max(s.life.high, s.life.low) + (s.loops ? 0 : s.cycle) + 0.5f;
-    const float all = std::exchange(behind, 0.f), seconds = std::min(all, longest / std::max(s.speed, 0.01f));
+    const float all = std::exchange(behind, 0.f), seconds = std::min(all, Settling());
     if (all > seconds)
-        for (Birth& birth : births) birth.wait = std::max(birth.wait - (all - seconds) * s.speed, 0.f);
+        for (Birth& birth : births) birth.wait = std::max(birth.wait - (all - seconds) * system.settings_.speed, 0.f);
     Step(seconds, !playing && seconds > kCoarseStep ? kCoarseStep : longestStep);
+}
+
+float ParticleSystem::Cloud::Settling() const {
+    const ParticleSettings& s = system.settings_;
+    return (std::max(s.life.high, s.life.low) + (s.loops ? 0 : s.cycle) + 0.5f) / std::max(s.speed, 0.01f);
+}
+
+void ParticleSystem::Cloud::Leave() {
+    particles.clear(), births.clear(), trails.clear();
+    playing = playing && system.settings_.loops;  // a burst belongs to its moment
+    behind = 0;
+    lastPlace = system.GetTransform().Position();
+}
+
+// What emits has always done so, and always moved as it does now.
+void ParticleSystem::Cloud::Arrive(float seconds) {
+    if (playing) behind = Settling();
+    const Vec3 place = system.GetTransform().Position();
+    lastPlace = place - (place - lastPlace) * (behind / seconds);
+    placed = true;
 }
 
 // ---- Where it is

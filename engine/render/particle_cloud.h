@@ -64,6 +64,9 @@ struct ParticleSystem::Cloud {
     void Begin();
     void Step(float seconds, float longest = kLongestStep);  // of any length, in steps of at most the longest
     void CatchUp(float longest = kLongestStep);
+    float Settling() const;         // after so many seconds, all that live were born since
+    void Leave();                   // for another time
+    void Arrive(float seconds);     // there, after as many on the way since Leave
     void Join(const NewParticle&);  // now, also when the others are behind
     void Bury();                    // who is dead by now, though nobody has looked
     void EmitAt(Vec3 world) const;

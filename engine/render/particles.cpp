@@ -101,6 +101,16 @@ void StepParticles() {
     }
 }
 
+void JumpParticles(float seconds, const std::function<void()>& move) {
+    const auto each = [](auto call) {
+        for (const ParticleSystem* system : working)
+            if (!system->settings_.byHand && !system->settings_.realTime) call(*system->cloud_);
+    };
+    each([](ParticleSystem::Cloud& cloud) { cloud.Leave(); });
+    move();
+    each([=](ParticleSystem::Cloud& cloud) { cloud.Arrive(seconds); });
+}
+
 // ---- As a renderer
 
 Bounds ParticleSystem::DrawnWorldBox() const { return cloud_->Box(); }

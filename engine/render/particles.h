@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -167,11 +168,16 @@ protected:
 
 private:
     friend void StepParticles();
+    friend void JumpParticles(float seconds, const std::function<void()>& move);
 
     ParticleSettings settings_;
     Cloud* cloud_;
 };
 
 void StepParticles();  // for the renderer: once a frame
+
+// For jumps in time. `move` brings the scene from where it was so many seconds earlier to where it shall be. What was in the air
+// is gone, and what emits has done so all along its way.
+void JumpParticles(float seconds, const std::function<void()>& move);
 
 }  // namespace engine

@@ -71,7 +71,11 @@ void ReplayPlayer::SetTime(float time) {
     MoveTo(time);
 }
 
-void ReplayPlayer::MoveTo(float time) { time<time_ || time> time_ + SeekThreshold ? Seek(time) : Advance(time); }
+void ReplayPlayer::MoveTo(float time) {
+    if (time < time_ || time > time_ + SeekThreshold) return Seek(time);
+    Advance(time);
+    if (stage_ && !playing) stage_->ShowInMotion(time);
+}
 
 void ReplayPlayer::Seek(float time) {
     time_ = time;

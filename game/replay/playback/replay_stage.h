@@ -26,8 +26,9 @@ public:
     ReplayStage(const ReplayStage&) = delete;
     void Release();  // as the recording leaves it, at rest. Not when the scene has gone
 
-    void Seek(float time);     // to anywhere: damage is built anew from keyframes
-    void Advance(float time);  // a little on: what happens meanwhile is seen to happen
+    void Seek(float time);          // to anywhere: damage is built anew from keyframes
+    void Advance(float time);       // a little on: what happens meanwhile is seen to happen
+    void ShowInMotion(float time);  // smoke and dust as if the game had run till now. Seek does so by itself
 
 private:
     template <class T> using Ref = engine::Ref<T>;

@@ -5,8 +5,10 @@
 
 #include "engine/core/log.h"
 #include "engine/physics/body.h"
+#include "engine/render/particles.h"
 #include "engine/scene/transform.h"
 #include "game/driving/damage/damage_target.h"
+#include "game/driving/failures/effects/engine_fire.h"
 #include "game/driving/failures/long_ago.h"
 #include "game/driving/failures/truck_failure.h"
 #include "game/replay/playback/replay_stage.h"
@@ -73,6 +75,7 @@ std::vector<int> ReplayStage::MachineryEvents(int after, int last) {
 }
 
 void ReplayStage::Seek(float time) {
+    EngineFire::EndFlares();
     const int last = LastEventAt(time);
     const std::span events = std::span(recording_.events).first(last + 1);
     MarkStale(last);
@@ -98,7 +101,14 @@ void ReplayStage::Seek(float time) {
     for (Group& group : groups_) group.stale = false;
     appliedEvent_ = last;
     AfterTruckEvents();
-    ApplyPoses(time);
+    ShowInMotion(time);
+}
+
+void ReplayStage::ShowInMotion(float time) {
+    constexpr float kBefore = 0.1f;  // seconds: how fast things move
+    const float before = std::max(time - kBefore, 0.f);
+    if (recording_.RoundAt(before) == recording_.RoundAt(time)) ApplyPoses(before);
+    JumpParticles(kBefore, [&] { ApplyPoses(time); });
 }
 
 std::vector<DamageTarget*> ReplayStage::LiveTargets(std::span<const int> refs) const {

@@ -83,5 +83,21 @@ TEST_F(ParticlesTest, UnseenOnesCatchUp) {
     EXPECT_NEAR(double(system.Particles().size()), 20, 1);
 }
 
+TEST_F(ParticlesTest, AfterAJumpInTimeSmokeTrailsAndSparksAreGone) {
+    settings.rate = 10;
+    settings.life = 2;
+    settings.startSpeed = 0;
+    settings.inWorld = true;
+    system.Play();
+    ParticleSystem& sparks = SceneObject::Create("Sparks").Add<ParticleSystem>();
+    sparks.Settings().emits = false;
+    sparks.Emit(5);
+    JumpParticles(0.1f, [&] { system.GetTransform().SetPosition({1, 0, 0}); });  // it drives 10 m/s
+    EXPECT_TRUE(sparks.Particles().empty());
+    EXPECT_NEAR(double(system.Particles().size()), 20, 1);
+    EXPECT_NEAR(system.Particles().front().place.x, 1 - 20, 2);
+    EXPECT_NEAR(system.Particles().back().place.x, 1, 2);
+}
+
 }  // namespace
 }  // namespace engine

@@ -26,6 +26,8 @@ void MechanicalFailureAssets::Describe(Type<MechanicalFailureAssets>& t) {
 namespace EngineFire {
 namespace {
 
+std::vector<Ref<SceneObject>> flares;
+
 void SetChild(SceneObject& fire, std::string_view name, bool on) {
     if (Transform* child = fire.GetTransform().Find(name)) child->GetObject().SetActive(on);
 }
@@ -82,6 +84,12 @@ void Flare(Vec3 point, Vec3 up) {
     Boost(flare.Get<ParticleSystem>(), 1, kScale);
     for (const std::string_view name : {"Smoke", "SimpleEmbers"}) SetChild(flare, name, false);
     Destroy(&flare, 1.3);
+    std::erase_if(flares, [](const Ref<SceneObject>& each) { return !each; });
+    flares.push_back(&flare);
+}
+
+void EndFlares() {
+    for (const Ref<SceneObject>& flare : std::exchange(flares, {})) Destroy(flare.Get());
 }
 
 }  // namespace EngineFire

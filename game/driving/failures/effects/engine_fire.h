@@ -27,6 +27,7 @@ void Prewarm();
 engine::SceneObject* Smoulder(engine::Transform& mount);                         // embers and smoke
 engine::SceneObject* Blaze(engine::Transform& mount, engine::Transform& truck);  // open flames
 void Flare(engine::Vec3 point, engine::Vec3 up);                                 // one flash, which ends by itself
+void EndFlares();  // at once: their time is over, or yet to come
 
 }  // namespace EngineFire
 }  // namespace game
