@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/list.h"
+#include "engine/core/task.h"
 #include "engine/scene/transform.h"
 
 namespace game {
@@ -16,5 +17,8 @@ public:
     virtual engine::List<engine::Transform*> LooseObjects() { return {}; }  // an icon need not hold these whole
     virtual void OnBodyRepainted() {}
 };
+
+// Waits for all that a truck wears, or a picture of it would lack what was made from words. False: some can't be had.
+engine::Task<bool> IsDressed(engine::Ref<engine::SceneObject> truck, engine::Cancel);
 
 }  // namespace game

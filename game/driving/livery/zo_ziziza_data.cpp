@@ -313,11 +313,7 @@ Task<> ZOZizizaData::EnsureIconCaptured() {
     if (hash.empty()) co_return;
     if (Database::GetLiveryIconCapturedHash(oid) != hash || !ZOZizizaClient::HasLocalIcon(id)) {
         co_await Frames(3, Life());
-        for (ITruckDress* part : root ? root->GetAll<ITruckDress>(Where::Below, Inactive::Include) : List<ITruckDress*>()) {
-            const Ref<Component> alive = dynamic_cast<Component*>(part);
-            co_await Until([&] { return !alive || !part->IsLoading(); }, Life());
-            if (!alive || !part->IsApplied()) co_return;
-        }
+        if (const bool isDressed = co_await IsDressed(root, Life()); !isDressed) co_return;
         if (!truck() || !co_await ZOZizizaClient::SaveLocalTruckIcon(id, targetRenderer, root) || !truck()) co_return;
         Database::SetLiveryIconCaptured(oid, hash);
     }

@@ -11,6 +11,7 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/store/trucks.h"
 #include "game/driving/livery/livery_icons.h"
+#include "game/driving/livery/truck_dress.h"
 #include "game/driving/livery/zo_ziziza_data.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/cache/file_cache.h"
@@ -55,6 +56,16 @@ Image Photograph(const TruckStudio& studio) {
     return Graphics::Read({0, 0, kSize.width, kSize.height});
 }
 
+// Waits for its paint, flags and tyres. False: some have not come.
+Task<bool> IsWhole(Ref<SceneObject> truck, Cancel cancel) try {
+    const Ref<ZOZizizaData> paint = truck->Get<ZOZizizaData>(Where::Below, Inactive::Include);
+    if (paint) co_await paint->WaitForReady(cancel);
+    const bool isPainted = !paint || paint->eventObjectId.empty() || paint->HasLoadedLivery();
+    co_return co_await IsDressed(truck, cancel) && isPainted;
+} catch (const Cancelled&) {
+    co_return false;
+}
+
 void KeepOnDisk(const TruckAsset& truck, const CacheEntry& entry, const Image& picture) {
     try {
         FileCache::DropByKeyPrefix(KeyPrefix(truck));
@@ -80,14 +91,12 @@ Task<std::shared_ptr<TruckIcon>> AcquireIconAsync(TruckAsset truck, Cancel cance
         const TruckAsset* const listed = Database::Truck(truck.oid);  // trucks keep a pointer to their entry
         if (!listed) co_return nullptr;
         const TruckStudio studio(*listed);
-        if (auto* paint = studio.Truck()->Get<ZOZizizaData>(Where::Below, Inactive::Include)) {
-            const CancelSource limit({cancel}, kPaintWait);
-            co_await Quiet(paint->WaitForReady(limit.Token()));
-            if (cancel.Requested() || !Database::Truck(truck.oid)) co_return nullptr;
-        }
+        const CancelSource limit({cancel}, kPaintWait);
+        const bool isWhole = co_await IsWhole(&studio.Truck()->GetObject(), limit.Token());
+        if (cancel.Requested() || !Database::Truck(truck.oid)) co_return nullptr;
         picture = Photograph(studio);
         Generator::Trucks::ReleaseUnusedTruckAssets();
-        KeepOnDisk(truck, entry, *picture);
+        if (isWhole) KeepOnDisk(truck, entry, *picture);  // else the next one may show more of it
     }
     const auto icon = std::make_shared<TruckIcon>(Texture::Create(key, std::span(&*picture, 1)));
     icon->texture->SetWrapping(Wrap::Clamp);

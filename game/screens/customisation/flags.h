@@ -84,6 +84,8 @@ public:
     void RestoreSlotSnapshot(FlagPosition, const SlotSnapshot&);
     const engine::Texture* GetSlotPreviewTexture(FlagPosition);  // nullptr: the slot is empty
     bool AreAIFlagsReady() const;                                // also those that cannot be had
+    bool IsLoading() const override { return flagTextures_ && !AreAIFlagsReady(); }
+    bool IsApplied() const override;
 
     // Where the two sides of the cloth lie on the picture, as the backend says. False: it does not.
     static bool TryGetServerRects(const engine::Parse::Map& metadata, engine::Vec4& front, engine::Vec4& back);
