@@ -58,7 +58,7 @@ void ReplayGhost::BeginRun(std::string mode, const Level* level, TruckRoot* play
 }
 
 void ReplayGhost::Run(Rivals::Course course, std::string revision, bool wanted) {
-    start_ = Time::Now(), clock_ = {}, running_ = true, wanted_ = wanted;
+    start_ = Time::Now(), clock_ = {}, finish_.reset(), running_ = true, wanted_ = wanted;
     if (scoreboard_) scoreboard_->Restart();
     const bool same = std::exchange(course_, course) == course;
     if (IsWired()) Root()->Class("below-lights", course_.mode == DragMode);
@@ -160,12 +160,13 @@ void ReplayGhost::OnLateUpdate() {
     if (status_->Get() != statusText_) status_->Set(statusText_);
 }
 
-GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghostTime) const {
+GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghostTime) {
     if (course_.mode == DragMode) {
         const InputBase* const driver = player_ ? player_->inputController.get() : nullptr;
         if (!driver) return {-kInfinity, {}};
-        return {pace_.DragKey(elapsed, driver->trackPercentage, driver->dragRacingLine && driver->dragRacingLine->finished),
-                {}};
+        const bool finished = driver->dragRacingLine && driver->dragRacingLine->finished;
+        if (finished && !finish_) finish_ = elapsed;
+        return {pace_.DragKey(finish_.value_or(elapsed), driver->trackPercentage, finished), {}};
     }
     const int score = player_ && player_->trickController ? player_->trickController->total : 0;
     const Ref<UITimerCountDown> timer = UITimerCountDown::Instance();
@@ -175,7 +176,9 @@ GhostScoreboard::Standing ReplayGhost::PlayerStanding(float elapsed, float ghost
 }
 
 void ReplayGhost::UpdateScoreboard(bool visible, float elapsed, float ghostTime) {
-    if (!visible || !board_ || TakenScreen::byPhoto || (!start_ && course_.mode == DragMode)) return scoreboard_->Hide();
+    constexpr float kLightsStay = 0.6f;  // seconds after they have turned green. In freestyle they have its place
+    const bool isFree = start_ && (course_.mode == DragMode || elapsed > kLightsStay);
+    if (!visible || !board_ || TakenScreen::byPhoto || !isFree) return scoreboard_->Hide();
     const std::string passed = scoreboard_->Show(board_, PlayerStanding(elapsed, ghostTime));
     if (!passed.empty() && Time::Unscaled() >= statusUntil_)
         ShowStatus(Language::GetTranslation(LanguageKey("ghost_passed", "Passed {0}!").With(passed)), PassedSeconds);

@@ -55,7 +55,7 @@ private:
 
     float Elapsed() const;
     float GhostTimeScale() const;
-    GhostScoreboard::Standing PlayerStanding(float elapsed, float ghostTime) const;
+    GhostScoreboard::Standing PlayerStanding(float elapsed, float ghostTime);
     void UpdateScoreboard(bool visible, float elapsed, float ghostTime);
 
     static inline engine::Ref<ReplayGhost> instance_;
@@ -64,6 +64,7 @@ private:
     bool wanted_ = false, running_ = false;
     std::optional<double> start_;  // none: it is held
     std::function<float()> clock_;
+    std::optional<float> finish_;  // the player's time in a drag race: the clock runs on for the rival
 
     ReplayRecording::Shared recording_;
     std::optional<GhostTruck> ghost_;

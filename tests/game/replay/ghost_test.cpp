@@ -87,8 +87,14 @@ TEST_F(ReplayGhostTest, DrivesAsRecordedTouchesNothingAndServesForTheNextRun) {
     Run(2.1);
     EXPECT_TRUE(Text("ghost-name").starts_with("Rita"));
 
+    ReplayGhost::Hold();
+    Run(0.2);
+    const auto board = Find::First<ReplayGhost>()->Root()->Find("scoreboard");
+    EXPECT_TRUE(board->Has("hidden")) << "until the next run starts, its lights stand there";
+
     Begin("first");
     Run(2);
+    EXPECT_FALSE(board->Has("hidden"));
     EXPECT_EQ(ReplayGhost::Truck(), ghost.Get());
     EXPECT_LT(Distance(ghost->GetTransform().Position(), afterTwoSeconds_), 0.5f);
     EXPECT_EQ(downloads_, 1);
