@@ -21,7 +21,7 @@ const classes = {
   },
   PublishedLevel: {
     Owner: '_User', ownId: 'String', Name: 'String', Description: 'String', Version: 'Number', PublishedAt: 'Date', MaxLevelEditor: 'Number',
-    IsPublished: 'Boolean', IsHidden: 'Boolean', IsFeatured: 'Boolean', IsTemplate: 'Boolean', TemplateSetting: 'Number', INTERNAL_USE: 'Array',
+    IsPublished: 'Boolean', IsHidden: 'Boolean', IsFeatured: 'Boolean', IsTemplate: 'Boolean', TemplateSetting: 'Number', IsCopy: 'Boolean', INTERNAL_USE: 'Array',
     Thumbnail: 'File', Screenshot: 'File', ThumbnailPublished: 'File', ScreenshotPublished: 'File',
     GameModes: 'Array', GameModeData: 'Object', ScriptedModeNames: 'Array', ScriptedModeIds: 'Array', HasCustomMode: 'Boolean',
     ModNames: 'Array', ModIds: 'Array', HasMods: 'Boolean', ScriptCredits: 'Array', BaseLevel: 'PublishedLevel', BaseLevelCredits: 'String', Draft: 'Object',

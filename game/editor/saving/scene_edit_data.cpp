@@ -31,8 +31,7 @@ std::size_t CheckedCount(const SavedEntityCollection& collection) {
 bool IsPartOf(const PropertyMap& own, const PropertyMap& other) {
     return std::ranges::all_of(own, [&](const auto& named) {
         const auto found = other.find(named.first);
-        const bool isList = named.second.Type() && named.second.Type()->AsList();
-        return found != other.end() && !isList && found->second == named.second;
+        return found != other.end() && found->second == named.second;
     });
 }
 

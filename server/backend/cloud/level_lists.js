@@ -22,11 +22,12 @@ const WORTH = {
 
 const IS_LISTED = '"IsPublished" AND NOT "IsHidden"';
 
+// An almost unchanged template is found by those who look for it.
 function visible(request, bind) {
-  const {filterOwner, publishedOnly} = request.params;
+  const {filterOwner, publishedOnly, search, withCopies} = request.params, listed = search.trim() || withCopies ? IS_LISTED : `${IS_LISTED} AND "IsCopy" IS NOT TRUE`;
   if (filterOwner) return `"Owner" = ${bind(request.user?.id ?? '')}`;
-  if (publishedOnly || !request.user) return IS_LISTED;
-  return isAdmin(request) ? 'NOT ("IsHidden" AND "Owner" IS NULL)' : `(${IS_LISTED} OR "Owner" = ${bind(request.user.id)})`;
+  if (publishedOnly || !request.user) return listed;
+  return isAdmin(request) ? 'NOT ("IsHidden" AND "Owner" IS NULL)' : `(${listed} OR "Owner" = ${bind(request.user.id)})`;
 }
 
 // A filter of 1 wants it so, of -1 not so.
@@ -73,7 +74,7 @@ defineList('GetLevels_v7', anybody, ({params: {sortColumnName}}) => ({by: `${Obj
 defineList('GetLevelsFromUserFavorites_v5', account, async (request, bind) => {
   const favourites = bind((await request.user.fetch(MASTER)).get('favoriteLevels') ?? []);
   return {only: `"objectId" = ANY(${favourites})`, by: `array_position(${favourites}::text[], "objectId") DESC`};
-});
+}, {withCopies: true});
 
 defineList('GetRisingLevels', anybody, () => ({by: `${order.risingLevel} DESC`}), {publishedOnly: 1});
 

@@ -1,7 +1,7 @@
 // Levels and their revisions. Nobody reviews what is published.
 const {MASTER, wrong, isAdmin, isOwner, refuse} = require('./checks');
 const {define, defineDeletion, anybody, account, administrator, ownerOf, ownerOrMaker, perMinute, needTry} = require('./rights');
-const {cut, Text, Id, Words, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
+const {cut, Text, Id, Words, Decimal, Count, Whole, Flag, Bytes, Maybe, List, Table, PageSize} = require('./forms');
 const {read, find, findAll, findByIds, findOne, byId, needPlace, inTurn, wire, sortedBy, upload} = require('./records');
 const {sql} = require('../sql');
 const {grant} = require('./points');
@@ -10,7 +10,7 @@ const {UNLISTED, letGoOfLevel, needShare, countPublished} = require('./kept');
 
 const DAY = 24 * 3600 * 1000, SLOT = 10 * 60 * 1000;  // of each slot one draft is kept
 const MOST_PLAYS_TO_DELETE = 99;
-const TEMPLATE = {SUBMITTED: 2, FEATURED: 3};
+const TEMPLATE = {SUBMITTED: 2, FEATURED: 3}, A_COPY = 0.95;  // from that share of its template on, as the game tells its maker
 const MOST_MODES = 50, MOST_LEVELS = 1000;  // of a level; of a player
 const LARGEST_LEVEL = 48 << 20, LARGEST_PICTURE = 8 << 20;
 
@@ -63,7 +63,7 @@ async function describeModes(level, request) {
 }
 
 async function describe(level, request) {
-  const {name, description, internalUse, isTemplate, templateSetting, levelEditorVersion, baseLevel, baseLevelCredits, isPublished} = request.params;
+  const {name, description, internalUse, isTemplate, templateSetting, levelEditorVersion, baseLevel, baseLevelCredits, similarityToBase, isPublished} = request.params;
   const mayFeature = isAdmin(request) || level.get('TemplateSetting') === TEMPLATE.FEATURED;
   if (isPublished || !level.get('IsPublished')) await describeModes(level, request);
   const words = {
@@ -76,6 +76,7 @@ async function describe(level, request) {
     BaseLevelCredits: baseLevelCredits,
   };
   level.set(isPublished || !level.get('IsPublished') ? {...words, Draft: {}} : {Draft: words});
+  if (isPublished) level.set('IsCopy', similarityToBase >= A_COPY);
   if (baseLevel) level.set('BaseLevel', Parse.Object.extend('PublishedLevel').createWithoutData(baseLevel));
 }
 
@@ -136,7 +137,7 @@ const saveLevel = (request, known) => inTurn(`save ${request.user.id}`, async ()
 // The ids are those of the store's scripts. One that was written in this level has none, so its id is empty.
 const SCRIPTS = List(30, Words(40));
 const LEVEL = {
-  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100),
+  level: Maybe(Id), ownId: Words(40), name: Text(200), description: Words(2000), revisionText: Words(2000), basedOn: Whole, baseLevel: Maybe(Id), baseLevelCredits: Words(100), similarityToBase: Decimal,
   gameModes: List(MOST_MODES, Whole), gameModeData: Table(MOST_MODES, Whole),
   scriptedModeIds: SCRIPTS, scriptedModeNames: List(30, Words(100)), modIds: SCRIPTS, modNames: List(30, Words(100)),
   isPublished: Flag, isTemplate: Flag, templateSetting: Count(TEMPLATE.FEATURED), internalUse: List(30, Words(100)), levelEditorVersion: Whole,

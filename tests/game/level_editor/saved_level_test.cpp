@@ -161,8 +161,6 @@ TEST_F(SavedLevelTest, DamagedFilesAreRefusedOrLoadedButDoNoHarm) {
 
 TEST_F(SavedLevelTest, SimilarityFallsWithWhatWasChangedOrAdded) {
     const auto level = [] { return SceneEditData::FromBytes(Save()); };
-    for (const char* name : {"rock", "tree", "sun"})
-        DestroyNow(Named(name)->Get<CrateData>());  // their lists would never match
     const SceneEditData original = level();
     EXPECT_EQ(level().CalculateSimilarityTo(original), 1);
     Named("rock")->GetTransform().SetPosition({1, 2, 3});

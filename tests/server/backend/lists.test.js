@@ -69,6 +69,18 @@ test('levels are listed as they were asked for, page by page', async () => {
     assert.deepEqual((await call(players.Anna, name, {returnCount: 50, gameModes: MODES})).levels.map(level => level.Name).sort(), listed, name);
 });
 
+test('an almost unchanged template is found by its name only', async () => {
+  const vera = await backend.join('Vera'), wim = await backend.join('Wim');
+  const publish = (name, similarityToBase) =>
+    call(vera, 'SaveLevel_v6', {name, similarityToBase, gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true});
+  await publish('Dune as it was', 1);
+  await publish('Dune with more', 0.9);
+  const names = async (as, asked) => (await call(as, 'GetLevels_v7', {returnCount: 100, gameModes: MODES, ...asked})).levels.map(level => level.Name).filter(name => name.startsWith('Dune')).sort();
+  assert.deepEqual(await names(wim, {publishedOnly: 1}), ['Dune with more']);
+  assert.deepEqual(await names(wim, {publishedOnly: 1, search: 'dune'}), ['Dune as it was', 'Dune with more']);
+  assert.deepEqual(await names(vera, {filterOwner: true}), ['Dune as it was', 'Dune with more']);
+});
+
 test('what an older backend has stored is found under the new address', async () => {
   const cleo = await backend.join('Cleo'), stored = await backend.send('POST', 'files/run 1.replay', new Uint8Array(9), cleo);
   const level = (await call(cleo, 'SaveLevel_v6', {name: 'Old', gameModeData: {FREESTYLE: 1}, levelDataBytes: bytes(9), levelDataBytesBinary: bytes(9), isPublished: true})).level.objectId;
