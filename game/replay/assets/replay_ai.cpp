@@ -126,6 +126,7 @@ Task<Response<>> SyncHistory(Cancel end) {
             ReplayAIAsset asset = found == known.end() ? ReplayAIAsset() : *found;
             asset.userId = UserId(), asset.eventId = row->Id(), asset.kind = kind, asset.status = "complete";
             asset.prompt = (*row)["userPrompt"].Text(), asset.fileUrl = file->url;
+            asset.duration = float((*row)["durationSeconds"].Number());
             if (asset.createdUtc.empty()) asset.createdUtc = row->Created().value_or(DateTime::Now()).Text();
             Database::StoreReplayAIAsset(asset);
         }

@@ -10,6 +10,7 @@
 #include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/keys_on_top.h"
 #include "game/framework/ui/menu_keys.h"
+#include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
 #include "game/replay/director/replay_camera.h"
@@ -49,6 +50,17 @@ struct ReplayViewer::Parts {
         view.pps = view.laneScroll = 0;
         watched = 0, toldWhatIsMissing = false;
         ShowCredits();
+        LearnOwnSounds();
+    }
+
+    // Names and lengths of those that the player has had made on another machine.
+    void LearnOwnSounds() {
+        const auto isUnknown = [](const ReplaySound& each) {
+            const auto made = ReplayAI::Find(each.sound);
+            return each.sound.starts_with("ai:") && (!made || made->duration <= 0);
+        };
+        if (std::ranges::any_of(Desk::Edit().sounds, isUnknown))
+            sheet.Await<void>(ReplayAI::SyncHistory(desk.life), [this](const Response<>&) { desk.lanesDirty = true; });
     }
 
     // Whatever is half done ends.

@@ -2,6 +2,7 @@
 #include "game/replay/assets/replay_ai.h"
 #include "game/replay/assets/replay_assets.h"
 #include "game/replay/director/commentary/commentary.h"
+#include "game/replay/library/cloud.h"
 #include "game/replay/music/music_catalog.h"
 #include "game/replay/music/sfx_catalog.h"
 #include "game/replay/music/sound_clips.h"
@@ -157,10 +158,18 @@ void BuildSoundLists(Desk& desk, Sheet& sheet) {
 
 void WireSounds(Desk& desk, Sheet& sheet) {
     const auto complete = std::make_shared<bool>(ReplayAssets::IsLoaded());
-    const auto own = std::make_shared<std::size_t>(SoundsIn(kOwn).size());
+    const auto synced = std::make_shared<bool>();
+    const auto showOwn = [&desk, &sheet, own = std::make_shared<std::size_t>(SoundsIn(kOwn).size())] {
+        if (const std::size_t now = SoundsIn(kOwn).size(); std::exchange(*own, now) != now) BuildSoundLists(desk, sheet);
+    };
     for (const char* button : {"tool-sound", "lane-add-sfx"})
-        desk.OnClick(button, [&desk, &sheet, complete, own] {
-            if (const std::size_t now = SoundsIn(kOwn).size(); std::exchange(*own, now) != now) BuildSoundLists(desk, sheet);
+        desk.OnClick(button, [&desk, &sheet, complete, synced, showOwn] {
+            showOwn();
+            if (ReplayLibrary::CanShare() && !std::exchange(*synced, true))  // with what was made on other machines
+                sheet.Await<void>(ReplayAI::SyncHistory(desk.life), [synced, showOwn](const Response<>& done) {
+                    *synced = done.Success();
+                    showOwn();
+                });
             sheet.replacing = false;
             sheet.OpenSheet("sounds", Loc("replay_add_sound"));
             if (!*complete)
