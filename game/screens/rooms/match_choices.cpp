@@ -14,6 +14,7 @@
 #include "game/multiplayer/rooms/gamemodes.h"
 #include "game/online/levels/published_level.h"
 #include "game/screens/levels/level_browser_controller.h"
+#include "game/screens/rooms/level_picture.h"
 
 using namespace engine;
 
@@ -88,6 +89,14 @@ const MultiplayerGamemodeData& ChosenMode(doc::Element& root) {
     return *offered[std::min(Chosen(root, "gamemode"), offered.size() - 1)];
 }
 
+// Of what is chosen.
+void ShowPicture(doc::Element& root) {
+    const auto box = root.Find("chosen-picture");
+    if (!box->data.has_value()) box->data = std::make_shared<LevelPicture>();
+    const auto settings = MatchChoices::Read(root);
+    std::any_cast<std::shared_ptr<LevelPicture>&>(box->data)->Show(*box, settings.levelId, settings.levelName);
+}
+
 void OfferPlaces(doc::Element& root, const std::string& id, const std::string& name) {
     const auto level = root.Find<doc::Dropdown>("level");
     const std::vector<Place> places = PlacesFor(ChosenMode(root), *level);
@@ -100,6 +109,7 @@ void OfferPlaces(doc::Element& root, const std::string& id, const std::string& n
     if (chosen == places.end()) level->SetQuietly("");
     else level->Choose(int(chosen - places.begin()));
     ShowElement(root, "runMode", ChosenMode(root).key == "freestyle");
+    ShowPicture(root);
 }
 
 void BrowseLevels(doc::Element& root, const std::string& before) {
@@ -170,6 +180,7 @@ void MatchChoices::Fill(doc::Element& root, const MultiplayerLobbyManager::Setti
             const auto places = PlacesFor(ChosenMode(root), *field);
             if (const int chosen = field->Index(); chosen >= 0 && places.at(std::size_t(chosen)).id == kBrowse)
                 BrowseLevels(root, change.before);
+            else ShowPicture(root);
         });
     }
     // The room may have the level of somebody who has left it.
