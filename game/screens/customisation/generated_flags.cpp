@@ -111,6 +111,7 @@ PresetPropertyOptions& Reward_Flag::GetOrCreateAIOptions(FlagPosition position) 
             query.In("objectId", FlagsOfOthers()).Equal("status", "complete").Exists("resultImageKtx2").Newest("createdAt");
         });
     options.nameOfNameless = &MakerOf;
+    options.whenEmpty = "Flags that you design for your trucks will be listed here.";
     options.currentSelectionKey = [this, position] { return GetAIFlagEventId(position); };
     options.thumbnailLoader = [eventOf](std::string id, Cancel cancel) { return LoadAIThumbnail(eventOf(id), id, cancel); };
     options.onItemSelected = [this, position, eventOf](const std::string& id) {
@@ -191,6 +192,12 @@ bool Reward_Flag::ShowGenerated(const FlagPole& pole, FlagPosition position) {
 bool Reward_Flag::AreAIFlagsReady() const {
     return std::ranges::all_of(
         kPositions, [this](FlagPosition each) { return generated_[std::size_t(each)].eventId == GetAIFlagEventId(each); });
+}
+
+bool Reward_Flag::IsApplied() const {
+    return std::ranges::all_of(kPositions, [this](FlagPosition each) {
+        return GetAIFlagEventId(each).empty() || generated_[std::size_t(each)].texture;
+    });
 }
 
 void Reward_Flag::OnDestroy() {

@@ -106,6 +106,8 @@ private:
         const PresetPropertyOptions& options = *preview_.tabs[index];
         for (int i = 0; i < options.Count(); i++)
             if (!options.At(i).hidden) AddCell(options, options.At(i));
+        if (grid_->Children().empty() && !options.whenEmpty.empty())
+            AddPiece<doc::Label>(*page_, "inspector-note", Translated(options.whenEmpty));
         const std::string own = options.currentSelectionKey ? options.currentSelectionKey() : "";
         Mark(own.empty() ? preview_.bound.Get().Text() : own);
     }

@@ -38,6 +38,7 @@ public:
     std::function<void(const std::string& key)> onItemSelected;  // takes a pick, in place of the member
     std::function<std::string()> currentSelectionKey;            // empty: none of these is in use
     SpriteLoader thumbnailLoader, currentSelectionThumbnailLoader;
+    std::string whenEmpty;          // a language key: what pickers say in place of a list without options
     engine::Event<> onDataChanged;  // the list was filled anew
 
     virtual int Count() const = 0;
