@@ -51,9 +51,9 @@ std::shared_ptr<IPreviewImageSource> PictureOf(const Content& content) {
 }  // namespace
 
 ContentGrid::ContentGrid(doc::Ptr<doc::Element> root, LanguageKey whenEmpty, std::function<void(Content)> onTapped)
-    : root_(std::move(root)),
+    : whenEmpty(std::move(whenEmpty)),
+      root_(std::move(root)),
       view_(root_->Find<doc::ScrollView>("grid")),
-      whenEmpty_(std::move(whenEmpty)),
       onTapped_(std::move(onTapped)),
       retry_(root_->Find<doc::Button>("retry")->clicked.Add([this] { SetState(State::Loading); })) {}
 
@@ -62,7 +62,7 @@ void ContentGrid::SetState(State state) {
     ShowElement(*root_, "state", state != State::Listed);
     ShowElement(*root_, "retry", state == State::Failed);
     const LanguageKey note = state == State::Failed  ? failure_
-                             : state == State::Empty ? whenEmpty_
+                             : state == State::Empty ? whenEmpty
                                                      : LanguageKey("LOADING...");
     WriteText(*root_, "note", Language::GetTranslation(note));
 }
@@ -100,6 +100,12 @@ bool ContentGrid::IsNearlyInView(const doc::Element& element) const {
 
 Task<> ContentGrid::ReadPage(ContentGrid* self) { self->AddPage(co_await self->query_->Q(self->next_, kPageSize)); }
 
+// What is on this machine has no id.
+bool ContentGrid::IsShown(const Content& content) const {
+    const std::string id = content->ContentObjectID();
+    return !id.empty() && std::ranges::count(cards_, id, &Card::id) > 0;
+}
+
 // What is new comes first, whatever the order: nothing that the player looks at may move away under their hand.
 Task<> ContentGrid::ReadNews(ContentGrid* self) {
     const auto page = co_await self->query_->Q(PageToken::Start(), kPageSize);
@@ -107,7 +113,7 @@ Task<> ContentGrid::ReadNews(ContentGrid* self) {
     if (!page.Success()) co_return;
     int place = int(self->view_->Children().size() - self->cards_.size());
     for (const Content& content : page.Value().data) {
-        if (std::ranges::count(self->cards_, content->ContentObjectID(), &Card::id)) continue;
+        if (self->IsShown(content)) continue;
         self->AddCard(content, true);
         self->view_->Insert(place++, self->view_->Children().back());
     }
@@ -119,7 +125,8 @@ void ContentGrid::AddPage(const Response<PagedResult<Content>>& page) {
         failure_ = WhyNotListed(page);
         return SetState(State::Failed);
     }
-    for (const Content& content : page.Value().data) AddCard(content);
+    for (const Content& content : page.Value().data)  // what was added since has pushed some of the last page onto this one
+        if (!IsShown(content)) AddCard(content);
     next_ = page.Value().next;
     SetState(!cards_.empty() ? State::Listed : next_.IsEnd() ? State::Empty : State::Loading);
 }

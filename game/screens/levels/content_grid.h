@@ -19,6 +19,7 @@ public:
     void Update();                                                         // each frame
     doc::Image::Fit fit = doc::Image::Fit::Crop;                           // of the cards' pictures
     std::function<void(doc::Button& card, const Content&)> decorate = {};  // adds to a new card
+    LanguageKey whenEmpty;                                                 // what it says of a query that finds nothing
 
 private:
     enum class State { Loading, Listed, Empty, Failed };
@@ -33,12 +34,13 @@ private:
     static engine::Task<> ReadNews(ContentGrid*);
     void AddPage(const Response<PagedResult<Content>>&);
     void AddCard(const Content&, bool isNews = false);
+    bool IsShown(const Content&) const;
     void SetState(State);
     bool IsNearlyInView(const doc::Element&) const;
 
     doc::Ptr<doc::Element> root_;
     doc::Ptr<doc::ScrollView> view_;
-    LanguageKey whenEmpty_, failure_;
+    LanguageKey failure_;
     std::function<void(Content)> onTapped_;
     engine::Subscription retry_;
     std::shared_ptr<IPagedQuery<Content>> query_;

@@ -36,16 +36,17 @@ std::string FormatTimeAgo(DateTime created, DateTime now) {
 
 // ---- Both
 
+static const LanguageKey kNothingMade{"livery_nothing_made_yet", "Nothing has been made yet."};
+
 void GenerationBrowser::Fill() {
     Write("title", title_);
     OnClick("close-browser", [this] { Close(); });
-    grid_.emplace(Root(), LanguageKey("livery_nothing_made_yet", "Nothing has been made yet."),
-                  [this](const Content& content) {
-                      SoundManager::Play("TAP");
-                      const Ref<GenerationBrowser> self = this;
-                      Chosen(content);
-                      if (self) Close();
-                  });
+    grid_.emplace(Root(), kNothingMade, [this](const Content& content) {
+        SoundManager::Play("TAP");
+        const Ref<GenerationBrowser> self = this;
+        Chosen(content);
+        if (self) Close();
+    });
     TrackUnwire([this] { grid_.reset(); });
     Restart();
 }
@@ -141,6 +142,9 @@ void LiveryBrowserController::Fill() {
     };
     WireValueChanged<std::string>(FindElement("search"), [this](doc::Changed<std::string>& change) {
         searchFilter_ = change.now;
+        grid_->whenEmpty = Trim(searchFilter_).empty()
+                               ? kNothingMade
+                               : LanguageKey("Nothing found. Try another word.", "Nothing found. Try another word.");
         typingPause_.Stop();
         typingPause_ = Root()->After(400, [this] { Restart(); });
     });

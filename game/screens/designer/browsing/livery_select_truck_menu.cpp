@@ -28,6 +28,8 @@ using Menu = LiverySelectTruckMenu;
 static constexpr const char *kInfoSeen = "LiverySelectInfoSeen", *kSeenVersion = "LATEST_LIVERY_SEEN_VERSION",
                             *kOwnedSort = "LiverySelectOwnedSort";
 
+static const LanguageKey kNothingFound{"Nothing found. Try another word.", "Nothing found. Try another word."};
+
 // ---- Which bodies are new to the player
 
 static Database::TruckAssets ListedBodies() {
@@ -166,6 +168,9 @@ void Menu::PopulateOwnedTrucks() {
         list.Add(item);
     }
     ShowPart("no-trucks", ownedItems_.empty());
+    Write("no-trucks", ownedSearchText_.empty()
+                           ? LanguageKey("Your painted trucks will stand here.", "Your painted trucks will stand here.")
+                           : kNothingFound);
 }
 
 void Menu::ToggleOwnedSort() {

@@ -88,6 +88,8 @@ void GameModeUploadDialog::Fill() {
         row->Class("gu-property-row");
     }
     ShowPart("gu-no-properties", script_.settings.empty());
+    WireValueChanged<std::string>(FindElement("gu-name"),
+                                  [this](doc::Changed<std::string>&) { ShowStatus({}, false); });  // what it lacked
     OnClick("gu-private", [this] { SetPublic(false); });
     OnClick("gu-public", [this] { SetPublic(true); });
     OnClick("gu-cancel", [this] { Close(); });
