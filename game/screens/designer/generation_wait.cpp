@@ -78,7 +78,7 @@ void GenerationWait::State::AskToSkip() {
     spinner = nullptr;
     question = ConfirmDialogBuilder::Create({"livery_skip_wait_history",
                                              "It will be finished without you. You find all that was generated or edited in "
-                                             "HISTORY."})
+                                             "LIVERIES and COLLECTION."})
                    .WithDenyKey({"Keep waiting", "Keep waiting"})
                    .WithConfirmKey({"livery_skip_anyway", "Skip anyway..."})
                    .WithDenyCallback([weak = weak_from_this()] {

@@ -130,7 +130,7 @@ void Screen::RefreshPosterBoardFromCurrentLivery() const {
     const ZOZizizaData* const livery = stage_.Livery();
     if (!livery || !posterBoard_) return;
     posterBoard_->SetTruckName(livery->liveryTruckName);
-    if (const std::string style = StripNamePlacement(livery->liveryStyle); !style.empty()) posterBoard_->SetStyle(style);
+    posterBoard_->SetStyle(StripNamePlacement(livery->liveryStyle));
 }
 
 }  // namespace game

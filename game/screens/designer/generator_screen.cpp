@@ -518,7 +518,10 @@ void Screen::PlayTutorial() {
     for (const Told& told : kSteps) {
         std::function<void()> reveal;
         if (told.reveals)
-            reveal = [this, fields = told.reveals == 1] { inputPanel_.Show({.fields = fields, .editActions = !fields}); };
+            reveal = [this, fields = told.reveals == 1] {
+                const bool history = liveryHistory_.CanStep(-1) || liveryHistory_.CanStep(1);
+                inputPanel_.Show({.fields = fields, .editActions = !fields, .resultHistory = !fields && history});
+            };
         steps.push_back({Language::GetTranslation(LanguageKey(told.key, told.english)), told.target, std::move(reveal)});
     }
     tutorial_ = std::make_unique<LiveryDesignerTutorial>(*Root(), std::move(steps), [this] {

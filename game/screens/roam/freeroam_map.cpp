@@ -19,6 +19,7 @@
 #include "game/framework/localization/language.h"
 #include "game/framework/scene/layers.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/focus.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/ui/pad_hints.h"
@@ -39,6 +40,7 @@ bool FreeroamMap::WireUI(doc::Element& root) {
     const auto image = root.Find("map-image");
     if (!image || !root.Find("map-overlay")) return false;
     LocalizeTree(root);
+    for (const auto& list : root.FindAll<doc::ScrollView>()) DragScrollManipulator().AddTo(*list);
     const auto wire = [&](const char* name, std::function<void()> call) {
         WireClick(root.Find<doc::Button>(name), [call] { SoundManager::Play("TAP"), call(); });
     };

@@ -11,6 +11,7 @@
 #include "game/framework/localization/said.h"
 #include "game/framework/ui/dialogs/builders.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/ui/drag_scroll_manipulator.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/online/generation/generic_client.h"
 #include "game/online/generation/generic_images.h"
@@ -67,6 +68,7 @@ bool Dialog::WireUI(doc::Element& root) {
             types->Class("hidden", config_.targetKey == "poster");
         }
     if (const auto prompt = root.Find<doc::TextField>("prompt-input")) prompt->placeholder = config_.promptPlaceholder;
+    for (const auto& list : root.FindAll<doc::ScrollView>()) DragScrollManipulator().AddTo(*list);
 
     Click("history-btn", [this] { OpenHistoryBrowser(); });
     Click("cancel-btn", [this] { OnCancelClicked(); });
