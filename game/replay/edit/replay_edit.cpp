@@ -100,7 +100,8 @@ const ReplayTransition* ReplayEdit::TransitionAt(float time, float& progress) co
     progress = 0;
     if (replaying) return nullptr;
     for (const ReplayTransition& transition : transitions) {
-        if (transition.type == ReplayTransitionType::Cut || transition.time > time) continue;
+        const bool isTrimmed = transition.time < trimStart;  // with the picture that it leads away from
+        if (transition.type == ReplayTransitionType::Cut || transition.time > time || isTrimmed) continue;
         const float elapsed = PlaybackTime(transition.time, time);
         if (elapsed >= transition.duration) continue;
         progress = elapsed / std::max(transition.duration, 0.01f);

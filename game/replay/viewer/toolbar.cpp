@@ -218,6 +218,7 @@ void Toolbar::AutoEdit() {
     Replace([](ReplayEdit&) { Direct(); });
     Desk::Camera().mode = Cinematic;
     desk_.scrubTarget = Desk::Playback().start;
+    Desk::Player().playing = true;  // films begin black
 }
 
 void Toolbar::OfferAutoEdit(bool guest) {

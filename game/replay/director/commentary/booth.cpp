@@ -193,9 +193,10 @@ private:
 
 }  // namespace
 
+// Also while the commentators are switched off: the player may want to hear them later.
 std::vector<Call> Commentate(Direction& d) {
     ReplayCommentary::Seat(d.edit);
-    if (!d.edit.commentaryOn || d.edit.commentary.pbp.empty() || d.edit.commentary.color.empty()) return {};
+    if (d.edit.commentary.pbp.empty() || d.edit.commentary.color.empty()) return {};
     return Booth(d).Commentate();
 }
 
