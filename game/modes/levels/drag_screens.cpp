@@ -25,7 +25,7 @@ namespace {
 
 constexpr Colour kBetter{0.38f, 0.9f, 0.33f, 1}, kWorse{1, 0.35f, 0.24f, 1};
 
-// Goes with the screen that it shows.
+// Goes with the screen that it shows. In a pause it is hidden, or it would lie over the menu.
 template <class T> struct Panel {
     explicit Panel(const char* name) : shown(Generator::UI::CreateImmediate(name, kDragScreens, name).Get<T>()) {}
     ~Panel() {
@@ -35,6 +35,9 @@ template <class T> struct Panel {
     T* operator->() const { return shown.Get(); }
 
     Ref<T> shown;
+    const Subscription whilePaused = UIPause::onPause.Add([this](bool paused) {
+        if (shown) shown->GetObject().SetActive(!paused);
+    });
 };
 
 Task<> Clicked(Ref<canvas::Button> screen) {
