@@ -102,7 +102,7 @@ const classes = {
   BuildPlotState: {plot: 'BuildPlot', state: 'File', revision: 'Number', objectCount: 'Number', since: 'Number'},  // an older one
   BuildCheckpoint: {worldId: 'String', label: 'String', kind: 'String', frameRevision: 'Number', plotCount: 'Number', state: 'File'},
   BuildReport: {worldId: 'String', reported: '_User', reporter: '_User', reason: 'String', context: 'String', resolved: 'Boolean'},
-  SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number'},
+  SavedGame: {user: '_User', name: 'String', data: 'File', picture: 'File', savedAt: 'Number', career: 'Object', past: 'String'},
   FacebookScreenshot: {user: '_User', image: 'File'},
   Message: {to: '_User', type: 'String', body: 'String', from: 'String', data: 'Object', read: 'Boolean'},  // written by hand, too
   ContentReport: {reporter: '_User', contentClassName: 'String', contentId: 'String', reasons: 'Array'},

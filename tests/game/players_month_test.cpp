@@ -460,15 +460,12 @@ private:
         Played();
     }
     bool HasReplaced(int cash) const {
-        std::vector<CloudSaveMetadata> all = Await(NativePlatform::ofGame->GetCloudSaves());
-        std::erase_if(all, [&](const CloudSaveMetadata& save) {
-            return !save.name.starts_with(CloudSaveController::kReplaced) || CloudSaveUtility::IsFromElsewhere(save.name) ||
-                   CloudSaveController::OwnerOf(save) != OwnerOf(user_);
-        });
-        if (all.empty()) return false;
-        const auto newest = std::ranges::max_element(all, {}, &CloudSaveMetadata::name);
-        const auto archive = Await(NativePlatform::ofGame->LoadFromCloud(newest->name, newest->deviceName));
-        return archive && Await(LookIntoArchive(*archive)).value().cash == cash;
+        for (const CloudSaveMetadata& save : Await(NativePlatform::ofGame->GetCloudSaves())) {
+            if (CloudSaveController::OwnerOf(save) != OwnerOf(user_)) continue;
+            const auto archive = Await(NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName));
+            if (archive && Await(LookIntoArchive(*archive)).value().cash == cash) return true;
+        }
+        return false;
     }
 
     // Whoever goes on with a copy of a career has copies of its trucks and runs, too, and keeps what they had made themselves.
@@ -654,10 +651,12 @@ private:
     void SignOut(bool withCopy) {
         const int before = user_;
         const Career last = Here();
-        Need(Await(ParseAccountAPI::LogoutAsync(false)).Success(), "he signs out");
-        user_ = kNobody;
+        Need(Await(ParseAccountAPI::LogoutAsync()).Success(), "he signs out");
+        std::vector<int>& earlier = earlier_[machine_];
+        user_ = earlier.empty() ? kNobody : earlier.back();
+        if (!earlier.empty()) earlier.pop_back();
         NoteCareer();
-        if (!withCopy) return;
+        if (!withCopy || user_ != kNobody) return;
         const int machines = Here().cash;
         Await(Ended(CloudSaveController::GoOnWithCopyOf(OwnerOf(before))));
         Need(Here() == last, "he goes on with a copy");
@@ -682,6 +681,8 @@ private:
         }
         closesAtQuestion_ = false;
         Need(Await(std::move(signing)), isNew ? "he registers" : "he signs in");
+        std::erase(earlier_[machine_], account);
+        if (user_ != kNobody && user_ != account) earlier_[machine_].push_back(user_);
         user_ = account;
         ids_[account] = ParseAccountAPI::User()->Id();
         const bool isFirst = !careers_.contains({user_, machine_});
@@ -835,6 +836,7 @@ private:
 
     int machine_ = 0, server_ = 0, user_ = kNobody, names_ = 0;
     int users_[2] = {kNobody, kNobody};
+    std::vector<int> earlier_[2];  // who has played on each machine before, and hasn't signed out
     std::vector<Made> trucks_;
     std::vector<Built> levels_;
     std::vector<Run> runs_;

@@ -15,6 +15,7 @@
 #include "game/data/livery/truck_rewards.h"
 #include "game/data/livery/truck_state.h"
 #include "game/data/records/database_assets.h"
+#include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/database.h"
 #include "game/data/store/favorites.h"
 #include "game/data/store/player.h"
@@ -22,6 +23,7 @@
 #include "game/framework/localization/language.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 
@@ -29,7 +31,7 @@ namespace game::Database {
 namespace {
 
 constexpr double kCompareEvery = 300;  // real seconds, for what another machine has changed
-constexpr double kLogoutPatience = 10;
+constexpr double kLogoutPatience = 5;
 
 bool restoreLiveryTrucksInProgress = false;
 std::string restoredLiveryTrucksToken;  // the session in which RestoreLiveryTrucksAsync has done its work
@@ -227,8 +229,8 @@ Task<std::optional<int>> Compare(std::string user) {
 void CompareLiveriesAgain() { compareAfter = 0; }
 
 Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
-    if (!Opened() || !ParseAccountAPI::User() || ParseAccountAPI::User()->Id().empty()) co_return false;
-    const std::string user = ParseAccountAPI::User()->Id();
+    if (!Opened() || !Ownership::IsSignedIn()) co_return false;
+    const std::string user = Ownership::Player();
     if (LiveryAccount() != user) {
         ShowLiveriesOf(user);
         CompareLiveriesAgain();
@@ -268,10 +270,10 @@ static Task<> FollowAccount() {
     } const running;
     while (std::exchange(isWanted, false)) {
         co_await NextFrame();
-        if (ParseAccountAPI::User()) {
+        if (Ownership::IsSignedIn()) {
             co_await ReconcileLiveryTrucksOnStartupAsync();
         } else if (Opened()) {
-            ShowLiveriesOf("");
+            ShowLiveriesOf(Ownership::Player() == Ownership::kMachine ? "" : Ownership::Player());
             TellThatTrucksChanged();
         }
     }
@@ -280,7 +282,8 @@ static Task<> FollowAccount() {
 // Whoever signs out may go on at another machine.
 static Task<> SendAllBeforeLogout() {
     UploadUnsentLiveries();
-    co_await AnyOf(LiveryUploadsAnswered(), RealSeconds(kLogoutPatience));
+    const Task<> all = AllOf(LiveryUploadsAnswered(), CloudSaveController::SaveNowAsync());
+    co_await AnyOf(all, RealSeconds(kLogoutPatience));
 }
 
 static Subscription login, logout;

@@ -3,10 +3,14 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
+#include "engine/assets/hash.h"
 #include "engine/types/type.h"
 #include "game/data/records/championship.h"
+#include "game/data/records/database_assets.h"
 #include "game/data/records/profile.h"
+#include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
 
 using namespace engine;
@@ -18,39 +22,77 @@ void CareerOwner::Describe(Type<CareerOwner>& t) {
     t.Field("owner", &CareerOwner::owner);
     t.Field("accounts", &CareerOwner::accounts);
     t.Field("states", &CareerOwner::states);
+    t.Field("declined", &CareerOwner::declined);
+    t.Field("played", &CareerOwner::played);
 }
 
 std::optional<CareerOwner> OwnerIn(RecordStore& store) {
     return store.First<CareerOwner>([](const CareerOwner&) { return true; });
 }
 
-// Careers with equal texts are equal for the player, too, so it does no harm if two come to the same state by themselves.
+// ---- States
+
+constexpr int kFirstPaintedTruck = 2000;
+
+// Painted trucks are left out: they go their own ways between machines, and have other numbers on each.
 static std::string StateOf(RecordStore& store) {
+    std::set<std::string> all;  // there may be several records of the same thing, in any order
+    const auto add = [&](const auto& records, auto describe) {
+        for (const auto& record : records) all.insert(describe(record));
+    };
+    const auto addOfTrucks = [&](const auto& records, auto number, auto describe) {
+        for (const auto& record : records)
+            if (record.*number < kFirstPaintedTruck) all.insert(describe(record));
+    };
+    add(store.All<Profile>(), [](const Profile& player) { return "cash " + player.Cash(); });
+    add(store.All<LevelUnlocked>(), [](const auto& level) { return "arena " + level.UniqueKey(); });
+    add(store.All<ChampionshipResults>(), [](const ChampionshipResults& run) {
+        return fmt::format("run {} {} {}", run.championship, run.started.ticks, run.nextEvent);
+    });
+    addOfTrucks(store.All<TruckUnlocked>(), &TruckUnlocked::truck,
+                [](const auto& one) { return "truck " + one.UniqueKey(); });
+    addOfTrucks(store.All<UpgradeUnlocked>(), &UpgradeUnlocked::truck,
+                [](const auto& part) { return "part " + part.UniqueKey(); });
+    addOfTrucks(store.All<UpgradeAttached>(), &UpgradeAttached::truck,
+                [](const auto& part) { return "fitted " + part.UniqueKey(); });
+    addOfTrucks(store.All<TruckNameOverride>(), &TruckNameOverride::truckOID,
+                [](const TruckNameOverride& name) { return fmt::format("name {} {}", name.truckOID, name.displayName); });
+    for (const TruckAsset* truck : DatabaseAssets::AllTrucksUnfiltered)
+        if (truck->oid < kFirstPaintedTruck)
+            add(store.WithKey<RewardInfo>(std::to_string(truck->oid)),
+                [](const RewardInfo& look) { return fmt::format("look {} {}", look.truckOID, Sha256(look.data)); });
+    all.erase("arena 1");  // everybody has it, but only once the career has been open
+    std::string text;
+    for (const std::string& line : all) text += line + "\n";
+    return Sha256(AsBytes(text)).substr(0, 16);
+}
+
+// Careers still hold such texts.
+static std::string OlderStateOf(RecordStore& store) {
     int events = 0;
     for (const ChampionshipResults& run : store.All<ChampionshipResults>()) events += run.nextEvent;
     return fmt::format("{}/{}/{}/{}/{}", store.All<Profile>().begin()->cash(), store.All<TruckUnlocked>().size(),
                        store.All<UpgradeUnlocked>().size(), store.All<LevelUnlocked>().size(), events);
 }
 
+// ---- Facts
+
 CareerFacts FactsOf(RecordStore& store) {
     const Profile& player = *store.All<Profile>().begin();
-    return {.cash = player.cash(),
-            .trucks = int(store.All<TruckUnlocked>().size()),
-            .played = player.modified,
-            .state = StateOf(store),
-            .owner = OwnerIn(store).value_or(CareerOwner())};
+    CareerFacts facts;
+    facts.cash = player.cash();
+    facts.trucks = int(store.All<TruckUnlocked>().size());
+    facts.state = StateOf(store);
+    facts.olderState = OlderStateOf(store);
+    facts.owner = OwnerIn(store).value_or(CareerOwner());
+    facts.past = facts.owner.states;
+    const bool isAsNoted = !facts.past.empty() && facts.past.back() == facts.state;
+    facts.played = isAsNoted ? facts.owner.played : player.modified;  // which changes with each start
+    return facts;
 }
 
-bool CareerFacts::Knows(const CareerFacts& other) const {
-    return state == other.state || std::ranges::count(owner.states, other.state) > 0;
-}
-
-// A few hundred states are months of play. A player who comes back after longer is asked once more.
-static void Add(std::vector<std::string>& states, const std::string& state) {
-    constexpr std::size_t kMost = 300;
-    std::erase(states, state);
-    states.push_back(state);
-    if (states.size() > kMost) states.erase(states.begin());
+bool CareerFacts::HasDeclined(const SavedCareer& other) const {
+    return std::ranges::count(owner.declined, other.state) + std::ranges::count(owner.declined, other.olderState) > 0;
 }
 
 void Put(RecordStore& store, CareerOwner owner) {
@@ -59,9 +101,24 @@ void Put(RecordStore& store, CareerOwner owner) {
     store.Flush();
 }
 
-void TurnDown(CareerOwner& owner, const CareerFacts& other) {
-    for (const std::string& state : other.owner.states) Add(owner.states, state);
-    Add(owner.states, other.state);
+// A thousand are months of play. Whoever comes back after longer keeps a copy too many.
+static void Add(std::vector<std::string>& states, const std::string& state) {
+    constexpr std::size_t kMost = 1000;
+    std::erase(states, state);
+    states.push_back(state);
+    if (states.size() > kMost) states.erase(states.begin());
 }
+
+void NoteState(RecordStore& store, const std::string& owner) {
+    const CareerFacts now = FactsOf(store);
+    CareerOwner record = now.owner;
+    record.owner = owner;
+    if (record.owner == now.owner.owner && !now.past.empty() && now.past.back() == now.state) return;
+    Add(record.states, now.state);
+    record.played = now.played;
+    Put(store, record);
+}
+
+void Decline(CareerOwner& owner, const SavedCareer& other) { Add(owner.declined, other.state); }
 
 }  // namespace game::Database

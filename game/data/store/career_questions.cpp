@@ -45,14 +45,6 @@ bool Decided(ConfirmDialogResult answer) {
 
 using Saves = std::vector<CloudSaveMetadata>;
 
-// The account's saved games, newest first. Careers that the player has replaced are left out, since they turned those down.
-Task<Saves> SavesOfAccount() {
-    Saves saves = co_await ListAccountSaves();
-    std::erase_if(saves, [](const auto& save) { return save.name.starts_with(CloudSaveController::kReplaced); });
-    std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
-    co_return saves;
-}
-
 struct Found {
     Bytes archive;
     CareerFacts facts;
@@ -64,10 +56,14 @@ Task<std::optional<Found>> Fetch(CloudSaveMetadata save) {
     co_return Found{*std::move(archive), *facts};
 }
 
-// The latest that can be read. Nothing: the account has no saved games.
+// The latest that can be read, and one in which somebody has played if there is any. Nothing: the account has no saved games.
 Task<std::optional<Found>> LatestOfAccount() {
     try {
-        const Saves saves = co_await SavesOfAccount();
+        Saves saves = co_await ListAccountSaves();
+        std::ranges::sort(saves, std::greater(), [](const CloudSaveMetadata& save) {
+            const bool isPlayed = save.career.IsPlayed() || save.career.state.empty();
+            return std::tuple(save.isLatest && isPlayed, save.lastModified);
+        });
         for (const CloudSaveMetadata& save : saves)
             if (auto found = co_await Fetch(save)) co_return found;
         if (saves.empty()) co_return std::nullopt;
@@ -80,9 +76,10 @@ Task<std::optional<Found>> LatestOfAccount() {
 // ---- A career that has gone on
 
 struct Newer {
-    CareerFacts facts;
+    SavedCareer career;
     std::function<Task<bool>()> open;
     LanguageKey where;
+    bool hasGoneOn;  // from the open one. If not, both have gone on, each by itself
 };
 
 bool Has(const std::vector<std::string>& all, const std::string& one) { return std::ranges::count(all, one) > 0; }
@@ -103,9 +100,11 @@ std::optional<Newer> NewerHere(const CareerFacts& here) {
         const std::string& owner = other.owner.owner;
         const bool isSamePlayers =
             Has(here.owner.accounts, owner) || Has(other.owner.accounts, player) || Ownership::HaveOneName(owner, player);
-        const bool isVisitors = owner == Ownership::kMachine && (!other.Knows(here) || IsLeftByOther(other, here, player));
-        if (!isSamePlayers || isVisitors || here.Knows(other)) continue;
-        return Newer{other, [owner] { return Careers::GoOnWithCopy(owner); }, LanguageKey::Raw(Ownership::NameOf(owner))};
+        const bool hasGoneOn = other.HasGoneOnFrom(here);
+        const bool isVisitors = owner == Ownership::kMachine && (!hasGoneOn || IsLeftByOther(other, here, player));
+        if (!isSamePlayers || isVisitors || here.HasGoneOnFrom(other) || here.HasDeclined(other)) continue;
+        return Newer{other, [owner] { return Careers::GoOnWithCopy(owner); }, LanguageKey::Raw(Ownership::NameOf(owner)),
+                     hasGoneOn};
     }
     return {};
 }
@@ -119,29 +118,49 @@ const StartupHook begin{Startup::AfterFirstScene, [] {
                             login = ParseAccountAPI::OnLogin.Add([] { lookAfter = 0; });
                         }};
 
-Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
-    const std::string player = Ownership::Player(),
-                      known = "CAREER_KNOWN " + player;  // preference: the last that was looked at
-    if (!ParseAccountAPI::User()) co_return std::nullopt;
-    Saves saves = co_await SavesOfAccount();
-    std::erase_if(saves, [](const auto& save) { return !CloudSaveUtility::IsFromElsewhere(save.name); });
-    if (saves.empty()) co_return std::nullopt;
-    const std::string latest = saves.front().name + " " + saves.front().lastModified.Text();
-    if (Preferences::Text(known) == latest) co_return std::nullopt;
-    const auto found = co_await Fetch(saves.front());
-    if (!found || Ownership::Player() != player) co_return std::nullopt;
-    if (here.Knows(found->facts)) {
+Task<bool> OpenSaved(CloudSaveMetadata save) {
+    std::optional<Found> found = co_await Fetch(std::move(save));
+    co_return found&& co_await Database::CreateDatabaseFromZip(std::move(found->archive));
+}
+
+// Saved games of older versions don't tell their state, so the latest of another machine is fetched, once.
+Task<Saves> WithLatestKnown(Saves saves, CareerFacts here) {
+    std::ranges::sort(saves, std::greater(), &CloudSaveMetadata::lastModified);
+    const auto save = std::ranges::find_if(saves, [](const CloudSaveMetadata& one) {
+        return one.career.state.empty() && CloudSaveUtility::IsFromElsewhere(one.name);
+    });
+    if (save == saves.end()) co_return saves;
+    const std::string known = "CAREER_KNOWN " + Ownership::Player();  // preference: the last that was looked at
+    const std::string latest = save->name + " " + save->lastModified.Text();
+    const std::optional<Found> found = Preferences::Text(known) == latest ? std::nullopt : co_await Fetch(*save);
+    if (!found) co_return saves;
+    save->career = found->facts;
+    save->hasGoneOn = found->facts.HasGoneOnFrom(here);
+    if (here.HasGoneOnFrom(found->facts) || here.HasDeclined(found->facts))
         Preferences::Set(known, std::string_view(latest));
-        co_return std::nullopt;
-    }
-    co_return Newer{found->facts,
-                    [archive = found->archive] { return Database::CreateDatabaseFromZip(archive); },
-                    {"career_other_machine", "Another machine"}};
+    co_return saves;
+}
+
+// A career in the account that has gone on from the open one, or else any other that its player hasn't seen here. It may have been
+// saved by a machine of the same name, from a copy of this folder.
+Task<std::optional<Newer>> NewerElsewhere(CareerFacts here) {
+    if (!Ownership::IsSignedIn()) co_return std::nullopt;
+    const std::string player = Ownership::Player();
+    Saves saves = co_await WithLatestKnown(co_await ListAccountSaves(here), here);
+    std::erase_if(saves, [&](const CloudSaveMetadata& save) {
+        const SavedCareer& career = save.career;
+        return !save.isLatest || !career.IsPlayed() || here.HasGoneOnFrom(career) || here.HasDeclined(career);
+    });
+    if (saves.empty() || Ownership::Player() != player) co_return std::nullopt;
+    const CloudSaveMetadata newer = std::ranges::max(
+        saves, {}, [](const CloudSaveMetadata& save) { return std::tuple(save.hasGoneOn, save.lastModified); });
+    co_return Newer{
+        newer.career, [newer] { return OpenSaved(newer); }, {"career_other_machine", "Another machine"}, newer.hasGoneOn};
 }
 
 }  // namespace
 
-std::string Describe(const CareerFacts& career) {
+std::string Describe(const SavedCareer& career) {
     return Language::GetTranslation(LanguageKey("cloudsave_career", "${0}  ·  trucks bought: {1}  ·  last played: {2}")
                                         .With(FormatNumber(career.cash, "N0"), career.trucks,
                                               FormatDate(career.played.Local(), "g", Language::FormattingCulture())));
@@ -184,16 +203,21 @@ Task<bool> OfferNewer() {
     std::optional<Newer> newer = NewerHere(*here);
     if (!newer) newer = co_await NewerElsewhere(*here);
     if (!newer) co_return false;
+    // Enter must not lead away from a career of which the other one knows nothing.
+    const LanguageKey other{"career_other", "The other one"}, open{"career_open", "The open one"};
     const auto question =
         Ask(LanguageKey("career_gone_on",
                         "Your career has gone on elsewhere. Which one do you want to go on with here?\n\n{0}\n{1}\n\nOPEN "
                         "NOW\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
-                .With(Language::GetTranslation(newer->where), Describe(newer->facts), Describe(*here)),
-            {"career_other", "The other one"}, {"career_open", "The open one"});
+                .With(Language::GetTranslation(newer->where), Describe(newer->career), Describe(*here)),
+            newer->hasGoneOn ? other : open, newer->hasGoneOn ? open : other);
     const ConfirmDialogResult answer = co_await question;
+    if (answer == ConfirmDialogResult::ClosedWithoutDecision) co_return false;
     if (Ownership::Player() != player || !Careers::IsPlayers()) co_return false;
-    if (answer == ConfirmDialogResult::Confirmed) co_return co_await CloudSaveController::ReplaceKeeping(newer->open);
-    if (answer == ConfirmDialogResult::Denied) Careers::TurnDown(newer->facts);
+    if ((answer == ConfirmDialogResult::Confirmed) == newer->hasGoneOn)
+        co_return co_await CloudSaveController::ReplaceKeeping(newer->open);
+    Careers::TurnDown(newer->career);
+    lookAfter = 0;  // there may be a third
     co_return false;
 }
 

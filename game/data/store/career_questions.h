@@ -10,7 +10,7 @@
 // What players are asked about their careers: when an account is new to this machine, and when theirs has gone on elsewhere.
 namespace game::CareerQuestions {
 
-std::string Describe(const Database::CareerFacts&);  // in a line: cash, trucks, and the day
+std::string Describe(const SavedCareer&);  // in a line: cash, trucks, and the day
 
 // With which career does the account that has just signed in go on? It has none here yet.
 struct First {

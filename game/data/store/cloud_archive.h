@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "engine/core/bytes.h"
+#include "engine/core/path.h"
 #include "engine/core/task.h"
 #include "game/data/store/career_facts.h"
 
@@ -14,5 +15,9 @@ engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in plac
 
 std::optional<CareerFacts> CareerHere();                                       // nothing: the store is closed
 engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: it is damaged
+
+// On a worker. Both throw.
+engine::Bytes PackStore(const engine::Path& store, const engine::Path& cache);
+void UnpackStore(engine::Bytes archive, const engine::Path& folder);
 
 }  // namespace game::Database

@@ -8,6 +8,7 @@
 #include "engine/core/bytes.h"
 #include "engine/core/date_time.h"
 #include "engine/core/task.h"
+#include "game/framework/platform/saved_career.h"
 
 namespace game {
 
@@ -15,6 +16,9 @@ struct CloudSaveMetadata {
     std::string name, deviceName;
     engine::DateTime lastModified;
     engine::Bytes thumbnail;
+    SavedCareer career = {};  // without its past
+    bool isLatest = true;     // no other saved game beside it has gone on from it
+    bool hasGoneOn = false;   // it has, from the career that was named when asking for the list
 };
 
 // The games service of a platform: accounts, leaderboards, achievements, saved games. The game asks it through

@@ -10,6 +10,7 @@
 #include "game/framework/qa/snagwire.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account_steps.h"
+#include "game/online/backend/impersonation.h"
 #include "game/online/backend/ownership.h"
 
 using namespace engine;
@@ -22,6 +23,7 @@ constexpr int kCurrentVersion = 7;      // of the level editor's format
 constexpr double kSpinnerAfter = 0.25;  // seconds: a fast answer must not make it flash
 
 std::string _validatedSessionToken;
+std::string _expiredEmail;
 
 std::string CurrentToken() { return User() ? User()->SessionToken() : ""; }
 
@@ -72,7 +74,7 @@ Task<> InternalValidateSession() {
         if (fault.Code() != Code::InvalidSessionToken)
             Log::Warning(fmt::format("[PARSE] Session validation failed with {}; keeping cached session. {}",
                                      Code::NameOf(fault.Code()), fault.what()));
-        else if (CurrentToken() == token) ForceInvalidateCurrentUser();
+        else if (CurrentToken() == token) _expiredEmail = user->Email(), ForceInvalidateCurrentUser();
         fault.Data()["user.ObjectId"] = user->Id();
         fault.Data()["ex.Code"] = Code::NameOf(fault.Code());
         throw;
@@ -99,7 +101,7 @@ Task<> AskServer(bool displayErrorToUser) {
 void RegisterParseInitCallback() {
     ParseUtil::RegisterInitializationCallback([] { AskServer(false).Forget(); });
 }
-const StartupHook forget{Startup::Earliest, [] { _validatedSessionToken.clear(); }};
+const StartupHook forget{Startup::Earliest, [] { _validatedSessionToken.clear(), _expiredEmail.clear(); }};
 const StartupHook checkCachedSession{Startup::AfterFirstScene, &RegisterParseInitCallback};
 
 }  // namespace
@@ -117,6 +119,7 @@ std::string Username() {
 std::string UserEmail() {
     return User() && !User()->Email().empty() ? User()->Email() : Preferences::Text("ParseAccountAPI.Email", "None");
 }
+std::string EmailToLogInAgain() { return User() ? User()->Email() : _expiredEmail; }
 
 bool UserHasAdminPrivileges() { return User() && User()->isAdmin(); }
 bool HasAlphaAccess() { return UserHasAdminPrivileges() || (User() && User()->isAlpha()); }
@@ -153,9 +156,20 @@ Task<> steps::Become(std::string sessionToken, Parse::Remember remember, Cancel 
     _validatedSessionToken = user->SessionToken();
 }
 
-static Task<> SignOut(Cancel token = {}) {
-    const CancelSource limited({token}, steps::kPatience);
-    if (User()) co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
+static Task<> TellServerOfSignOut() {
+    const CancelSource limited({}, steps::kPatience);
+    try {
+        co_await ParseUtil::HandleCancellation(Parse::Client::LogOut(limited.Token()));
+    } catch (const BackendFault& fault) {
+        Log::Warning(std::string("[PARSE] The server doesn't hear that the user has signed out: ") + fault.what());
+    }
+}
+
+// At once, whatever the server does: it may hang, and somebody else wants to play.
+static void EndSession() {
+    if (!User()) return;
+    TellServerOfSignOut().Forget();  // the call is on its way with the session when that is forgotten here
+    ForceInvalidateCurrentUser();
 }
 
 static Task<bool> ChangeCareer(std::string player) {
@@ -167,11 +181,7 @@ static Task<bool> ChangeCareer(std::string player) {
 Task<bool> steps::OpenCareerOfUser() {
     const auto user = User();
     if (user && co_await ChangeCareer(user->Id())) co_return true;
-    try {
-        co_await SignOut();
-    } catch (const BackendFault&) {  // the server may be off
-        ForceInvalidateCurrentUser();
-    }
+    EndSession();
     co_return false;
 }
 
@@ -197,28 +207,22 @@ Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string passwor
     co_return true;
 }
 
-Task<Response<>> LogoutAsync(bool displayErrorToUser, Cancel token) {
+// Nobody must go on playing with the career of whoever is about to leave.
+static Task<> SendWhatWaits() {
+    const Task<> sending = beforeLogout();
+    if (!sending.Done()) co_await AnyOf(sending, RealSeconds(kSpinnerAfter));
+    if (!sending.Done()) DialogUtil::SpinnerForTask({"Saving Game", "Saving Game..."}, Awaited(sending));
+    co_await sending;
+}
+
+Task<Response<>> LogoutAsync() {
     Log::Info("[PARSE] Attempting user logout");
-    if (User() && beforeLogout) co_await beforeLogout();
+    if (IsImpersonating()) EndSession();  // the administrator signs out, whose own session has been put aside
+    if (User() && beforeLogout) co_await SendWhatWaits();
     const std::string player = Ownership::Player();
-    if (!co_await ChangeCareer(Ownership::kMachine)) co_return Response<>::Failure();
-    std::exception_ptr failure;
-    try {
-        co_await SignOut(token);
-    } catch (const BackendFault&) {
-        failure = std::current_exception();
-    }
-    // Where a server is off, a proxy may answer in its place, with an internal error.
-    const BackendFault* const fault = failure ? ParseUtil::FindParseException(failure) : nullptr;
-    if (fault && fault->Code() != Code::InternalServerError && !ParseUtil::IsTransientParseFault(failure)) {
-        if (displayErrorToUser) DialogUtil::ShowReportableError(failure, "ParseUser.LogOutAsync failed");
-        co_await ChangeCareer(player);
-        co_return failure;
-    }
-    if (fault) {
-        Log::Warning("[PARSE] The server doesn't answer, so the user is signed out on this machine only");
-        ForceInvalidateCurrentUser();
-    }
+    if (!co_await ChangeCareer(Ownership::Next())) co_return Response<>::Failure();
+    Ownership::NoteSignOut(player);
+    EndSession();
     Log::Info("[PARSE] Finished user logout task");
     OnLogout.Raise();
     co_return Response<>::Successful();

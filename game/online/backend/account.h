@@ -35,6 +35,7 @@ inline std::function<engine::Task<bool>(std::string player)> changeCareer;
 std::shared_ptr<ParseUser> User();  // null: nobody. One from an earlier launch is there once the connection has started
 std::string Username();             // "None" for nobody
 std::string UserEmail();            // the same
+std::string EmailToLogInAgain();    // also of a user whose session the server has refused since the start. Empty: of nobody
 bool UserHasAdminPrivileges();
 bool HasAlphaAccess();
 bool MatchUserID(std::string_view id);
@@ -46,7 +47,8 @@ engine::Task<bool> ValidateUserSessionAsync(UserValidationOptions = UserValidati
 
 engine::Task<Response<bool>> LogInAsync(std::string emailOrUsername, std::string password, bool displayErrorToUser,
                                         engine::Cancel = {});
-engine::Task<Response<>> LogoutAsync(bool displayErrorToUser, engine::Cancel = {});
+// At once, also while the server hangs. What was open before opens again: see Ownership::Next. Fails only if that can't be done.
+engine::Task<Response<>> LogoutAsync();
 void ForceInvalidateCurrentUser();  // ends the session on this machine; neither the server nor OnLogout hears of it
 engine::Task<bool> RefreshUser();   // fetches the record again; false: nobody, or it failed
 

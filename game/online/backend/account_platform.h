@@ -8,7 +8,8 @@ namespace game {
 // for as long as the server doesn't answer, they are kept on this one. Whoever plays here sees all that lie here; names of those
 // hold a "~" and the owner's id while somebody is signed in.
 //
-// A machine writes under its own name: what another keeps stays, and is listed as "AUTO_SAVE_Monday.<machine>".
+// A machine writes under its own name: what another keeps stays, and is listed as "AUTO_SAVE_Monday.<machine>". A folder that was
+// copied makes two machines of one name. So nothing is ever written over unless the new one has gone on from it: see SavedCareer.
 class AccountPlatform final : public NativePlatformNone {
 public:
     engine::Task<std::vector<CloudSaveMetadata>> GetCloudSaves() override;
@@ -20,6 +21,8 @@ public:
 
 engine::Task<> SendWaitingSaves();  // what was saved here while the server was off goes to the account
 bool AreAccountSavesListed();       // false: the server didn't answer when GetCloudSaves was called last
-engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves();  // without pictures. Throws when the server doesn't answer
+// Without pictures. Throws when the server doesn't answer. `open`: of which they say whether they have gone on from it.
+engine::Task<std::vector<CloudSaveMetadata>> ListAccountSaves(SavedCareer open = {});
+std::string StateInAccount();  // in which the career of whoever plays was sent last from here. Empty: never
 
 }  // namespace game

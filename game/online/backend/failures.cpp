@@ -9,6 +9,7 @@
 #include "game/framework/scene/scene_manager.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 
 using namespace engine;
 namespace Code = engine::Parse::Code;
@@ -118,14 +119,13 @@ Response<> ProcessCloudOperationFailure(std::string_view name, const std::except
 Promise<bool> PromptLoginForInvalidSession() {
     if (_pendingLoginPrompt && !_pendingLoginPrompt->Done()) return *_pendingLoginPrompt;
     const Promise<bool> prompt = _pendingLoginPrompt.emplace();
-    if (!ParseAccountAPI::User()) {  // there was no session that could expire
+    if (!ParseAccountAPI::User() && Ownership::Player() == Ownership::kMachine) {  // there was no session that could expire
         OpenLoginMenuAfterSceneLoad({}, prompt).Forget();
         return prompt;
     }
     DialogUtil::ShowInfoDialog({"session_expired", "Your VYR Games session has expired, please login again"}, [prompt] {
-        std::string email = ParseAccountAPI::UserEmail();
+        std::string email = ParseAccountAPI::EmailToLogInAgain();
         ParseAccountAPI::ForceInvalidateCurrentUser();
-        if (!email.contains('@')) email.clear();
         OpenLoginMenuAfterSceneLoad(std::move(email), prompt).Forget();
     });
     return prompt;

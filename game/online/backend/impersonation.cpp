@@ -37,6 +37,7 @@ constexpr std::string_view kDetailKeys[] = {"prompt",    "text",     "descriptio
 constexpr int kLongestDetail = 90;      // characters
 constexpr double kRevokePatience = 15;  // seconds
 
+// It lasts as long as the player's session does, so whatever ends that ends this, too: signing out, or a server that refuses it.
 struct Impersonation {
     std::string adminRestoreToken, adminEmail;
     std::string sessionToken, username;  // the player's
@@ -71,7 +72,7 @@ std::string BuildImpersonatedWriteMessage(const ProtectedWrite& write, const Par
 
 Task<bool> ConfirmImpersonatedWriteAsync(std::string funcName, Parse::Map parameters) {
     const ProtectedWrite* const write = std::ranges::find(kProtectedWrites, funcName, &ProtectedWrite::function);
-    if (write == std::end(kProtectedWrites)) co_return true;
+    if (!IsImpersonating() || write == std::end(kProtectedWrites)) co_return true;
     const auto answer = ConfirmDialogBuilder::Create(LanguageKey::Raw(BuildImpersonatedWriteMessage(*write, parameters)))
                             .WithConfirmKey(LanguageKey::Raw("DO IT AS PLAYER"))
                             .WithDenyKey(LanguageKey::Raw("CANCEL"))
@@ -83,7 +84,7 @@ BackendFault Refusal(std::string message) { return {Parse::Code::OtherCause, std
 
 }  // namespace
 
-bool IsImpersonating() { return !current.sessionToken.empty(); }
+bool IsImpersonating() { return !current.sessionToken.empty() && User() && User()->SessionToken() == current.sessionToken; }
 const std::string& ImpersonatedUsername() { return current.username; }
 
 Task<Response<bool>> BeginImpersonationAsync(std::string identifier, std::optional<std::string> reason, Cancel token) {

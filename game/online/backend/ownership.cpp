@@ -27,23 +27,47 @@ static void Remember(std::string_view player) {
     Preferences::Set(kPlayer, player);
     Preferences::Save();
 }
-void SetPlayer(std::string_view player) { Remember(player == kMachine ? "" : player); }
+
+// Preference: the accounts that others have signed in over, each with a blank behind it. The last was there last.
+static constexpr const char* kBefore = "PLAYERS_BEFORE";
+static void RememberBefore(std::string_view leaves, std::string_view stays) {
+    std::string before = Preferences::Text(kBefore);
+    for (const std::string_view player : {leaves, stays})
+        if (const auto place = before.find(std::string(player) + " "); !player.empty() && place != before.npos)
+            before.erase(place, player.size() + 1);
+    if (!stays.empty()) before += std::string(stays) + " ";
+    Preferences::Set(kBefore, std::string_view(before));
+}
+
+void SetPlayer(std::string_view player) {
+    if (ParseAccountAPI::IsImpersonating()) return;
+    if (player == kMachine) player = "";
+    const std::string before = Preferences::Text(kPlayer);
+    if (before != player) RememberBefore(player, before);
+    Remember(player);
+}
+void NoteSignOut(std::string_view player) { RememberBefore(player, ""); }
+std::string Next() {
+    std::string before = Preferences::Text(kBefore);
+    if (before.empty()) return kMachine;
+    before.pop_back();
+    return before.substr(before.rfind(' ') + 1);  // of one, all
+}
 bool HasLeft(std::string_view player) { return Preferences::Has(kPlayer) && Preferences::Text(kPlayer) != player; }
 
 static constexpr std::string_view kName = "PLAYER_NAME ";  // preference: with an account's id, its name
 static std::string NameKeyOf(std::string_view player) { return std::string(kName) + std::string(player); }
 static std::string ServerKeyOf(std::string_view player) { return "PLAYER_SERVER " + std::string(player); }  // its address
 
-static void Remember(const std::string& player, const std::string& name) {
+static void RememberName(const std::string& player, const std::string& name) {
     if (!name.empty()) Preferences::Set(NameKeyOf(player), std::string_view(name));
-    Remember(player);
 }
 static void RememberUser() {
     const auto user = ParseAccountAPI::User();
     if (!user || ParseAccountAPI::IsImpersonating()) return;
     const std::string origin = OriginOf(ParseCfg::GetConfigurationParams().url);
     Preferences::Set(ServerKeyOf(user->Id()), std::string_view(origin).substr(origin.find("//") + 2));
-    Remember(user->Id(), user->Name());
+    RememberName(user->Id(), user->Name());
 }
 
 // Older versions of the game noted no player, but kept the session. It tells who plays, even if no server can be asked.
@@ -53,8 +77,8 @@ static void AskOlderGame() {
     const Parse::Kept kept(Application::Info().persistent / "backend");
     const Parse::Data& user = kept["CurrentUser"];
     isFromOlderGame = !user["objectId"].Text().empty() && !user["sessionToken"].Text().empty();
-    if (isFromOlderGame) Remember(user["objectId"].Text(), user["username"].Text());
-    else Remember("");
+    if (isFromOlderGame) RememberName(user["objectId"].Text(), user["username"].Text());
+    Remember(isFromOlderGame ? user["objectId"].Text() : "");
 }
 bool IsFromOlderGame() { return isFromOlderGame; }
 
@@ -62,15 +86,16 @@ static Subscription login, logout;
 static const StartupHook follow{Startup::AfterFirstScene, [] {
                                     AskOlderGame();
                                     login = ParseAccountAPI::OnLogin.Add([] { isFromOlderGame = false, RememberUser(); });
-                                    logout = ParseAccountAPI::OnLogout.Add([] { isFromOlderGame = false, Remember(""); });
+                                    logout = ParseAccountAPI::OnLogout.Add([] { isFromOlderGame = false; });
                                     ParseUtil::RegisterInitializationCallback(&RememberUser);
                                 }};
 
 std::string Player() {
-    const auto user = ParseAccountAPI::User();
-    const std::string id = user ? user->Id() : Preferences::Text(kPlayer);
+    if (ParseAccountAPI::IsImpersonating()) return ParseAccountAPI::User()->Id();
+    const std::string id = Preferences::Text(kPlayer);
     return id.empty() ? kMachine : id;
 }
+bool IsSignedIn() { return ParseAccountAPI::MatchUserID(Player()); }
 
 static bool IsMachines(std::string_view owner) { return owner.empty() || owner == kMachine; }
 

@@ -12,7 +12,10 @@ namespace game::Ownership {
 
 inline constexpr const char* kMachine = "guest";  // as it is stored
 
-std::string Player();                   // owns what is made now: the id of an account, or kMachine
+// Owns what is made now: the id of an account, or kMachine. Nothing else tells who plays: a session may belong to somebody who is
+// just signing in, or out. An administrator who acts as a player is that player meanwhile.
+std::string Player();
+bool IsSignedIn();                      // at this server, so that what is theirs may go to their account
 bool IsTheirs(std::string_view owner);  // whoever plays now may change and delete it. Others take a copy first
 std::string NameOf(
     std::string_view
@@ -21,9 +24,12 @@ std::string NameOf(
 bool HaveOneName(const std::string& player, const std::string& other);
 std::vector<std::string> OthersHere();  // all other accounts that have been signed in on this machine
 
-// Who plays from now on, also after the next start. It is set together with their career, and only then is anybody signed in or
-// out for good: a session that is left of somebody else ends when the connection starts.
+// Who plays from now on, also after the next start. Careers sets it at the moment when their career opens, and only then is anybody
+// signed in or out for good: a session that is left of somebody else ends when the connection starts.
 void SetPlayer(std::string_view player);
+// Who goes on when the present player signs out: whoever played before and hasn't signed out, or kMachine.
+std::string Next();
+void NoteSignOut(std::string_view player);
 bool HasLeft(
     std::string_view player);  // they have signed out, or were asked whose the career is and closed the game instead
 

@@ -79,7 +79,7 @@ Task<> SeedScores(Words words) {
         const int truck = Database::Trucks().at(at)->oid, horsepower = 900 + 25 * int(at);
         (co_await Leaderboards::PostCommunityLevelScore(level, std::stoi(words[at + 1]), horsepower, truck, words[0]))
             .Throw();
-        co_await ParseAccountAPI::LogoutAsync(false);
+        co_await ParseAccountAPI::LogoutAsync();
     }
 }
 

@@ -41,7 +41,7 @@ PopupDialog* Question() {
 Task<> Join(std::vector<std::string> words) {
     if (words.size() != 1) throw ArgumentError("Say a name");
     co_await ParseUtil::InitializeParse();
-    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync(false);
+    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync();
     auto joining = ParseAccountAPI::RegisterNewUserAsync(words[0] + "@example.org", words[0], "only on a tour", false);
     while (!joining.Done()) {
         if (PopupDialog* question = Question()) question->Press("confirm");
@@ -51,7 +51,7 @@ Task<> Join(std::vector<std::string> words) {
 }
 
 Task<> ComeBack(std::vector<std::string> words) {
-    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync(false);
+    if (ParseAccountAPI::User()) co_await ParseAccountAPI::LogoutAsync();
     auto coming = ParseAccountAPI::LogInAsync(words.at(0), "only on a tour", false);
     co_await Until([&] { return coming.Done() || Question(); });
     if (coming.Done()) (co_await std::move(coming)).Throw();

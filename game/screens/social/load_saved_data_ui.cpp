@@ -13,6 +13,7 @@
 #include "engine/types/type.h"
 #include "engine/ui/doc/basics.h"
 #include "engine/ui/doc/fields.h"
+#include "game/data/store/career_questions.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
@@ -23,6 +24,7 @@
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/budgets.h"
 #include "game/online/backend/ownership.h"
+#include "game/online/backend/saves_here.h"
 #include "game/shell/go_to.h"
 #include "game/shell/sound_manager.h"
 
@@ -37,7 +39,7 @@ std::string LongDate(DateTime time) { return FormatDate(time.Local(), "F", Langu
 
 // "[AUTO] Yesterday"
 std::string KindOf(const CloudSaveMetadata& save) {
-    const bool isReplaced = save.name.contains(CloudSaveController::kReplaced);
+    const bool isReplaced = save.name.contains(SavesHere::kReplaced);
     const bool isAuto = save.name.contains("AUTO_SAVE") || save.name.contains("AUTOSAVE");
     return (isReplaced ? "[REPLACED] "
             : isAuto   ? "[AUTO] "
@@ -123,7 +125,10 @@ Task<> LoadSavedDataUI::ListSaves() {
         return std::tuple(CloudSaveController::IsCareer(save), !IsTheirs(save), save.lastModified, save.name);
     };
     std::ranges::sort(saves_, {}, place);
-    currentIndex_ = std::max(0, int(std::ranges::count_if(saves_, &IsTheirs)) - 1);
+    const auto worth = [](const CloudSaveMetadata& save) {
+        return std::tuple(IsTheirs(save), !CloudSaveController::IsCareer(save), save.lastModified);
+    };
+    currentIndex_ = int(std::ranges::max_element(saves_, {}, worth) - saves_.begin());
     ShowBusy(false);
     Display();
     FindElement("select-btn")->Focus();
@@ -151,7 +156,11 @@ void LoadSavedDataUI::Display() {
     WriteText(root, "save-counter", fmt::format("{}/{}", currentIndex_ + 1, count));
     WriteText(root, "save-label", LabelOf(Current()));
     const bool isCareer = CloudSaveController::IsCareer(Current());
-    WriteText(root, "save-date", isCareer ? Current().deviceName : LongDate(Current().lastModified));
+    const bool isDescribed = Current().career.IsPlayed();
+    WriteText(root, "save-date",
+              isCareer      ? Current().deviceName
+              : isDescribed ? CareerQuestions::Describe(Current().career)
+                            : LongDate(Current().lastModified));
     root.Find("delete-btn")->Enable(IsTheirs(Current()) && !isCareer);
     root.Find("export-btn")->Enable(!isCareer);
     Texture* const picture = Thumbnail(Current());

@@ -3,6 +3,7 @@
 #include "game/data/store/recovery.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/online/backend/account.h"
+#include "game/online/backend/ownership.h"
 #include "game/replay/library/replay_library.h"
 #include "game/screens/social/load_saved_data_ui.h"
 
@@ -10,10 +11,11 @@ using namespace engine;
 
 namespace game {
 
-// The copies that the game made by itself lie with the player's account.
+// The copies that the game made by itself lie with the player's account, if they have one.
 static Task<> LoadASavedGame(Cancel life) {
     using enum UserValidationOptions;
-    if (!ParseAccountAPI::User()) co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
+    if (Ownership::Player() != Ownership::kMachine && !ParseAccountAPI::User())
+        co_await ParseAccountAPI::ValidateUserSessionAsync(PromptLogin);
     co_await LoadSavedDataUI::LoadDataAsync();
     if (!life.Requested()) AskAboutLostCareer(life);  // the player has chosen none
 }

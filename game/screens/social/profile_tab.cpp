@@ -63,6 +63,7 @@ Task<> ProfileTab::CheckSession() {
     if (!valid) co_return SetState(ParseUtil::IsInitialized() && !ParseAccountAPI::User() ? kSignedOut : kOffline);
     PopulateSignedIn();
     SetState(kSignedIn);
+    if (saved_.Done()) saved_ = ShowWhatIsSaved();
 }
 
 void ProfileTab::PopulateSignedIn() {
@@ -78,20 +79,51 @@ void ProfileTab::SetState(std::string_view shown) const {
         ShowElement(Panel(), each, each == shown);
 }
 
+// Whether the account has what the player would miss elsewhere.
+Task<> ProfileTab::ShowWhatIsSaved() {
+    using enum CloudSaveController::InAccount;
+    constexpr double kSecond = 1;  // until it is there
+    for (bool isSaved = false; !isSaved; co_await RealSeconds(kSecond, Life())) {
+        const auto reached = CloudSaveController::Reached();
+        isSaved = reached == Now;
+        const LanguageKey text =
+            isSaved ? LanguageKey("career_saved", "Your career is saved in your account.")
+            : !CloudSaveController::IsAutoSaveEnabled()
+                ? LanguageKey("career_saving_off",
+                              "Automatic saving is off, so your account doesn't have your career as it is now.")
+            : reached == Earlier ? LanguageKey("career_saving", "Your career is being saved in your account...")
+                                 : LanguageKey("career_unsaved", "Your account doesn't have your career yet...");
+        WriteText(Panel(), "profile-saved", Language::GetTranslation(text));
+    }
+}
+
 // It names what comes next: whoever has played here for months under a friend's account would stand before another career.
 void ProfileTab::AskToLogOut() {
-    const auto next = Careers::WaitingOf(Ownership::kMachine);
+    const std::string player = Ownership::Next();
+    const auto next = Careers::WaitingOf(player);
     const std::string career = next && next->IsPlayed() ? CareerQuestions::Describe(*next)
                                                         : Language::GetTranslation({"sign_out_new", "A new career"});
     const auto leave = [self = Ref(this)](bool withCopy) {
         if (self) self->Logout(withCopy).Forget();
     };
+    if (player != Ownership::kMachine) {
+        ConfirmDialogBuilder::Create(
+            LanguageKey("sign_out_back",
+                        "Your career, painted trucks, replays and films wait here until you sign in again.\n\n{0} played "
+                        "here before you, and hasn't signed out. That career comes next:\n{1}")
+                .With(EscapeRichText(Ownership::NameOf(player)), career))
+            .WithConfirmKey({"SIGN OUT", "SIGN OUT"})
+            .WithConfirmCallback([leave] { leave(false); })
+            .WithDenyKey(CommonKeys::Cancel)
+            .Build();
+        return;
+    }
     ThreeOptionDialogBuilder::Create(
         {"SIGN OUT", "SIGN OUT"},
-        LanguageKey("sign_out_next",
-                    "Your career, painted trucks, replays and films wait here until you sign in "
-                    "again.\n\nThis machine's own career comes next:\n{0}\n\nYou can also go on with "
-                    "a copy of yours.")
+        LanguageKey("sign_out_machine",
+                    "Your career, painted trucks, replays and films wait here until you sign in again.\n\nThe career of "
+                    "whoever plays here without an account comes next:\n{0}\n\nYou can also go on with a copy of yours. It "
+                    "takes the place of that one, which you then find among the saved games.")
             .With(career))
         .WithOption1Key({"SIGN OUT", "SIGN OUT"})
         .WithOption1Callback([leave] { leave(false); })
@@ -104,7 +136,7 @@ void ProfileTab::AskToLogOut() {
 Task<> ProfileTab::Logout(bool withCopy) {
     SetState(kValidating);
     const std::string player = Ownership::Player();
-    const bool isOut = (co_await ParseAccountAPI::LogoutAsync(true)).Success();  // also when the dialog is closed meanwhile
+    const bool isOut = (co_await ParseAccountAPI::LogoutAsync()).Success();  // also when the dialog is closed meanwhile
     if (isOut && withCopy) co_await CloudSaveController::GoOnWithCopyOf(player);
     if (!IsDestroyed()) RefreshState();
 }

@@ -17,10 +17,11 @@ private:
     engine::Task<> CheckSession();
     void PopulateSignedIn();
     void SetState(std::string_view shown) const;
+    engine::Task<> ShowWhatIsSaved();
     void AskToLogOut();
     engine::Task<> Logout(bool withCopy);
 
-    engine::Task<> checking_;
+    engine::Task<> checking_, saved_;
     engine::Ref<ParseUserDetailsHelper> details_;
     engine::Subscription named_, loggedIn_, loggedOut_;
 };

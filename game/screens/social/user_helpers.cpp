@@ -93,7 +93,7 @@ Task<> ParseUserManagementHelper::Refresh() {
 }
 
 Task<> ParseUserManagementHelper::SignOutAsync() {
-    const Response<> result = co_await ParseAccountAPI::LogoutAsync(false);
+    const Response<> result = co_await ParseAccountAPI::LogoutAsync();
     if (IsDestroyed()) co_return;
     RefreshUserLoginState();
     if (result.Success()) onUserWasLoggedOut.Raise();

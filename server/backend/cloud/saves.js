@@ -1,15 +1,16 @@
-// Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its
-// own, so that a new one cannot replace what another keeps.
+// Saved games: archives of a career, each with a picture, for their own player only. Each machine writes under names of its own, but a
+// folder that was copied makes two machines of one name, and a player may go on with an older career. So a copy goes only if one that
+// stays has gone on from it, or if its player deletes it, whatever its name and its age.
 const {MASTER, signedIn, wrong, refuse} = require('./checks');
 const {define, defineDeletion, account, perMinute} = require('./rights');
-const {Text, Bytes, Maybe} = require('./forms');
+const {Text, Words, Whole, Decimal, Bytes, Maybe} = require('./forms');
 const {findAll, findOne, inTurn} = require('./records');
 const {contentOf} = require('../reading');
 const files = require('../files');
 const {addressOf} = require('../senders');
 const {takeShare} = require('../shares');
 
-const MOST_SAVES = 100;  // a machine has 24 automatic ones, and one by hand for each day on which its player wants it
+const MOST_SAVES = 100;  // that players make. The game may add as many by itself: nobody would hear that it failed
 
 const nameOf = ({params: {name}}) => /^[\w.-]+$/.test(name) ? name : wrong('That is no name for a saved game.');
 
@@ -19,21 +20,41 @@ async function ownSave(request) {
   return save;
 }
 
-const filesOf = save => ['data', 'picture'].map(field => save.get(field)).filter(Boolean);
+const filesOf = (save, ...fields) => fields.map(field => save.get(field)).filter(Boolean);
 async function discard(old) {  // a file that stays behind is no reason to fail
   for (const file of old) await files.adapter.deleteFile(file.name()).catch(() => {});
 }
 
-const isAutomatic = name => name.startsWith('AUTO_SAVE');
+const isAutomatic = save => save.get('name').startsWith('AUTO_SAVE');
 
-// Whose place a new one takes: of those with its name, or, where there is no room, of the oldest that the game has saved by itself.
-// Even if the player has saved all others by hand, there is room for one that the game saves by itself: nobody would hear that it failed.
-function toReplace(all, name) {
-  const known = all.find(one => one.get('name') === name);
-  if (known || all.length < MOST_SAVES) return known;
-  const automatic = all.filter(one => isAutomatic(one.get('name'))).toSorted((a, b) => a.get('savedAt') - b.get('savedAt'));
-  if (!isAutomatic(name) && all.length - automatic.length >= MOST_SAVES) refuse(`You have ${MOST_SAVES} saved games. Delete one to save another.`);
-  return automatic[0];
+// ---- Which copy has gone on from which
+
+// The game tells the state of each career, and the states that it has gone through. Its older versions told nothing: what they save
+// replaces what they saved under the same name, as ever.
+const stateOf = save => save.get('career')?.state;
+const knows = (save, state) => stateOf(save) === state || (save.get('past') ?? '').includes(state);
+const hasGoneOn = (later, earlier) => stateOf(earlier) ? knows(later, stateOf(earlier)) : !stateOf(later) && later.get('name') === earlier.get('name');
+
+// Of two that are as far, the later one counts, so that one of them always stays.
+const isOutdatedBy = (save, other) => other !== save && hasGoneOn(other, save) &&
+  (!hasGoneOn(save, other) || other.get('savedAt') > save.get('savedAt') || (other.get('savedAt') === save.get('savedAt') && other.id > save.id));
+const isOutdated = (save, all) => all.some(other => isOutdatedBy(save, other));
+
+// ---- Saving
+
+// The last copy of a career gets a name that nothing else will have: "AUTO_SAVE_REPLACED_1798704000000.<machine>".
+const nameForLast = save => `AUTO_SAVE_REPLACED_${save.get('savedAt')}${save.get('name').match(/\.\w+$/)?.[0] ?? ''}`;
+
+// The record that the new copy takes over, if any. What would be lost with it moves.
+async function findPlace(all, fresh) {
+  const named = all.find(save => save.get('name') === fresh.get('name')), others = [fresh, ...all.filter(save => save !== named)];
+  if (named && others.some(other => hasGoneOn(other, named))) return named;
+  if (named) await named.save({name: nameForLast(named)}, MASTER);
+  if (all.length < MOST_SAVES) return undefined;
+  const outdated = all.filter(save => isAutomatic(save) && isOutdated(save, [fresh, ...all])).toSorted((a, b) => a.get('savedAt') - b.get('savedAt'));
+  if (!outdated.length && all.length >= (isAutomatic(fresh) ? 2 * MOST_SAVES : MOST_SAVES))
+    refuse(`You have ${all.length} saved games. Delete one to save another.`);
+  return outdated[0];
 }
 
 // Careers have a share of their own, so nobody who has filled the others loses one. What replaces as much as it brings costs nothing.
@@ -43,29 +64,38 @@ async function needShare(request, old) {
   if (more > 0 && !takeShare('careers', {account: request.user.id, address: addressOf(request)}, more)) refuse('The server has no room for more saved games.');
 }
 
+const CAREER = {state: Text(40), past: Words(64 << 10), cash: Whole, trucks: Whole, played: Decimal};
+
 // The old one is there until the new one is whole.
-define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20))}, request => {
-  const user = request.user, name = nameOf(request);
+define('SaveGame', account, perMinute(30), {name: Text(80), data: Bytes(24 << 20), picture: Maybe(Bytes(8 << 20)), career: Maybe(CAREER)}, request => {
+  const user = request.user, {past = '', ...career} = request.params.career ?? {};
+  const told = {name: nameOf(request), savedAt: Date.now(), career, past};
   return inTurn(`saves ${user.id}`, async () => {
-    const replaced = toReplace(await findAll('SavedGame', {user}), name), old = replaced ? filesOf(replaced) : [];
+    const all = await findAll('SavedGame', {user}), fresh = new Parse.Object('SavedGame', told);
+    const isReplaced = save => save.get('name').startsWith('AUTO_SAVE_REPLACED');
+    if (isReplaced(fresh) && all.some(save => isReplaced(save) && career.state && stateOf(save) === career.state)) return;  // one is enough
+    const replaced = await findPlace(all, fresh), old = replaced ? filesOf(replaced, 'data', ...(request.params.picture ? ['picture'] : [])) : [];
     await needShare(request, old);
     const data = await files.save('game.zip', request.params.data, files.FOR_RECORDS);
     const picture = request.params.picture && await files.save('game.png', request.params.picture, files.FOR_RECORDS);
     const save = replaced ?? new Parse.Object('SavedGame');
-    if (!picture) save.unset('picture');
-    await save.save({user, name, data, savedAt: Date.now(), ...(picture && {picture})}, MASTER);
+    await save.save({user, ...told, data, ...(picture && {picture})}, MASTER);  // without a new picture, the old one still fits
     await discard(old);
   });
 });
 
-define('ListSavedGames', account, perMinute(60), {}, async request => ({
-  saves: (await findAll('SavedGame', {user: request.user})).map(one => ({name: one.get('name'), savedAt: one.get('savedAt'), picture: one.get('picture') ?? null}))
-    .toSorted((a, b) => b.savedAt - a.savedAt),
-}));
+// `state`: of the career that is open. The game offers what has gone on from it elsewhere.
+define('ListSavedGames', account, perMinute(60), {state: Maybe(Text(40))}, async ({user, params: {state}}) => {
+  const all = await findAll('SavedGame', {user});
+  return {saves: all.toSorted((a, b) => b.get('savedAt') - a.get('savedAt')).map(save => ({
+    ...save.get('career'), name: save.get('name'), savedAt: save.get('savedAt'), picture: save.get('picture') ?? null,
+    isLatest: !isOutdated(save, all), hasGoneOn: state !== undefined && knows(save, state),
+  }))};
+});
 
 define('LoadSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => ({data: await contentOf(save.get('data'), request)}));
 
 defineDeletion('DeleteSavedGame', ownSave, perMinute(120), {name: Text(80)}, async (request, save) => {
   await save.destroy(MASTER);
-  await discard(filesOf(save));
+  await discard(filesOf(save, 'data', 'picture'));
 });

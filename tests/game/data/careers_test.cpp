@@ -1,9 +1,13 @@
 #include "game/data/store/careers.h"
 
+#include <thread>
+
 #include "engine/assets/preferences.h"
 #include "game/data/livery/livery_trucks.h"
+#include "game/data/livery/truck_rewards.h"
 #include "game/data/records/database_assets.h"
 #include "game/data/records/unlocks.h"
+#include "game/data/store/cloud_archive.h"
 #include "game/data/store/cloud_save_controller.h"
 #include "game/data/store/player.h"
 #include "game/data/store/trucks.h"
@@ -34,16 +38,19 @@ protected:
     }
     ~CareersTest() override { NativePlatform::ofGame = nullptr; }
 
-    // Whatever the player is asked, they press this.
+    // Whatever the player is asked, they press this, which goes with another career, or stays.
     static void Follow(const char* button) {
         const Task<bool> following = Careers::FollowPlayer();
         for (int i = 0; i < 600 && !following.Done(); i++) {
             Run(0.05);
             for (PopupDialog* popup : Find::All<PopupDialog>())
                 if (popup->IsWired() && !popup->IsClosing() && popup->Root()->Find(button))
-                    questions_++, popup->Press(button);
+                    questions_++, popup->Press(StandsFirst(*popup, "The open one") ? button == kYes ? kNo : kYes : button);
         }
         EXPECT_TRUE(following.Done());
+    }
+    static bool StandsFirst(PopupDialog& question, std::string_view label) {
+        return question.Root()->Find<doc::Button>("confirm")->Get() == label;
     }
     static void SignIn(const char* who, const char* button = kNo) {
         CloudStandIn::SignIn(who);
@@ -53,11 +60,7 @@ protected:
         Follow(button);  // theirs opens
         Follow(button);  // it may have gone on elsewhere
     }
-    static void SignOut() {
-        Parse::Client::Forget();
-        ParseAccountAPI::OnLogout.Raise();
-        Follow(kNo);
-    }
+    static void SignOut() { EXPECT_TRUE(Await(ParseAccountAPI::LogoutAsync()).Success()); }
     static constexpr const char *kYes = "confirm", *kNo = "deny";
     static inline int questions_ = 0;  // of the last that signed in
 
@@ -141,6 +144,7 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer)
     Win(777);
     SignOut();
     SignIn("quin", kYes);
+    SignOut();
     SignIn("pia");
     SignOut();
     ASSERT_TRUE(Await(CloudSaveController::ReplaceKeeping([] { return Careers::GoOnWithCopy("pia"); })));
@@ -156,6 +160,72 @@ TEST_F(CareersTest, ACopyThatAPlayerLeftIsNotOfferedToWhoBeganWithTheSameCareer)
 }
 
 // She signs out at home before she registers at the club.
+// The session of the first has ended meanwhile, or the game was started with another server.
+TEST_F(CareersTest, WhoeverSignsOutGivesBackTheCareerThatTheyFound) {
+    SignIn("dad", kYes);
+    Win(450);
+    Parse::Client::Forget();
+    SignIn("zoe", kNo);
+    Win(222'000);
+    SignIn("ann", kNo);
+    SignOut();
+    EXPECT_EQ(Cash(), 222'000);
+    SignIn("dad", kNo);
+    SignOut();  // so it is his no more
+    SignOut();
+    EXPECT_EQ(Cash(), 111) << "of those that were there before, nobody is left";
+    EXPECT_EQ(Ownership::Player(), Ownership::kMachine);
+}
+
+TEST_F(CareersTest, WhoeverSignsOutIsGoneAlsoWhileTheServerHangs) {
+    SignIn("ann", kYes);
+    Win(222);
+    CloudStandIn::Install([](std::string, Map) static -> Task<Response<Map>> {
+        co_await Promise<>();
+        co_return Map();
+    });
+    const Task<Response<>> leaving = ParseAccountAPI::LogoutAsync();
+    for (int i = 0; i < 600 && !leaving.Done(); i++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));  // what waits for a server waits for real seconds
+        Frame();
+    }
+    ASSERT_TRUE(leaving.Done());
+    EXPECT_EQ(Ownership::Player(), Ownership::kMachine);
+    Follow(kNo);  // the main menu looks whose career it must show
+    EXPECT_EQ(Cash(), 111);
+}
+
+// She goes back to an older one, and signs out with it.
+TEST_F(CareersTest, WhatWaitsIsReplacedOnlyByWhatHasGoneOnFromIt) {
+    CloudSaveController::EnableAutoSave(false);
+    SignIn("ann", kYes);
+    const auto older = Await(Database::GetZippedDatabaseAsync());
+    Win(900'000);
+    SignOut();
+    SignIn("ann");
+    ASSERT_TRUE(Await(Database::CreateDatabaseFromZip(*older)));
+    EXPECT_EQ(Cash(), 111);
+    SignOut();
+    std::vector<int> kept;
+    for (const CloudSaveMetadata& save : Await(platform_.GetCloudSaves()))
+        kept.push_back(Await(Database::LookIntoArchive(*Await(platform_.LoadFromCloud(save.name, {})))).value().cash);
+    EXPECT_EQ(kept, std::vector{900'000});
+}
+
+TEST_F(CareersTest, WhatWasOnlyCustomisedCountsAndWhatOlderVersionsNotedToo) {
+    const auto facts = [] { return Database::CareerHere().value(); };
+    Careers::NoteState();
+    const Database::CareerFacts before = facts();
+    Database::SaveTruckReward(5, Bytes(9), false);
+    EXPECT_NE(facts().state, before.state);
+    EXPECT_TRUE(facts().HasGoneOnFrom(before));
+    EXPECT_FALSE(before.HasGoneOnFrom(facts()));
+
+    Database::CareerFacts after = facts();
+    after.past = {before.olderState};
+    EXPECT_TRUE(after.HasGoneOnFrom(before));
+}
+
 TEST_F(CareersTest, APlayerOfTheSameNameAtAnotherServerIsOfferedTheirCareer) {
     Preferences::Set("PLAYER_NAME ann", std::string_view("Ann"));
     Preferences::Set("PLAYER_NAME ann_there", std::string_view("ann"));

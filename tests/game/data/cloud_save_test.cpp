@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <set>
 
 #include "game/data/records/unlocks.h"
 #include "game/data/store/careers.h"
@@ -45,11 +46,6 @@ protected:
         Database::SaveProfile();
     }
     static int CashIn(const Bytes& archive) { return Await(Database::LookIntoArchive(archive)).value().cash; }
-
-    int Replaced() {
-        return int(
-            std::ranges::count_if(saves_, [](const auto& save) { return save.first.starts_with("AUTO_SAVE_REPLACED"); }));
-    }
 
     // What the account has, by the names of this machine.
     int Saved(const std::string& name) {
@@ -124,26 +120,27 @@ TEST_F(CloudSaveTest, ASaveComesBackAndWhatItReplacesIsKept) {
     SetCash(5);
     EXPECT_TRUE(Restore(manual));
     EXPECT_EQ(Database::profile->cash(), 888);
-    EXPECT_EQ(Replaced(), 1);
+    EXPECT_EQ(Saved(CloudSaveController::GetDaySlotFilename()), 5);
 }
 
-// The wrong one, then another: what was there at first can still be had. Of those, the newest ten stay.
-TEST_F(CloudSaveTest, TwoLoadsInARowLoseNothing) {
+// The wrong one, then another: what was there at first can still be had, once. The server guards an account's in the same way.
+TEST_F(CloudSaveTest, LoadsInARowLoseNothing) {
+    Parse::Client::Forget();
+    Ownership::SetPlayer(Ownership::kMachine);
+    Careers::Claim();
     SetCash(200);
     ASSERT_TRUE(Await(CloudSaveController::ManualSaveToCloudAsync()));
-    const std::string manual = CloudSaveController::GetTodayManualSaveFilename();
     SetCash(555'555);
-    for (int i = 0; i < 2; i++) EXPECT_TRUE(Restore(manual));
-    bool isThere = false;
-    for (const auto& [name, archive] : saves_) isThere |= CashIn(archive) == 555'555;
-    EXPECT_TRUE(isThere);
-
-    for (int i = 10; i < 25; i++)
-        saves_[fmt::format("AUTO_SAVE_REPLACED_2020-01-{}", i) +
-               saves_.begin()->first.substr(saves_.begin()->first.find('.'))] = {};
-    EXPECT_TRUE(Restore(manual));
-    Run(6);
-    EXPECT_EQ(Replaced(), 10);
+    for (int i = 0; i < 4; i++) {
+        EXPECT_TRUE(Restore(CloudSaveController::GetTodayManualSaveFilename()));
+        EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)) || i > 0)
+            << "it has the name of what was replaced";
+    }
+    std::multiset<int> kept;
+    for (const CloudSaveMetadata& save : Await(NativePlatform::ofGame->GetCloudSaves()))
+        if (save.name.starts_with("AUTO_SAVE_REPLACED"))
+            kept.insert(CashIn(*Await(NativePlatform::ofGame->LoadFromCloud(save.name, {}))));
+    EXPECT_EQ(kept, std::multiset{555'555});
 }
 
 // A career that could not be read must not replace the copy of it.

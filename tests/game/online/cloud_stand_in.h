@@ -3,6 +3,7 @@
 #include "engine/net/parse/client.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/connection.h"
+#include "game/online/backend/ownership.h"
 #include "game/online/backend/parse_cfg.h"
 
 namespace game {
@@ -27,6 +28,7 @@ public:
         ConnectTo("https://backend.test");
     }
     static void SignIn(std::string id) {
+        Ownership::SetPlayer(id);
         engine::Parse::Client::Become(std::move(id), engine::Parse::Remember::No).Forget();
     }
 

@@ -166,21 +166,14 @@ TEST_F(CloudTest, BadInputNeverReachesTheServer) {
     EXPECT_TRUE(requests_.empty());
 }
 
-TEST_F(CloudTest, WhoeverSignsOutWhileTheServerIsOffIsSignedOutHere) {
-    LogIn("ann");
-    otherwise_ = Refuses(141);
-    EXPECT_EQ(CodeOf(Await(LogoutAsync(false))), 141);
-    EXPECT_TRUE(User());
-    otherwise_ = Says("", 0);
-    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
-    EXPECT_FALSE(User());
-}
-
-TEST_F(CloudTest, ThatIsSoWhenAProxyAnswersInPlaceOfTheServerToo) {
-    LogIn("ann");
-    otherwise_ = Says("gateway", 502);
-    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
-    EXPECT_FALSE(User());
+TEST_F(CloudTest, WhoeverSignsOutIsSignedOutHereWhateverTheServerSays) {
+    for (const WebReply& answer : {Refuses(141), Says("", 0), Says("gateway", 502)}) {
+        LogIn("ann");
+        otherwise_ = answer;
+        EXPECT_TRUE(Await(LogoutAsync()).Success());
+        EXPECT_FALSE(User());
+        Run(10);  // the server is told several times
+    }
 }
 
 TEST_F(CloudTest, ARefusedResetOrDeletionIsNoSuccess) {

@@ -58,7 +58,7 @@ TEST_F(RealBackendGame, AnAccountFromRegistrationToDeletion) {
     const Task<> cheating = User()->Save();
     RunUntil([&] { return cheating.Done(); });
 
-    EXPECT_TRUE(Await(LogoutAsync(false)).Success());
+    EXPECT_TRUE(Await(LogoutAsync()).Success());
     EXPECT_EQ(CodeOf(Await(LogInAsync("annie", "wrong", false))), 101);
     EXPECT_EQ(Await(RequestPasswordResetAsync("anna@example.org", false)).Value(), "");  // it sends no mails
     EXPECT_FALSE(Await(ResetPasswordWithCodeAsync("annie", "guess", "stolen")).Success());

@@ -33,7 +33,7 @@ protected:
     }
 
     void Join(const std::string& name) {
-        if (ParseAccountAPI::User()) Await(ParseAccountAPI::LogoutAsync(false));
+        if (ParseAccountAPI::User()) Await(ParseAccountAPI::LogoutAsync());
         ASSERT_TRUE(Await(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false)).Success());
     }
     Response<> Save(const Level& level, bool publish) {

@@ -35,6 +35,12 @@ protected:
     }
     int Calls(std::string_view function) const { return int(std::ranges::count(calls_, function)); }
 
+    static void SignOut() {
+        Parse::Client::Forget();
+        Ownership::SetPlayer(Ownership::kMachine);
+        ParseAccountAPI::OnLogout.Raise();
+    }
+
     std::optional<WebReply> Serve(const WebRequest& request) {
         if (request.url.contains("/theirs")) {
             fetched_++;
@@ -42,8 +48,7 @@ protected:
             reply.body = theirs_->ToBytes();
             return reply;
         }
-        if (request.url.contains("/files/") && std::exchange(signsOut_, false))
-            Parse::Client::Forget(), ParseAccountAPI::OnLogout.Raise();
+        if (request.url.contains("/files/") && std::exchange(signsOut_, false)) SignOut();
         if (request.url.contains("/files/")) return Says(R"({"name":"stored","url":"https://backend.test/stored"})", 200);
         const std::string function = request.url.substr(request.url.rfind('/') + 1);
         if (!function.contains("Replay") && !function.starts_with("RecordTos")) return {};
@@ -223,8 +228,7 @@ TEST_F(ReplaySharingTest, AStarFollowsFromAnotherMachineUnlessItKeepsAFilmHere) 
 
 TEST_F(ReplaySharingTest, WhatAPlayerMakesOfTheMachinesReplaysIsTheirOwn) {
     const auto signOut = [] {
-        Parse::Client::Forget();
-        ParseAccountAPI::OnLogout.Raise();
+        SignOut();
         Run(0.5);  // others ask the server then
     };
     signOut();

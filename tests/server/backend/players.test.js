@@ -176,33 +176,54 @@ test('what a machine sends for the first time exists once, though no answer came
   assert.notEqual(ids[0], ids[2]);
 });
 
+const saveGame = (as, name, text, career) => backend.call('SaveGame', {name, data: {__type: 'Bytes', base64: Buffer.from(text).toString('base64')}, career}, as);
+const loadGame = async (as, name) => Buffer.from((await call(as, 'LoadSavedGame', {name})).data.base64, 'base64').toString();
+const listGames = async (as, state) => (await call(as, 'ListSavedGames', {state})).saves;
+
 test('saved games come back to their player alone, and a failed save leaves the old one', async () => {
   const [iris, jack] = await Promise.all(['Iris', 'Jack'].map(name => backend.join(name)));
-  const save = (as, name, text) => backend.call('SaveGame', {name, data: {__type: 'Bytes', base64: Buffer.from(text).toString('base64')}}, as);
-  const load = async (as, name) => Buffer.from((await call(as, 'LoadSavedGame', {name})).data.base64, 'base64').toString();
-  await save(iris, 'AUTO_SAVE_Monday.pc1', 'first');
-  await save(iris, 'AUTO_SAVE_Monday.pc2', 'other machine');
-  await save(iris, 'AUTO_SAVE_Monday.pc1', 'second');
-  assert.equal((await save(iris, 'AUTO_SAVE_Monday.pc1', '')).code, 142);
-  assert.equal((await save(iris, '../keys', 'x')).code, 142);
-  assert.deepEqual([await load(iris, 'AUTO_SAVE_Monday.pc1'), await load(iris, 'AUTO_SAVE_Monday.pc2')], ['second', 'other machine']);
-  assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 2);
-  assert.equal((await call(jack, 'ListSavedGames', {})).saves.length, 0);
+  await saveGame(iris, 'AUTO_SAVE_Monday.pc1', 'first');
+  await saveGame(iris, 'AUTO_SAVE_Monday.pc2', 'other machine');
+  await saveGame(iris, 'AUTO_SAVE_Monday.pc1', 'second');
+  assert.equal((await saveGame(iris, 'AUTO_SAVE_Monday.pc1', '')).code, 142);
+  assert.equal((await saveGame(iris, '../keys', 'x')).code, 142);
+  assert.deepEqual([await loadGame(iris, 'AUTO_SAVE_Monday.pc1'), await loadGame(iris, 'AUTO_SAVE_Monday.pc2')], ['second', 'other machine']);
+  assert.deepEqual([(await listGames(iris)).length, (await listGames(jack)).length], [2, 0]);
   assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, jack)).code, 101);
+  for (const time of ['at first', 'as it took long']) assert.equal(await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}), true, time);
+  assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
+});
+
+// Two machines of one name: somebody has copied the game's folder.
+test('the last copy of a career stays, whatever is saved under its name', async () => {
+  const kate = await backend.join('Kate'), all = async () => (await Promise.all((await listGames(kate)).map(({name}) => loadGame(kate, name)))).toSorted();
+  const save = async (name, state, ...past) => assert.equal((await saveGame(kate, name, state, {state, past: [...past, state].join(' '), cash: 5})).code, undefined);
+  await save('AUTO_SAVE_Monday.pc', 'bought');
+  await save('AUTO_SAVE_Monday.pc', 'home', 'bought');
+  assert.deepEqual(await all(), ['home'], 'it has gone on');
+  await save('AUTO_SAVE_Monday.pc', 'laptop', 'bought');
+  assert.deepEqual(await all(), ['home', 'laptop']);
+  await save('AUTO_SAVE_WEEK1.pc', 'laptop', 'bought');
+  await save('AUTO_SAVE_Monday.pc', 'home2', 'bought', 'home');
+  assert.deepEqual(await all(), ['home', 'home2', 'laptop'], 'there was another one like it');
+  const told = Object.fromEntries((await listGames(kate, 'home')).map(({state, isLatest, hasGoneOn}) => [state, [isLatest, hasGoneOn]]));
+  assert.deepEqual(told, {home: [false, true], home2: [true, true], laptop: [true, false]});
+});
+
+test('the open career finds a place among any number of saved games', async () => {
+  const liam = await backend.join('Liam'), save = async (name, state, past) => (await saveGame(liam, name, state, {state, past})).error;
+  await save('AUTO_SAVE_Monday.pc', 'monday', 'monday');
+  await save('AUTO_SAVE_Tuesday.pc', 'tuesday', 'monday tuesday');
   for (let i = 0; i < 99; i++) {
     if (i % 20 === 0) {  // only so many a minute, and each second is counted a second later
       await sleep(1200);
       await backend.setClock(backend.now() + 60_000);
     }
-    assert.equal((await save(iris, `MANUAL_SAVE_${i}`, 'x')).code, undefined, 'the oldest automatic one makes room');
+    assert.equal(await save(`MANUAL_SAVE_${i}`, `state${i}.`, ''), undefined);
   }
   await backend.setClock(backend.now() + 60_000);
-  assert.deepEqual([await load(iris, 'AUTO_SAVE_Monday.pc1'), (await call(iris, 'ListSavedGames', {})).saves.length], ['second', 100]);
-  await save(iris, 'MANUAL_SAVE_99', 'x');
-  assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
-  for (const day of ['Sunday', 'Monday']) assert.equal((await save(iris, `AUTO_SAVE_${day}.pc1`, day)).code, undefined, 'the game still saves by itself');
-  assert.equal((await call(iris, 'ListSavedGames', {})).saves.length, 101);
-  assert.match((await save(iris, 'MANUAL_SAVE_100', 'x')).error, /Delete one/);
-  for (const time of ['at first', 'as it took long']) assert.equal(await call(iris, 'DeleteSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}), true, time);
-  assert.equal((await backend.call('LoadSavedGame', {name: 'AUTO_SAVE_Monday.pc1'}, iris)).code, 101);
+  assert.deepEqual([(await listGames(liam)).length, await loadGame(liam, 'AUTO_SAVE_Tuesday.pc')], [100, 'tuesday'], 'Monday has made room');
+  assert.match(await save('MANUAL_SAVE_100', 'new', ''), /Delete one/);
+  for (const day of ['Friday', 'Sunday']) assert.equal(await save(`AUTO_SAVE_${day}.pc`, day, ''), undefined);
+  assert.equal((await listGames(liam)).length, 102);
 });

@@ -107,7 +107,7 @@ void LoginMenu::OnUpdate() {
 void LoginMenu::Close() { Destroy(&GetObject()); }
 
 void LoginMenu::SignOutAndClose() {
-    ParseAccountAPI::LogoutAsync(true).Forget();
+    ParseAccountAPI::LogoutAsync().Forget();
     Close();
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "engine/core/bytes.h"
+#include "engine/core/task.h"
+#include "game/framework/platform/saved_career.h"
+
+// Saved games on this machine: those of whoever plays without an account, and what accounts haven't got yet. Names of the latter end
+// with a "~" and the owner's id.
+namespace game::SavesHere {
+
+inline std::function<engine::Task<SavedCareer>(engine::Bytes archive)> careerIn;  // empty: it can't be read
+
+inline constexpr const char* kReplaced =
+    "AUTO_SAVE_REPLACED";  // begins the names of those that another one would have replaced
+
+std::string NameFor(const std::string& filename, const std::string& owner);
+
+// What has this name moves to one of its own first, unless the new one has gone on from it.
+engine::Task<bool> Save(std::string name, engine::Bytes archive, engine::Bytes picture);
+// Under a name of its own, unless there is one like it already. False: the disk is full.
+engine::Task<bool> KeepReplaced(std::string owner, engine::Bytes archive, engine::Bytes picture = {});
+
+}  // namespace game::SavesHere
