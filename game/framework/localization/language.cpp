@@ -15,6 +15,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/localization_service.h"
 #include "game/framework/localization/right_to_left.h"
+#include "game/framework/util/words.h"
 
 using namespace engine;
 
@@ -65,9 +66,9 @@ std::string FillIn(const LanguageInfo& language, const LanguageKey& key, int use
         const Value& argument = key.GetArgument(i);
         const auto* nested = argument.As<LanguageKey>();
         const auto* text = argument.As<std::string>();  // some callers have it translated already
-        arguments.push_back(nested                           ? Value(Translate(language, *nested))
-                            : text && language.isRightToLeft ? Value(InReadingOrder(*text))
-                                                             : argument);
+        arguments.push_back(nested ? Value(Translate(language, *nested))
+                            : text ? Value(EscapeRichText(language.isRightToLeft ? InReadingOrder(*text) : *text))
+                                   : argument);
     }
     try {
         return CompositeFormat(phrase, {arguments.data(), arguments.size()});

@@ -2,6 +2,7 @@
 
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
 #include "game/levels/gamemodes/game_mode_data.h"
 #include "game/modes/editor/saving/scene_editor_save_data_helper.h"
 #include "game/modes/levels/game_mode_community_play.h"
@@ -60,8 +61,8 @@ void ChooseMode(LevelPtr level) {
                              GameModeMachine::Instance()->SetMode(std::make_shared<GameModeCommunityPlay>(level, tag));
                          }});
     if (items.size() == 1) return items.front().onSelected();
-    DialogUtil::ShowListSelectionDialog(LanguageKey::Raw(level->Name()), {"lvl_choose_mode", "In which game mode?"},
-                                        std::move(items));
+    DialogUtil::ShowListSelectionDialog(LanguageKey::Raw(EscapeRichText(level->Name())),
+                                        {"lvl_choose_mode", "In which game mode?"}, std::move(items));
 }
 
 void BrowseLevelsToPlay() {

@@ -30,7 +30,9 @@ std::string MultiplayerServerOwner::ResolveOwnerObjectId() {
     const NetworkSession* const session = FusionUtility::Runner();
     if (BuildServerSession::TryGetWorldId(session))
         return BuildDirector::instance ? BuildDirector::instance->OwnerObjectId() : "";
-    return FusionSessionInfo::TryGetSessionString(session, "OwnerObjectId", "ServerOwner").value_or("");
+    // Whoever hosts without an account has an empty one, which is no news in each frame.
+    const SessionProperty* const owner = FusionSessionInfo::TryGetSessionProperty(session, "OwnerObjectId", "ServerOwner");
+    return owner ? owner->Text() : "";
 }
 
 bool MultiplayerServerOwner::IsLocal() {

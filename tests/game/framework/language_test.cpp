@@ -81,9 +81,9 @@ TEST_F(LanguageTest, TellsWhoListensOfAChange) {
 // From the right: "won", the tag, the name, the tag, "the race".
 TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     const std::string screen = GetTranslation(LanguageId::Arabic, LanguageKey("won").With("Ann 🚚 <3 Bo"));
-    EXPECT_TRUE(screen.contains("\u200B>b/<\u200BAnn 🚚 <3 Bo\u200B>b<\u200B")) << screen;
+    EXPECT_TRUE(screen.contains("\u200B>b/<\u200BAnn 🚚 ‹3 Bo\u200B>b<\u200B")) << screen;
     EXPECT_TRUE(screen.ends_with("\uFEAF\uFE8E\uFED3")) << "three joined letters, the first at the right";
-    EXPECT_TRUE(Reversed(screen).contains("<b>\u200BoB 3< 🚚 nnA\u200B</b>")) << "letters of several bytes stay whole";
+    EXPECT_TRUE(Reversed(screen).contains("<b>\u200BoB 3‹ 🚚 nnA\u200B</b>")) << "letters of several bytes stay whole";
 
     const auto inside = LanguageKey::Format("{0} {1}", LanguageKey("quit"), 25);
     EXPECT_EQ(GetTranslation(LanguageId::Arabic, inside), "25 " + GetTranslation(LanguageId::Arabic, {"quit"}));
@@ -100,6 +100,11 @@ TEST_F(LanguageTest, ArabicComesAsItStandsOnTheScreen) {
     EXPECT_EQ(Language::Joined({"Mud", ": ", "CM7"}), "Mud: CM7");
     EXPECT_EQ(FixRightToLeft("אב.\nab!\nגד."), ".דג\n!ab\n.בא") << "each line has its own full stop";
     EXPECT_EQ(FixRightToLeft(FixRightToLeft("אב.\nגד.")), "אב.\nגד.");
+}
+
+TEST_F(LanguageTest, NamesRestyleNothing) {
+    EXPECT_EQ(GetTranslation(LanguageKey("unknown", "<b>Remove</b> {0}?").With("<size=70>Derby</size>")),
+              "<b>Remove</b> ‹size=70›Derby‹/size›?");
 }
 
 TEST_F(LanguageTest, FormatsForTheLanguageOfThePlayer) {

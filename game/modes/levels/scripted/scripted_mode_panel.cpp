@@ -13,6 +13,7 @@
 #include "game/editor/viewport/selection.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/words.h"
 #include "game/modes/editor/describe/describe_host.h"
 #include "game/modes/levels/scripted/new_script_entry_dialog.h"
 #include "game/modes/levels/scripted/scripted_mode_data.h"
@@ -43,7 +44,7 @@ ScriptEntryPtr ScriptedModeData::ShownEntry() const {
 
 LanguageKey ScriptedModeData::ShownName() const {
     const ScriptEntryPtr mode = ShownEntry();
-    return mode && !mode->name.empty() ? LanguageKey::Raw(mode->name) : DisplayName();
+    return mode && !mode->name.empty() ? LanguageKey::Raw(EscapeRichText(mode->name)) : DisplayName();
 }
 
 ScriptEntryPtr ScriptedModeData::Selected() const { return editingMod_ ? ModCatalog::Find(Mods(), modId_) : ShownEntry(); }
@@ -257,7 +258,8 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
             StringLabelProperty(*this, LanguageKey("gamemode_mods_run_order", "Runs top → bottom"), "RunOrderHint",
                                 *modsRoot_, kFaint);
         for (const ScriptEntryPtr& mod : Mods()) {
-            LargeButton(*this, "SelectMod", LanguageKey::Raw(mod->name), *modsRoot_, {.args = {Value(mod->id)}});
+            LargeButton(*this, "SelectMod", LanguageKey::Raw(EscapeRichText(mod->name)), *modsRoot_,
+                        {.args = {Value(mod->id)}});
             if (const std::string status = ModStatus(*mod); !status.empty())
                 StringLabelProperty(*this, status, "ModStatus", *modsRoot_, mod->enabled ? kTrouble : kFaint);
             if (mod->id == modId_) CreateModEditor(mod, *modsRoot_);
