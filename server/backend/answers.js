@@ -2,7 +2,7 @@
 // gone, and a line that takes nothing for half a minute ends.
 const {PLAYERS, addressOf} = require('./senders');
 
-const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 512 << 20;  // bytes, in each process
+const OF_ADDRESS = Math.max(PLAYERS, 8) * (4 << 20), OF_ALL = 160 << 20;  // bytes, in each process
 const SMALL = 64 << 10;
 const PATIENCE = 30_000;  // ms
 const TOO_MUCH = JSON.stringify({code: 155, error: 'That was too much at once.'});

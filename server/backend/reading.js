@@ -6,7 +6,7 @@ const files = require('./files');
 const {PLAYERS, addressOf} = require('./senders');
 
 const OF_ACCOUNT = 2;  // large ones
-const OF_ALL = 512 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes
+const OF_ALL = 160 << 20, OF_ADDRESS = Math.min(Math.max(PLAYERS, 8) * (16 << 20), OF_ALL * 3 / 4);  // bytes, which take five times as many in memory
 const LARGE = 1 << 20;  // bytes. Smaller requests never wait for large ones, nor for those of others
 const COPIES = 3;  // in memory of an answer, while it is made
 const MOST_WAITING = 5 * PLAYERS;  // requests of an address, for large ones and for others

@@ -6,7 +6,7 @@ const {find, findAll, findByIds, findOne, countOf, inTurn, holding, upload} = re
 const {sql} = require('../sql');
 const {contentOf} = require('../reading');
 
-const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50;
+const MOST_TRUCKS = 200, LARGEST_REWARD = 1_000_000, PAGE = 50, LONGEST_PAGE = 1_000_000;  // the last: letters, or one truck
 
 // What the player has changed on a truck, as text. An empty one means nothing.
 const Reward = (value, name) => value === '' ? '' : Text(LARGEST_REWARD)(value, name);
@@ -52,14 +52,16 @@ define('UploadUserLiveryTruck_v2', account, perMinute(300), TRUCK, (request, use
 
 const ROW = ['ownId', 'templateOID', 'eventObjectId', 'truckName', 'rewardBlobBase64', 'moderationStatus', 'moderationReason'];
 
-// The oldest first, so that a new machine numbers them as the others do.
+// The oldest first, so that a new machine numbers them as the others do. Players decide how long they are: then a page ends earlier.
 define('RestoreLiveryTrucks_v2', account, perMinute(60), {afterObjectId: Maybe(Id)}, async (request, user) => {
-  const ids = (await sql('SELECT "objectId" AS id FROM "UserLiveryTruck" WHERE "user" = $1 ORDER BY "createdAt"', [user.id])).map(one => one.id);
+  const all = await sql('SELECT "objectId" AS id, length("rewardBlobBase64") AS letters FROM "UserLiveryTruck" WHERE "user" = $1 ORDER BY "createdAt"', [user.id]), ids = all.map(one => one.id);
   const first = ids.indexOf(request.params.afterObjectId) + 1;
-  const rows = await find('UserLiveryTruck', 'WHERE "objectId" = ANY($1) ORDER BY "createdAt"', [ids.slice(first, first + PAGE)]);
+  let end = first;
+  for (let letters = 0; end < ids.length && end < first + PAGE && letters < LONGEST_PAGE; end++) letters += all[end].letters;
+  const rows = await find('UserLiveryTruck', 'WHERE "objectId" = ANY($1) ORDER BY "createdAt"', [ids.slice(first, end)]);
   return {
     rows: rows.map(one => ({objectId: one.id, stateCopy: one.get('state')?.name() ?? '', ...Object.fromEntries(ROW.map(key => [key, one.get(key)]))})),
-    ...(first + PAGE < ids.length && {next: rows.at(-1).id}),
+    ...(end < ids.length && {next: rows.at(-1).id}),
   };
 });
 
