@@ -24,6 +24,7 @@
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/session/join_codes.h"
 #include "game/multiplayer/truck/network_truck.h"
 #include "game/online/backend/account.h"
 #include "game/shell/services/game_config.h"
@@ -233,7 +234,9 @@ bool MultiplayerLobbyManager::SaveLobbySettingsChanges(const Settings& settings)
     }
     if (settings.gamemode != SessionText("GameModeKey") && MatchRunner::current)
         Network()->Session().Despawn(*MatchRunner::current->Network());  // the next frame brings that of the other mode
+    JoinCodes::used = JoinCodes::CodeIn(settings.visibility);
     Network()->Session().SetProperties({{"SessionVisibility", settings.visibility},
+                                        {"JoinCode", JoinCodes::used},
                                         {"GameModeKey", settings.gamemode},
                                         {"RunMode", settings.runMode},
                                         {"LevelName", settings.levelName},

@@ -14,13 +14,16 @@
 #include "game/driving/livery/livery_texture_cache.h"
 #include "game/driving/livery/livery_textures.h"
 #include "game/framework/assets/assets_api.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/platform/krb_analytics.h"
 #include "game/framework/qa/snagwire.h"
+#include "game/framework/util/engine_id.h"
 #include "game/multiplayer/finding/session_list_tracker.h"
 #include "game/multiplayer/scenes/scene_loader.h"
 #include "game/multiplayer/session/fusion_launcher.h"
 #include "game/multiplayer/session/fusion_session_info.h"
 #include "game/multiplayer/session/fusion_utility.h"
+#include "game/multiplayer/session/join_codes.h"
 #include "game/multiplayer/worlds/world_entry.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/cloud_functions.h"
@@ -60,21 +63,21 @@ Task<std::string> FetchTicket(std::string session) {
     co_return answer.Success() ? answer.Value()["ticket"].Text() : "";
 }
 
-SessionProperties OwnerProperties() {
-    return {{"JoinCode", FusionLauncher::DeriveJoinCode(Application::Info().deviceId)},
-            {"OwnerObjectId", FusionUtility::LocalObjectId()}};
+SessionProperties OwnerProperties(std::string_view visibility) {
+    return {{"JoinCode", JoinCodes::CodeIn(visibility)}, {"OwnerObjectId", FusionUtility::LocalObjectId()}};
 }
 
 SessionProperties LobbyProperties(const FusionLauncher::LobbyCreateArgs& lobby, int players) {
     const bool debug = FusionUtility::IsDebugMode();
-    SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : lobby.sessionName},
+    const std::string name = OnlineChat::IsAllowed() ? lobby.sessionName : EngineID::PlayerName();  // strangers read it
+    SessionProperties properties{{"SessionName", debug ? "TEST_LOBBY" : name},
                                  {"GameModeKey", lobby.gamemodeKey},
                                  {"LevelName", lobby.levelName},
                                  {"LevelID", lobby.levelID},
                                  {"MaxPlayers", players},
                                  {"SessionVisibility", debug ? "PRIVATE" : lobby.visibility},
                                  {"RunMode", lobby.runMode.empty() ? "TURN" : lobby.runMode}};
-    properties.merge(OwnerProperties());
+    properties.merge(OwnerProperties(lobby.visibility));
     return properties;
 }
 
@@ -87,6 +90,13 @@ std::string FusionLauncher::DeriveJoinCode(std::string_view deviceId) {
     std::string code;
     for (; code.size() < 5; hash /= 32) code += kLetters[hash % 32];
     return code;
+}
+
+std::string JoinCodes::CodeIn(std::string_view visibility) {
+    const std::string& machine = Application::Info().deviceId;
+    if (OnlineChat::IsAllowed()) return FusionLauncher::DeriveJoinCode(machine);
+    return visibility == kPrivate ? FusionLauncher::DeriveJoinCode(machine + Preferences::Text(OnlineChat::kPasswordKey))
+                                  : "";
 }
 
 Task<std::optional<StartResult>> FusionLauncher::StartGameTracked(StartArgs request, bool reclaimMemory, Cancel cancel) {
@@ -136,8 +146,9 @@ Task<> FusionLauncher::CreateSession(LobbyCreateArgs lobby, bool useExactSession
     StartArgs request{.region = lobby.regionKey, .players = ClampPlayerCount(lobby.roomCapacity)};
     request.properties = LobbyProperties(lobby, std::min(ClampPlayerCount(lobby.maxPlayers), request.players));
     if (useExactSessionName && !FusionUtility::IsDebugMode()) request.name = lobby.sessionName;
-    KrbMultiplayer::EnterMatch({request.properties.at("SessionName").Text(), true, lobby.regionKey,
-                                request.properties.at("JoinCode").Text(), lobby.gamemodeKey});
+    JoinCodes::used = request.properties.at("JoinCode").Text();
+    KrbMultiplayer::EnterMatch(
+        {request.properties.at("SessionName").Text(), true, lobby.regionKey, JoinCodes::used, lobby.gamemodeKey});
 
     const auto result = co_await StartGameTracked(std::move(request), true, cancelBeforeStart);
     if (result && !result->ok)
@@ -162,6 +173,7 @@ Task<bool> FusionLauncher::JoinSession(std::string sessionName, std::string regi
     lastJoinFailure_ = EndReason::Normal;
     quietGameNotFound_ = options.quietGameNotFound, quietRefusal_ = options.quietRefusal;
     StartArgs request{.name = std::move(sessionName), .region = regionKey, .mayCreate = false};
+    if (!options.preserveSessionKind) JoinCodes::used = options.joinCode;
     if (!options.joinCode.empty()) request.properties = {{std::string(kJoinCode), options.joinCode}};
     const auto result = co_await StartGameTracked(std::move(request), options.reclaimMemory, cancelBeforeStart);
     const bool isQuiet = result && !result->ok && IsQuiet(result->reason);
@@ -190,6 +202,7 @@ Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::st
                           {"LevelID", "LEGACY"},
                           {"SessionVisibility", "MATCHMAKING"},
                           {"RunMode", "TANDEM"}};
+    JoinCodes::used.clear();
     const auto result = co_await StartGameTracked(std::move(request), true, {});
     if (!result) co_return;
     if (!result->ok)
@@ -199,7 +212,7 @@ Task<> FusionLauncher::RandomSession(std::string multiplayerGamemodeKey, std::st
     sessionKind = SessionKind::Matchmaking;
     hostedLobbyArgs_.reset();
     if (!networkRunner->IsMaster()) co_return;
-    networkRunner->SetProperties(OwnerProperties());
+    networkRunner->SetProperties(OwnerProperties("MATCHMAKING"));
     if (SpawnSessionObjects()) co_return;
     Log::Error("[MP] Failed to start game");
     SetConnectionStatus(FusionConnectionStatus::Failed);

@@ -7,6 +7,7 @@
 #include "engine/ui/doc/controls.h"
 #include "engine/ui/doc/document.h"
 #include "game/driving/failures/mechanical_failures.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/core/player_actions.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/localization/language.h"
@@ -105,14 +106,14 @@ void MultiplayerRoomScreen::ShowSettings(bool show) {
 
 void MultiplayerRoomScreen::ShowPlayers() {
     const Room& room = *Room::current;
-    const std::string name = LocalProfanityFilter::CleanName(Room::SessionText("SessionName")),
-                      code = Room::SessionText("JoinCode");
+    const std::string mode = Room::SessionText("GameModeKey"), code = Room::SessionText("JoinCode");
+    const std::string name = OnlineChat::IsAllowed() ? LocalProfanityFilter::CleanName(Room::SessionText("SessionName"))
+                                                     : MatchChoices::GamemodeTitle(mode);
     WriteText(*Root(), "lobbyName", Matchmaking() ? Language::GetTranslation({"random_match", "RANDOM MATCH"}) : name);
     WriteText(*Root(), "joinCode",
               code.empty()
                   ? ""
                   : Language::Joined({Language::GetTranslation({"menu_multiplayer_join_code", "Join Code"}), ": ", code}));
-    const std::string mode = Room::SessionText("GameModeKey");
     std::string rules = Language::Joined({fmt::format("{}/{}   ", room.PlayerCount(), room.MostPlayers()),
                                           MatchChoices::RulesTitle(mode, Room::SessionText("RunMode"), level_.OwnMode())});
     if (!Matchmaking()) {

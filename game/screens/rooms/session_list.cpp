@@ -7,6 +7,7 @@
 
 #include "engine/core/time.h"
 #include "engine/ui/doc/controls.h"
+#include "game/framework/core/online_chat.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/framework/util/profanity_filter.h"
@@ -61,7 +62,9 @@ std::vector<SessionDirectory::Listing> SessionList::Sessions() const {
     const auto regions = RegionPingService::SearchRegions();
     for (const Listing& one : elsewhere_)
         if (one.kind == "lobby" && one.region != home && std::ranges::count(regions, one.region)) all.push_back(one);
-    for (Listing& one : all) one.lobbyName = LocalProfanityFilter::CleanName(one.lobbyName);
+    for (Listing& one : all)  // a name is a stranger's words, too
+        one.lobbyName = OnlineChat::IsAllowed() ? LocalProfanityFilter::CleanName(one.lobbyName)
+                                                : MatchChoices::GamemodeTitle(one.gameMode);
     std::erase_if(all, [](const Listing& one) {
         return one.gameMode == "freeroam" || one.lobbyName.empty() || !FusionGamemodes::Get(one.gameMode).IsUnlocked();
     });

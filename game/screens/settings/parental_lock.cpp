@@ -39,11 +39,11 @@ std::string UIOptionParental::ResetCode(DateTime moment) {
 // ---- What it guards
 
 static std::vector<Ref<Component>> chatObjects;
-
-bool UIOptionParental::OnlineChatEnabled() { return Preferences::Int(ONLINE_CHAT_KEY, 1) == 1; }
+static constexpr const char* kFriends = "parental_friends";  // codes with a blank behind each
 
 void UIOptionParental::OnOnlineChatToggle(bool allowed) {
     Preferences::Set(ONLINE_CHAT_KEY, int(allowed));
+    Preferences::Delete(kFriends);
     for (const Ref<Component>& chat : std::vector(chatObjects))
         if (chat) chat->GetObject().SetActive(allowed);
     onlineChatSwitched.Raise(allowed);
@@ -73,6 +73,27 @@ static void Tell(std::string_view header, std::string_view message) {
                        .backButton = 0});
 }
 
+bool UIOptionParental::IsFriend(std::string_view code) {
+    return !code.empty() && Preferences::Text(kFriends).contains(std::string(code) + ' ');
+}
+
+void UIOptionParental::AskToLetIn(std::string code, Cancel cancel, std::function<void(bool)> answered) {
+    const LanguageKey question("parental_let_in",
+                               "Online chat is off here, and this match can show words. A parent can let in the friends who "
+                               "meet by the code {0}.");
+    auto dialog = TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, question.With(code));
+    dialog.Input().password = true;
+    dialog.WithPlaceholderText(Key("Enter Parent Password"))
+        .WithEnterKey({"parental_let_in_button", "LET THEM IN"})
+        .WithEnterCallback([code, answered](const std::string& entry) {
+            const bool isIn = OnValidatePassword(entry);
+            if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + code + ' ');
+            answered(isIn);
+        })
+        .WithCancelCallback([answered] { answered(false); })
+        .Build(std::move(cancel));
+}
+
 void UIOptionParental::Fill(OptionList& list) {
     gate_->list = &list;
     list.AddButton("MODIFY PARENTAL CONTROLS", [this] { OnModifyParentalControls(); });
@@ -81,6 +102,12 @@ void UIOptionParental::Fill(OptionList& list) {
     list.ShowLastWhile([this] { return !gate_->open && Preferences::Has(PARENT_PASSWORD_KEY); });
     list.AddToggle("ONLINE CHAT", &OnlineChatEnabled, &OnOnlineChatToggle);
     list.ShowLastWhile([this] { return gate_->open; });
+    for (const char* line :
+         {"Without it, the player neither reads nor writes to others.",
+          "Players' own modes then open only in private matches,", "with friends whose code you let in by your password."}) {
+        list.AddLine({line});
+        list.ShowLastWhile([this] { return gate_->open; });
+    }
 }
 
 void UIOptionParental::Gate::Set(const std::weak_ptr<Gate>& known, bool open) {

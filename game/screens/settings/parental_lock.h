@@ -4,9 +4,11 @@
 #include <string>
 #include <string_view>
 
+#include "engine/core/cancel.h"
 #include "engine/core/date_time.h"
 #include "engine/core/event.h"
 #include "engine/scene/behaviour.h"
+#include "game/framework/core/online_chat.h"
 #include "game/screens/settings/option_list.h"
 
 namespace game {
@@ -14,7 +16,7 @@ namespace game {
 // The tab in which a parent decides, behind a password, whether there is online chat. It begins at the gate each time.
 class UIOptionParental final : public UIOptionTab {
 public:
-    static constexpr const char *PARENT_PASSWORD_KEY = "parental_password", *ONLINE_CHAT_KEY = "parental_online_chat";
+    static constexpr const char *PARENT_PASSWORD_KEY = OnlineChat::kPasswordKey, *ONLINE_CHAT_KEY = OnlineChat::kKey;
 
     // Only a salted digest of the password is kept. One that an older version kept as it was typed is replaced at its first use.
     static bool OnCheckPassword();  // there is one
@@ -22,10 +24,15 @@ public:
     static bool OnValidatePassword(std::string_view);
     static std::string ResetCode(engine::DateTime = engine::DateTime::Now());  // four digits, other ones each month
 
-    static bool OnlineChatEnabled();
+    static bool OnlineChatEnabled() { return OnlineChat::IsAllowed(); }
     static void OnOnlineChatToggle(bool allowed);
     static inline constinit engine::Event<bool> onlineChatSwitched;  // whether it is allowed now
     static void BindChat(engine::Component& chat, bool bind);        // its object is on exactly while chat is allowed
+
+    // Friends with whom the player may be in players' own modes though online chat is off, by the codes of their matches. They are
+    // forgotten when the switch changes.
+    static bool IsFriend(std::string_view code);
+    static void AskToLetIn(std::string code, engine::Cancel, std::function<void(bool isIn)> answered);
 
     void Fill(OptionList&) override;
 

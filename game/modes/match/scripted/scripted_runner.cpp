@@ -38,6 +38,7 @@ Runner::~ScriptedMultiplayerRunner() = default;
 // ---- From the level's opening to its end
 
 void Runner::InitializeOnPlayersLevel() {
+    if (!ParentsGate::IsOpen()) return ParentsGate::TurnAway();
     data_ = Find::First<ScriptedModeData>(Inactive::Include);
     places_ = Find::First<ScriptedGameModeRunner>(Inactive::Include);
     entry_ = data_ ? data_->ModeToPlay() : nullptr;
@@ -84,6 +85,7 @@ void Runner::DeinitializeMultiplayerGamemode() {
 
 void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
+    if (Network()) gate_.Update(*this);
     if (!Network() || !IsReady() || !view_) return;
     if (!IsMine()) StopScripts();  // another has taken over
     FindTrucks();

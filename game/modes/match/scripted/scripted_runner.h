@@ -8,6 +8,7 @@
 #include "game/modes/levels/scripted/entry_list.h"
 #include "game/modes/match/runner_base.h"
 #include "game/modes/match/scripted/hud_mirror.h"
+#include "game/modes/match/scripted/parents_gate.h"
 #include "game/modes/match/scripted/ui_mirror.h"
 #include "game/modes/match/scripted/world_mirror.h"
 #include "game/run/run.h"
@@ -194,6 +195,7 @@ private:
     engine::Net<int> netResetSeq_{this};  // counts how often all trucks went back to their places
     engine::Net<int> netNextStepTick_{this}, netWinnerSlot_{this};
     engine::Net<int> netBlockedTaps_{this};  // controls of the game that scripts have taken over
+    ParentsGate gate_;
     ScriptWorldMirror world_{*this};
     ScriptHudMirror hud_{*this, *this};
 
