@@ -120,6 +120,7 @@ bool MultiplayerMainMenu::WireUI(doc::Element& root) {
     };
     enter("joinCode", &MultiplayerMainMenu::JoinMatchWithCode);
     enter("lobbyName", &MultiplayerMainMenu::HostMatch);
+    MarkWhenEntered(*root.Find<doc::TextField>("lobbyName"));
     FocusFollowsMouse(root);
     return true;
 }

@@ -68,6 +68,8 @@ void FocusFirst(doc::Element& root, const Popup& shown) {
     if (!first && !shown.items.empty()) first = root.Find("items")->Find<doc::Button>();
     if (!first && !shown.buttons.empty()) first = root.Find(shown.buttons.front().name);
     if (first) first->Focus();
+    // What one types takes the place of what is there, such as a code with a slip.
+    if (const auto field = root.Find<doc::TextField>("input"); field && !field->edit.multiline) field->edit.SelectAll();
 }
 
 void ShowIf(bool used, const doc::Ptr<doc::Element>& element) {

@@ -64,7 +64,9 @@ void StickPointer::BeginFrame() {
     if (!HasKeys(*cursor_)) return Press(false), Show(false);
     if (first_ && UsesPad()) Show(true);
     if (Input::MouseDelta() != Vec2()) Show(false);
-    const Vec2 way = Hands::AnyStick(sticks_);
+    Vec2 way = Hands::AnyStick(sticks_);
+    wasMoved_ &= way != Vec2();
+    if (wasMoved_) way = {};
     Hands::TakeSticks(sticks_);
     const auto fingers = std::span(kFingers).first(sticks_ == Hands::Sticks::All ? std::size(kFingers) : 1);
     const bool holds = std::ranges::any_of(fingers, &Hands::Hold);

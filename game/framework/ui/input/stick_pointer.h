@@ -31,9 +31,10 @@ private:
     doc::Listener returnStops_{};
     engine::Subscription beginFrame_;
     std::shared_ptr<engine::Touchscreen> finger_;
-    engine::Vec2 at_;                                         // pixels
-    float moved_ = 0;                                         // seconds
-    bool isDown_ = false, isShown_ = false, wasHeld_ = true;  // wasHeld: since before it was asked for
+    engine::Vec2 at_;  // pixels
+    float moved_ = 0;  // seconds
+    bool isDown_ = false, isShown_ = false;
+    bool wasHeld_ = true, wasMoved_ = true;  // since before it was asked for: who opens a map may still drive
 };
 
 }  // namespace game

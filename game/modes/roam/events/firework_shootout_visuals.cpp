@@ -204,12 +204,12 @@ private:
     }
 
     void Burst(Vec3 at) {
-        constexpr int kRays = 14;
+        constexpr int kRays = 24;
         constexpr Colour kColours[] = {kYellow, kRed, {0.3f, 0.9f, 1}, {0.5f, 1, 0.35f}};
         const Colour colour = kColours[Random::Shared().Range(0, 4)];
         Kit().Fireworks(at);
         for (int i = 0; i < kRays; i++) {
-            EventLine& line = Kit().Line(EventRole::You, 0.35f);
+            EventLine& line = Kit().Line(EventRole::You, 0.08f);
             line.SetColour(i % 3 ? colour : kWhite);
             Vec3 way = Random::Shared().OnSphere();
             way.y = std::abs(way.y);
