@@ -45,7 +45,7 @@ KeyStep TakeKeyStep() {
     KeyStep step{.direction = StickStep()};
     for (const Way& way : kWays)
         if (Input::Pressed(way.key) && !(way.writes && EventSystem::IsEditingText())) {
-            Input::Consume(way.key);
+            Input::Cover(way.key);  // with the arrows one drives, too: held on, they count when the menu has gone
             step.direction = way.direction;
         }
     if (Input::Pressed(Key::Tab)) {

@@ -10,7 +10,7 @@ struct KeyStep {
     int places = 0;  // by Tab: 1, or -1 with Shift
 };
 
-// What the player asks for in this frame. The keys are consumed, so nothing beneath moves too.
+// What the player asks for in this frame. Nobody else hears of the press, so nothing beneath moves, too.
 KeyStep TakeKeyStep();
 
 // How far something counts to be for a step: what lies beside the direction counts twice. Infinite: it is not that way.

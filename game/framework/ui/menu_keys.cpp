@@ -33,17 +33,20 @@ doc::PanelSettings& FrontEndPanel(int sortingOrder) {
 
 // ---- Hands
 
-static MenuKeys::Step HeldWay() {
+static MenuKeys::Step StepOf(Vec2 way) {
     constexpr float kDeadZone = 0.6f;
-    const bool movesCaret = Input::Held(Key::LeftArrow) || Input::Held(Key::RightArrow);
-    if (PlayerActions::blocked || TakenActions::Any() || (movesCaret && ui::EventSystem::IsEditingText())) return {};
-    const Vec2 way = TakenActions::AreRead() && !ui::EventSystem::IsEditingText()
-                         ? Hands::AnyStick(Hands::Sticks::All)  // a dialog has taken each press from all others
-                         : Vec2{Input::Named("horizontal").Raw(), Input::Named("vertical").Raw()};
     const auto [right, up] = way;
     if (std::max(std::abs(right), std::abs(up)) < kDeadZone) return {};
     if (std::abs(right) > std::abs(up)) return {.right = right > 0 ? 1 : -1};
     return {.down = up > 0 ? -1 : 1};
+}
+
+static MenuKeys::Step HeldWay() {
+    const bool movesCaret = Input::Held(Key::LeftArrow) || Input::Held(Key::RightArrow);
+    if (PlayerActions::blocked || TakenActions::Any() || (movesCaret && ui::EventSystem::IsEditingText())) return {};
+    return StepOf(TakenActions::AreRead() && !ui::EventSystem::IsEditingText()
+                      ? Hands::AnyStick(Hands::Sticks::All)  // a dialog has taken each press from all others
+                      : Vec2{Input::Named("horizontal").Raw(), Input::Named("vertical").Raw()});
 }
 
 void ShowKeyHints(doc::Element& root) {
@@ -57,6 +60,11 @@ MenuKeys::Step MenuKeys::Read() {
     if (!PlayerActions::blocked && Input::Pressed(Key::Tab) && ScreenIsFree() && !ui::gui::HasControls()) {
         Input::Consume(Key::Tab);
         return {.down = Has(Input::ModifiersAt(Key::Tab), Modifiers::Shift) ? -1 : 1};
+    }
+    if (TakenActions::Any()) {  // what was pressed in the dialog above is no step here when that has gone
+        held_ = StepOf(Hands::AnyStick(Hands::Sticks::All));
+        nextStep_ = kInfinity;
+        return {};
     }
     const Step way = HeldWay();
     const bool isNew = std::exchange(held_, way) != way;
