@@ -21,6 +21,7 @@ public:
     virtual ~Trick() = default;
 
     virtual void Update(TrickMachine&) {}
+    virtual void Shift(Vec3 by) { positionStarted += by; }  // the truck was put elsewhere: it hasn't driven or jumped there
     std::string_view Unit() const;  // to be read behind `stat`: nothing where that is empty, or has its own, as in "3x"
 
     std::string name, stat, statType;  // what the player reads: "DRIFT", "23", "M"

@@ -78,6 +78,9 @@ public:
     void StickTrick();    // banks it now, if there is one. Tricks that go on begin the next
     void AddPoints(int);  // to the total, whatever the combo does
     void StopOvertime();
+    void Shift(Vec3 by) {  // the truck was put elsewhere
+        for (const auto& trick : tricks) trick->Shift(by);
+    }
     void CarryRunFrom(const TrickMachine& previous);  // on a truck that was built anew
 
     void ManualUpdate();      // every 0.2 s

@@ -202,6 +202,7 @@ class TrickBigAir final : public Trick {  // judged at the landing
 public:
     TrickBigAir();
     void Update(TrickMachine&) override;
+    void Shift(Vec3 by) override { launchPos_ += by; }
 
 private:
     bool airborne_ = false;

@@ -66,6 +66,7 @@ void TruckPlacement::Capture() {
 }
 
 void TruckPlacement::MoveTo(Vec3 position, Quat rotation) {
+    if (truck_.trickController) truck_.trickController->Shift(position - truck_.GetTransform().Position());
     truck_.GetTransform().SetPose(position, rotation);
     RestoreAxles();
     Physics::Sync();

@@ -39,7 +39,7 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
     if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
     else carController->placement->MoveToAir(position, Normalise(rotation));
     carController->hold->ReleaseFromPlacement();
-    if (carController->trickController) carController->trickController->CancelTrick();  // the truck hasn't jumped there
+    if (carController->trickController) carController->trickController->CancelTrick();  // as after a respawn
     SetKinematic(kinematicAfterMove);
     ClearForces();
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());

@@ -87,6 +87,16 @@ TEST_F(TricksTest, ABigJumpIsJudgedAtTheLanding) {
     EXPECT_EQ(repaired.highestJump, man.machine.highestJump);
 }
 
+TEST_F(TricksTest, ATruckThatIsPutElsewhereHasNotJumpedThere) {
+    Stuntman man(0);
+    man.Throw(10, {0, 6, 10}, {});
+    Run(0.8);
+    man.truck.MoveTo(man.truck.GetTransform().Position() + Vec3{300, 0, 0}, {});
+    Run(4);
+    EXPECT_TRUE(man.scored.contains("AIR"));
+    EXPECT_LT(man.machine.longestJump, 60);
+}
+
 TEST_F(TricksTest, AQuietTruckBanksItsCombo) {
     Stuntman man(0);
     TrickMachine& machine = man.machine;
