@@ -202,11 +202,21 @@ void Runner::AddFlags(int lanes, LaneFlags flags) {
         }
 }
 
+// A short cut gains nothing, so each truck is looked for near where it was on its lane.
+void Runner::FollowTrucks() {
+    constexpr float kWindow = 30;  // metres
+    if (netPhase_ == Staging) along_ = {};
+    for (int lane = 0; netPhase_ == Racing && lane < 2; lane++)
+        if (const NetworkTruck* const truck = TruckIn(lane)) {
+            float& along = along_[std::size_t(lane)];
+            const Vec3 place = truck->GetTransform().Position();
+            along = Line(lane).racingLine->Path().GetPointOnSpline(place, along, kWindow, kWindow).distanceAlong;
+        }
+}
+
 float Runner::Progress(int lane) const {
-    const NetworkTruck* const truck = TruckIn(lane);
-    RacingLine& line = *Line(lane).racingLine;
-    const float length = line.Path().Length();
-    return truck && length > 0 ? line.Path().GetPointOnSpline(truck->GetTransform().Position()).distanceAlong / length : 0;
+    const float length = Line(lane).racingLine->Path().Length();
+    return TruckIn(lane) && length > 0 ? along_[std::size_t(lane)] / length : 0;
 }
 
 int Runner::LanesInPlay() const { return int(LaneAt(2 * Heat()).IsIn()) | int(LaneAt(2 * Heat() + 1).IsIn()) << 1; }

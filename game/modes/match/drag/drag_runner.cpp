@@ -70,6 +70,7 @@ void Runner::OnUpdate() {
     MultiplayerGamemodeRunnerBase::OnUpdate();
     if (!LetHostDecide() || netPhase_ == None) return;
     if (std::exchange(shownRun_, netHeatRun_) != netHeatRun_) BeginRun();
+    FollowTrucks();
     TellReady();
     TickRacer();
     WatchRacers();

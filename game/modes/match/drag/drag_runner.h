@@ -87,7 +87,8 @@ private:
     int LanesInPlay() const;
     int MissingLanes() const;  // in play, and without their racers
     int HoldVoters() const;    // a bit for each entrant who may say that they go on without the missing ones
-    float Progress(int lane) const;
+    void FollowTrucks();
+    float Progress(int lane) const;  // 0 to 1
     bool IsHere(int entrant) const;
     bool IsHere(PlayerRef) const;
     double RaceSeconds() const;
@@ -180,7 +181,8 @@ private:
     double pressed_ = 0, green_ = 0, nextLead_ = 0;  // game time
     double nextReady_ = 0, nextReport_ = 0;          // real time
     std::optional<double> haltAt_;
-    DragLane own_;  // as measured here
+    DragLane own_;                     // as measured here
+    std::array<float, 2> along_ = {};  // metres that the trucks have come
     DragWitness witness_;
     std::array<PlayerRef, 2> racers_;  // of the present heat
     std::array<std::string, DragBracket::MaxEntrants>
