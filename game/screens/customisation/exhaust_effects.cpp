@@ -110,7 +110,7 @@ void Reward_ExhaustSmoke::FocusCameraExhaust(bool close) {
 
 void Reward_ExhaustSmoke::CreateRows(RowParent rows) {
     ColorProperty(*this, "Smoke Color", "m_smokeColor", rows,
-                  {.onValueChange = [this] { TriggerSmokeParticles(); },
+                  {.onValueChange = [this] { ApplyPropertyChanges(), TriggerSmokeParticles(); },  // in the new colour
                    .onShowHidePopup = [this](bool shown) { FocusCameraExhaust(shown); }});
     Button(*this, "PreviewSmoke", PreviewLabel(), rows);
 }

@@ -73,6 +73,8 @@ TEST_F(DocumentRowsTest, ATapAnywhereFlipsAToggleAndItsDependentRowGoes) {
     EXPECT_TRUE(host_->Find("range")->Has("hidden"));
     Tap("Press");
     EXPECT_EQ(torch_.pressed, 7);
+    EXPECT_TRUE(UndoEdit() && !torch_.on) << "what a button changes is a step, too";
+    EXPECT_EQ(torch_.pressed, -1);
 }
 
 TEST_F(DocumentRowsTest, AColourCountsOnlyWithApplyAndIsUndoneWithWhatItCaused) {
@@ -80,6 +82,7 @@ TEST_F(DocumentRowsTest, AColourCountsOnlyWithApplyAndIsUndoneWithWhatItCaused) 
     Tap("tint");
     Tap("cpick-grid", {0.99f, 0.01f});
     EXPECT_EQ(torch_.tint, Colour32(0, 0, 0));
+    EXPECT_EQ(torch_.shownBulbs, 9) << "what its callback changes is seen at once";
     EXPECT_TRUE(CloseOpenPopup());
     EXPECT_EQ(std::tie(torch_.tint, torch_.bulbs), std::tuple(orange, 2));
     EXPECT_FALSE(CanUndo() || CloseOpenPopup());

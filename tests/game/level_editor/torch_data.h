@@ -33,7 +33,7 @@ public:
     ObservableBool lit{true};
 
     float shownRange = 0;  // as it was last applied
-    int applied = 0, pressed = -1;
+    int applied = 0, shownBulbs = 0, pressed = -1;
     bool rangeWasChanging = false, fails = false;
     std::vector<bool> inUse;
 
@@ -41,7 +41,7 @@ public:
     void ApplyPropertyChanges() override {
         applied++;
         if (fails) throw engine::InvalidOperation("blown");
-        shownRange = range;
+        shownRange = range, shownBulbs = bulbs;
         rangeWasChanging = IsChanging("range");
         lit.SetValue(on);
     }
@@ -89,6 +89,7 @@ public:
         t.Field("seconds", &TorchData::seconds).With(Saveable{"seconds"});
         t.Field("aim", &TorchData::aim).With(Saveable{"aim"});
         t.Field("sides", &TorchData::sides).With(Saveable{"sides"});
+        t.Field("pressed", &TorchData::pressed).With(Saveable{"pressed"});
         t.Field("lit", &TorchData::lit).Passing();
         t.Method("Press", [](TorchData& torch, int index) { torch.pressed = index; });
     }

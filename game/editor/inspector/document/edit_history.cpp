@@ -1,8 +1,10 @@
 #include "game/editor/inspector/document/edit_history.h"
 
+#include <set>
 #include <vector>
 
 #include "engine/core/time.h"
+#include "engine/scene/scene_object.h"
 #include "game/editor/inspector/control_factory.h"
 #include "game/editor/inspector/inspector_api.h"
 #include "game/editor/inspector/inspector_helper.h"
@@ -16,7 +18,7 @@ constexpr double kBurstSeconds = 1;
 
 struct EditHistoryEntry {
     Ref<IInspectable> obj;
-    const Member* member;  // of the row
+    const Member* member;  // of the row, or the method of the button
     BoundMember::State changes;
     double time;  // unscaled, when it was last written
 };
@@ -31,6 +33,7 @@ void Apply(IInspectable& obj) {
 
 // Looks what the members hold now, and leaves only those that have changed.
 void Complete(BoundMember::State& edits) {
+    std::erase_if(edits, [](const MemberEdit& edit) { return !edit.target; });
     for (MemberEdit& edit : edits) edit.newValue = edit.member->Get(edit.target);
     std::erase_if(edits, [](const MemberEdit& edit) { return edit.oldValue == edit.newValue; });
 }
@@ -41,8 +44,13 @@ bool RestoreEdit(History& from, History& to, bool useBefore) {
     if (found) {
         const EditHistoryEntry entry = to.emplace_back(from.back());
         from.pop_back();
-        for (const MemberEdit& edit : entry.changes) edit.member->Set(entry.obj, useBefore ? edit.oldValue : edit.newValue);
-        Apply(*entry.obj);
+        std::set<Ref<IInspectable>> changed;
+        for (const MemberEdit& edit : entry.changes)
+            if (edit.target) {
+                edit.member->Set(edit.target, useBefore ? edit.oldValue : edit.newValue);
+                changed.insert(edit.target);
+            }
+        for (const Ref<IInspectable>& each : changed) Apply(*each);
     }
     InspectorControlFactory::EditHistoryChanged.Raise();
     return found;
@@ -54,10 +62,8 @@ void BoundMember::Write(const Value& value) const {
     if (!obj) return;
     const BoundMember self = *this;  // the callback may clear the rows away
     member->Set(obj, value);
-    Apply(*obj);
-    if (!self.onValueChange) return;
-    self.onValueChange();
-    if (self.obj) onWritten.Raise(*self.obj);
+    if (self.onValueChange) self.onValueChange();  // first: it may change more of the object, such as switch it on
+    if (self.obj) Apply(*self.obj);
 }
 
 void BoundMember::Commit(const Value& value) const {
@@ -72,6 +78,15 @@ BoundMember::State BoundMember::Snapshot() const {
     State state{{obj, member, Get(), {}}};
     for (const Member* other : InspectorHelper::SavedMembers(RecordOf(*obj)))
         if (other != member) state.push_back({obj, other, other->Get(obj), {}});
+    return state;
+}
+
+BoundMember::State BoundMember::SnapshotAll() const {
+    State state;
+    if (!obj) return state;
+    for (IInspectable* part : obj->GetObject().GetAll<IInspectable>(Where::Below, Inactive::Include))
+        for (const Member* each : InspectorHelper::SavedMembers(RecordOf(*part)))
+            state.push_back({part, each, each->Get(part), {}});
     return state;
 }
 
@@ -91,7 +106,9 @@ void BoundMember::PushEditHistory(State changes) const {
     const EditHistoryEntry* const last = undoStack.empty() ? nullptr : &undoStack.back();
     if (last && last->obj == obj && last->member == member && now - last->time < kBurstSeconds) {
         for (const MemberEdit& earlier : last->changes) {
-            std::erase_if(changes, [&](const MemberEdit& edit) { return edit.member == earlier.member; });
+            std::erase_if(changes, [&](const MemberEdit& edit) {
+                return edit.target == earlier.target && edit.member == earlier.member;
+            });
             changes.push_back(earlier);
         }
         Complete(changes);

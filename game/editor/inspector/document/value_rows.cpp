@@ -140,8 +140,12 @@ void AddButton(doc::Element& parent, IInspectable& obj, const Member& method, co
     auto& button = AddPiece<doc::Button>(parent, "inspector-button", Language::GetTranslation(text));
     button.SetName(method.Name());
     const auto call = [obj = Ref(&obj), &method, given = options.args] {
+        if (!obj) return;
+        const BoundMember edit{obj, &method, {}};
+        BoundMember::State before = edit.SnapshotAll();
         std::vector<Value> arguments = given;
-        if (obj) method.Call(obj, arguments);
+        method.Call(obj, arguments);
+        edit.PushEditHistory(std::move(before));
     };
     button.clicked.Add(call).Forget();
     ApplyConditionalVisibility(button, obj, method);
