@@ -51,11 +51,12 @@ void Reward_Chassis::CreateRows(RowParent rows) {
     ColorProperty(*this, "Link Rod Color", "m_linkRodColor", rows);
     NumberRow("Glossiness", "m_glossiness", rows);
     NumberRow("Specular", "m_specular", rows);
-    MarkedRow("Body Height", "m_bodyOffsetY", rows);
-    MarkedRow("Body Position", "m_bodyOffsetZ", rows);
-    MarkedRow("Body Pitch", "m_bodyPitch", rows);
-    MarkedRow("Body Narrowing", "m_bodyNarrow", rows);
-    ToggleProperty(*this, "Flip Body", "m_bodyFlipped", rows);
+    const auto moved = [] { onBodyMoved.Raise(); };
+    MarkedRow("Body Height", "m_bodyOffsetY", rows, {.onValueChange = moved});
+    MarkedRow("Body Position", "m_bodyOffsetZ", rows, {.onValueChange = moved});
+    MarkedRow("Body Pitch", "m_bodyPitch", rows, {.onValueChange = moved});
+    MarkedRow("Body Narrowing", "m_bodyNarrow", rows, {.onValueChange = moved});
+    ToggleProperty(*this, "Flip Body", "m_bodyFlipped", rows, {.onValueChange = moved});
 }
 
 void Reward_Chassis::Describe(Type<Reward_Chassis>& t) {

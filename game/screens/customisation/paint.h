@@ -17,6 +17,8 @@ public:
     float bodyNarrow = 0;                    // share of its width
     bool bodyFlipped = false;
 
+    static inline constinit engine::Event<> onBodyMoved;  // by the player, who wants to see it
+
     std::string DataGuid() const override { return "reward_chassis"; }
     std::string DisplayName() const override { return "Chassis Colors"; }
     int TrucksToUnlock() const override { return 55; }

@@ -17,7 +17,7 @@
 #include "game/framework/localization/composite_format.h"
 #include "game/framework/localization/document_texts.h"
 #include "game/framework/ui/drag_scroll_manipulator.h"
-#include "game/screens/customisation/truck_reward.h"
+#include "game/screens/customisation/paint.h"
 #include "game/shell/generator.h"
 #include "game/shell/sound_manager.h"
 
@@ -71,6 +71,9 @@ void GarageScreenController::OnWired() {
     UXMLDialog::OnWired();
     InspectorControlFactory::ClearEditHistory();
     historyChanged_ = InspectorControlFactory::EditHistoryChanged.Add([this] { RefreshHistoryButtons(); });
+    bodyMoved_ = Reward_Chassis::onBodyMoved.Add([this] {
+        if (std::exchange(visionBodyHidden_, false)) ApplyVision();
+    });
     RefreshHistoryButtons();
     if (!garage_.backLeadsTo.empty()) SetText("back-leads-to", GarageText(garage_.backLeadsTo));
     Named("back-leads-to").Class("hidden", garage_.backLeadsTo.empty());
@@ -85,6 +88,7 @@ void GarageScreenController::OnUnwire() {
     view_.SetBodyFade(false);
     view_.DisableOffsetFraming();
     historyChanged_.End();
+    bodyMoved_.End();
     InspectorControlFactory::ClearEditHistory();
     UXMLDialog::OnUnwire();
 }

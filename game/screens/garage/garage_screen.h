@@ -113,7 +113,7 @@ private:
     std::vector<engine::Ref<TruckReward>> rewards_;
     engine::Ref<TruckReward> openReward_;
     std::size_t rewardIndex_ = 0;  // of the one that was open last
-    engine::Subscription historyChanged_;
+    engine::Subscription historyChanged_, bodyMoved_;
     engine::Ref<Reward_CustomSuspension> flexReward_;
     bool visionBodyHidden_ = false, visionChassisHidden_ = false;
 };
