@@ -27,16 +27,24 @@ TextInput::TextInput() {
     On<PointerDown>([this](PointerDown& e) {
         if (e.button != 0) return;
         Capture(e.pointer);
-        const int unit = UnitAt(e.local);
-        edit.Select(engine::Has(e.keys, Modifiers::Shift) ? edit.Anchor() : unit, unit);
+        const bool extends = engine::Has(e.keys, Modifiers::Shift);
+        draggedTo_ = UnitAt(e.local);
+        dragsFrom_ = extends ? edit.Anchor() : draggedTo_;
+        // The press that enters a line marks all of it, so that what one types takes the old text's place.
+        const bool enters = focusedIn_ == Time::Frame() && !edit.multiline && !extends;
+        if (enters) edit.SelectAll();
+        else edit.Select(dragsFrom_, draggedTo_);
         KeepCaretInView();
     });
     On<PointerMove>([this](PointerMove& e) {
         if (!Holds(e.pointer)) return;
-        edit.Select(edit.Anchor(), UnitAt(e.local));
+        const int unit = UnitAt(e.local);
+        if (unit == std::exchange(draggedTo_, unit)) return;
+        edit.Select(dragsFrom_, unit);
         KeepCaretInView();
     });
     On<FocusIn>([this](FocusIn&) {
+        focusedIn_ = Time::Frame();
         edit.secret = password;
         editing_.emplace(edit);
         KeepCaretInView();

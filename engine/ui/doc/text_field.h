@@ -39,6 +39,8 @@ private:
     mutable float room_ = 0;
     Vec2 scrolled_;
     double blinksSince_ = 0;
+    int64_t focusedIn_ = -1;             // a frame
+    int dragsFrom_ = 0, draggedTo_ = 0;  // by the pointer that it holds
     std::optional<WhileEditing> editing_;
 };
 

@@ -194,8 +194,9 @@ void PopupDialog::WireInput(doc::Element& root) {
         const auto primary = std::ranges::find(shown_.buttons, true, &Popup::Button::primary);
         if (!field->edit.multiline && primary != shown_.buttons.end()) Press(primary->name);
     });
-    WireClick(root.Find<doc::Button>("paste"), [this] {
+    WireClick(root.Find<doc::Button>("paste"), [this, field = field.get()] {
         if (std::string text = Screen::Clipboard(); !text.empty()) SetInputText(std::move(text));
+        field->Focus();  // so that Return answers
     });
     ShowIf(shown_.input->showPasteButton, root.Find("paste"));
 }
@@ -208,6 +209,8 @@ void PopupDialog::OnWired() {
     Root()->After(1, [cover = DialogRoot().get()] { cover->Class(DialogsCfg::PopupEnterAnimationName(), false); });
     if (isHidden) return Hide();
     FocusFirst(*Root(), shown_);
+    if (const auto field = Root()->Find<doc::TextField>("input"); field && shown_.input && !field->edit.multiline)
+        field->edit.SelectAll();  // what one types takes the old text's place
 }
 
 void PopupDialog::Refresh(doc::Element& root) {

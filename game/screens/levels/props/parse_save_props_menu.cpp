@@ -34,7 +34,12 @@ void ParseSavePropsMenu::Fill() {
     OnClick("cancel-export", [this] { Close(); });
     OnClick("export-pack", [this] { StartRoutine(Save()); });
     OnClick("new-picture", [this] {
-        ScreenshotUI::Open(*this, [self = Ref(this)] { self ? self->TakePicture(true) : void(); }, selectedEntities_);
+        const auto taken = [self = Ref(this)] {
+            if (!self) return;
+            self->TakePicture(true);
+            self->Part("pack-name").After(1, [self] { self ? self->Part("pack-name").Focus() : void(); });
+        };
+        ScreenshotUI::Open(*this, taken, selectedEntities_);
     });
     Part("pack-name").Focus();
 }
