@@ -157,6 +157,7 @@ void DroneCamera::Describe(Type<DroneCamera>& t) {
     t.Field("maxAngle", &T::maxAngle);
     t.Field("forwardSpeed", &T::forwardSpeed);
     t.Field("backwardSpeed", &T::backwardSpeed);
+    t.Field("turnSensitivtyZ", &T::turnSensitivtyZ);
     t.Field("m_strafeSpeed", &T::strafeSpeed);
     t.Field("m_liftSpeed", &T::liftSpeed);
     t.Field("m_boundsFocusViewportRegion", &T::boundsFocusViewportRegion);

@@ -18,7 +18,7 @@ public:
     engine::Ref<engine::Camera> droneCam;
     float minAngle = -75, maxAngle = 75;                                        // of the pitch
     float forwardSpeed = 7, backwardSpeed = 5, strafeSpeed = 5, liftSpeed = 5;  // m/s
-    float turnSensitivtyY = 1, turnSensitivtyX = 1, turnSensitivtyZ = 1;
+    float turnSensitivtyY = 1, turnSensitivtyX = 1, turnSensitivtyZ = 1;        // Z: by Q and E; 0 keeps the horizon level
     float boundsFocusViewportRegion = 0.5f;
     engine::Vec2 focusLerpTime{0.25f, 1};  // seconds of the shortest and the longest flight
     engine::Bounds cameraBounds{{}, {1000, 1000, 1000}};
