@@ -44,6 +44,7 @@ enum class EventType {
 inline constinit engine::Event<EntityRef> OnEntityConstructor, OnEntityEnabled, OnEntityDisabled;
 inline constinit engine::Event<EntityRef> OnEntityAwoken, OnEntityStarted, OnEntityReparented, OnEntityRenamed,
     OnEntityDestroyed;
+inline constinit engine::Event<EntityRef> OnEntityDuplicated;  // with the copy, before it is told of anything else
 inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&>
     OnEntityTransformChanging;  // during a drag
 inline constinit engine::Event<EntityRef, const EntityTransformChangedEventArgs&> OnEntityTransformChanged;

@@ -101,6 +101,7 @@ std::shared_ptr<EntityRestoreData> RuntimeEditableEntity::EncapsulateSaveableDat
 
 UndoOperationPtr RuntimeEditableEntity::CompleteDuplication(bool createUndo) {
     predefinedObjectId.clear();
+    RuntimeEditorEvents::OnEntityDuplicated.Raise(this);
     return createUndo ? EntityLifetimeCommand::ForActivationEvent(*this) : nullptr;
 }
 

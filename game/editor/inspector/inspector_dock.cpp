@@ -17,7 +17,7 @@ void InspectorDock::OnAwake() {
 }
 
 void InspectorDock::OnSelectionChanged() {
-    if (Selection::AnyObjectsSelected()) selectionTab->Set(true);
+    if (turnsToSelection && Selection::AnyObjectsSelected()) selectionTab->Set(true);
     ShowSummary();
 }
 

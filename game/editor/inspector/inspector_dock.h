@@ -14,7 +14,8 @@ public:
     engine::Ref<canvas::Toggle> selectionTab;
     engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object
     engine::Ref<engine::SceneObject> scrollbar;
-    float frame = 0;  // what the window needs above and below the content
+    float frame = 0;               // what the window needs above and below the content
+    bool turnsToSelection = true;  // false while the panel that is open waits for a click on an object
 
     void ScrollToTop();
     void Reveal(std::string row);  // scrolls down to the row of this name, which may just have been made

@@ -7,7 +7,7 @@
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
-#include "game/editor/entities/runtime_entity.h"
+#include "game/editor/entities/runtime_editor_events.h"
 #include "game/framework/util/random_id.h"
 
 using namespace engine;
@@ -15,10 +15,14 @@ using namespace engine;
 namespace game {
 namespace {
 
-void RegisterRestorable() {
+void Start() {
     RestorableComponentRegistry::Register(ScriptEntityId::DataGuidConst, RecordOf<ScriptEntityId>());
+    static Subscription copied;
+    copied = RuntimeEditorEvents::OnEntityDuplicated.Add([](EntityRef copy) {
+        if (auto* const marked = copy->Get<ScriptEntityId>()) marked->id.clear();
+    });
 }
-const StartupHook hook{Startup::BeforeFirstScene, &RegisterRestorable};
+const StartupHook hook{Startup::BeforeFirstScene, &Start};
 
 SpawnableAssets OfferedProps() {
     SpawnableAssets props = Assets::Load<SpawnableAssetCollection>("Props/Catalog")->list;

@@ -224,20 +224,21 @@ TEST_F(ScriptedModesTest, ASettingIsAnObjectThatTheMakerPicks) {
     SceneObject& ramp = Place("Ramp");
     Add("public SceneObject ramp; public SceneObject[] all; void OnModeStart() { Hud.Text(\"r\", ramp.name + all.Length); "
         "}");
-    const auto pick = [&](int setting) {
+    const auto pick = [&](int setting, SceneObject& object) {
         Run(0.1);
         RecordOf<ScriptedModeData>().Find("m_selectedProperty")->Set(Value(&Data()), Value(setting));
         RecordOf<ScriptedModeData>().Find("PickInLevel")->Call(Value(&Data()), {});
-        Selection::SelectObject(&ramp);
+        Selection::SelectObject(&object);
     };
     EXPECT_TRUE(Data().StartTest(Data().Modes().front()->id));  // the ramp is missing
-    pick(0), pick(1), pick(1);
+    pick(0, ramp), pick(1, ramp), pick(1, ramp);
+    pick(1, *ramp.Get<RuntimeEditableEntity>()->DuplicateEntity());
     const Bytes saved = Save();
     const auto level = std::make_shared<PublishedLevel>();
     LocalLevels::Save(*level, saved);
     Open(level);
     Play(Data().Modes().front()->id);
-    EXPECT_EQ(HudText() + HudText("hud-error"), "Ramp1");
+    EXPECT_EQ(HudText() + HudText("hud-error"), "Ramp2");
 }
 
 TEST_F(ScriptedModesTest, EndlessRepairsDoNotStopTheGame) {

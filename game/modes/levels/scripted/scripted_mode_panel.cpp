@@ -74,7 +74,7 @@ std::string ScriptedModeData::OtherSettings() const {
                       value.empty()       ? "—"
                       : isObject          ? Selected()->IsFilled(each, EntryContext()) ? "✓" : "✗"
                       : each.kind == Bool ? value == "1" ? "✓" : "✗"
-                                          : value});
+                                          : EscapeRichText(value)});
     }
     return all;
 }
@@ -371,7 +371,7 @@ std::string ScriptedModeData::ShownObjects() const {
         if (each.empty()) continue;
         const SceneObject* const object = ScriptEntityId::Resolve(each);
         names = Joined({names, names.empty() ? "" : ", ",
-                        object ? object->Name() : GetTranslation({"gamemode_object_deleted", "(deleted)"})});
+                        object ? EscapeRichText(object->Name()) : GetTranslation({"gamemode_object_deleted", "(deleted)"})});
     }
     return names.empty() ? "-" : names;
 }
@@ -393,20 +393,28 @@ void ScriptedModeData::PickInLevel() {
     picking_ = setting->field;
 }
 
+// The mode's settings stay open: the next object of a list is one click away.
+static void TurnToSelection(bool on) {
+    if (auto* const dock = engine::Find::First<InspectorDock>()) dock->turnsToSelection = on;
+}
+
 void ScriptedModeData::PickObject(std::function<void(SceneObject*)> picked) {
     CancelPick();
     Selection::ClearSelection();
     onPicked_ = std::move(picked);
+    TurnToSelection(false);
     selection_ = Selection::OnSelectionChanged.Add([this] {
         SceneObject* const object = Selection::FirstSelected();
         if (!object || !onPicked_) return;
         picking_.clear();
+        TurnToSelection(true);
         std::exchange(onPicked_, {})(object);
     });
 }
 
 void ScriptedModeData::CancelPick() {
     selection_.End();
+    if (onPicked_) TurnToSelection(true);
     picking_.clear();
     if (const auto picked = std::exchange(onPicked_, {})) picked(nullptr);
 }
