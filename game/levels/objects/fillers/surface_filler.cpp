@@ -29,6 +29,8 @@ void SurfaceFillerData::OnAwake() {
     if (!originalMaterial && meshRenderer) originalMaterial = meshRenderer->SharedMaterial();
     RuntimeEditorEvents::OnEntityTransformChanging.Add(this, &SurfaceFillerData::OnEntityMoved);
     RuntimeEditorEvents::OnEntityTransformChanged.Add(this, &SurfaceFillerData::OnEntityMoved);
+    RuntimeEditorEvents::OnEntityStarted.Add(this, &SurfaceFillerData::OnEntityCameOrWent);
+    RuntimeEditorEvents::OnEntityDestroyed.Add(this, &SurfaceFillerData::OnEntityCameOrWent);
     if (!IsPlacingProp()) Rebuild();
 }
 

@@ -17,7 +17,7 @@ class Renderer;
 namespace game {
 
 // Fills the gap that it is put into. It looks around at the top and at the foot of the cylinder that its scale gives it, and
-// becomes the hull of what it sees. In the editor it follows whatever moves there.
+// becomes the hull of what it sees. In the editor it follows whatever moves, comes or goes there.
 class SurfaceFillerData : public BaseInspectableData, public ISelectionCallbackReceiver, public IObjectPlacementResolver {
 public:
     template <class T> using Ref = engine::Ref<T>;
@@ -50,6 +50,7 @@ private:
 
     void OnEnableStateChanged(bool enabled) override { enabled ? RegisterGizmo() : UnregisterGizmo(); }
     void OnEntityMoved(EntityRef, const EntityTransformChangedEventArgs&);
+    void OnEntityCameOrWent(EntityRef) { isDirty_ = true; }
     void OnDrawGizmo() override;
 
     float Radius() const;
