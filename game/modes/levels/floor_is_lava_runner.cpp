@@ -4,13 +4,17 @@
 #include "engine/scene/transform.h"
 #include "engine/types/type.h"
 #include "engine/ui/sprite/part.h"
+#include "game/driving/failures/breakaway_part.h"
+#include "game/driving/failures/effects/engine_fire.h"
 #include "game/driving/hud/signs.h"
+#include "game/driving/surfaces/scrape_fx.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
 #include "game/framework/localization/language.h"
 #include "game/levels/gamemodes/point_to_point_data.h"
 #include "game/levels/objects/course/lava.h"
 #include "game/levels/objects/moving/flipper.h"
+#include "game/levels/objects/zones/holds.h"
 #include "game/shell/timers.h"
 
 using namespace engine;
@@ -78,9 +82,32 @@ bool FloorIsLavaGameModeRunner::IsPlayer(const Collider& collider) const {
     return run_->Running() && sendingBack_.Done() && TruckOf(collider) == &run_->Truck();
 }
 
+// It stops within a truck's length, as in lava.
+static std::vector<ZoneHold> Freeze(const TruckRoot& truck) {
+    constexpr float kDrag = 15, kSpinDrag = 7;
+    std::vector<ZoneHold> held;
+    for (Body* body : truck.GetAll<Body>(Where::Below))
+        if (!body->Kinematic()) held.push_back(WithDamping(*body, kDrag, kSpinDrag, body->GetObject().Layer()));
+    return held;
+}
+
+static void Explode(const TruckRoot& truck) {
+    const Vec3 middle = truck.chassis->GetTransform().Position(), up = Vec3::Up();
+    EngineFire::Flare(middle, up);
+    ScrapeFX::Sparks(middle, up, 30);
+    BreakawayPart::PlayBreakFx(middle);
+    for (Body* body : truck.GetAll<Body>(Where::Below))
+        if (!body->Kinematic()) body->SetVelocity(body->Velocity() * 0.3f + up * 11);
+    truck.chassis->SetSpin(truck.chassis->Spin() + truck.chassis->GetTransform().Forward() * 4);
+}
+
 Task<> FloorIsLavaGameModeRunner::SendBack(RestartTriggerBehaviour what) {
     run_->Hold(true);
+    std::vector<ZoneHold> frozen;
+    if (what == RestartTriggerBehaviour::Freeze) frozen = Freeze(run_->Truck());
+    if (what == RestartTriggerBehaviour::Explode) Explode(run_->Truck());
     if (what != RestartTriggerBehaviour::Nothing) co_await GameSeconds(kStuckSeconds);
+    frozen.clear();
     if (!run_->Running()) co_return;
     if (LavaCovers(BackTo())) {  // nobody gets out of there any more
         swallowed_ = true;

@@ -232,15 +232,16 @@ void TruckDisplayData::UpdatePhysicsState() {
 }
 
 void TruckDisplayData::OnEnableStateChanged(bool enabled) {
-    if (!enabled) return RuntimeEditorPlayMode::OnStateChanged.Remove(this, &TruckDisplayData::OnPlayStateChanged);
-    RuntimeEditorPlayMode::OnStateChanged.Add(this, &TruckDisplayData::OnPlayStateChanged);
+    if (!enabled) return playBegins_.End(), afterRun_.reset();
+    playBegins_ = RuntimeEditorPlayMode::OnStateChanged.Add([this](bool playing) {
+        if (playing && spawnedTruck_) UpdatePhysicsState();
+    });
+    afterRun_.emplace().Do([this] { PutBack(); });
     RegisterSelectionExclusion();
 }
 
-void TruckDisplayData::OnPlayStateChanged(bool playing) {
-    if (!spawnedTruck_) return;
-    if (playing) return UpdatePhysicsState();
-    if (!physicsEnabled) return;
+void TruckDisplayData::PutBack() {
+    if (!spawnedTruck_ || !physicsEnabled) return;
     DespawnTruck();
     Apply(ApplyChangeReason::None);
 }

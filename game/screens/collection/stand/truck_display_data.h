@@ -1,11 +1,13 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/core/task.h"
 #include "game/editor/entities/markers.h"
 #include "game/editor/inspector/base_inspectable_data.h"
+#include "game/levels/objects/after_run.h"
 
 namespace engine {
 class Sprite;
@@ -47,7 +49,7 @@ public:
 
 private:
     void OnEnableStateChanged(bool enabled) override;
-    void OnPlayStateChanged(bool playing);
+    void PutBack();  // a new truck in place of the one that was pushed about
 
     engine::Transform& VisualRoot() const;
     bool ShouldSimulate() const;
@@ -67,6 +69,8 @@ private:
     std::vector<std::pair<engine::Ref<engine::SceneObject>, int>> ownLayers_;  // which its wheels need when it is let go
     engine::Ref<engine::Texture> livery_;
     engine::Task<> download_;  // ends with the truck that it is for
+    engine::Subscription playBegins_;
+    std::optional<AfterEachRun> afterRun_;  // while it is enabled
 };
 
 }  // namespace game

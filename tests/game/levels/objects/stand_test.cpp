@@ -110,8 +110,16 @@ TEST_F(TruckStand, WithPhysicsItsTruckStandsOnItsSpringsAndIsBackAfterTheRun) {
     for (const Ref<Wheel>& wheel : truck->allWheels) EXPECT_TRUE(wheel->contact.onGroundDown);
     EXPECT_LT(Length(truck->chassis->Velocity()), 0.3f);
     EXPECT_LT(Length(truck->chassis->GetTransform().Position() * Vec3{1, 0, 1}), 1.5f);
-    EndRun();
+    truck->chassis->SetVelocity({0, 0, 20});
+    Run(1);
+    RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+    Run(3);
     EXPECT_FALSE(truck);
+    const Ref<TruckRoot> second = stand.SpawnedTruck();
+    EXPECT_TRUE(second->isInit) << "it can be pushed in the next run, too";
+    EXPECT_LT(Length(second->chassis->GetTransform().Position() * Vec3{1, 0, 1}), 1.5f);
+    EndRun();
+    EXPECT_FALSE(second);
     Destroy(&stand.GetObject());
     Frame(), Frame();
     EXPECT_TRUE(Find::All<TruckRoot>().empty());
