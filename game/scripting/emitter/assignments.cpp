@@ -174,6 +174,8 @@ void BodyEmitter::AssignClassMember(const AssignmentExpression& assignment, cons
 
 void BodyEmitter::AssignHostStatic(const AssignmentExpression& assignment, const HostType& type, const std::string& name) {
     const HostMember* const member = FindStaticMember(type, name, true);
+    if (!member && FindStaticMember(type, name, false))
+        return FailValue(assignment.location, fmt::format("Scripts can't change '{}.{}'", type.shortName, name));
     if (!member) return FailValue(assignment.location, MissingStaticMemberMessage(type, name));
     if (!member->canWrite)
         return FailValue(assignment.location,

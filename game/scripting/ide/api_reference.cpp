@@ -50,12 +50,13 @@ public:
     std::optional<ScriptApiType> DescribeOwnCalls() const {
         ScriptApiType api{.name = "Script", .fullName = "Script", .kind = "class"};
         Fill(api, api.name, nullptr);
-        std::set<const HostType*> targets;
+        std::set<const HostMember*> seen;
         for (const ScriptRedirect& redirect : policy_->redirects) {
             const HostType* const target = redirect.inherited ? scripting::FindHostType(redirect.target) : nullptr;
-            if (!target || !targets.insert(target).second) continue;
+            if (!target) continue;
             for (const HostMember* each : scripting::MembersOf(*target, true)) {
                 if (each->kind != MemberKind::Method || scripting::IsSpecial(*each)) continue;
+                if (!redirect.Covers(each->name) || !seen.insert(each).second) continue;
                 ScriptApiMember member{.kind = "method",
                                        .name = each->name,
                                        .signature = scripting::FormatSignature(*each),

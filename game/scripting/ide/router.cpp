@@ -277,19 +277,23 @@ IdeReply IdeRouter::File(Request request) {
     const std::string path = body.GetString("path");
     if (request.method == "PUT") {
         std::string content = body.GetString("content");
-        if (IsSvg(path)) {
+        Json::Map saved{{"ok", true}};
+        if (IsSvg(path)) {  // a drawing program writes much that no picture needs
             UiDiagnostics found;
-            const auto cleaned = SvgSanitizer::Canonicalize(content, &found, path);
-            if (cleaned && found.empty()) content = *cleaned;
-            found = UiMarkup::Diagnostics(path, content);
-            if (const UiDiagnostic* error = FirstError(found))
-                return IdeReply::Of(
-                    Json::Map{{"error", error->ToString()}, {"diagnostics", language_.DiagnosticsOf(path, content)}}, 400);
+            auto cleaned = SvgSanitizer::Canonicalize(content, &found, path);
+            if (!cleaned)
+                return IdeReply::Of(Json::Map{{"error", FirstError(found)->ToString()},
+                                              {"diagnostics", language_.DiagnosticsOf(path, content)}},
+                                    400);
+            content = std::move(*cleaned);
+            Json::List removed;
+            for (const UiDiagnostic& each : found) removed.push_back(each.message);
+            saved.Set("content", content).Set("removed", std::move(removed));
         }
         workspace_.Write(path, content);
         if (!workspace_.Flush())  // then the page keeps what was typed
             return IdeReply::Error(507, "The game can't save your files. " + workspace_.Trouble().unsaved);
-        return IdeReply::Of(Json::Map{{"ok", true}});
+        return IdeReply::Of(saved);
     }
     if (request.method == "POST") {
         const std::string type = body.GetString("type", "file");

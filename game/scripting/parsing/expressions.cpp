@@ -259,6 +259,12 @@ const Expression* Grammar::ParseNew() {
     const TypeRef* type = ParseType();
     if (const Expression* size = ParseExpressionAfter(OpenBracket)) {
         Expect(CloseBracket);
+        for (Nesting nesting(*this);
+             At(OpenBracket) && Kind(1) == CloseBracket;) {  // "new int[2][]" has room for two arrays
+            Advance(), Advance();
+            nesting.Wrap();
+            type = Make<ArrayTypeRef>(at, type, 1);
+        }
         auto* array = Make<ArrayCreationExpression>(at, type, size);
         if (Accept(OpenBrace)) array->initializer = ParseExpressionsUntil(CloseBrace);
         return array;

@@ -51,6 +51,11 @@ NameList NamesIn(const Json& object, const char* key) {
 
 }  // namespace
 
+bool ScriptRedirect::Covers(std::string_view name) const {
+    return !type.empty() && !target.empty() &&
+           (std::ranges::count(members, name) || std::ranges::all_of(members, &std::string::empty));
+}
+
 ScriptApiPolicy ScriptApiPolicy::Clone() const {
     ScriptApiPolicy copy = *this;
     copy.matcher_ = nullptr;

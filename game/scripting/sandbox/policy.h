@@ -27,6 +27,8 @@ struct ScriptRedirect {
     std::string type, target;
     NameList members{};      // empty: all
     bool inherited = false;  // scripts may also call them bare, as if their class derived from it
+
+    bool Covers(std::string_view name) const;
 };
 
 // Which host types and members scripts may reach, by full name: "Engine.Curve+Key", "System.Collections.Generic.List`1".

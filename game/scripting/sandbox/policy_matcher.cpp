@@ -27,11 +27,6 @@ bool NamespaceMatches(std::string_view ns, const NameList& patterns) {
     });
 }
 
-bool Covers(const ScriptRedirect& redirect, std::string_view name) {
-    return !redirect.type.empty() && !redirect.target.empty() &&
-           (std::ranges::count(redirect.members, name) || std::ranges::all_of(redirect.members, &std::string::empty));
-}
-
 }  // namespace
 
 const ApiPolicyMatcher* ApiPolicyMatcher::For(const ScriptApiPolicy* policy) {
@@ -127,14 +122,13 @@ std::optional<const HostType*> ApiPolicyMatcher::FindRedirect(const HostType& ty
                                                               bool includeBaseTypes) const {
     for (const HostType* each = &type; each; each = includeBaseTypes ? each->Base() : nullptr)
         for (const ScriptRedirect& redirect : policy_.redirects)
-            if (redirect.type == ListedName(*each) && Covers(redirect, name)) return FindHostType(redirect.target);
+            if (redirect.type == ListedName(*each) && redirect.Covers(name)) return FindHostType(redirect.target);
     return std::nullopt;
 }
 
 const HostType* ApiPolicyMatcher::InheritedRedirectTarget(std::string_view name) const {
     for (const ScriptRedirect& redirect : policy_.redirects) {
-        const HostType* const target =
-            redirect.inherited && Covers(redirect, name) ? FindHostType(redirect.target) : nullptr;
+        const HostType* const target = redirect.inherited && redirect.Covers(name) ? FindHostType(redirect.target) : nullptr;
         if (target && !HostMemberCache::GetMethods(*target, name, HostMemberCache::DeclaredStatic).empty()) return target;
     }
     return nullptr;

@@ -221,10 +221,12 @@ async function save(path = active) {
     try {
         if (!await mayReplace(path, opened)) return false
         const text = opened.sent = opened.text
-        await file.write(path, text)
-        opened.saved = opened.base = text
+        const { content = text, removed = [] } = await file.write(path, text)  // the game cleans pictures
+        opened.saved = opened.base = content
         opened.wanted = false
         if (opened.text === text) letters.drop(opened.key)
+        if (opened.text === text && content !== text) replace(path, content)
+        if (removed.length) toast(`Saved without what the game can't show: ${removed[0]}${removed.length > 1 ? `, and ${removed.length - 1} more` : ''}.`)
         drawTabs()
         setTimeout(() => properties.show(active), 700)  // the game looks at files twice a second
         return true

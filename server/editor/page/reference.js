@@ -35,7 +35,7 @@ function memberRow(type, member, insert) {
 function typeCard(type, query, insert) {
     const matches = text => text.toLowerCase().includes(query)
     const all = !query || matches(type.name)
-    const members = type.members.filter(member => all || matches(member.name) || matches(member.description))
+    const members = type.members.filter(member => all || matches(`${type.name}.${member.name}`) || matches(member.description))
     if (!all && !members.length) return null
     const card = el('details.type', { open: query.length > 1 },
         el('summary', el('b', type.name), type.description && el('span', type.description)))
@@ -58,15 +58,19 @@ export const eventSource = event => `void ${event.name}(${event.parameters})\n{\
 export function helpPanel(insert) {
     const search = el('input', { type: 'search', placeholder: 'Search calls and events', 'aria-label': 'Search help' })
     const shown = el('div.pages')
+    const find = query => ({
+        events: reference.events.filter(event => !query || (event.name + event.description).toLowerCase().includes(query)),
+        types: reference.types.map(type => typeCard(type, query, insert)).filter(Boolean)
+    })
     const show = () => {
-        const query = search.value.trim().toLowerCase()
-        const events = reference.events.filter(event => !query || (event.name + event.description).toLowerCase().includes(query))
+        const query = search.value.trim().toLowerCase().replace(/[(<].*/, '')  // a call may be pasted as it stands
+        let { events, types } = find(query)
+        if (!events.length && !types.length) ({ events, types } = find(query.split('.').pop()))  // of "crate.AddComponent"
         shown.replaceChildren(
             ...(query ? [] : reference.docs.map(doc => el('details.type', el('summary', icon('book-open'), el('b', doc.title)), markdown(doc.markdown)))),
-            el('h3', 'What the game calls'),
-            ...events.map(event => eventCard(event, insert)),
-            el('h3', 'What a script can use'),
-            ...reference.types.map(type => typeCard(type, query, insert)).filter(Boolean))
+            ...(events.length ? [el('h3', 'What the game calls'), ...events.map(event => eventCard(event, insert))] : []),
+            ...(types.length ? [el('h3', 'What a script can use'), ...types] : []),
+            ...(events.length || types.length ? [] : [el('p', 'Nothing has that in its name or its text.')]))
     }
     search.oninput = show
     show()

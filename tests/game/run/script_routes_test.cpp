@@ -36,7 +36,8 @@ TEST_F(ScriptRoutes, AnswerThePage) {
         {"POST", "/api/search", R"({"query": "LAPS"})", 200, "C.cs"},
         {"POST", "/api/complete", R"({"text": "void A() { Match.", "line": 1, "column": 18})", 200, "AddPoints"},
         {"PUT", "/api/file", put("A/icon.svg", svg + "\n  <circle cx='4' cy='4' r='2'/>\n</svg>"), 200, "true"},
-        {"PUT", "/api/file", put("A/bad.svg", svg + "<script>1</script></svg>"), 400, "diagnostics"},
+        {"PUT", "/api/file", put("A/drawn.svg", svg + "<!-- by a program --><script>1</script></svg>"), 200, "were removed"},
+        {"PUT", "/api/file", put("A/bad.svg", svg), 400, "diagnostics"},
         {"POST", "/api/file", "{", 500, "error"},
         {"DELETE", "/api/layout", "", 404, "Not found"},
     };

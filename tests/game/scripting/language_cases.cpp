@@ -69,6 +69,7 @@ const std::vector<Case>& LanguageCases() {
         {"int x = 1; { int y = x + 1; x = y; } return x;", "2"},
 
         // ---- Collections and tuples
+        {"var a = new int[2][]; a[1] = new int[] { 5, 6 }; Log.Add(a.Length); a[1][1];", "2 6"},
         {"var a = new int[] { 3, 1, 2 }; a[0] += 4; Array.Sort(a); Log.Add(string.Join(\",\", a)); a[3];",
          "1,2,7 IndexOutOfRangeException: Index was outside the bounds of the array."},
         {"var l = new List<float> { 0.7f, 0.2f, 0.4f }; l.Sort((a, b) => a - b); l[0];", "0.2"},

@@ -301,12 +301,13 @@ std::vector<const HostMember*> SourceAnalysis::ServedCalls(TypedExpression owner
 std::vector<const HostMember*> SourceAnalysis::BareMethods() const {
     std::vector<const HostMember*> methods;
     if (!options_.policy) return methods;
-    std::set<const HostType*> seen;
     for (const ScriptRedirect& redirect : options_.policy->redirects) {
         const HostType* const target = redirect.inherited ? FindHostType(redirect.target) : nullptr;
-        if (!target || !seen.insert(target).second) continue;
+        if (!target) continue;
         for (const HostMember* each : MembersOf(*target, true))
-            if (each->kind == MemberKind::Method && !IsSpecial(*each)) methods.push_back(each);
+            if (each->kind == MemberKind::Method && !IsSpecial(*each) && redirect.Covers(each->name) &&
+                !std::ranges::count(methods, each))
+                methods.push_back(each);
     }
     return methods;
 }
