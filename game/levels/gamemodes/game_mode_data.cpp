@@ -14,6 +14,7 @@
 #include "game/editor/inspector/global_properties.h"
 #include "game/editor/play_mode.h"
 #include "game/editor/undo/modification_commands.h"
+#include "game/editor/viewport/selection.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/util/trim.h"
 #include "game/framework/util/words.h"
@@ -182,11 +183,20 @@ GameModeData* GameModesData::ShownMode() const {
     return modes.empty() ? nullptr : modes.front();
 }
 
+// Or the handles of another mode's zone would stay where it was.
+static void DeselectHidden() {
+    std::vector<Ref<SceneObject>> shown;
+    for (const Ref<SceneObject>& object : Selection::Selected())
+        if (object && object->ActiveInHierarchy()) shown.push_back(object);
+    Selection::SelectObjects(shown);
+}
+
 void GameModesData::Show(GameModeData& mode) {
     if (!mode.available) return;
     shown_ = &mode;
     if (mode.IsEnabledByShowing()) mode.Edit([&] { mode.SetGameModeEnabled(true); });
     ShowExclusiveProps();
+    DeselectHidden();
     RebuildControls();
 }
 

@@ -113,7 +113,10 @@ bool GameModeRunnerBase::TakeEdits() {
     const auto* const scripts = IsTestDrive() ? Find::First<ScriptedModeData>(Inactive::Include) : nullptr;
     ModSystem* const mods = scripts ? ModSystem::InstanceOrNull() : nullptr;
     if (!mods || !mods->ApplySaves(scripts->Entries())) return false;
-    if (IsMatchHost()) return Restart(), true;
+    if (IsMatchHost()) {
+        if (run_->Running()) ModSystem::RaiseModeEnd();  // to the script as it was
+        return Restart(), true;
+    }
     StartMods();
     return false;
 }

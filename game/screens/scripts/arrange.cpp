@@ -33,7 +33,10 @@ bool UiArrange::Begin() {
 }
 
 void UiArrange::End() {
-    if (UiArrange* const tool = FindOpen<UiArrange>()) tool->Close();
+    UiArrange* const tool = FindOpen<UiArrange>();
+    if (!tool) return;
+    tool->menuWasShown_ = false;
+    tool->Close();
 }
 
 bool UiArrange::WireUI(doc::Element& root) {

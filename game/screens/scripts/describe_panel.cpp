@@ -81,6 +81,7 @@ bool AiDescribePanel::WireUI(doc::Element& root) {
         const std::string more = Prompt();
         SetPrompt("");
         describe_->MakeNow(more);
+        FocusPrompt();
     });
     Tap("describe-look", [this] { SetLook(!look_), FocusPrompt(); });
     const auto prompt = root.Find<doc::TextField>("describe-prompt");
@@ -166,12 +167,14 @@ void AiDescribePanel::Redraw() {
     DrawNotice();
     if (const std::pair turns(describe_->EntryId(), describe_->History().Revision()); turnsShown_ != turns) {
         turnsShown_ = turns;
-        quickFor_.clear();  // their values may be others
+        quickFor_.reset();  // their values may be others
         DrawTurns();
     }
     if (std::exchange(questionsShown_, describe_->Asking()) != describe_->Asking()) DrawQuestions();
-    if (const std::string key = entry ? entry->id + "\n" + entry->source : ""; std::exchange(quickFor_, key) != key)
+    if (const std::string key = entry ? entry->id + "\n" + entry->source : ""; quickFor_ != key) {
+        quickFor_ = key;
         DrawQuickChanges(entry);
+    }
 }
 
 void AiDescribePanel::DrawNotice() {
@@ -347,8 +350,9 @@ void AiDescribePanel::ActOnNotice() {
     if (!describe_->Notice()) return;
     const AiNotice::Action action = describe_->Notice()->action;
     if (action == AiNotice::TryAgain && Prompt() == describe_->LastPrompt()) SetPrompt("");
-    if (action == AiNotice::TryIt || action == AiNotice::Arrange) LeaveScreenTo(action);
-    else describe_->Act(action);
+    if (action == AiNotice::TryIt || action == AiNotice::Arrange) return LeaveScreenTo(action);
+    describe_->Act(action);
+    if (IsOpen()) FocusPrompt();
 }
 
 void AiDescribePanel::LeaveScreenTo(AiNotice::Action action) {

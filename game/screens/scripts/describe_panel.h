@@ -57,7 +57,7 @@ private:
     bool playing_ = false, look_ = false, worked_ = false;
     std::pair<std::string, int> turnsShown_;  // of which entry, and its revision
     int questionsShown_ = 0;
-    std::string quickFor_;  // whose settings are shown, and of which source
+    std::optional<std::string> quickFor_;  // whose settings are shown, and of which source
     doc::Timer pulse_, valueDelay_;
     std::optional<std::pair<std::string, std::string>> pendingValue_;
 };

@@ -243,6 +243,7 @@ bool KrbScriptCommands::Pause() {
 
 bool KrbScriptCommands::Resume() {
     if (!IsTesting() || !UIPause::IsPaused()) return false;
+    UiArrange::End();
     UIPause::SetPaused(false);
     return true;
 }

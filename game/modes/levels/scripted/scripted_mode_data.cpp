@@ -232,8 +232,14 @@ std::optional<std::string> ScriptedModeData::StartTest(const Id& id) {
     auto& button = *engine::Find::First<PlayModeButtonHelper>(Inactive::Include);
     if (IsMod(entry)) {
         if (!entry->enabled) return Language::Joined({entry->name, ": ", Language::GetTranslation({"OFF", "OFF"})});
-        const auto modeId = ModScopes::CustomModeId(entry->scope);
+        const ScriptEntryPtr mod = entry;
+        const auto modeId = ModScopes::CustomModeId(mod->scope);
         entry = modeId ? ModCatalog::Find(Modes(), *modeId) : nullptr;
+        const auto others = entry ? std::nullopt : NotUsedIn(*mod);  // the modes that could be driven, all without it
+        if (others && !others->empty())
+            return Language::Joined(
+                {mod->name, ": ",
+                 Language::GetTranslation(LanguageKey("gamemode_state_not_used", "NOT USED IN {0}").With(*others))});
         if (!entry) return button.OpenGameModePopup(), std::nullopt;
     }
     if (auto problem = entry->Problem(EntryContext())) return problem;
