@@ -119,9 +119,12 @@ void SceneEditorCameras::Describe(Type<SceneEditorCameras>& t) {
     t.Method("SetMovementEnabled", &T::SetMovementEnabled);
 }
 
-void SelectAndFocus(SceneObject* object) {
+void SelectAndFocus(SceneObject* object, std::optional<Bounds> part) {
     Selection::SelectObject(object);
-    if (const auto* editor = RuntimeSceneEditor::Instance(); editor && editor->Camera()) editor->Camera()->Focus(object);
+    const auto* const editor = RuntimeSceneEditor::Instance();
+    if (!editor || !editor->Camera()) return;
+    if (part) editor->Camera()->Focus(*part);
+    else editor->Camera()->Focus(object);
 }
 
 void FollowSelectionBaseCenter::OnLateUpdate() {

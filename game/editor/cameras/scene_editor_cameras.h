@@ -44,8 +44,8 @@ private:
     bool droneActive_ = false, hidden_ = false;
 };
 
-// Selects an object of the level, and turns the editor's camera to it.
-void SelectAndFocus(engine::SceneObject*);
+// Selects an object of the level, and turns the editor's camera to it, or to a part of it.
+void SelectAndFocus(engine::SceneObject*, std::optional<engine::Bounds> part = {});
 
 // Keeps its own base where that of the selection is.
 class FollowSelectionBaseCenter final : public engine::Behaviour {

@@ -4,6 +4,7 @@
 
 #include "engine/render/texture.h"
 #include "engine/types/type.h"
+#include "game/editor/catalog/other_names.h"
 #include "game/framework/assets/assets_api.h"
 #include "game/framework/localization/language.h"
 
@@ -32,6 +33,12 @@ const std::string& SpawnableAssetMetadata::DisplayName() const {
 ResourceHandle<Texture> SpawnableAssetMetadata::LoadPreviewImage() const {
     if (previewImageReference.empty()) return {};
     return AssetsAPI::LoadAsset<Texture>(previewImageReference);
+}
+
+// Also what its section says above it: "smash" finds all that stands under THINGS TO SMASH.
+std::string SpawnableAssetMetadata::SearchableName() const {
+    const std::string section = group ? Language::GetTranslation(group->GroupName()) : "";
+    return Category() + " " + section + " " + DisplayName() + OtherNames(assetName);
 }
 
 std::string SpawnableAssetMetadata::ToString() const {

@@ -3,7 +3,6 @@
 #include <string>
 
 #include "engine/assets/data_asset.h"
-#include "game/editor/catalog/other_names.h"
 #include "game/editor/entities/asset_proxy.h"
 #include "game/editor/filtering/filterable.h"
 #include "game/framework/assets/resource_handle.h"
@@ -49,7 +48,7 @@ public:
     ResourceHandle<engine::Texture> LoadPreviewImage() const;  // of nothing, where there is none
 
     std::string Category() const override { return group ? group->groupingTag : ""; }
-    std::string SearchableName() const override { return Category() + " " + DisplayName() + OtherNames(assetName); }
+    std::string SearchableName() const override;
     std::strong_ordering CompareTo(const SpawnableAssetMetadata& other) const {
         return DisplayName() <=> other.DisplayName();
     }

@@ -10,13 +10,10 @@ namespace game {
 
 void HotkeyActions::OnLateUpdate() {
     if (ui::EventSystem::IsEditingText()) return;
-    if (IsControlHeld()) {
-        if (Input::Pressed(Key::Z)) InvokeUndoEvent();
-        else if (Input::Pressed(Key::Y)) InvokeRedoEvent();
-    } else {
-        if (Input::Pressed(Key::Delete)) InvokeDeleteEvent();
-        else if (Input::Pressed(Key::F)) InvokeFocusEvent();
-    }
+    if (PressedWithControl(Key::Z)) InvokeUndoEvent();
+    else if (PressedWithControl(Key::Y)) InvokeRedoEvent();
+    else if (PressedAlone(Key::Delete)) InvokeDeleteEvent();
+    else if (PressedAlone(Key::F)) InvokeFocusEvent();
 }
 
 void HotkeyActions::Describe(Type<HotkeyActions>& t) {

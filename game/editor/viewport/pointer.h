@@ -22,6 +22,11 @@ inline bool HasLifted(const engine::Touch& touch) {
 inline bool IsControlHeld() {
     return engine::Input::Held(engine::Key::LeftCtrl) || engine::Input::Held(engine::Key::RightCtrl);
 }
+// A quick hand may have let go of Control by the end of the frame.
+inline bool PressedWithControl(engine::Key key) {
+    return engine::Input::Pressed(key) && engine::Has(engine::Input::ModifiersAt(key), engine::Modifiers::Ctrl);
+}
+inline bool PressedAlone(engine::Key key) { return engine::Input::Pressed(key) && !PressedWithControl(key); }
 inline bool IsOverUi(engine::Vec2 screen) { return UIEventUtilities::IsAnyGuiObjectUnderScreenPosition(screen); }
 
 inline engine::Vec2 ScreenSize() { return {float(engine::Screen::Width()), float(engine::Screen::Height())}; }

@@ -190,7 +190,11 @@ void RacingLineData::OnCreateUndoCommand() {
 
 // ---- In the inspector
 
-void RacingLineData::OnPlayerButtonClick() { SelectAndFocus(&GetObject()); }
+// The middle of a long lane would leave its start, and the handles there, outside the picture.
+void RacingLineData::OnPlayerButtonClick() {
+    constexpr float kAround = 8;  // metres
+    SelectAndFocus(&GetObject(), Bounds{GetTransform().Position(), Vec3::One() * kAround});
+}
 
 Vec2 RacingLineData::SplitRanges() const { return {0, DragLineCreated() ? float(Spline().Count() - 3) : 0}; }
 

@@ -109,10 +109,10 @@ void EditorToolbar::OnUpdate() {
         Input::Consume(Key::PadStart);  // or it would pause the drive when it goes up
         return TestDrive();
     }
-    if (!IsControlHeld() || ui::EventSystem::IsEditingText()) return;
-    if (Input::Pressed(Key::S)) Files().OnSaveButtonPressed();
-    if (Input::Pressed(Key::D)) SelectionOperations::DuplicateSelectedObjects();
-    if (Input::Pressed(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
+    if (ui::EventSystem::IsEditingText()) return;
+    if (PressedWithControl(Key::S)) Files().OnSaveButtonPressed();
+    if (PressedWithControl(Key::D)) SelectionOperations::DuplicateSelectedObjects();
+    if (PressedWithControl(Key::G)) GroupSelectionHelper::GroupSelectedObjects();
 }
 
 // Out of what was entered last.

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <ranges>
 
 #include "engine/core/random.h"
@@ -110,15 +111,19 @@ void DragraceData::DisplayPopup(int target) {
                                      if (self) act(*self);
                                  }};
     };
+    std::vector<ListSelectionItem> ways{
+        option(LanguageKey("replicate_raceline_no", "Replicate Raceline {0}").With(source + 1),
+               [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, false); }),
+        option(LanguageKey("mirror_raceline_no", "Mirror Raceline {0}").With(source + 1),
+               [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, true); }),
+        option(LanguageKey("create_raceline_no", "Create Raceline {0}").With(target + 1),
+               [=](DragraceData& race) { race.GenerateRacingLine(target); })};
+    if (!racingDatas.at(std::size_t(source))->DragLineCreated())
+        std::ranges::rotate(ways, ways.end() - 1);  // first what works
     DialogUtil::ShowListSelectionDialog(
         DisplayName(),
         LanguageKey("raceline_generate_popup_title_no", "How do you want to generate racing line {0}?").With(target + 1),
-        {option(LanguageKey("replicate_raceline_no", "Replicate Raceline {0}").With(source + 1),
-                [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, false); }),
-         option(LanguageKey("mirror_raceline_no", "Mirror Raceline {0}").With(source + 1),
-                [=](DragraceData& race) { race.CopyFirstRacingLine(source, target, true); }),
-         option(LanguageKey("create_raceline_no", "Create Raceline {0}").With(target + 1),
-                [=](DragraceData& race) { race.GenerateRacingLine(target); })});
+        std::move(ways));
 }
 
 // ---- What it lacks

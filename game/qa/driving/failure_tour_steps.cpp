@@ -38,6 +38,7 @@ Task<> Fail(std::vector<std::string> words) {
 // home truck: at rest where the run began, and always alike, so that two drives can be compared
 Task<> Home(std::vector<std::string>) {
     constexpr int kFramesInStep = 6;  // after so many, frames and physics steps fall together again
+    if (!Find::ByName("FreestyleStart")) throw InvalidOperation("Only arenas have a FreestyleStart to go home to");
     for (const double settle : {0.6, 0.4}) {
         while (Time::Frame() % kFramesInStep) co_await NextFrame();
         TruckRoot& truck = PlayerTruck();

@@ -5,6 +5,7 @@
 #include "game/editor/cameras/scene_editor_cameras.h"
 #include "game/editor/entities/runtime_entity.h"
 #include "game/editor/entities/scene_object_utils.h"
+#include "game/editor/undo/entity_commands.h"
 #include "game/editor/viewport/selection.h"
 #include "game/framework/ui/dialogs/scoped_spinner.h"
 #include "game/framework/util/words.h"
@@ -84,9 +85,10 @@ Task<> Import(CommunityLevelProp::Held pack) {
     if (!wrapper) co_return;
     SceneObject& group = Unwrapped(*wrapper);
     const std::string name = pack->Name().empty() ? "Imported Group" : pack->Name();
-    if (group.Name() != name) SceneObjectUtils::RenameObject(&group, name);
+    if (group.Name() != name) SceneObjectUtils::RenameObject(&group, name, false);
     CenterGroupOnChildren(group.GetTransform());
     Selection::SelectObject(&group);
+    UndoManager::PushAction(EntityLifetimeCommand::ForActivationEvent(*group.Get<RuntimeEditableEntity>()));
 }
 
 Task<> OpenPropBrowser() {

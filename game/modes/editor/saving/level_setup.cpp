@@ -162,9 +162,8 @@ Task<> SceneEditorSaveDataHelper::AddModificationsToScene(Bytes bytes, Ref<Trans
 
     spinner.SetMessage({"lvl_loading_objects", "Loading objects..."});
     const auto stopped = Timescale::Set(0);
-    UndoManager::ClearBuffers();
     if (root) added.sceneEntityData.ImportAsChildren(*root);
-    else co_await std::move(added.sceneEntityData).LoadEntitiesToScene();
+    else UndoManager::ClearBuffers(), co_await std::move(added.sceneEntityData).LoadEntitiesToScene();
     dirty_ = true;
     Quality::AssignSceneryLayers();
 }
