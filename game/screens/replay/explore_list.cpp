@@ -94,7 +94,9 @@ Task<> ExploreList::LoadAsync(bool append) {
     loading_ = false;
     if (page.Success()) {  // else the last row asks again when it next comes into view, and not at once
         more_ = page.Value().more;
-        explored_.insert(explored_.end(), page.Value().replays.begin(), page.Value().replays.end());
+        const auto codeOf = [](const ReplayLibrary::CloudResult& replay) { return replay["code"].Text(); };
+        for (const auto& replay : page.Value().replays)  // one that was shared since has pushed the others on
+            if (!std::ranges::count(explored_, codeOf(replay), codeOf)) explored_.push_back(replay);
         list_.SetCount(int(explored_.size()));
     }
     ShowStatus(!explored_.empty() ? nullptr : page.Success() ? "replay_explore_empty" : "replay_explore_failed");

@@ -1,7 +1,10 @@
 #include "game/screens/designer/dialogs/texture_position_picker.h"
 
+#include <algorithm>
+
 #include "engine/types/type.h"
 #include "engine/ui/doc/controls.h"
+#include "engine/ui/painter.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/menu_keys.h"
 #include "game/shell/sound_manager.h"
@@ -21,6 +24,21 @@ Picker& Picker::Open(Config config) {
 
 doc::PanelSettings* Picker::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
+// Behind pictures that can be seen through.
+static void PaintCheckers(ui::Painter& painter, Vec2 room) {
+    constexpr float kCell = 16;
+    for (int i = 0; float(i) * kCell < room.y; i++)
+        for (int j = 0; float(j) * kCell < room.x; j++) {
+            const Vec2 from = Vec2{float(j), float(i)} * kCell,
+                       to{std::min(from.x + kCell, room.x), std::min(from.y + kCell, room.y)};
+            painter.colour = (i + j) % 2 ? Colour32{18, 21, 25, 255} : Colour32{30, 34, 39, 255};
+            painter.Begin();
+            painter.Move(from), painter.Line({to.x, from.y}), painter.Line(to), painter.Line({from.x, to.y});
+            painter.Close();
+            painter.Fill();
+        }
+}
+
 static std::string Numbered(const char* name, int slot) { return name + std::to_string(slot + 1); }
 
 bool Picker::WireUI(doc::Element& root) {
@@ -38,6 +56,14 @@ bool Picker::WireUI(doc::Element& root) {
         const Slot& slot = config_.slots[std::size_t(i)];
         original_[std::size_t(i)] = current_[std::size_t(i)] = {slot.currentId, slot.currentPreview};
         WriteText(root, Numbered("title-slot-", i), slot.title);
+        const auto checkers = std::make_shared<doc::Element>();
+        checkers->SetName(Numbered("checkers-slot-", i));
+        checkers->SetClasses(config_.isFlag ? "preview flag" : "preview");
+        checkers->picks = false;
+        checkers->Paint([at = checkers.get()](ui::Painter& painter) {
+            PaintCheckers(painter, {at->ContentRect().width, at->ContentRect().height});
+        });
+        root.Find(Numbered("card-slot-", i))->Insert(0, checkers);
         click(Numbered("card-slot-", i), [this, i] {
             if (!config_.newTexture || config_.newId.empty()) return;
             Take(i, {config_.newId, config_.newTexture.Get()});
@@ -90,6 +116,7 @@ void Picker::Refresh() const {
         preview->Class("flag", config_.isFlag && !now.id.empty());
         ShowElement(*Root(), Numbered("empty-slot-", i), !full);
         ShowElement(*Root(), Numbered("clear-slot-", i), full);
+        ShowElement(*Root(), Numbered("checkers-slot-", i), full);
         Root()->Find(Numbered("card-slot-", i))->Class("pending", now.id != before.id);
         pending |= now.id != before.id;
     }
