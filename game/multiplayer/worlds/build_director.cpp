@@ -224,13 +224,17 @@ WorldTrees BuildDirector::TakeOutWithoutRoom(WorldTrees& changes) {
         if (store_->record.Refuses(user, tree, &BuildSceneScopes::WhereIs, sent) == WorldRecord::Refusal::NoRoom)
             withoutRoom_.insert(tree.id);
         else sent.push_back(tree);
-    if (!std::ranges::includes(before, withoutRoom_)) TellPlotIsFull();
+    const auto isNew = [&](const WorldTree& tree) { return withoutRoom_.contains(tree.id) && !before.contains(tree.id); };
+    if (const auto first = std::ranges::find_if(changes, isNew); first != changes.end()) TellPlotIsFull(*first);
     return TakeOut(changes, [&](const WorldTree& tree) { return withoutRoom_.contains(tree.id); });
 }
 
-void BuildDirector::TellPlotIsFull() const {
-    const PlotArea* const plot = PlotOf(BuildRosterReporter::LocalUserId());
-    if (!plot) return;
+void BuildDirector::TellPlotIsFull(const WorldTree& own) const {
+    const auto& plots = store_->record.Plots();
+    const auto plot = std::ranges::find_if(plots, [&](const PlotArea& one) {
+        return one.assignedUserId == BuildRosterReporter::LocalUserId() && one.Contains(own.Position(), 0.1f);
+    });
+    if (plot == plots.end()) return;
     DialogUtil::ShowInfoDialog(LanguageKey("menu_multiplayer_freeroam_build_plot_full",
                                            "Your plot is full: it has room for {0} objects. The others see what is beyond "
                                            "that once you have removed something.")
@@ -347,7 +351,7 @@ void BuildDirector::TellRefused(const WorldTree& own) {
     const auto why = store_->record.Refuses(BuildRosterReporter::LocalUserId(), own, &BuildSceneScopes::WhereIs);
     if (why == WorldRecord::Refusal::None) return;
     nextRefusal_ = Time::Unscaled() + kOnce;
-    if (why == WorldRecord::Refusal::NoRoom) TellPlotIsFull();
+    if (why == WorldRecord::Refusal::NoRoom) TellPlotIsFull(own);
     else DialogUtil::ShowInfoDialog(OutsidePlot());
 }
 

@@ -104,7 +104,7 @@ private:
     void PutOff(WorldTrees&);
     WorldTrees TakeOutTooLarge(WorldTrees&);
     WorldTrees TakeOutWithoutRoom(WorldTrees&);
-    void TellPlotIsFull() const;
+    void TellPlotIsFull(const WorldTree& own) const;
     void TakeUpUnheard();
     bool Send(PlayerRef to, WorldTrees, Kind) const;  // to nobody means to all others
     void ShowLater(const WorldTrees&);
