@@ -26,6 +26,7 @@ private:
     void OnInitialize() override;
     void Begin(bool showLevel) override;
     bool HasScored() const override;
+    Result Judge(Run&, End) override { return JudgeEvent(); }  // if the player leaves before it is decided
     void OnTearDown() override;
     engine::Task<> Play(bool showLevel);
     Result JudgeEvent() const;

@@ -1,6 +1,7 @@
 #include "game/modes/levels/game_mode_runner_base.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "engine/physics/body.h"
 #include "engine/scene/find.h"
@@ -143,7 +144,19 @@ void GameModeRunnerBase::OnMenu(Run& run, PauseMenuAction action) {
         return run.GiveUp();
     }
     if (action == PauseMenuAction::EndRun) Leave(CloseMode::EndRun);
-    if (action == PauseMenuAction::MainMenu) Leave(CloseMode::MainMenu);
+    if (action != PauseMenuAction::MainMenu) return;
+    if (HasResult(run)) SettleUnseen(run);
+    Leave(CloseMode::MainMenu);
+}
+
+// What the player has reached counts, though they don't stay for the results. The main menu sends what a league gets.
+void GameModeRunnerBase::SettleUnseen(Run& run) {
+    ReplaySession::FinishRun();
+    Result result = Judge(run, End::GivenUp);
+    if (result.score.value_or(0) < 1) return;
+    result.bestCombo = run.Truck().trickController->bestComboScore;
+    if (result.seconds == 0) result.seconds = run.Seconds();
+    std::ignore = Settle(result);
 }
 
 // ---- Its end

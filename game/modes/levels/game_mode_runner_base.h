@@ -98,6 +98,7 @@ private:
     bool TakeEdits();  // true: it restarts
     bool IsLeague() const;
     bool HasResult(const Run&) const;
+    void SettleUnseen(Run&);
     void ShowPlainResult(const Result&);
     std::function<void()> SettleRanked(const Result&);
     engine::Task<> BeginAgain();
