@@ -98,6 +98,21 @@ TEST_F(GarageTest, ADragThatBeganOnAControlLeavesTheTruckAlone) {
     EXPECT_GT(turned({0.3f, 0.6f}), 1);
 }
 
+TEST_F(GarageTest, QAndEWalkRoundTheTruckAsLongAsTheyAreHeld) {
+    const auto keys = Keyboard::Add("Test");
+    const auto& camera = dynamic_cast<CameraRotate&>(*Generator::Cameras::CurrentCamera());
+    const auto turned = [&](Key key) {
+        Run(1);
+        const float before = camera.x;
+        keys->Queue({key});
+        Run(0.5);
+        keys->Queue({});
+        return camera.x - before;
+    };
+    EXPECT_LT(turned(Key::E), -40);
+    EXPECT_GT(turned(Key::Q), 40);
+}
+
 TEST_F(GarageTest, BackLeavesOneThingAtATime) {
     const auto& springs = *Truck().Get<Reward_CustomSuspension>();
     Press("mode-customize");
