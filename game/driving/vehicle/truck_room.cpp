@@ -20,7 +20,8 @@ static const LayerSet kEnd{"LevelBounds"}, kBarriers{"LevelBounds", "Wall"};
 static const LayerSet kTrucks{"Truck", "Wheel", "Axle", "TyreOff", "BareRim"};
 static const LayerSet kInTheWay{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Crushable", "Truck"};
 // What a truck doesn't drive over from a standstill. Containers are WheelRaycastable.
-static const LayerSet kStops{"LevelBounds", "Wall", "Scenery", "SceneryMedium", "Truck", "WheelRaycastable"};
+static const LayerSet kStops{"LevelBounds",      "Wall",  "Scenery", "SceneryMedium",
+                             "WheelRaycastable", "Truck", "Wheel",   "Axle"};
 static const LayerSet kGround{"Ground", "Backflip"};
 
 static bool IsBetween(const LayerSet& layers, Vec3 from, Vec3 to) {
@@ -142,9 +143,12 @@ void TruckPlacement::FaceFreeWay() {
         return Quat::AngleAxis(float((i + 1) / 2) * (i % 2 ? 360.f : -360.f) / kTurns, Vec3::Up()) * heading;
     };
     const auto isWayFree = [&](Vec3 place) {
-        float way = 0;
-        while (way <= kWay && HasRoom(place + truck.Forward() * way, Players::Pass, kWide, &kStops)) way += kStep;
-        return way > kWay;
+        for (float way = 0; way <= kWay; way += kStep) {  // up and down with the ground, but up no bank
+            const auto next = way > 0 ? PlaceOnGround(place + truck.Forward() * kStep) : place;
+            if (!next || !HasRoom(*next, Players::Pass, kWide, &kStops)) return false;
+            place = *next;
+        }
+        return true;
     };
     for (float away = 0; away <= kReach; away += kStep)
         for (int i = 0; i < (away > 0 ? kTurns : 1); i++) {

@@ -1,5 +1,6 @@
 #include <fmt/chrono.h>
 
+#include "engine/input/device.h"
 #include "engine/scene/find.h"
 #include "engine/scene/transform.h"
 #include "game/data/records/unlocks.h"
@@ -100,8 +101,11 @@ TEST_F(ArenaModesTest, WhoRespawnsBeforeAParkedTruckCanDriveOff) {
     Truck().MoveToGround(place, Quat::Look(-parked.Forward()));
     Run(0.5);
     mode.run->Respawn();
-    EXPECT_GT(Dot(Truck().GetTransform().Forward(), parked.Forward()), 0.5f);
-    EXPECT_GT(Distance(Truck().GetTransform().Position(), parked.Position()), 8);
+    const Vec3 from = Truck().GetTransform().Position();
+    const auto keys = Keyboard::Add("Test");
+    keys->Queue({Key::W});
+    Run(3);
+    EXPECT_GT(Distance(Truck().GetTransform().Position(), from), 8);
 }
 
 TEST_F(ArenaModesTest, APhotoThatCannotBeWrittenLeavesTheScreenToGoOnWith) {
