@@ -169,7 +169,7 @@ void UITrick::OnChangedPhase(TruckRoot&, Trick& now, TrickPhase, TrickPhase to, 
         Show(statType);
         ShowFigure(now);
     }
-    if (to == TrickPhase::Activated) Announce(now);
+    if (to == TrickPhase::Activated && !TellsLoss()) Announce(now);
 }
 void UITrick::Announce(const Trick& now) {
     DisplayTrick(kYellow, NameOf(now));
@@ -182,7 +182,7 @@ void UITrick::Announce(const Trick& now) {
 }
 // A trick that outlasts its combo begins the next one.
 void UITrick::OnTricking(TruckRoot&, Trick& now, float points) {
-    if (points > 0 && trick->Hidden()) Announce(now);
+    if (points > 0 && (trick->Hidden() || named_ < 0) && !TellsLoss()) Announce(now);
     else ShowFigure(now);
 }
 
@@ -248,7 +248,8 @@ void UITrick::OnCancel() {
             ui::Shake(label->GetTransform(), size, half, [this, hadPoints] { Cancelled(), TellLoss(hadPoints); });
         else ui::Shake(label->GetTransform(), size, half);
     }
-    currentScoreCounter_ = 0;
+    currentScoreCounter_ = currentMultiplier_ = 0;  // what is lost stays readable meanwhile
+    if (hadPoints) named_ = -1, namedAt_ = Time::Now();
     ResetTrickArray();
 }
 void UITrick::Cancelled() {
@@ -261,9 +262,12 @@ void UITrick::Cancelled() {
 // Whoever was put back on their wheels would wonder where the points are.
 void UITrick::TellLoss(bool hadPoints) {
     if (!hadPoints) return;
-    named_ = -1;
     DisplayTrick(kRed, {"trick_combo_lost", "COMBO LOST!"});
     Call(&UITrick::HideLoss, 2);
+}
+bool UITrick::TellsLoss() const {
+    constexpr double kRead = 1.5;  // seconds, with the shake; until then no trick takes its place
+    return named_ < 0 && !trick->Hidden() && Time::Now() - namedAt_ < kRead;
 }
 void UITrick::HideLoss() {
     if (named_ < 0) Show(trick, false);

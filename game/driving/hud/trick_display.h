@@ -81,6 +81,7 @@ private:
     void HideOverTime();
     void Cancelled();
     void TellLoss(bool hadPoints);
+    bool TellsLoss() const;
     void HideLoss();
     void ResetTrickArray();
     void PlaceMultiplier();

@@ -1,9 +1,11 @@
 // Short cuts through a freestyle run, for tours that are not about driving.
 //     leave seconds 2      the clock, which must be running, has so much left
 //     bank points 500000   the player has scored so much
+//     lose overtime 1      whoever drives earns overtime and loses their combo. With 1 the clock must keep its seconds
 //     give up              ends the player's race in a match from the menu, if there is one
 //     short run 3          in that arena: off the start, over a car, through the results and into the garage
 #include "engine/core/tour.h"
+#include "engine/core/wait.h"
 #include "game/driving/hud/trick_display.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
@@ -36,6 +38,23 @@ Task<> BankPoints(std::vector<std::string> words) {
     co_return;
 }
 
+Task<> LoseOvertime(std::vector<std::string> words) {
+    const bool keeps = Number(words);
+    UITimerCountDown* const clock = UITimerCountDown::Instance();
+    if (!UITrick::Instance() || !clock || clock->Stopped()) co_return;  // only watches
+    TrickMachine& tricks = *PlayerTruck().trickController;
+    tricks.overtimeFuel = 1;
+    tricks.isOvertime = true;
+    tricks.overtime.Raise();
+    const int target = clock->TargetTime();
+    co_await GameSeconds(1);
+    tricks.overtimeGained = 1;
+    tricks.CancelTrick();
+    co_await GameSeconds(1);
+    if ((clock->TargetTime() == target) != keeps)
+        throw Error("The clock went from " + std::to_string(target) + " to " + std::to_string(clock->TargetTime()));
+}
+
 Task<> GiveUp(std::vector<std::string>) {
     if (!UIPause::IsPausable() || !UIPause::OffersEndRun()) co_return;  // who watches can pause, too
     const std::pair<const char*, std::vector<std::string>> steps[] = {
@@ -62,7 +81,7 @@ Task<> ShortRun(std::vector<std::string> words) {
 }
 
 const TourStep shortRun{"short run", &ShortRun}, leaveSeconds{"leave seconds", &LeaveSeconds},
-    bankPoints{"bank points", &BankPoints}, giveUp{"give up", &GiveUp};
+    bankPoints{"bank points", &BankPoints}, loseOvertime{"lose overtime", &LoseOvertime}, giveUp{"give up", &GiveUp};
 
 }  // namespace
 }  // namespace game

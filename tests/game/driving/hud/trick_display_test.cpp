@@ -56,7 +56,10 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     EXPECT_EQ(display_.trick->Text(), "<color=#FED64C>" + machine_.tricks[0]->name);
     machine_.score = machine_.multiplier = 0;
     machine_.onCancel.Raise();
-    Run(0.6);
+    Run(0.2);
+    EXPECT_EQ(display_.scoreCurrent->Text() + " x" + display_.multiplier->Text(), "800 x2");
+    machine_.onChangedPhase.Raise(truck_, *machine_.tricks[2], TrickPhase::None, TrickPhase::Activated, true);
+    Run(0.4);
     EXPECT_EQ(display_.scoreCurrent->Text(), "0");
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
     EXPECT_EQ(display_.trick->Text(), "<color=#FF5040>COMBO LOST!");
