@@ -24,6 +24,11 @@ await withPage(async ({ page, context, games, game, address, picture, toured, ma
     await picture('1_no_assistant')
     await page.click('.side >> text=Help & Docs')
 
+    // Help finds a call as it stands in a script.
+    await page.fill('[aria-label="Search help"]', 'Match.Points(truck)')
+    await page.waitForSelector('.help code:has-text("Match.Points(")')
+    await page.fill('[aria-label="Search help"]', '')
+
     await make('Blank', 'My First Mode')
 
     // Completion knows what the game can do.

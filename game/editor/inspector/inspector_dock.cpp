@@ -1,5 +1,6 @@
 #include "game/editor/inspector/inspector_dock.h"
 
+#include "engine/core/wait.h"
 #include "engine/types/type.h"
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
@@ -23,10 +24,23 @@ void InspectorDock::OnSelectionChanged() {
 
 void InspectorDock::ShowSummary() {
     const int count = int(Selection::Selected().size());
-    summary->GetObject().SetActive(count != 1);
-    InspectorControl::Localize(summary.Get(),
-                               count == 0 ? LanguageKey("inspector_nothing_selected", "Choose an object to change it.")
-                                          : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
+    Summarise(count == 0   ? LanguageKey("inspector_nothing_selected", "Choose an object to change it.")
+              : count == 1 ? LanguageKey()
+                           : LanguageKey("inspector_several_selected", "{0} objects selected").With(count));
+    if (count == 1) StartRoutine(SayIfBare());
+}
+
+void InspectorDock::Summarise(const LanguageKey& text) {
+    summary->GetObject().SetActive(text.HasKey());
+    if (text.HasKey()) InspectorControl::Localize(summary.Get(), text);
+}
+
+// Some objects have no rows, such as a player's start.
+Task<> InspectorDock::SayIfBare() {
+    co_await NextFrame();  // the rows are there by then
+    const bool isBare = content->GetObject().GetAll<InspectorControl>(Where::Below).empty();
+    if (isBare && selectionTab->On() && Selection::Selected().size() == 1)
+        Summarise({"inspector_no_settings", "It has no settings. Drag it to its place."});
 }
 
 void InspectorDock::Fit() {

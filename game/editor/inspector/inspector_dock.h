@@ -3,6 +3,7 @@
 #include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 #include "game/editor/inspector/names.h"
+#include "game/framework/localization/language_key.h"
 
 namespace game {
 
@@ -12,7 +13,7 @@ class InspectorDock final : public engine::Behaviour {
 public:
     engine::Ref<canvas::RectTransform> window, content;
     engine::Ref<canvas::Toggle> selectionTab;
-    engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object
+    engine::Ref<canvas::Label> summary;  // of what is selected, unless that is one object with rows
     engine::Ref<engine::SceneObject> scrollbar;
     float frame = 0;               // what the window needs above and below the content
     bool turnsToSelection = true;  // false while the panel that is open waits for a click on an object
@@ -27,6 +28,8 @@ public:
 private:
     void OnSelectionChanged();
     void ShowSummary();
+    void Summarise(const LanguageKey&);  // None: there is nothing to say
+    engine::Task<> SayIfBare();
     void Fit();
     engine::Task<> ScrollTo(std::string row);
 };

@@ -321,6 +321,21 @@ TEST_F(ScriptedModesTest, AModRunsBesideABuiltInMode) {
     EXPECT_FALSE(Match::host);
 }
 
+TEST_F(ScriptedModesTest, AModIsNotTestedWithoutIt) {
+    const auto id = Data().CreateEntry("mod", "", "Mods/MoonGravity").value();
+    Data().Find(id)->scope = "FREESTYLE";  // which is off
+    EXPECT_TRUE(Data().StartTest(id).value_or("").contains("NOT USED IN"));
+    EXPECT_FALSE(RuntimeEditorPlayMode::IsPlayModeActive());
+}
+
+TEST_F(ScriptedModesTest, ASaveEndsTheModeBeforeItBeginsAnew) {
+    const std::string id = Add(R"(void OnModeEnd() { Storage.SetInt("ends", Storage.GetInt("ends") + 1); })");
+    Play(id);
+    Data().SetSource(id, R"(void OnModeStart() { Hud.Text("r", "ends " + Storage.GetInt("ends")); })");
+    Run(1);
+    EXPECT_EQ(HudText(), "ends 1");
+}
+
 TEST_F(ScriptedModesTest, TemplatesCompileAndWhatDoesNotBlocksSaving) {
     for (const ScriptTemplate& each : ScriptTemplateStore::Catalog().Templates())
         EXPECT_EQ(ScriptEnvironment::Loader().Errors(each.source, each.resource, true), std::vector<std::string>());

@@ -21,6 +21,7 @@ namespace game {
 void CloudsGenerator::OnStart() {
     if (density <= 0 || prefabs.empty() || !heightMap || !Budgets::kSkies.Allows(skies_ + 1)) return;
     skies_++, hasClouds_ = true;
+    afterRun_.Do([this, start = GetTransform().LocalPosition()] { GetTransform().SetLocalPosition(start); });
     Random& random = Random::Shared();
     const Vec3 field = endPos - startPos;
     const Vec2 pixels{float(heightMap->Width()), float(heightMap->Height())};

@@ -39,6 +39,7 @@ public:
 private:
     static inline std::size_t skies_ = 0;
     bool hasClouds_ = false;
+    AfterEachRun afterRun_;  // or the next run would have a sky that is blown empty
 };
 
 // Falls when something comes into its zone, and rises again after five seconds.

@@ -91,6 +91,15 @@ TEST_F(SelfMoving, AGateLetsATruckThroughAndRisesBehindIt) {
     EXPECT_TRUE(gate.wall->ActiveSelf() && !gate.isTriggered);
 }
 
+TEST_F(SelfMoving, EachRunHasTheWholeStorm) {
+    const Transform& sky = Put<CloudsGenerator>("Effects/storm").GetTransform();
+    Run(5);
+    EXPECT_LT(sky.Position().z, -400);
+    RuntimeEditorPlayMode::NotifyWantsToResetPlayModeChanges();
+    Run(0.1);
+    EXPECT_NEAR(sky.Position().z, 0, 20);
+}
+
 TEST_F(SelfMoving, AZombieWithOneGrowlUsesItAgain) {
     SceneObject& figure = At({0, 50, 0});
     auto& arms = figure.Add<ZombieArmMovement>();
