@@ -24,7 +24,7 @@ Picker& Picker::Open(Config config) {
 
 doc::PanelSettings* Picker::CreatePanelSettings() { return &FrontEndPanel(PanelSortingOrder()); }
 
-// Behind pictures that can be seen through.
+// Behind flags, which can be seen through where their shape leaves some out.
 static void PaintCheckers(ui::Painter& painter, Vec2 room) {
     constexpr float kCell = 16;
     for (int i = 0; float(i) * kCell < room.y; i++)
@@ -58,7 +58,7 @@ bool Picker::WireUI(doc::Element& root) {
         WriteText(root, Numbered("title-slot-", i), slot.title);
         const auto checkers = std::make_shared<doc::Element>();
         checkers->SetName(Numbered("checkers-slot-", i));
-        checkers->SetClasses(config_.isFlag ? "preview flag" : "preview");
+        checkers->SetClasses("preview flag");
         checkers->picks = false;
         checkers->Paint([at = checkers.get()](ui::Painter& painter) {
             PaintCheckers(painter, {at->ContentRect().width, at->ContentRect().height});
@@ -116,7 +116,7 @@ void Picker::Refresh() const {
         preview->Class("flag", config_.isFlag && !now.id.empty());
         ShowElement(*Root(), Numbered("empty-slot-", i), !full);
         ShowElement(*Root(), Numbered("clear-slot-", i), full);
-        ShowElement(*Root(), Numbered("checkers-slot-", i), full);
+        ShowElement(*Root(), Numbered("checkers-slot-", i), full && config_.isFlag);
         Root()->Find(Numbered("card-slot-", i))->Class("pending", now.id != before.id);
         pending |= now.id != before.id;
     }
