@@ -69,6 +69,7 @@ public:
     void EndScrub();
     bool Scrubbing() const { return resumeAfterScrub_.has_value(); }
     bool MeansToPlay() const { return resumeAfterScrub_.value_or(Player().playing); }
+    void MeanToPlay(bool play) { (resumeAfterScrub_ ? *resumeAfterScrub_ : Player().playing) = play; }
 
     // ---- Editing
     EditItem selected;
