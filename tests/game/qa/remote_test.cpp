@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <chrono>
 #include <fstream>
 #include <memory>
 #include <thread>
@@ -221,8 +222,9 @@ TEST_F(RemoteTest, AWholeTourIsPlayedAndItsReportSaysWhatWasThere) {
             if (file.path().filename().string().contains(name) && file.file_size(gone) > 0 && !gone) return true;
         return false;
     };
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(30);  // workers write, and may be slow
     for (const char* record : {"report.md", "session.json", "log.txt", "snapshot_"})
-        for (int i = 0; i < 1000 && !holds(record); i++) Frame();
+        while (!holds(record) && std::chrono::steady_clock::now() < latest) Frame();
     EXPECT_TRUE(holds("session.json") && holds("log.txt") && holds("snapshot_"));
     EXPECT_EQ(stateAfter("press W\nexpect text \"Nobody\" 1\nwait 1"), "stuck");
     EXPECT_TRUE(Input::Held(Key::W));
