@@ -380,6 +380,7 @@ private:
     }
     void Played() {
         careers_.insert_or_assign({user_, machine_}, Here());
+        if (const auto facts = CareerHere()) facts_.insert_or_assign({user_, machine_}, *facts);
         heldBy_[Here()].insert(user_);
         everPlayed_.insert(Here());
     }
@@ -420,7 +421,7 @@ private:
             Need(takesOpen == false && everPlayed_.contains(Here()),
                  fmt::format("their career is as they left it: ${} and event {}, not ${} and {}", mine->second.cash,
                              mine->second.event, Here().cash, Here().event));
-            Need(HasReplaced(mine->second.cash), "what they had is among the saved games");
+            Need(IsSaved(facts_.at({user_, machine_})), "what they had is among the saved games");
         }
         Played();
         for (const std::string& owner : std::exchange(taken_, {})) {
@@ -453,17 +454,18 @@ private:
                 CloudSaveController::OwnerOf(one) == OwnerOf(user_) && (!found || CloudSaveUtility::LiesHere(one.name)))
                 found = &one;
         if (!found) return Need(user_ != kNobody && !HasLine(), "the saved game is there");
-        const int before = profile->cash();
+        const CareerFacts before = CareerHere().value();
         Need(Await(CloudSaveController::RestoreAsync(*found)), "the game is loaded");
         Need(Here() == save->second.second, "the career is the saved one");
-        Need(HasReplaced(before), "what it replaced is kept");
+        Need(IsSaved(before), "what it replaced is kept");
         Played();
     }
-    bool HasReplaced(int cash) const {
+    // Itself, or one that has gone on from it.
+    bool IsSaved(const CareerFacts& career) const {
         for (const CloudSaveMetadata& save : Await(NativePlatform::ofGame->GetCloudSaves())) {
-            if (CloudSaveController::OwnerOf(save) != OwnerOf(user_)) continue;
             const auto archive = Await(NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName));
-            if (archive && Await(LookIntoArchive(*archive)).value().cash == cash) return true;
+            const auto saved = archive ? Await(LookIntoArchive(*archive)) : std::nullopt;
+            if (saved && saved->HasGoneOnFrom(career)) return true;
         }
         return false;
     }
@@ -657,10 +659,10 @@ private:
         if (!earlier.empty()) earlier.pop_back();
         NoteCareer();
         if (!withCopy || user_ != kNobody) return;
-        const int machines = Here().cash;
+        const CareerFacts machines = CareerHere().value();
         Await(Ended(CloudSaveController::GoOnWithCopyOf(OwnerOf(before))));
         Need(Here() == last, "he goes on with a copy");
-        Need(HasReplaced(machines), "the machine's is among the saved games");
+        Need(IsSaved(machines), "the machine's is among the saved games");
         takesOpen_ = false;
         NoteCareer();
     }
@@ -843,6 +845,7 @@ private:
     std::map<std::pair<int, std::string>, Changed> posters_;  // by account and place; 0: none
     std::map<int, std::string> ids_;                          // of the accounts that there are
     std::map<std::pair<int, int>, Career> careers_;           // by account and machine
+    std::map<std::pair<int, int>, CareerFacts> facts_;        // of the same
     std::set<Career> everPlayed_{{kStarterCash, 0}};
     std::map<Career, std::set<int>> heldBy_;    // accounts
     std::array<int, kPlayers> oneAs_{0, 1, 2};  // people who have said that a career of the other was theirs have one number

@@ -94,6 +94,7 @@ Task<bool> AutoSave(int request, bool isInSight = true) {
     const auto skip = [](const char* why) { return Log::Info(std::string("[CLOUD SAVE] Skipping auto-save") + why), false; };
     const Gate::Place turn = co_await OneAtATime().Enter();
     if (request != lastRequest) co_return skip(": a newer one waits");
+    if (const auto here = Database::CareerHere(); here && !here->IsPlayed()) co_return skip(": nobody has played yet");
     std::optional<Copy> copy = co_await CopyCareer();
     if (!copy) co_return skip(" — database snapshot failed");
     const std::string content = copy->owner + ContentHash(copy->career);
@@ -228,6 +229,12 @@ Task<std::vector<CloudSaveMetadata>> ListAsync() {
                                         "machine."});
     } catch (const std::exception&) {
         failure = std::current_exception();
+    }
+    for (CloudSaveMetadata& save : all) {  // the account tells this of its own
+        if (ParseAccountAPI::User() && !CloudSaveUtility::LiesHere(save.name)) continue;
+        auto archive = co_await NativePlatform::ofGame->LoadFromCloud(save.name, save.deviceName);
+        if (archive)
+            save.career = (co_await Database::LookIntoArchive(*std::move(archive))).value_or(Database::CareerFacts());
     }
     for (const Database::CareerFacts& career : Careers::Waiting())
         all.push_back(

@@ -23,6 +23,7 @@
 #include "game/screens/menus/mode_toggle_config.h"
 #include "game/screens/replay/library_dialog.h"
 #include "game/screens/settings/option_menu.h"
+#include "game/screens/social/load_saved_data_ui.h"
 #include "game/screens/social/profile_menu.h"
 #include "game/shell/game_mode_machine.h"
 #include "game/shell/generator.h"
@@ -76,6 +77,7 @@ const Mode::Command GameModeMainMenu::kCommands[] = {
     {"SettingsButton", [](Mode&) { UIOptionMenu::Show({}, UIOptionMenu::All); }},
     {"Profile", [](Mode&) { ProfileMenu::Open(); }},
     {"signIn", [](Mode&) { ProfileMenu::Open(); }},
+    {"loadGame", [](Mode&) { LoadSavedDataUI::LoadData(); }},
     {"Social Button", [](Mode&) { ProfileMenu::Open(ProfileMenu::Tab::Social); }},
     {"exit", [](Mode& mode) { mode.AskExit(); }},
     {"achievements", [](Mode&) { GameModeMachine::Instance()->nativePlatform.ShowAchievements(); }},

@@ -206,7 +206,7 @@ static void TellWhyNotSent(const Response<>& sent) {
 static bool isSentLater = false;
 static const StartupHook forget{Startup::Earliest, [] { isSentLater = false; }};
 static Task<> SendLater() {
-    constexpr double kAgainAfter = 20;  // real seconds
+    constexpr double kAgainAfter = 5;  // real seconds
     if (std::exchange(isSentLater, true)) co_return;
     co_await RealSeconds(kAgainAfter);
     isSentLater = false;

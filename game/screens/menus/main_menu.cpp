@@ -2,11 +2,14 @@
 
 #include <fmt/format.h>
 
+#include <filesystem>
+
 #include "engine/scene/find.h"
 #include "engine/types/type.h"
 #include "engine/ui/doc/document.h"
 #include "game/data/store/database.h"
 #include "game/framework/localization/language.h"
+#include "game/framework/platform/cloud_save_utility.h"
 #include "game/framework/ui/disable_legacy_ui.h"
 #include "game/online/backend/account.h"
 #include "game/online/backend/ownership.h"
@@ -110,8 +113,11 @@ void MainMenu::ShowFirstPurchase() {
     ShowWaysToAccount();
 }
 
-// Whoever plays here for the first time may have a career elsewhere, and a visitor wants to sign out.
+// Whoever plays here for the first time may have a career elsewhere, or have brought it as a file, and a visitor wants to sign out.
 void MainMenu::ShowWaysToAccount() {
+    std::error_code missing;
+    const std::filesystem::directory_iterator saves(CloudSaveUtility::FolderHere(), missing);
+    ShowElement(*Root(), "loadGame", saves != std::filesystem::directory_iterator());
     const bool isSignedIn = Ownership::Player() != Ownership::kMachine;
     ShowElement(*Root(), "Profile", isSignedIn);
     ShowElement(*Root(), "signIn", !isSignedIn);

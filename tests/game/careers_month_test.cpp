@@ -1,0 +1,422 @@
+// People register, visit each other, copy and restore folders, reinstall, lose the line and close the window, in an order that chance
+// decides; in half of the months they answer each question with Enter. The game saves only by itself. After each step, somebody looks
+// with nothing but the account: every career that its player has seen in the main menu for ten seconds, with the server there, is in
+// reach, or one that has gone on from it. Each day has other months, of which the test plays as many as fit into a minute.
+//     GRAVELMAW_MONTH="4711 3600" ./test RealCareersMonth     // the month of seed 4711, and as many more as fit into an hour
+#include <fmt/format.h>
+
+#include <chrono>
+#include <csignal>
+#include <map>
+#include <sstream>
+#include <thread>
+
+#include "engine/core/random.h"
+#include "engine/net/web.h"
+#include "engine/scene/find.h"
+#include "game/data/livery/truck_rewards.h"
+#include "game/data/records/database_assets.h"
+#include "game/data/store/careers.h"
+#include "game/data/store/cloud_archive.h"
+#include "game/data/store/cloud_save_controller.h"
+#include "game/data/store/database.h"
+#include "game/data/store/player.h"
+#include "game/data/store/trucks.h"
+#include "game/framework/platform/cloud_save_utility.h"
+#include "game/framework/platform/native_platform.h"
+#include "game/online/backend/account_platform.h"
+#include "game/online/backend/ownership.h"
+#include "game/online/backend/panels/login_menu.h"
+#include "game/online/backend/registration.h"
+#include "tests/engine/net/parse/backend_process.h"
+#include "tests/engine_test.h"
+#include "tests/game/month_shared.h"
+#include "tests/game/online/cloud_stand_in.h"
+
+using namespace engine;
+using namespace game;
+using namespace game::Database;
+namespace fs = std::filesystem;
+
+namespace {
+
+// What lies in the folder of a game, as far as its players know. It is copied with it.
+struct Home {
+    std::string player = Ownership::kMachine;
+    std::vector<std::string> earlier = {};         // who has played before, and hasn't signed out
+    std::map<std::string, CareerFacts> left = {};  // by player: as it was when they were here last
+    std::vector<CareerFacts> machines = {};        // that were played without an account
+};
+
+class CareersMonth {
+public:
+    CareersMonth(int seed, const Parse::BackendProcess& server, Path folder)
+        : chance_(seed), server_(server), folder_(std::move(folder)), seed_(seed), pressesEnter_(seed % 2 == 0) {
+        agrees = [this](const std::string& button) { return Agrees(button); };
+        Start();
+        SetUnlockedTruck(5), SaveProfile();
+        Settle();
+    }
+    ~CareersMonth() {
+        Stop();
+        agrees = {};
+    }
+
+    void Step() {
+        struct Choice {
+            const char* name;
+            int weight;
+            void (CareersMonth::*play)();
+        };
+        static constexpr Choice kChoices[] = {
+            {"win cash", 12, &CareersMonth::Win},
+            {"buy a truck", 6, &CareersMonth::Buy},
+            {"cut its tyres", 4, &CareersMonth::Customise},
+            {"sign in", 14, &CareersMonth::SignIn},
+            {"sign out", 8, &CareersMonth::SignOut},
+            {"sign out, and go on with a copy", 3, &CareersMonth::SignOutWithCopy},
+            {"load a saved game", 4, &CareersMonth::Load},
+            {"close the window", 6, &CareersMonth::CloseWindow},
+            {"go to another machine", 8, &CareersMonth::ChangeMachine},
+            {"copy the folder to another machine, and go there", 4, &CareersMonth::CopyFolder},
+            {"keep a copy of the folder", 3, &CareersMonth::BackUp},
+            {"restore the folder", 3, &CareersMonth::Restore},
+            {"reinstall", 4, &CareersMonth::Reinstall},
+            {"lose the line, or find it", 6, &CareersMonth::ToggleLine},
+            {"be signed out from elsewhere", 3, &CareersMonth::EndSession},
+            {"meet a server that hangs", 2, &CareersMonth::Hang},
+        };
+        int all = 0;
+        for (const Choice& choice : kChoices) all += choice.weight;
+        int drawn = chance_.Range(0, all);
+        const Choice* choice = kChoices;
+        while ((drawn -= choice->weight) >= 0) choice++;
+        const bool isHurried = chance_.Range(0, 4) == 0;
+        story_ += fmt::format("{} machine {}, {}{}, ${}: {}{}\n", ++steps, machine_ + 1, NameOf(Now().player),
+                              isOnline_ ? ParseAccountAPI::User() ? "" : " (no session)" : " (offline)", profile->cash(),
+                              choice->name, isHurried ? ", and on at once" : "");
+        (this->*choice->play)();
+        if (isHurried) return;
+        Settle();
+        Check();
+    }
+
+    const std::string& Story() const { return story_; }
+    int steps = 0;
+
+private:
+    static constexpr int kMachines = 3;
+    static constexpr const char* kPeople[] = {"anna", "bert", "carl"};
+
+    static void Need(bool isSo, const std::string& what) {
+        if (!isSo) throw std::runtime_error("Not so: " + what);
+    }
+    Home& Now() { return homes_[machine_]; }
+    std::string NameOf(const std::string& player) const {
+        const auto known = std::ranges::find(ids_, player, [](const auto& one) { return one.second; });
+        return known == ids_.end() ? "nobody" : known->first;
+    }
+    Path FolderOf(int machine) const { return folder_ / std::to_string(machine); }
+    static std::string Told(const CareerFacts& career) {
+        return fmt::format("${} and {} trucks, {}", career.cash, career.trucks, career.state);
+    }
+
+    // ---- The machines
+
+    void Start() {
+        const Path own = FolderOf(machine_);
+        Loop::SetDeterministic(true);
+        Application::Start({.content = {"content"},
+                            .headless = true,
+                            .pictures = false,
+                            .firstScene = false,
+                            .persistent = own,
+                            .cache = own,
+                            .made = fs::current_path() / "build/made"});
+        network_ = Web::Answer([this](const WebRequest& request) -> std::optional<WebReply> {
+            if (isOnline_ || !HeaderOf(request.headers, "X-Looks").empty()) return {};
+            return WebReply{.end = WebEnd::NoAnswer, .status = 0, .error = "The line is broken"};
+        });
+        NativePlatform::ofGame = &platform_;
+        CloudSaveController::mayAutoSave = [](bool) { return true; };  // the player is in the main menu
+        const Task<> opening = OpenAsync();
+        while (!opening.Done()) Frame();
+        ConnectTo(server_.server.url, server_.server.id, server_.server.key);
+        Await(Careers::FollowPlayer(true));  // the main menu opens
+    }
+    void Stop() {
+        Application::Stop();
+        network_.End();
+        NativePlatform::ofGame = nullptr;
+        CloudSaveController::mayAutoSave = {};
+        Loop::SetDeterministic(false);
+    }
+    static void Frame() {
+        PassFrame();
+        for (LoginMenu* menu : Find::All<LoginMenu>()) menu->Close();
+    }
+    template <class T> static T Await(Task<T> task) {
+        std::optional<T> result;
+        const Task<> keeping = KeepResult(std::move(task), &result);
+        for (int frame = 0; !keeping.Done(); frame++) {
+            if (frame > 100'000) throw std::runtime_error("It takes for ever");
+            Frame();
+        }
+        return std::move(result).value();
+    }
+    static Task<bool> Ended(Task<> task) {
+        co_await std::move(task);
+        co_return true;
+    }
+
+    // The main menu opens, and the player looks at it for ten seconds.
+    void Settle() {
+        while (Await(Careers::FollowPlayer(true))) {
+        }
+        SendWaitingSaves().Forget();
+        CloudSaveController::AutoSaveToCloud();
+        while (Await(Careers::FollowPlayer())) CloudSaveController::AutoSaveToCloud();
+        for (int i = 0; i < 600 && (i < 70 || CloudSaveController::Reached() != CloudSaveController::InAccount::Now); i++)
+            Frame();
+    }
+
+    // ---- What people do
+
+    bool Agrees(const std::string& button) {
+        const bool isCareers =
+            button == "It's mine" || button == "My account's" || button == "The other one" || button == "The open one";
+        const bool agrees = pressesEnter_ || !isCareers || chance_.Range(0, 2) == 0;
+        isFreelyChosen_ |= isCareers && !pressesEnter_;
+        return agrees;
+    }
+
+    void Win() { EarnCash(chance_.Range(1, 100'000), "month"); }
+    void Buy() {
+        const auto& all = DatabaseAssets::AllTrucks;
+        SetUnlockedTruck(all[std::size_t(chance_.Range(0, int(all.size())))]->oid);
+        SpendCash(chance_.Range(1, 1000), "truck", "truck", "truck");
+    }
+    void Customise() {
+        SaveTruckReward(5, Bytes(std::size_t(chance_.Range(1, 10'000)), std::byte(7)), false);
+        Save();
+    }
+
+    template <class T> static Task<bool> Succeeds(Task<T> signing) { co_return (co_await std::move(signing)).Success(); }
+    void SignIn() {
+        const std::string who = kPeople[chance_.Range(0, int(std::size(kPeople)))], name = who + std::to_string(seed_);
+        const bool isNew = !ids_.contains(who);
+        Leave();
+        const bool isIn =
+            Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
+                        : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));
+        Need(isIn || !isOnline_, who + " signs in");
+        if (!isIn) return;
+        const std::string id = ParseAccountAPI::User()->Id();
+        ids_[who] = id;
+        Home& home = Now();
+        std::erase(home.earlier, id);
+        if (home.player != id && home.player != Ownership::kMachine) home.earlier.push_back(home.player);
+        home.player = id;
+    }
+    void SignOut() {
+        if (Now().player == Ownership::kMachine) return;
+        Leave();
+        Need(Await(ParseAccountAPI::LogoutAsync()).Success(), "they sign out");
+        Home& home = Now();
+        home.player = home.earlier.empty() ? Ownership::kMachine : home.earlier.back();
+        if (!home.earlier.empty()) home.earlier.pop_back();
+    }
+    void SignOutWithCopy() {
+        const std::string before = Now().player;
+        if (before == Ownership::kMachine || !Now().earlier.empty()) return;
+        SignOut();
+        Await(Ended(CloudSaveController::GoOnWithCopyOf(before)));
+        Now().left.erase(Ownership::kMachine);
+    }
+    void Load() {
+        const auto all = Await(CloudSaveController::ListAsync());
+        if (all.empty()) return;
+        Await(CloudSaveController::RestoreAsync(all[std::size_t(chance_.Range(0, int(all.size())))]));
+        Now().left.erase(Now().player);
+    }
+
+    void CloseWindow() { Stop(), Start(); }
+    void ChangeMachine() { Stop(), machine_ = Another(), Start(); }
+    int Another() { return (machine_ + chance_.Range(1, kMachines)) % kMachines; }
+    void Put(const Path& from, const Path& to) {
+        fs::remove_all(to);
+        fs::copy(from, to, fs::copy_options::recursive);
+    }
+    void CopyFolder() {
+        Leave();
+        Stop();
+        const int to = Another();
+        Put(FolderOf(machine_), FolderOf(to));
+        homes_[to] = Now();
+        machine_ = to;
+        Start();
+    }
+    void BackUp() {
+        Leave();
+        Stop();
+        Put(FolderOf(machine_), folder_ / "backup");
+        backup_ = Now();
+        Start();
+    }
+    void Restore() {
+        if (!backup_) return;
+        Stop();
+        Put(folder_ / "backup", FolderOf(machine_));
+        Now() = *backup_;
+        Start();
+    }
+    void Reinstall() {
+        Stop();
+        fs::remove_all(FolderOf(machine_));
+        Now() = {};
+        Start();
+    }
+
+    void ToggleLine() { isOnline_ = !isOnline_; }
+    void EndSession() {
+        if (isOnline_ && ParseAccountAPI::User()) Ask("logout", ParseAccountAPI::User()->SessionToken(), {});
+    }
+    // For some seconds, whatever is done next.
+    void Hang() {
+        resuming_ = {};  // has the last one ended?
+        server_.Signal(SIGSTOP);
+        resuming_ = std::jthread([this] {
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+            server_.Signal(SIGCONT);
+        });
+    }
+
+    // ---- Is all there?
+
+    void Leave() {
+        Careers::NoteState();  // as does any copy that is made now
+        if (const auto here = CareerHere(); here && Careers::IsPlayers()) Now().left.insert_or_assign(Now().player, *here);
+    }
+
+    void Check() {
+        resuming_ = {};
+        Home& home = Now();
+        Need(Ownership::Player() == home.player, NameOf(home.player) + " plays, and not " + NameOf(Ownership::Player()));
+        Need(Careers::IsPlayers(), "the open career is that of whoever plays");
+        const CareerFacts here = CareerHere().value();
+        const auto left = home.left.find(home.player);
+        const bool isFreelyChosen = std::exchange(isFreelyChosen_, false);
+        if (left != home.left.end() && !isFreelyChosen)
+            Need(here.HasGoneOnFrom(left->second),
+                 fmt::format("{} has gone on from what they left, {}", Told(here), Told(left->second)));
+        home.left.insert_or_assign(home.player, here);
+        if (!here.IsPlayed()) return;
+        if (home.player == Ownership::kMachine) {
+            Note(home.machines, here);
+        } else if (isOnline_ && HasSession()) {
+            Note(seen_[home.player], here);
+        }
+        for (const auto& [player, careers] : seen_)
+            for (const CareerFacts& career : careers)
+                Need(IsInAccount(player, career), fmt::format("{} finds {} in the account", NameOf(player), Told(career)));
+        for (const CareerFacts& career : home.machines)
+            Need(IsHere(career), fmt::format("what was played without an account is here, {}", Told(career)));
+    }
+    static void Note(std::vector<CareerFacts>& seen, const CareerFacts& career) {
+        std::erase_if(seen, [&](const CareerFacts& earlier) { return career.HasGoneOnFrom(earlier); });
+        seen.push_back(career);
+    }
+
+    // From another machine: a login would end the session that the account has on this one. Empty: the server refuses it.
+    static Task<Parse::Map> AskElsewhere(std::string path, std::string session, Parse::Map parameters) {
+        WebRequest request =
+            Parse::Command{.path = std::move(path), .session = std::move(session), .data = std::move(parameters)}.Build();
+        for (auto& [name, value] : request.headers)
+            if (name == "X-Parse-Installation-Id") value = "elsewhere";
+        request.headers.emplace_back("X-Looks", "1");
+        const WebReply reply = co_await Web::Send(std::move(request));
+        try {
+            co_return (co_await Parse::ReadAnswer(reply.status, reply.body)).data.value_or(Parse::Map());
+        } catch (const Parse::Fault&) {
+            co_return Parse::Map();
+        }
+    }
+    static Parse::Map Ask(std::string path, std::string session, Parse::Map parameters) {
+        return Await(AskElsewhere(std::move(path), std::move(session), std::move(parameters)));
+    }
+    // The account may have been signed in elsewhere from a copy of this folder, which ends this session.
+    static bool HasSession() {
+        return Ownership::IsSignedIn() &&
+               Ask("functions/ListSavedGames", ParseAccountAPI::User()->SessionToken(), {})["result"];
+    }
+    bool IsInAccount(const std::string& player, const CareerFacts& career) {
+        std::string& session = sessions_[player];
+        if (session.empty())
+            session = Ask("functions/LogInAsyncCaseInsensitive", "",
+                          {{"emailOrUsername", NameOf(player) + std::to_string(seed_)}, {"password", "hunter2"}})["result"]
+                          .Text();
+        const Parse::Map listed = Ask("functions/ListSavedGames", session, {{"state", career.state}});
+        for (const Parse::Data& save : listed["result"]["saves"].List()) {
+            if (save["hasGoneOn"] != Parse::Data(true)) continue;
+            const Parse::Map loaded = Ask("functions/LoadSavedGame", session, {{"name", save["name"].Text()}});
+            const auto facts = Await(LookIntoArchive(loaded["result"]["data"].To<Bytes>().value()));
+            return facts && facts->HasGoneOnFrom(career);
+        }
+        return false;
+    }
+    static bool IsHere(const CareerFacts& career) {
+        const auto hasGoneOn = [&](const std::optional<CareerFacts>& one) { return one && one->HasGoneOnFrom(career); };
+        if (hasGoneOn(CareerHere())) return true;
+        for (const CareerFacts& waiting : Careers::Waiting())
+            if (hasGoneOn(waiting)) return true;
+        for (const CloudSaveMetadata& save : Await(NativePlatformNone().GetCloudSaves()))
+            if (hasGoneOn(Await(LookIntoArchive(*Await(NativePlatformNone().LoadFromCloud(save.name, {})))))) return true;
+        return false;
+    }
+
+    Random chance_;
+    const Parse::BackendProcess& server_;
+    const Path folder_;
+    const int seed_;
+    const bool pressesEnter_;
+    std::string story_;
+
+    NativePlatform platform_{std::make_shared<AccountPlatform>()};
+    Subscription network_;
+    std::jthread resuming_;
+
+    int machine_ = 0;
+    bool isOnline_ = true, isFreelyChosen_ = false;
+    Home homes_[kMachines];
+    std::optional<Home> backup_;
+    std::map<std::string, std::string> ids_;                // by name
+    std::map<std::string, std::string> sessions_;           // by id, of whoever looks
+    std::map<std::string, std::vector<CareerFacts>> seen_;  // by id; the latest of each
+};
+
+TEST(RealCareersMonth, WhoeverHasAnAccountFindsTheirCareerThere) {
+    constexpr int kSteps = 60, kMonthsADay = 1000;
+    int seed = kMonthsADay * int(DateTime::Now().UnixSeconds() / (24 * 3600) - 20'000);
+    double seconds = 60;
+    if (const char* const wanted = std::getenv("GRAVELMAW_MONTH")) std::istringstream(wanted) >> seed >> seconds;
+
+    const Path folder = fs::temp_directory_path() / fmt::format("careers_{}", getpid());
+    const Parse::BackendProcess server("tests/game/players_month.js");
+    const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
+    const auto goesOn = [&] { return std::chrono::steady_clock::now() < end; };
+    int steps = 0;
+    for (; goesOn() && !testing::Test::HasFailure(); seed++) {
+        fs::remove_all(folder);
+        CareersMonth month(seed, server, folder);
+        try {
+            while (goesOn() && month.steps < kSteps) month.Step(), steps++;
+        } catch (const std::exception& error) {
+            ADD_FAILURE() << "Step " << month.steps << ": " << error.what() << "\n"
+                          << month.Story() << "To play it again: GRAVELMAW_MONTH=\"" << seed << " 600\"";
+        }
+    }
+    std::cout << steps << " steps, the last of seed " << seed - 1 << "\n";
+    fs::remove_all(folder);
+}
+
+}  // namespace
