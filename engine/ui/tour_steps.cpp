@@ -20,11 +20,22 @@ std::vector<std::string> AllWordings(std::string_view text, bool isWhole) {
     return all;
 }
 
+// A dialog, for example, takes all presses beside it.
+bool LiesFree(Vec2 place, const Surface& on) {
+    std::vector<PointerHit> hits;
+    for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront())) {
+        if (entry.surface == &on) return true;
+        entry.surface->Hits(place, hits);
+        if (!hits.empty()) return false;
+    }
+    return true;
+}
+
 // The nearest surface that has it, unless something lies in front of it.
 std::optional<Vec2> FindOnScreen(std::string_view name) {
     for (const std::string& wording : AllWordings(name, true))
         for (const Surfaces::Entry& entry : std::views::reverse(Surfaces::BackToFront()))
-            if (const auto place = entry.surface->Find(wording)) return place;
+            if (const auto place = entry.surface->Find(wording); place && LiesFree(*place, *entry.surface)) return place;
     return std::nullopt;
 }
 
