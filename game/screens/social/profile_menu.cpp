@@ -13,6 +13,7 @@
 #include "game/screens/social/inventory_tab.h"
 #include "game/screens/social/profile_tab.h"
 #include "game/screens/social/social_tab.h"
+#include "game/shell/services/game_config.h"
 #include "game/shell/sound_manager.h"
 
 using namespace engine;
@@ -105,8 +106,16 @@ bool ProfileMenu::WireUI(doc::Element& root) {
         tabs_[i] = &kTabs[i].make(GetObject());
         tabs_[i]->Wire(*this, root.Find(kTabs[i].panel));
     }
-    ShowElement(root, "tab-replays", ReplaySession::Enabled());
+    OfferReplays();
+    const auto changes = std::make_shared<Subscription>(GameConfig::OnFeaturesChanged.Add([this] { OfferReplays(); }));
+    TrackUnwire([changes] { changes->End(); });
     return true;
+}
+
+void ProfileMenu::OfferReplays() {
+    const bool offered = ReplaySession::Enabled();
+    ShowElement(*Root(), "tab-replays", offered);
+    if (!offered && selected_ == Tab::Replays) SelectTab(Tab::Profile);
 }
 
 void ProfileMenu::OnWired() {

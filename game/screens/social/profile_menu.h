@@ -54,6 +54,7 @@ private:
     doc::PanelSettings* CreatePanelSettings() override;
     bool WireUI(doc::Element& root) override;
     void OnWired() override;
+    void OfferReplays();  // or not: the server can switch them off at any time
 
     Tab selected_ = Tab::Profile;
     std::array<ProfileMenuTab*, 5> tabs_{};
