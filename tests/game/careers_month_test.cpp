@@ -206,6 +206,7 @@ private:
         const std::string who = kPeople[chance_.Range(0, int(std::size(kPeople)))], name = who + std::to_string(seed_);
         const bool isNew = !ids_.contains(who);
         Leave();
+        if (isOnline_ && !HasSession()) ParseAccountAPI::ForceInvalidateCurrentUser();  // the game has told them
         const bool isIn =
             Await(isNew ? Succeeds(ParseAccountAPI::RegisterNewUserAsync(name + "@example.org", name, "hunter2", false))
                         : Succeeds(ParseAccountAPI::LogInAsync(name, "hunter2", false)));

@@ -250,8 +250,8 @@ Task<bool> ReconcileLiveryTrucksOnStartupAsync() {
 }
 
 Task<int> RestoreLiveryTrucksAsync() {
-    if (!Opened() || !ParseAccountAPI::User() || restoreLiveryTrucksInProgress) co_return 0;
-    const std::string user = ParseAccountAPI::User()->Id(), token = ParseAccountAPI::User()->SessionToken();
+    if (!Opened() || !Ownership::IsSignedIn() || restoreLiveryTrucksInProgress) co_return 0;
+    const std::string user = Ownership::Player(), token = ParseAccountAPI::User()->SessionToken();
     if (LiveryAccount() != user || (!token.empty() && token == restoredLiveryTrucksToken)) co_return 0;
     const auto added = co_await Compare(user);
     if (added) restoredLiveryTrucksToken = token;

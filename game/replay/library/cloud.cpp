@@ -18,7 +18,7 @@ static constexpr double kCallSeconds = 30, kFetchSeconds = 60, kUploadSeconds = 
 static constexpr int kUploadAttempts = 3, kStoredFormat = 7;
 static constexpr std::size_t kMostHighlights = 64;
 
-bool CanShare() { return ParseAccountAPI::User() != nullptr; }
+bool CanShare() { return Ownership::IsSignedIn(); }
 bool CanBackUp() { return CanShare() && !ParseAccountAPI::IsImpersonating(); }
 
 Task<Response<CloudResult>> CallAsync(std::string function, CloudResult parameters) {

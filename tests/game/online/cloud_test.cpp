@@ -234,6 +234,38 @@ TEST_F(CloudTest, AnImpersonatedPlayerIsGuardedAndNeverStored) {
     EXPECT_EQ(AsText(requests_.back().body), R"({"sessionToken":"token-bob"})");
 }
 
+// The next player must not find the administrator's way back.
+TEST_F(CloudTest, ActingAsAPlayerEndsWithTheirSession) {
+    for (const bool isRefused : {false, true}) {
+        LogIn("admin");
+        replies_ = {Says(R"({"result":{"sessionToken":"token-bob"}})"), Says(R"({"objectId":"bob","username":"bob"})")};
+        ASSERT_TRUE(Await(BeginImpersonationAsync("bob")).Value());
+        EXPECT_EQ(Ownership::Player(), "bob");
+        if (isRefused) ForceInvalidateCurrentUser();
+        else Await(LogoutAsync());
+        EXPECT_EQ(Ownership::Player(), isRefused ? "admin" : Ownership::kMachine);
+        Run(10);  // the server is told
+        LogIn("carl");
+        EXPECT_FALSE(IsImpersonating());
+        Await(EndImpersonationAsync());
+        EXPECT_TRUE(MatchUserID("carl"));
+    }
+}
+
+TEST_F(CloudTest, WhoeverStartsWithAnExpiredSessionReadsSo) {
+    LogIn("ann", R"(,"email":"ann@example.org")");
+    replies_ = {
+        Says(R"({"objectId":"ann","email":"ann@example.org"})")};  // of an earlier launch, which nobody has confirmed yet
+    Await(Parse::Client::Become("token-old", Parse::Remember::Yes));
+    otherwise_ = Refuses(209);
+    EXPECT_FALSE(Await(ValidateUserSessionAsync()));
+    EXPECT_FALSE(User());
+    const auto call = CallCloudFunc("GetLevel_v3");
+    EXPECT_EQ(Popups(), Texts{"Your VYR Games session has expired, please login again"});
+    ASSERT_TRUE(LoginPanel());
+    EXPECT_EQ(LoginPanel()->emailInput->Text(), "ann@example.org");
+}
+
 TEST_F(CloudTest, AFileIsFetchedOnceUnlessItsCopyIsDamaged) {
     Bytes level(4000);
     for (std::size_t i = 0; i < level.size(); i++) level[i] = std::byte(i * i >> 3);

@@ -93,7 +93,7 @@ static Task<bool> ExchangeInTurn() {
     static Gate oneAtATime(1);
     const Gate::Place turn = co_await oneAtATime.Enter();
     const auto user = ParseAccountAPI::User();
-    if (!user) co_return false;
+    if (!Ownership::IsSignedIn()) co_return false;
     if (co_await Exchange(user)) reconciledUserId = user->Id();
     co_return true;
 }
