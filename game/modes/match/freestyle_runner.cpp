@@ -395,6 +395,7 @@ void Runner::ShowRanking() {
     for (const int i : Ranked()) {
         const FreestyleSeat seat = SeatAt(i);
         const NetworkTruck* const truck = TruckOf(seat.player);
+        const auto* const data = NetworkFreestylePlayerData::TryGetData(seat.player);
         rows.push_back({.id = i,
                         .name = seat.name.Text(),
                         .score = seat.score,
@@ -402,7 +403,8 @@ void Runner::ShowRanking() {
                         .multiplier = truck && Drives(seat) ? truck->currentMultiplier : 0,
                         .isLocal = seat.player == Network()->Session().Local(),
                         .isHere = IsHere(seat.player),
-                        .isWatched = spectator_ && truck && spectator_->Watched() == truck->carController.Get()});
+                        .isWatched = spectator_ && truck && spectator_->Watched() == truck->carController.Get(),
+                        .isOvertime = data && data->IsOvertime()});
     }
     if (isEnd) {
         const auto own = std::ranges::find(rows, true, &MultiplayerMatchBoard::Row::isLocal);

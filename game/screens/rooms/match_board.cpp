@@ -190,6 +190,7 @@ void Board::ShowRow(Line& line, const Row& row) {
     element->Class("own", row.isLocal);
     element->Class("gone", !row.isHere);
     element->Class("watched", row.isWatched);
+    element->Class("overtime", row.isOvertime);
     element->Find<doc::Label>({}, "name")->Set(row.isLocal ? Language::GetTranslation({"YOU", "YOU"}) : row.name);
     line.points.Set(row.score, kPointsTake);
     element->Find<doc::Label>({}, "prize")->Set(row.prize && row.isHere ? CashText(row.prize) : "");

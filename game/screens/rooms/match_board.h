@@ -16,7 +16,7 @@ public:
         std::string name;
         int score = 0, prize = 0;
         int multiplier = 0;  // of the combo that still runs, and is in the score
-        bool isLocal = false, isHere = true, isWatched = false;
+        bool isLocal = false, isHere = true, isWatched = false, isOvertime = false;
 
         bool operator==(const Row&) const = default;
     };

@@ -188,6 +188,23 @@ TEST_F(TrickTable, BalancingNeverLosesACombo) {
     }
 }
 
+TEST_F(TrickTable, ATrickThatOutlastsItsComboBeginsTheNextOne) {
+    TrickMachine machine(truck_, 0.1f);
+    machine.Enable();
+    const auto wheelie = [&] {
+        for (int tick = 0; tick < 20; tick++) Strike(machine, {kRear, {-40, 0, 0}});
+        return machine.score * machine.multiplier;
+    };
+    EXPECT_GT(wheelie(), 500);
+    machine.CancelTrick();
+    const int second = wheelie();
+    EXPECT_GT(second, 500);
+    machine.StickTrick();
+    machine.StickTrick();
+    EXPECT_EQ(machine.total, second) << "once";
+    EXPECT_GT(wheelie(), 500);
+}
+
 // From one trick to the next and back, as one does to earn overtime.
 TEST_F(TrickTable, OvertimeLastsAsLongAsItsCombo) {
     TrickMachine machine(truck_, 0.1f);
