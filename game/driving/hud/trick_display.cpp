@@ -115,14 +115,7 @@ void UITrick::OnUpdate() {
     FitScreen();
     const TrickMachine* machine = trickMachine();
     if (!machine) return;
-    if (std::exchange(currentMultiplier_, machine->multiplier) != machine->multiplier) {
-        multiplier->Set(std::to_string(currentMultiplier_));
-        ui::FinishTweens(*multiplier);
-        PlaceMultiplier();
-        MoveFlame();
-    }
-    if (std::exchange(currentScoreCounter_, machine->score) != machine->score)
-        scoreCurrent->Set(Grouped(currentScoreCounter_));
+    if (!TellsLoss()) ShowCombo(*machine);
     if (scoreCurrentAnimated->Hidden()) currentTotal_ = Banked();  // scripts add to it without a combo
     if (totalScoreCounter_ != currentTotal_) RollTotal();
     if (machine->multiplier < 2) MoveFlame();
@@ -134,6 +127,17 @@ void UITrick::OnUpdate() {
         Cancelled();
         currentMultiplier_ = 0;  // so that the next one is written anew
     }
+}
+
+void UITrick::ShowCombo(const TrickMachine& machine) {
+    if (std::exchange(currentMultiplier_, machine.multiplier) != machine.multiplier) {
+        multiplier->Set(std::to_string(currentMultiplier_));
+        ui::FinishTweens(*multiplier);
+        PlaceMultiplier();
+        MoveFlame();
+    }
+    if (std::exchange(currentScoreCounter_, machine.score) != machine.score)
+        scoreCurrent->Set(Grouped(currentScoreCounter_));
 }
 
 void UITrick::RollTotal() {

@@ -75,6 +75,7 @@ private:
     void Announce(const Trick&);
     void DisplayTrick(std::string_view colour, const LanguageKey& name);
     void ShowFigure(const Trick&);
+    void ShowCombo(const TrickMachine&);
     void RollTotal();
     void MoveFlame();
     void HideAnimatedScore();

@@ -283,7 +283,7 @@ void TrickMachine::TrickStarted(Trick& trick, bool multi) {
 void TrickMachine::Tricking(Trick& trick, float points) {
     if (!allowNewTricks) return;
     const int whole = TruncateToInt(points);
-    if (multiplier == 0) multiplier = 1;  // it began before the last combo ended
+    if (multiplier == 0 && whole > 0) multiplier = 1;  // it began before the last combo ended
     onTricking.Raise(player, trick, float(whole));
     trick.updateCount++;
     score += whole;

@@ -59,6 +59,7 @@ TEST_F(TrickDisplayTest, ALostComboShakesAndIsGone) {
     Run(0.2);
     EXPECT_EQ(display_.scoreCurrent->Text() + " x" + display_.multiplier->Text(), "800 x2");
     machine_.onChangedPhase.Raise(truck_, *machine_.tricks[2], TrickPhase::None, TrickPhase::Activated, true);
+    machine_.score = 50;  // the next combo waits until that is read
     Run(0.4);
     EXPECT_EQ(display_.scoreCurrent->Text(), "0");
     EXPECT_FALSE(display_.scoreCurrent->Hidden());
