@@ -38,6 +38,11 @@ class Shared {
     const rows = await sql('SELECT key, value FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 AND key ^@ $4 ORDER BY until', [...this.living(), prefix]);
     return rows.map(({key, value}) => [key, value]);
   }
+  // How many there are, by the first word of their keys.
+  async countByWord() {
+    const rows = await sql(`SELECT split_part(key, ' ', 1) AS word, count(*)::int AS count FROM "_Shared" WHERE topic = $1 AND until > $2 AND until <= $3 GROUP BY 1`, this.living());
+    return new Map(rows.map(({word, count}) => [word, count]));
+  }
   async set(key, value) {
     await sql(`INSERT INTO "_Shared" VALUES ($1, $2, $3, $4) ON CONFLICT (topic, key) DO UPDATE SET value = excluded.value, until = excluded.until`,
               [this.topic, key, JSON.stringify(value), Date.now() + this.lifetime]);

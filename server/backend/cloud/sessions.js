@@ -13,10 +13,21 @@ const silenceOf = ({kind, open, waiting}) => !open ? FORGOTTEN_AFTER : waiting ?
 const MOST_EACH = 4;              // sessions that one player speaks for
 const MOST_OF_ADDRESS = 2 * PLAYERS;  // sessions: a player may have one that ends, and one that begins
 const MOST_MACHINES = 20;         // of one player
+const MOST_LISTED = 300;          // sessions in one answer
 const TEXTS = ['kind', 'region', 'lobbyName', 'gameMode', 'levelName', 'levelId', 'runMode'];
 const sessions = new Shared('sessions', FORGOTTEN_AFTER);
 
 const living = async () => (await sessions.entries()).map(([, session]) => session);
+// One of each address first, then the second ones: nobody's sessions hide those of others.
+function fairly(all) {
+  const turns = new Map();
+  const inTurn = all.map(session => {
+    const turn = turns.get(session.address) ?? 0;
+    turns.set(session.address, turn + 1);
+    return {session, turn};
+  });
+  return inTurn.sort((a, b) => a.turn - b.turn).slice(0, MOST_LISTED).map(one => one.session);
+}
 const ofVersion = async request => (await living()).filter(session => session.appVersion === request.params.appVersion);
 
 // A machine keeps its code for ever. The first to use a code also sends a secret of their machine. Without it, nobody else can meet
@@ -57,7 +68,7 @@ define('ListSessions_v2', anybody, perMinute(120), {appVersion: Words(64), exclu
   const players = new Map();
   for (const {listing} of others) players.set(listing.region, (players.get(listing.region) ?? 0) + listing.players);
   return {
-    sessions: others.filter(session => session.shown).map(session => ({...session.listing, ageMs: Date.now() - session.heard})),
+    sessions: fairly(others.filter(session => session.shown)).map(session => ({...session.listing, ageMs: Date.now() - session.heard})),
     playersByRegion: Object.fromEntries(players),
     worlds: await livelyWorlds(request.user),
   };

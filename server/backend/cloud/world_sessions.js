@@ -15,6 +15,7 @@ const SURELY_DEAD = 15_000;   // a session that a player cannot find, after the 
 const SUCCEEDED_AFTER = 21_000;  // a host by another player in the same session: one lost sign of life must not be enough
 const RETRY = 1500;
 const MOST_TRIED = 30;  // sessions
+const MOST_LIVELY = 300;  // worlds in one answer
 
 // ---- Hosts
 
@@ -141,14 +142,7 @@ define('buildworld_leaveRoster', anyWorld('worldId'), perMinute(60), {worldId: I
 define('buildworld_trustedSchedule', guestOf('worldId'), perMinute(60), VISIT, (request, world) => ({presence: world.get('presence')}));
 
 // Their numbers, by the world's id.
-async function playersByWorld() {
-  const players = new Map();
-  for (const [key] of await visits.entries()) {
-    const id = key.split(' ')[0];
-    players.set(id, (players.get(id) ?? 0) + 1);
-  }
-  return players;
-}
+const playersByWorld = () => visits.countByWord();
 
 define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
   const players = await playersByWorld(), first = firstOf(request), count = request.params.returnCount;
@@ -164,11 +158,11 @@ define('buildworld_list_v2', anybody, perMinute(120), PAGE, async request => {
 async function livelyWorlds(user) {
   const players = await playersByWorld();
   if (!players.size) return {};
-  const seen = await worldsFor(user, players, 0, players.size), regions = new Map((await claims.entries()).map(([id, {region}]) => [id, region]));
+  const seen = await worldsFor(user, players, 0, Math.min(players.size, MOST_LIVELY)), regions = new Map((await claims.entries()).map(([id, {region}]) => [id, region]));
   return Object.fromEntries(seen.filter(({id}) => players.has(id)).map(({id}) => [id, {players: players.get(id), region: regions.get(id) ?? ''}]));
 }
 
-const playersInWorlds = async () => (await visits.entries()).length;
+const playersInWorlds = async () => [...(await playersByWorld()).values()].reduce((sum, one) => sum + one, 0);
 
 // The game's version in which this player is to open the session. Undefined for all others, or a player who only waits could open it first.
 async function versionFor(world, session, user) {
