@@ -136,6 +136,7 @@ void CreateEntityGroup() {
 }
 
 RuntimeEditableEntity& CreateNamedGroup(std::string_view name) {
+    const auto step = UndoManager::BeginAggregationScope();
     auto& group = RuntimeEditableEntity::CreateEntityGroup(true, nullptr, Selection::AnyObjectsSelected());
     if (!Trim(name).empty()) SceneObjectUtils::RenameObject(&group.GetObject(), name);
     Reveal(group);

@@ -255,6 +255,7 @@ Task<> Props(Words words) {
     for (const auto& entry : entries) {
         SceneObject& prop = Assets::Instantiate(entry->asset.TemplatePath());
         if (const auto* pivot = prop.Get<ICustomPivot>()) prop.GetTransform().SetPosition(-pivot->GetWorldOffset());
+        co_await NextFrame();  // some make their mesh when they start
         Bounds box{{}, Vec3::One() * 0.5f};
         for (MeshRenderer* renderer : prop.GetAll<MeshRenderer>(Where::Below)) {
             renderer->SetEnabled(true);  // as in the editor

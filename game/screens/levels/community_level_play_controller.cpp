@@ -99,8 +99,10 @@ void CommunityLevelPlayController::AddModeOptions() {
     };
     wire("left-lane", lanes_->ModeOptionOne(), [this](bool on) { lanes_->SetModeOptionOne(on), ShowLanes(); });
     wire("right-lane", lanes_->ModeOptiontwo(), [this](bool on) { lanes_->SetModeOptiontwo(on), ShowLanes(); });
-    wire("wheel-damage", freeroam_->wheelOptionsToggle,
-         [this](bool on) { freeroam_->wheelOptionsToggle = on, freeroam_->ApplyPropertyChanges(); });
+    wire("wheel-damage", freeroam_->wheelOptionsToggle, [this](bool on) {
+        freeroam_->wheelOptionsToggle = on, freeroam_->ApplyPropertyChanges();
+        if (on) Part<doc::Toggle>("failures").Set(true);  // wheels come off only with them
+    });
     wire("failures", failures_->mechanicalFailures,
          [this](bool on) { failures_->mechanicalFailures = on, failures_->ApplyPropertyChanges(); });
     wire("ghost", ReplayGhost::Wanted(), &ReplayGhost::SetWanted);
