@@ -86,8 +86,11 @@ void ReplayRecorder::AddTruck(TruckRoot& car, bool isPlayer) {
 }
 
 void ReplayRecorder::AddLevel(const RootSet& truckRoots) {
-    // Trucks that are parked in an arena are others in each run, and never move.
-    const auto isLevel = [](const Component& part) { return !part.Get<TruckRoot>(Where::Above, Inactive::Include); };
+    // Trucks that are parked in an arena are others in each run, and never move. Only one on a maker's stand may be pushed off.
+    const auto isLevel = [](const Component& part) {
+        const auto* const truck = part.Get<TruckRoot>(Where::Above, Inactive::Include);
+        return !truck || (truck->isUIPreview && truck->isInit);
+    };
     for (SceneObject* root : LoadedRoots()) {
         if (truckRoots.contains(root)) continue;
         std::unordered_set<const Transform*> taken;

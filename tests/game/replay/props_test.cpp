@@ -1,9 +1,11 @@
 #include "engine/render/renderer.h"
+#include "game/data/records/database_assets.h"
 #include "game/levels/objects/breaking/glass.h"
 #include "game/levels/objects/moving/flipper.h"
 #include "game/levels/objects/moving/rotate_object.h"
 #include "game/replay/playback/replay_player.h"
 #include "game/replay/recorder/replay_recorder.h"
+#include "game/screens/collection/stand/truck_display_data.h"
 #include "tests/game/levels/objects/props_fixture.h"
 
 using namespace engine;
@@ -42,6 +44,30 @@ TEST_F(ReplayPropsTest, PanesBreakFlippersSwingAndLampsTurnWhenTheyDid) {
     player.End();
     EXPECT_FALSE(glass.Get<Renderer>()->Enabled());
     EXPECT_TRUE(flipper.Enabled() && lamp.Enabled());
+}
+
+TEST_F(ReplayPropsTest, ATruckThatWasPushedOffItsStandIsOnItAgain) {
+    DatabaseAssets::Apply();
+    auto& stand = Put<TruckDisplayData>("Buildings/truck_stand");
+    stand.physicsEnabled = true;
+    stand.Apply(BaseInspectableData::ApplyChangeReason::Inspector);
+    Run(2);
+    const Transform& truck = stand.SpawnedTruck()->GetTransform();
+    const Vec3 start = truck.Position();
+    ReplayRecorder recorder({}, nullptr, {}, false);
+    for (Body* body : truck.GetAll<Body>(Where::Below)) body->SetVelocity({0, 0, 9});
+    for (int frame = 0; frame < 120; frame++) Frame(), recorder.Sample();
+    const Vec3 end = truck.Position();
+    EXPECT_GT(Distance(start, end), 5);
+
+    const auto recording = recorder.Finish();
+    ReplayPlayer& player = ReplayPlayer::Begin(recording, recorder.rootsAtStart);
+    player.playing = false;
+    player.SetTime(0);
+    Frame();
+    EXPECT_LT(Distance(truck.Position(), start), 0.5f);
+    player.End();
+    EXPECT_LT(Distance(truck.Position(), end), 0.5f);
 }
 
 }  // namespace
