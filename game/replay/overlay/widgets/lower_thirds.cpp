@@ -50,8 +50,11 @@ void BuildDriver(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
 }
 
 void BuildLevel(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
-    entry.labels = {&FillVenue(show.Recording().meta, entry.CloneWidget("ReplayOverlayLevel"), o)};
-    entry.live = [hasName = !VenueName(show.Recording().meta).empty()](float, float) { return hasName; };
+    const ReplayMeta& meta = show.Recording().meta;
+    Label& name = FillVenue(meta, entry.CloneWidget("ReplayOverlayLevel"), o);
+    if (name.Get().empty()) name.Set(meta.levelName);  // a single event has no better one
+    entry.labels = {&name};
+    entry.live = [hasName = !name.Get().empty()](float, float) { return hasName; };
 }
 
 void BuildOpen(const Broadcast& show, Entry& entry, const ReplayOverlay& o) {
