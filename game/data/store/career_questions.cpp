@@ -41,6 +41,13 @@ bool Decided(ConfirmDialogResult answer) {
     return answer == ConfirmDialogResult::Confirmed;
 }
 
+// True: with the other one. Enter must not lead away from the open career if that has gone on, and the other one hasn't.
+Task<bool> AskForOther(LanguageKey question, LanguageKey other, bool isOtherFirst) {
+    const LanguageKey open{"career_open", "The open one"};
+    const auto answer = Ask(std::move(question), isOtherFirst ? other : open, isOtherFirst ? open : other);
+    co_return Decided(co_await answer) == isOtherFirst;
+}
+
 // ---- What the account has
 
 using Saves = std::vector<CloudSaveMetadata>;
@@ -173,14 +180,15 @@ Task<First> AskForFirst(std::string ownerOfOpen) {
         if (elsewhere) co_return First{std::move(elsewhere->archive)};
         co_return First{.isOpenOne = ownerOfOpen == Ownership::kMachine};
     }
-    if (elsewhere) {
-        const auto answer = Ask(
+    if (elsewhere && elsewhere->facts.IsPlayed()) {
+        const LanguageKey question =
             LanguageKey("career_which",
                         "Which career do you want to go on with on this machine?\n\nYOUR ACCOUNT'S\n{0}\n\nA COPY OF THE "
                         "OPEN ONE\n{1}\n\nNeither is lost: you find both where saved games are loaded.")
-                .With(Describe(elsewhere->facts), Describe(*here)),
-            {"career_account", "My account's"}, {"career_open", "The open one"});
-        if (Decided(co_await answer)) co_return First{std::move(elsewhere->archive)};
+                .With(Describe(elsewhere->facts), Describe(*here));
+        const bool isOutdated = here->HasGoneOnFrom(elsewhere->facts);
+        if (co_await AskForOther(question, {"career_account", "My account's"}, !isOutdated))
+            co_return First{std::move(elsewhere->archive)};
         co_return First{.isOpenOne = true, .other = elsewhere->facts};
     }
     const auto answer =
@@ -203,19 +211,14 @@ Task<bool> OfferNewer() {
     std::optional<Newer> newer = NewerHere(*here);
     if (!newer) newer = co_await NewerElsewhere(*here);
     if (!newer) co_return false;
-    // Enter must not lead away from a career of which the other one knows nothing.
-    const LanguageKey other{"career_other", "The other one"}, open{"career_open", "The open one"};
-    const auto question =
-        Ask(LanguageKey("career_gone_on",
-                        "Your career has gone on elsewhere. Which one do you want to go on with here?\n\n{0}\n{1}\n\nOPEN "
-                        "NOW\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
-                .With(Language::GetTranslation(newer->where), Describe(newer->career), Describe(*here)),
-            newer->hasGoneOn ? other : open, newer->hasGoneOn ? open : other);
-    const ConfirmDialogResult answer = co_await question;
-    if (answer == ConfirmDialogResult::ClosedWithoutDecision) co_return false;
+    const LanguageKey question =
+        LanguageKey("career_gone_on",
+                    "Your career has gone on elsewhere. Which one do you want to go on with here?\n\n{0}\n{1}\n\nOPEN "
+                    "NOW\n{2}\n\nNeither is lost: you find both where saved games are loaded.")
+            .With(Language::GetTranslation(newer->where), Describe(newer->career), Describe(*here));
+    const bool isOther = co_await AskForOther(question, {"career_other", "The other one"}, newer->hasGoneOn);
     if (Ownership::Player() != player || !Careers::IsPlayers()) co_return false;
-    if ((answer == ConfirmDialogResult::Confirmed) == newer->hasGoneOn)
-        co_return co_await CloudSaveController::ReplaceKeeping(newer->open);
+    if (isOther) co_return co_await CloudSaveController::ReplaceKeeping(newer->open);
     Careers::TurnDown(newer->career);
     lookAfter = 0;  // there may be a third
     co_return false;

@@ -267,7 +267,8 @@ static Task<> SaveWhileClosing() {
 }
 
 InAccount Reached() {
-    const auto here = Ownership::Player() == Ownership::kMachine ? std::nullopt : Database::CareerHere();
+    const bool hasAccount = Ownership::Player() != Ownership::kMachine && !ParseAccountAPI::IsImpersonating();
+    const auto here = hasAccount ? Database::CareerHere() : std::nullopt;
     if (!here || !here->IsPlayed() || StateInAccount() == here->state) return InAccount::Now;
     return std::ranges::count(here->past, StateInAccount()) ? InAccount::Earlier : InAccount::Never;
 }

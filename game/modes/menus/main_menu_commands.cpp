@@ -128,12 +128,15 @@ void GameModeMainMenu::MenuButton(std::string_view command) {
 // Who reinstalls the game next, or sells the machine, must hear that their account has nothing.
 static Task<> Exit() {
     using enum CloudSaveController::InAccount;
-    if (CloudSaveController::Reached() == Never) {
+    const auto isMissing = [] {
+        return CloudSaveController::IsAutoSaveEnabled() && CloudSaveController::Reached() == Never;
+    };
+    if (isMissing()) {
         const auto spinner = DialogUtil::ShowSpinner({"Saving Game", "Saving Game..."});
         co_await CloudSaveController::SaveBeforeExitAsync();
         spinner->Dispose();
     }
-    if (CloudSaveController::Reached() != Never) co_return Application::Quit();
+    if (!isMissing()) co_return Application::Quit();
     PopupDialog::Show(
         {.message = {"exit_unsaved",
                      "Your account doesn't have this career yet, since its server doesn't answer. It stays on this machine, "

@@ -152,6 +152,7 @@ TEST_F(CloudSaveTest, ALostCareerIsNotSavedUntilThePlayerHasChosen) {
     EXPECT_TRUE(std::filesystem::exists(*Database::LostCareer()));
     EXPECT_FALSE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
     Database::BeginAnew();
+    Database::StoreObject(GameEntities::TruckUnlocked(5));
     EXPECT_TRUE(Await(CloudSaveController::AutoSaveToCloudAsync(true)));
 }
 
