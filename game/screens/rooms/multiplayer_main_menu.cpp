@@ -190,6 +190,7 @@ Task<> MultiplayerMainMenu::PollOnlineCounts() {
         show("matchmakingOnline", counts.Value().matchmaking);
         show("lobbyOnline", counts.Value().lobby);
         show("freeroamOnline", counts.Value().freeroam);
+        online_ = counts.Value().matchmaking + counts.Value().lobby + counts.Value().freeroam;
     }
 }
 
@@ -200,10 +201,10 @@ void MultiplayerMainMenu::ShowSessions() {
                       ParseUtil::IsInitialized() && !serverAnswers_
                           ? LanguageKey("mp_relay_silent", "The server doesn't answer: nobody else can join yet")
                           : LanguageKey("mp_no_relay", "No match server is set up: nobody else can join")));
-    else if (SessionListTracker::counts)
+    else if (online_ || SessionListTracker::counts)  // the relay knows nobody elsewhere
         WriteText(*Root(), "online",
-                  Language::GetTranslation(
-                      LanguageKey("mp_online_count", "{0} ONLINE").With(SessionListTracker::counts->TotalOnline())));
+                  Language::GetTranslation(LanguageKey("mp_online_count", "{0} ONLINE")
+                                               .With(online_ ? *online_ : SessionListTracker::counts->TotalOnline())));
     if (page_ != "join") return;
     sessions_.Show(*Root()->Find("sessions"), [](const std::string& session, const std::string& region) {
         if (ScreenIsFree()) Join(session, region).Forget();

@@ -38,6 +38,7 @@ private:
     std::string page_ = "ways";
     SessionList sessions_;
     bool serverAnswers_ = false;  // the backend; the relay is one that it names
+    std::optional<int> online_;   // players, as the backend counts them everywhere
 };
 
 }  // namespace game
