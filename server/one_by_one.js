@@ -4,36 +4,12 @@
 // of them at once waits for themselves.
 const http = require('node:http');
 const {PLAYERS, isProxy, blockOf, senderOf} = require('./proxy');
+const turns = require('./address_turns');
 
-const MOST_LINES = 64 * PLAYERS, MOST_LOOKS = 200;
-
-class Turns {
-  #waiting = new Map();  // by address, whoever had the last turn last: what is to be done
-  #heard = false;        // another line since the last look
-  #looks = 0;
-
-  take(address, work) {
-    if (!this.#waiting.size) setImmediate(() => this.#next());
-    if (!this.#waiting.has(address)) this.#waiting.set(address, []);
-    this.#waiting.get(address).push(work);
-  }
-  hear() {
-    this.#heard = true;
-  }
-  // Node takes one new line between two pieces of work, so whoever opens many would hold up the lines of others. All that wait come first.
-  #next() {
-    if (this.#heard && ++this.#looks < MOST_LOOKS) return this.#heard = false, void setImmediate(() => this.#next());
-    this.#looks = 0;
-    const [[address, all]] = this.#waiting, work = all.shift();
-    this.#waiting.delete(address);
-    if (all.length) this.#waiting.set(address, all);
-    if (this.#waiting.size) setImmediate(() => this.#next());
-    work();
-  }
-}
+const MOST_LINES = 64 * PLAYERS;
 
 function createServer(settings, app) {
-  const turns = new Turns(), lines = new Map();  // the latter by address: how many are open
+  const lines = new Map();  // by address: how many are open
   const answer = (request, response) => {
     const {socket} = request;
     if (socket.isAsking) return socket.destroy();

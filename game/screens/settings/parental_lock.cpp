@@ -39,7 +39,7 @@ std::string UIOptionParental::ResetCode(DateTime moment) {
 // ---- What it guards
 
 static std::vector<Ref<Component>> chatObjects;
-static constexpr const char* kFriends = "parental_friends";  // codes with a blank behind each
+static constexpr const char* kFriends = "parental_friends";  // "QGC7X:aBcDeFgHiJ " for each
 
 void UIOptionParental::OnOnlineChatToggle(bool allowed) {
     Preferences::Set(ONLINE_CHAT_KEY, int(allowed));
@@ -73,21 +73,24 @@ static void Tell(std::string_view header, std::string_view message) {
                        .backButton = 0});
 }
 
-bool UIOptionParental::IsFriend(std::string_view code) {
-    return !code.empty() && Preferences::Text(kFriends).contains(std::string(code) + ' ');
+static std::string AsKept(const UIOptionParental::Friends& friends) { return friends.code + ':' + friends.host + ' '; }
+
+bool UIOptionParental::AreIn(const Friends& friends) {
+    return !friends.code.empty() && Preferences::Text(kFriends).contains(AsKept(friends));
 }
 
-void UIOptionParental::AskToLetIn(std::string code, Cancel cancel, std::function<void(bool)> answered) {
+void UIOptionParental::AskToLetIn(Friends friends, Cancel cancel, std::function<void(bool)> answered) {
     const LanguageKey question("parental_let_in",
                                "Online chat is off here, and this match can show words. A parent can let in the friends who "
                                "meet by the code {0}.");
-    auto dialog = TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, question.With(code));
+    auto dialog =
+        TextInputDialogBuilder::Create([](const std::string& text) { return !text.empty(); }, question.With(friends.code));
     dialog.Input().password = true;
     dialog.WithPlaceholderText(Key("Enter Parent Password"))
         .WithEnterKey({"parental_let_in_button", "LET THEM IN"})
-        .WithEnterCallback([code, answered](const std::string& entry) {
+        .WithEnterCallback([friends, answered](const std::string& entry) {
             const bool isIn = OnValidatePassword(entry);
-            if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + code + ' ');
+            if (isIn) Preferences::Set(kFriends, Preferences::Text(kFriends) + AsKept(friends));
             answered(isIn);
         })
         .WithCancelCallback([answered] { answered(false); })

@@ -29,10 +29,12 @@ public:
     static inline constinit engine::Event<bool> onlineChatSwitched;  // whether it is allowed now
     static void BindChat(engine::Component& chat, bool bind);        // its object is on exactly while chat is allowed
 
-    // Friends with whom the player may be in players' own modes though online chat is off, by the codes of their matches. They are
-    // forgotten when the switch changes.
-    static bool IsFriend(std::string_view code);
-    static void AskToLetIn(std::string code, engine::Cancel, std::function<void(bool isIn)> answered);
+    // With whom the player may be in players' own modes though online chat is off. They are forgotten when the switch changes.
+    struct Friends {
+        std::string code, host;  // of their matches; the host's account, since others could use the same code
+    };
+    static bool AreIn(const Friends&);
+    static void AskToLetIn(Friends, engine::Cancel, std::function<void(bool isIn)> answered);
 
     void Fill(OptionList&) override;
 

@@ -104,6 +104,25 @@ test('messages that never end take no more memory than two long ones', async () 
     assert.equal(game.readyState, 1)
 })
 
+test('games that never stop talking hold up no page', async () => {
+    const { WebSocket } = createRequire(new URL('package.json', folder))('ws'), ping = Buffer.from('{"t":"ping"}')
+    const flood = Buffer.concat(Array(100_000).fill(Buffer.concat([Buffer.from([0x81, 0x80 | ping.length, 0, 0, 0, 0]), ping])))
+    const strangers = await Promise.all(Array.from({ length: 12 }, async () => {
+        const one = new WebSocket(service.address.replace('http', 'ws') + '/ws/game', { localAddress: '127.0.0.6' })
+        await once(one.on('error', () => {}), 'open')
+        one.send('{"t":"hello","protocol":1}')
+        await once(one, 'message')
+        one.pause()
+        one._socket.write(flood)
+        return one
+    }))
+    const began = performance.now()
+    await new Promise(resolve => setTimeout(resolve, 50))
+    assert.equal((await pair('WRONG1')).status, 404)
+    assert.ok(performance.now() - began < 2000, `${performance.now() - began} ms`)
+    for (const one of strangers) one.terminate()
+})
+
 test('whoever has not greeted, or was asked nothing, sends nothing long', async () => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws')
     for (const greeting of [null, '{"t":"hello","protocol":1}']) {

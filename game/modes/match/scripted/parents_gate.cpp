@@ -5,6 +5,7 @@
 #include "engine/net/session/session.h"
 #include "game/framework/core/online_chat.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/multiplayer/moderation/moderation.h"
 #include "game/multiplayer/rooms/multiplayer_spinner.h"
 #include "game/multiplayer/rooms/room_manager.h"
 #include "game/multiplayer/session/fusion_utility.h"
@@ -19,9 +20,9 @@ static constexpr double kLooksEvery = 0.5;  // seconds: the host may open the ma
 
 static bool IsPrivate() { return MultiplayerRoomManager::SessionText(kVisibility) == kPrivate; }
 
-bool ParentsGate::IsOpen() {
-    return OnlineChat::IsAllowed() || (IsPrivate() && UIOptionParental::IsFriend(JoinCodes::used));
-}
+static UIOptionParental::Friends Friends() { return {JoinCodes::used, MultiplayerServerOwner::ResolveOwnerObjectId()}; }
+
+bool ParentsGate::IsOpen() { return OnlineChat::IsAllowed() || (IsPrivate() && UIOptionParental::AreIn(Friends())); }
 
 void ParentsGate::TurnAway() {
     MultiplayerSpinner::LeaveSession();
@@ -41,7 +42,7 @@ void ParentsGate::Update(const NetworkBehaviour& match) {
             {{std::string(kVisibility), std::string(kPrivate)}, {std::string(kJoinCode), JoinCodes::used}});
     } else if (!IsPrivate() || JoinCodes::used.empty()) return TurnAway();
     if (std::exchange(asks_, true)) return;
-    UIOptionParental::AskToLetIn(JoinCodes::used, match.Life(), [session = Ref(&session)](bool isIn) {
+    UIOptionParental::AskToLetIn(Friends(), match.Life(), [session = Ref(&session)](bool isIn) {
         if (!isIn && session && session == FusionUtility::Runner()) TurnAway();
     });
 }
