@@ -19,6 +19,13 @@ std::string Hex(Colour colour) {
     return fmt::format("#{:02x}{:02x}{:02x}", c.r, c.g, c.b);
 }
 
+std::string InLetters(std::string_view name, int most) {
+    const std::string all = make::Lettering::Capitals(name, int(name.size())), cut = make::Lettering::Capitals(name, most);
+    const std::size_t space = cut.rfind(' ');
+    const bool isWhole = cut.size() == all.size() || all[cut.size()] == ' ';
+    return isWhole || space == cut.npos || space < cut.size() / 2 ? cut : cut.substr(0, space);
+}
+
 namespace {
 
 Colour Shade(Colour c, float by) { return by < 1 ? Colour{c.r * by, c.g * by, c.b * by} : Lerp(c, Colour::White(), by - 1); }
@@ -145,9 +152,15 @@ public:
         if (hasEmblem) Emblem(wish_.emblems[0], Face::Sides, {middle, up(hasName ? 0.63f : 0.5f)}, sizes.emblem);
         if (hasName) Name(middle, up(hasEmblem ? 0.21f : 0.5f), sizes.name);
         if (!wish_.number.empty())
-            Number(middle - (isAlone ? 0 : 0.33f * room.width), up(isAlone ? 0.5f : 0.77f),
+            Number(middle - (isAlone ? 0 : (nameRoom_ > 0 ? 0.29f : 0.33f) * room.width), up(isAlone ? 0.5f : 0.77f),
                    (isAlone ? 0.57f : 0.29f) * high);
         return std::move(lines_);
+    }
+
+    // A badge grows narrower towards its foot, where the name stands.
+    std::string Badge() {
+        nameRoom_ = 0.9f;
+        return Flat({-0.7f, 0, 1.4f, 1.4f}, true);
     }
 
     std::string Cloth(const std::vector<Vec2>& outline) {
@@ -174,6 +187,8 @@ private:
         if (wish_.lettering.empty()) return {wish_.emblems.empty() ? 0 : 0.82f * room.y};
         if (wish_.emblems.empty()) return {0, name(0.43f * room.y, room.x)};
         if (room.x > 2.6f * room.y) return {0.95f * room.y, name(0.5f * room.y, room.x - room.y), true};
+        if (nameRoom_ > 0)
+            return {0.585f * room.y, std::min(0.2f * room.y, nameRoom_ / (make::Lettering(Letters()).Width() + 0.2f))};
         return {0.585f * room.y, name(0.2f * room.y, room.x)};
     }
 
@@ -323,7 +338,7 @@ private:
     }
 
     // Of the name, those that can be painted
-    std::string Letters() const { return make::Lettering::Capitals(wish_.lettering, 24); }
+    std::string Letters() const { return InLetters(wish_.lettering, 24); }
 
     // Seen well on a part that has a colour of its own, too.
     Colour OfLetters(std::string_view part) const {
@@ -363,6 +378,7 @@ private:
     bool isChange_ = false;
     std::vector<Colour> palette_;
     std::string lines_;
+    float nameRoom_ = 0;  // metres across, where a name has less than the picture; 0: as much
 };
 
 }  // namespace
@@ -400,6 +416,7 @@ std::string DesignChange(const Wish& wish, unsigned seed, const Region& region) 
 std::string DesignFlat(const Wish& wish, unsigned seed, float width, bool withEmblem) {
     return Designer(wish, seed).Flat({-width, 0, 2 * width, 1.4f}, withEmblem);
 }
+std::string DesignBadge(const Wish& wish, unsigned seed) { return Designer(wish, seed).Badge(); }
 std::string DesignCloth(const Wish& wish, unsigned seed, const std::vector<Vec2>& outline) {
     return Designer(wish, seed).Cloth(outline);
 }

@@ -257,7 +257,7 @@ Image PaintLogo(const Job& job) {
     if (wish.emblems.empty()) wish.emblems.push_back({wish.seed % 2 ? "wings" : "star", {}});
     const std::optional<Image> given = ReadFile(job.reference);
     Image image = given ? Filled(*given, job.width, job.height)
-                        : PaintFlat(DesignFlat(wish, unsigned(job.seed), 0.7f), job.width, job.height, 0.7f);
+                        : PaintFlat(DesignBadge(wish, unsigned(job.seed)), job.width, job.height, 0.7f);
     for (int y = 0; y < image.height; y++)  // a badge: round above, pointed below
         for (int x = 0; x < image.width; x++) {
             const Vec2 p{std::fabs((float(x) + 0.5f) / float(image.width) - 0.5f) * 2,
@@ -286,7 +286,7 @@ Image PaintPoster(const Job& job) {
     const bool below = job.style.find("bottom") != job.style.npos;  // the title
     if (truck) Place(Trimmed(*truck), image, 0.94f, below && !title.empty() ? 0.04f : -0.04f);
     if (!title.empty()) {
-        const make::Lettering name(make::Lettering::Capitals(title, 20));
+        const make::Lettering name(InLetters(title, 20));
         const float high = std::min(0.14f * float(image.height), 0.9f * float(image.width) / std::max(name.Width(), 0.1f));
         const Vec2 start{(float(image.width) - name.Width() * high) / 2,
                          float(image.height) * (below ? 0.06f : 0.94f) - (below ? 0 : high)};
