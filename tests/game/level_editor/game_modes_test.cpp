@@ -2,6 +2,7 @@
 #include "engine/ui/canvas/controls.h"
 #include "engine/ui/canvas/graphic.h"
 #include "game/driving/hud/drag/event_panels.h"
+#include "game/driving/tricks/trick_machine.h"
 #include "game/editor/catalog/spawnable_asset_collection.h"
 #include "game/editor/entities/selection_operations.h"
 #include "game/editor/inspector/entity_sections.h"
@@ -257,6 +258,7 @@ TEST_F(GameModesTest, InARumbleOnlyThoseInTheZoneScoreAndComputersGoThere) {
     EXPECT_EQ(runner.ScoreOf(Truck()), 0);
     EXPECT_TRUE(std::ranges::any_of(Generator::Trucks::Spawned(),
                                     [&](const auto& truck) { return truck && runner.ScoreOf(*truck) > 0; }));
+    for (const auto& truck : Generator::Trucks::Spawned()) EXPECT_TRUE(truck->trickController->IsEnabled());
     PutTruckAt({0, 5, -20});
     Run(1);
     EXPECT_GE(runner.ScoreOf(Truck()), 10);

@@ -72,7 +72,9 @@ TEST_F(ArenaModesTest, WhoClosesTheGameAtThePhotoKeepsWhatTheyHaveWon) {
     WaitForGreen();
     const int cash = Database::profile->cash();
     Truck().trickController->total = 900'000;
+    Truck().trickController->stuckTricks = 1;
     RunOutOfTime();
+    EXPECT_EQ(Truck().trickController->stuckTricks, 1) << "sponsors pay by the mean of all combos, and nothing was landed";
     RecordStore file(Database::DbPath());  // as the next start would find it
     EXPECT_GT(file.All<GameEntities::Profile>().begin()->cash(), cash);
     EXPECT_EQ(file.All<GameEntities::FreestyleResult>().begin()->points, 900'000);
