@@ -152,18 +152,19 @@ public:
         if (hasEmblem) Emblem(wish_.emblems[0], Face::Sides, {middle, up(hasName ? 0.63f : 0.5f)}, sizes.emblem);
         if (hasName) Name(middle, up(hasEmblem ? 0.21f : 0.5f), sizes.name);
         if (!wish_.number.empty())
-            Number(middle - (isAlone ? 0 : (nameRoom_ > 0 ? 0.29f : 0.33f) * room.width), up(isAlone ? 0.5f : 0.77f),
+            Number(middle - (isAlone ? 0 : 0.29f * room.width), up(isAlone ? 0.5f : 0.77f),
                    (isAlone ? 0.57f : 0.29f) * high);
         return std::move(lines_);
     }
 
     // A badge grows narrower towards its foot, where the name stands.
     std::string Badge() {
-        nameRoom_ = 0.9f;
+        lettersAcross_ = 0.64f;
         return Flat({-0.7f, 0, 1.4f, 1.4f}, true);
     }
 
     std::string Cloth(const std::vector<Vec2>& outline) {
+        lettersAcross_ = 0.88f;
         engine::Rect best;
         float most = -1;
         for (const float aspect : {1.5f, 0.85f, 1.2f, 2.f, 3.f, 4.5f}) {
@@ -182,13 +183,12 @@ private:
         bool inRow = false;
     };
     Sizes SizesIn(Vec2 room) const {
-        const float letters = 0.72f * float(wish_.lettering.size() + 1);
-        const auto name = [&](float high, float wide) { return std::min(high, 0.725f * wide / letters); };
+        const float letters = lettersAcross_ > 0 ? (make::Lettering(Letters()).Width() + 0.2f) / lettersAcross_
+                                                 : float(wish_.lettering.size() + 1);
+        const auto name = [&](float high, float wide) { return std::min(high, wide / letters); };
         if (wish_.lettering.empty()) return {wish_.emblems.empty() ? 0 : 0.82f * room.y};
         if (wish_.emblems.empty()) return {0, name(0.43f * room.y, room.x)};
         if (room.x > 2.6f * room.y) return {0.95f * room.y, name(0.5f * room.y, room.x - room.y), true};
-        if (nameRoom_ > 0)
-            return {0.585f * room.y, std::min(0.2f * room.y, nameRoom_ / (make::Lettering(Letters()).Width() + 0.2f))};
         return {0.585f * room.y, name(0.2f * room.y, room.x)};
     }
 
@@ -378,7 +378,7 @@ private:
     bool isChange_ = false;
     std::vector<Colour> palette_;
     std::string lines_;
-    float nameRoom_ = 0;  // metres across, where a name has less than the picture; 0: as much
+    float lettersAcross_ = 0;  // the share of the width that a name may take; 0: most of it, by a guess
 };
 
 }  // namespace
