@@ -52,14 +52,7 @@ void StagingLights::AddMultipleLightChangedDelegate(OnLightChanged handler) {
 
 void StagingLights::Shine(Side side, Lights step, bool lit) {
     const Lamps& column = side == Side::Left ? leftLights : rightLights;
-    const bool isDark = !lit || (step == Lights::Go && disqualified_[std::size_t(side)]);
-    if (std::size_t(step) < column.size()) column[std::size_t(step)]->Hide(isDark);
-}
-
-void StagingLights::Disqualify(Side side) {
-    disqualified_[std::size_t(side)] = true;
-    Shine(side, Lights::Disqualified, true);
-    Shine(side, Lights::Go, false);
+    if (std::size_t(step) < column.size()) column[std::size_t(step)]->Hide(!lit);
 }
 
 void StagingLights::Stage(Side side, Lights step) {
@@ -98,7 +91,6 @@ void StagingLights::Light(Lights step, bool lit) {
 void StagingLights::PutOut() {
     for (int step = 0; step < int(Lights::None); step++) HideLight(Lights(step));
     stage_.fill(Lights::None);
-    disqualified_.fill(false);
     lastStageEntered_.reset();
 }
 

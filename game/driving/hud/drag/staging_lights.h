@@ -31,7 +31,6 @@ public:
     void Stage(Side, Lights);  // lights that lamp and tells the handlers, unless the side is there already
     void PreStage(float delay);
     void HideLight(Lights step) { Light(step, false); }
-    void Disqualify(Side);  // red for whoever went too early, and no green any more
 
     void OnAwake() override;
     static void Describe(engine::Type<StagingLights>&);
@@ -52,7 +51,6 @@ private:
 
     std::vector<OnLightChanged> onLightChanged_;
     std::array<Lights, 2> stage_{Lights::None, Lights::None};
-    std::array<bool, 2> disqualified_{};
     std::optional<double> lastStageEntered_;
 };
 
