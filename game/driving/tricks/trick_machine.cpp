@@ -115,8 +115,11 @@ void TrickMachine::RefreshPlayerState() {
 }
 
 void TrickMachine::ManualFastUpdate() {
+    constexpr float kLeavesGround = 0.2f;  // seconds: before, wheels still tell of the ground where they were
     if (!isEnabled_) return;
     RefreshPlayerState();
+    if (droppedAt_ && !(Since(*droppedAt_, kLeavesGround) && (onGroundWheels > 0 || onGroundBody))) return;
+    droppedAt_.reset();
     for (const auto& trick : tricks) trick->Update(*this);
 }
 

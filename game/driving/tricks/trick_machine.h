@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/core/event.h"
@@ -78,7 +79,8 @@ public:
     void StickTrick();    // banks it now, if there is one. Tricks that go on begin the next
     void AddPoints(int);  // to the total, whatever the combo does
     void StopOvertime();
-    void Shift(Vec3 by) {  // the truck was put elsewhere
+    void WaitForGround() { droppedAt_ = engine::Time::Now(); }  // the truck was put into the air, and didn't jump
+    void Shift(Vec3 by) {                                       // it was put elsewhere
         for (const auto& trick : tricks) trick->Shift(by);
     }
     void CarryRunFrom(const TrickMachine& previous);  // on a truck that was built anew
@@ -111,6 +113,7 @@ private:
 
     const Flame flame_;
     bool isEnabled_ = false;
+    std::optional<double> droppedAt_;  // until it stands
     double lastTrick_ = 0, lastWheelsDown_ = 0, lastTold_ = 0, burntUntil_ = engine::Time::Now();
     int trickCount_ = 0, startedTrick_ = 0, fedBy_ = 0, bestBanked_ = 0;
     float upsideDownTime_ = 0;

@@ -39,7 +39,7 @@ void NetworkTruck::PerformMoveViaController(Sender by, Vec3 position, Quat rotat
     if (seatOnGround) carController->MoveToGround(position, Normalise(rotation));
     else carController->placement->MoveToAir(position, Normalise(rotation));
     carController->hold->ReleaseFromPlacement();
-    if (carController->trickController) carController->trickController->CancelTrick();  // as after a respawn
+    if (TrickMachine* const tricks = carController->trickController.get()) tricks->CancelTrick(), tricks->WaitForGround();
     SetKinematic(kinematicAfterMove);
     ClearForces();
     SeedNetworkPose(GetTransform().Position(), GetTransform().Rotation());
