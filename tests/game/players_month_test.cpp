@@ -395,12 +395,14 @@ private:
     // Which career shall it be? Chance says; the one that isn't chosen stays.
     bool Agrees(const std::string& button) {
         asked[button]++;
-        const bool isOpenOnes = button == "It's mine", isOthers = button == "My account's" || button == "The other one";
+        const bool isOpenOnes = button == "It's mine" || button == "The open one";
+        const bool isOthers = button == "My account's" || button == "The other one";
         if (!isOpenOnes && !isOthers) return true;
-        if (closesAtQuestion_ && button != "The other one") throw ClosedWindow();
-        const bool agrees = chance_.Range(0, 2) == 0;
+        if (closesAtQuestion_ && ParseAccountAPI::User() && !Ownership::IsSignedIn()) throw ClosedWindow();
+        const bool agrees = pressesEnter_ || chance_.Range(0, 2) == 0;
         takesOpen_ = agrees == isOpenOnes;
         if (agrees) agreedTo_ = button;
+        else if (button == "The open one") agreedTo_ = "The other one";
         return agrees;
     }
 
@@ -699,9 +701,10 @@ private:
         const int other = (user_ + kPlayers) % (kServers * kPlayers);
         const auto theirs = careers_.find({other, machine_});
         if (theirs == careers_.end() || heldBy_[theirs->second] != std::set{other}) return;
-        const int before = asked["The other one"];
+        const auto offers = [] { return asked["The other one"] + asked["The open one"]; };
+        const int before = offers();
         Settle();
-        Need(asked["The other one"] > before, "their career from the other server is offered");
+        Need(offers() > before, "their career from the other server is offered");
     }
 
     void DeleteAccount() {
@@ -827,6 +830,7 @@ private:
     const Servers& servers_;
     const Path folder_;
     const int seed_;
+    const bool pressesEnter_ = seed_ % 2 == 0;  // at each question about careers
     std::string story_;
 
     NativePlatform platform_{std::make_shared<AccountPlatform>()};

@@ -12,6 +12,7 @@
 #include "game/data/records/profile.h"
 #include "game/data/records/truck_state.h"
 #include "game/data/records/unlocks.h"
+#include "game/data/store/database.h"
 
 using namespace engine;
 
@@ -76,6 +77,8 @@ static std::string OlderStateOf(RecordStore& store) {
 }
 
 // ---- Facts
+
+static_assert(SavedCareer::kCashAtFirst == kStarterCash);
 
 CareerFacts FactsOf(RecordStore& store) {
     const Profile& player = *store.All<Profile>().begin();

@@ -18,7 +18,8 @@ struct SavedCareer {
     std::string olderState;    // the same career, as older versions of the game noted it
     std::vector<std::string> past;  // the states in which copies of it were made, the last one at the end
 
-    bool IsPlayed() const { return trucks > 0; }
+    static constexpr int kCashAtFirst = 165'000;
+    bool IsPlayed() const { return trucks > 0 || cash > kCashAtFirst; }
     // Whoever has this career has all of the other, or has used it up. No clock is asked, and no machine.
     bool HasGoneOnFrom(const SavedCareer& other) const;
 };

@@ -168,6 +168,14 @@ Task<std::optional<DateTime>> AccountPlatform::GetMostRecentSaveTimestamp() {
 // The game saves by itself at any time. Nobody is asked for a password then, or told anything.
 static bool IsByItself(std::string_view filename) { return filename.starts_with("AUTO_SAVE"); }
 
+// When a server doesn't take a saved game, it is asked again.
+struct Later {
+    bool isWaiting = false;
+    double pause = 5;  // real seconds. It grows until the server has taken one
+};
+static Later later;
+static const StartupHook forget{Startup::Earliest, [] { later = {}; }};
+
 // Preference, with the owner's id.
 static std::string SentKey() { return "CAREER_IN_ACCOUNT " + Ownership::Player(); }
 std::string StateInAccount() { return Preferences::Text(SentKey()); }
@@ -185,6 +193,7 @@ static Task<Response<>> Send(std::string filename, Bytes data, Bytes thumbnail, 
                                             {"played", career.played.UnixSeconds() * 1000}});
     const Response<> sent =
         co_await Call("SaveGame", std::move(parameters), asks ? CloudFuncOptions() : CloudFuncOptions::NoRetry);
+    if (sent.Success()) later.pause = Later().pause;
     if (sent.Success() && !career.state.empty()) Preferences::Set(sentBy, std::string_view(career.state));
     co_return sent;
 }
@@ -202,14 +211,12 @@ static void TellWhyNotSent(const Response<>& sent) {
         {"cloudsave_waits", "The game is saved on this machine. Your account gets it as soon as the server answers."});
 }
 
-// Nobody may see the main menu for hours, which sends them as well.
-static bool isSentLater = false;
-static const StartupHook forget{Startup::Earliest, [] { isSentLater = false; }};
+// The main menu sends what waits, but nobody may see that for hours.
 static Task<> SendLater() {
-    constexpr double kAgainAfter = 5;  // real seconds
-    if (std::exchange(isSentLater, true)) co_return;
-    co_await RealSeconds(kAgainAfter);
-    isSentLater = false;
+    constexpr double kLongestPause = 60;
+    if (std::exchange(later.isWaiting, true)) co_return;
+    co_await RealSeconds(later.pause);
+    later = {.pause = std::min(2 * later.pause, kLongestPause)};
     co_await SendWaitingSaves();
 }
 
