@@ -30,10 +30,8 @@ TextInput::TextInput() {
         const bool extends = engine::Has(e.keys, Modifiers::Shift);
         draggedTo_ = UnitAt(e.local);
         dragsFrom_ = extends ? edit.Anchor() : draggedTo_;
-        // The press that enters a line marks all of it, so that what one types takes the old text's place.
-        const bool enters = focusedIn_ == Time::Frame() && !edit.multiline && !extends;
-        if (enters) edit.SelectAll();
-        else edit.Select(dragsFrom_, draggedTo_);
+        edit.Select(dragsFrom_, draggedTo_);
+        if (focusedIn_ == Time::Frame() && !extends) MarkOldText();
         KeepCaretInView();
     });
     On<PointerMove>([this](PointerMove& e) {
@@ -54,6 +52,10 @@ TextInput::TextInput() {
         edit.MoveTo(edit.Caret());
     });
     On<Detached>([this](Detached&) { editing_.reset(); });
+}
+
+void TextInput::MarkOldText() {
+    if (!isOwn_ && !edit.multiline) edit.SelectAll();
 }
 
 // Only what is on the screen: a password shows dots, one for each letter.
@@ -80,7 +82,8 @@ TextBlock& TextInput::Block() const {
 }
 
 void TextInput::Restyled() { block_.reset(); }
-void TextInput::TextChanged() {
+void TextInput::SetText(std::string text) {
+    if (text != edit.Text()) edit.SetText(std::move(text)), isOwn_ = false;
     Remeasure();
     KeepCaretInView();
 }
@@ -136,7 +139,7 @@ void TextInput::TakeKey(const KeyDown& key) {
     edit.secret = password;
     const TextEdit::Result result = edit.Take({.key = key.key, .modifiers = key.keys, .text = key.text});
     if (result == Nothing) return;
-    if (result == Changed) Remeasure();
+    if (result == Changed) Remeasure(), isOwn_ = true;
     KeepCaretInView();
     if (result != Moved && edited) edited(result);
 }
@@ -197,10 +200,7 @@ std::string TextField::Fit(std::string text) const {
     if (edit.limit >= 0 && Units(text) > edit.limit) text = FirstUnits(text, edit.limit);
     return text;
 }
-void TextField::Show() {
-    if (edit.Text() != Value()) edit.SetText(Value());
-    input_->TextChanged();
-}
+void TextField::Show() { input_->SetText(Value()); }
 
 // ---- Numbers
 
@@ -228,8 +228,7 @@ template <class T> void NumberField<T>::Show() {
     std::string text;
     if constexpr (std::is_integral_v<T>) text = std::to_string(this->Value());
     else AppendText(text, this->Value());
-    input_->edit.SetText(std::move(text));
-    input_->TextChanged();
+    input_->SetText(std::move(text));
 }
 
 void TextInput::Describe(Type<TextInput>& t) { t.Name("Engine.Doc.TextInput").Module("UI").Base<Element>(); }

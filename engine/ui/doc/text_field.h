@@ -15,7 +15,8 @@ public:
 
     std::function<void(TextEdit::Result)> edited;  // by the player
 
-    void TextChanged();  // by code
+    void SetText(std::string);  // by code
+    void MarkOldText();         // so that what one types takes its place. What one has typed oneself stays unmarked
 
     static void Describe(Type<TextInput>&);
 
@@ -40,6 +41,7 @@ private:
     Vec2 scrolled_;
     double blinksSince_ = 0;
     int64_t focusedIn_ = -1;             // a frame
+    bool isOwn_ = false;                 // the player has typed at it
     int dragsFrom_ = 0, draggedTo_ = 0;  // by the pointer that it holds
     std::optional<WhileEditing> editing_;
 };

@@ -76,7 +76,7 @@ doc::Ptr<doc::Element> Following(const Elements& all, const doc::Element& from, 
 
 void Focus(doc::Element& element) {
     element.Focus();
-    if (auto* input = dynamic_cast<doc::TextInput*>(&element); input && !input->edit.multiline) input->edit.SelectAll();
+    if (auto* input = dynamic_cast<doc::TextInput*>(&element)) input->MarkOldText();
     for (doc::Element* above = element.Parent(); above; above = above->Parent())
         if (auto* view = dynamic_cast<doc::ScrollView*>(above)) view->Reveal(element);
 }

@@ -73,6 +73,22 @@ TEST_F(ControlsTest, SlidersFollowThePointer) {
     EXPECT_EQ(slider->Value(), 0) << "the lowest value is at the bottom";
 }
 
+TEST_F(ControlsTest, WhatOneTypesReplacesAnOldTextButNotOnesOwn) {
+    const auto field = Add<TextField>();
+    field->Inline().Width(200);
+    field->Set("Anna's match");
+    stage_.Step();
+    stage_.Tap(Screen(*field));
+    stage_.Type("Friday");
+    EXPECT_EQ(field->Value(), "Friday");
+    stage_.Tap({1, 1});
+    EXPECT_FALSE(EventSystem::IsEditingText());
+    stage_.Tap(Screen(*field));
+    stage_.Strike(Key::End);
+    stage_.Type(" cup");
+    EXPECT_EQ(field->Value(), "Friday cup");
+}
+
 TEST_F(ControlsTest, TextFieldsTakeKeys) {
     const auto field = Add<TextField>();
     field->Inline().Width(200);
