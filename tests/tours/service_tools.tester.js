@@ -45,7 +45,7 @@ look(async game => {
     await until('the board', async () => (await game.ask('/run-test/status')).state === 'passed')
     const own = `${dirname(process.env.GRAVELMAW_QA_REPORTS)}/config.json`
     const config = JSON.parse(fs.readFileSync(own, 'utf8'))
-    config.debugTools.push({id: 'late', name: 'A late tool', category: 'From afar', script: 'wait 0'})
+    config.debugTools.push({id: 'late', name: 'A late tool for {who}', category: 'From afar', script: 'wait 0', params: [{key: 'who', label: 'Who', type: 'string', default: 'Ben'}]})
     fs.writeFileSync(own, JSON.stringify(config))
-    await until('a late tool', async () => (await game.ask('/debug-tools')).some(tool => tool.name === 'A late tool'))
+    await until('a late tool', async () => (await game.ask('/debug-tools')).some(tool => tool.name === 'A late tool for {who}'))
 })

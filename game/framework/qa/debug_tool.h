@@ -41,8 +41,9 @@ public:
         std::function<void(std::string)> set;
     } text;
 
-    std::string description = {};     // a line of help below the name
-    mutable std::string result = {};  // what came of its last use, for the board
+    std::function<std::string()> title = {};  // what the board shows in place of the name, if that changes
+    std::string description = {};             // a line of help below the name
+    mutable std::string result = {};          // what came of its last use, for the board
 
 private:
     DebugTool(std::string category, std::string name);

@@ -127,14 +127,16 @@ void SnagwireToolsBoard::ListAnew() {
 
 void SnagwireToolsBoard::RenderList(const std::string& filter) {
     list_->Clear();
-    results_.clear();
+    results_.clear(), titles_.clear();
     std::string_view category;
     for (const DebugTool* tool : DebugTool::All()) {
         if (!Matches(tool->name, filter) && !Matches(tool->category, filter)) continue;
         if (tool->category != category) list_->AddNew<doc::Label>(category = tool->category)->Class("category");
         const auto row = list_->AddNew();
         row->Class("tool");
-        row->AddNew<doc::Label>(tool->name)->Class("name");
+        const auto name = row->AddNew<doc::Label>(tool->name);
+        name->Class("name");
+        if (tool->title) titles_.emplace_back(tool, name);
         AddControl(row, *tool);
         if (!tool->description.empty()) row->AddNew<doc::Label>(tool->description)->Class("help");
         const auto result = row->AddNew<doc::Label>();
@@ -150,6 +152,8 @@ void SnagwireToolsBoard::OnUpdate() {
     UXMLDialog::OnUpdate();
     for (const auto& [tool, label] : results_)
         if (label->Get() != tool->result) label->Set(tool->result), label->Class("told", !tool->result.empty());
+    for (const auto& [tool, label] : titles_)
+        if (const std::string title = tool->title(); label->Get() != title) label->Set(title);
 }
 
 void SnagwireToolsBoard::Describe(Type<SnagwireToolsBoard>& t) { t.Name("SnagwireToolsBoard").Base<UXMLDialog>(); }

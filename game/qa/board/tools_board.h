@@ -23,7 +23,7 @@ private:
     void RenderList(const std::string& filter);
 
     doc::Ptr<doc::Element> list_;
-    std::vector<std::pair<const DebugTool*, doc::Ptr<doc::Label>>> results_;
+    std::vector<std::pair<const DebugTool*, doc::Ptr<doc::Label>>> results_, titles_;
 };
 
 }  // namespace game

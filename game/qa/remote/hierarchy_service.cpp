@@ -96,7 +96,8 @@ List<SceneObject*> ChildrenOf(int id) {
 
 Json GetChildren(const RemoteRequest& request) {
     Json::List all;
-    for (const SceneObject* child : ChildrenOf(request.Int("id", -1)))
+    const int id = request.Has("id") ? request.Int("id", 0) : -1;  // 0: no number, so nothing has it
+    for (const SceneObject* child : id ? ChildrenOf(id) : List<SceneObject*>())
         all.push_back(Json::Map{{"id", child->InstanceId()},
                                 {"name", child->Name()},
                                 {"hasChildren", !child->GetTransform().Children().empty()},

@@ -45,6 +45,7 @@ struct Hands {
     std::shared_ptr<Mouse> wheel = {};
     List<Key> keys = {};
     bool touches = false;
+    Vec2 at = {};              // where the finger was last
     std::string session = {};  // of the page; empty: a program
     double silent = 0;
     InputVisualizer::Meanwhile shown = {};
@@ -58,6 +59,7 @@ struct Hands {
         if (phase != TouchPhase::Began && !touches) return;
         if (phase == TouchPhase::Began && touches) phase = TouchPhase::Moved;
         touches = phase == TouchPhase::Began || phase == TouchPhase::Moved;
+        this->at = at;
         screen->Queue({.id = 1, .position = at, .phase = phase, .pressure = touches ? 1.f : 0.f});
     }
     bool Holds(Key key) const { return std::ranges::find(keys, key) != keys.end(); }
@@ -142,7 +144,7 @@ Task<RemoteReply> Point(RemoteRequest request) {
         own.wheel->Queue({.position = PlaceOf(request), .scroll = notches});
         co_await Frames(2);
     } else if (action != std::end(kActions)) {
-        const Vec2 at = PlaceOf(request);
+        const Vec2 at = action->second == TouchPhase::Cancelled && !request.Has("x") ? Own(request).at : PlaceOf(request);
         if (name != "move" && name != "scroll")
             Log::Info(fmt::format("/input/pointer action={} screen=({:.0f},{:.0f}) screenWH=({}x{})", name, at.x, at.y,
                                   Screen::Width(), Screen::Height()));
