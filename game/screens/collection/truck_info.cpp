@@ -145,6 +145,8 @@ void UITruckInfo::ShowPreviewStats() {
     for (const char* name :
          {"newLogo", "fullPowerText", "priceLabel", "cashInventory", "buyTruckButton", "selectTruckButton"})
         ShowElement(root, name, false);
+    for (const char* name : {"horsepowerText", "horsepowerTrack"})  // who only has its paint doesn't know its power
+        ShowElement(root, name, preview_->maxHorsepower > 0);
     FindElement("closeButton")->Focus();
 }
 

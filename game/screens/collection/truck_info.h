@@ -25,7 +25,7 @@ public:
     // Another player's truck, only to be looked at.
     struct Preview {
         std::string displayName, username;
-        int horsepower = 0, maxHorsepower = 0;
+        int horsepower = 0, maxHorsepower = 0;        // 0: it isn't shown
         std::optional<TruckSpawnPayload> looks = {};  // the owner's parts and paint
         std::string liveryId = {};                    // of that paint, where no more is known
     };
