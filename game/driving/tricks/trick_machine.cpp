@@ -137,7 +137,7 @@ void TrickMachine::ManualUpdate() {
 
 // ---- Losing and banking
 
-static constexpr float kOnRoof = -0.5f, kOnSide = 0.3f;  // its top points lower than that
+static constexpr float kOnRoof = -0.25f, kOnSide = 0.3f;  // its top points lower than that
 
 float TrickMachine::Up() const { return player.GetTransform().Up().y; }
 
