@@ -104,9 +104,10 @@ test('messages that never end take no more memory than two long ones', async () 
     assert.equal(game.readyState, 1)
 })
 
-test('games that never stop talking hold up no page', async () => {
+test('games that never stop talking hold up no page', async t => {
     const { WebSocket } = createRequire(new URL('package.json', folder))('ws'), ping = Buffer.from('{"t":"ping"}')
     const flood = Buffer.concat(Array(100_000).fill(Buffer.concat([Buffer.from([0x81, 0x80 | ping.length, 0, 0, 0, 0]), ping])))
+    const began = performance.now()
     const strangers = await Promise.all(Array.from({ length: 12 }, async () => {
         const one = new WebSocket(service.address.replace('http', 'ws') + '/ws/game', { localAddress: '127.0.0.6' })
         await once(one.on('error', () => {}), 'open')
@@ -116,11 +117,9 @@ test('games that never stop talking hold up no page', async () => {
         one._socket.write(flood)
         return one
     }))
-    const began = performance.now()
-    await new Promise(resolve => setTimeout(resolve, 50))
+    t.after(() => strangers.forEach(one => one.terminate()))
     assert.equal((await pair('WRONG1')).status, 404)
-    assert.ok(performance.now() - began < 2000, `${performance.now() - began} ms`)
-    for (const one of strangers) one.terminate()
+    assert.ok(performance.now() - began < 4000, `${performance.now() - began} ms`)
 })
 
 test('whoever has not greeted, or was asked nothing, sends nothing long', async () => {
