@@ -14,6 +14,7 @@ const {save} = require('../files');
 const {sql} = require('../sql');
 
 const MOST_WORLDS = 50, MOST_SHOWN = 3;  // of one player; to all others, those that were used last
+const MOST_ADMITTED = 1000;  // who don't have to give the password again
 const LEAST_PLAYERS = 2, MOST_PLAYERS = 16, LONGEST_NAME = 60;
 const EMPTY = 'EMPTY';  // instead of a level
 
@@ -54,8 +55,7 @@ async function checkPassword(request, world) {
   if (!password) refuse('This world has a password.');
   const isRight = async () => timingSafeEqual(await hashOf(password, Buffer.from(world.get('passwordSalt'), 'hex')), Buffer.from(hash, 'hex'));
   if (!await guesses.count(world.id, id, {check: isRight, refuse: () => refuse('Too many wrong passwords. Try again later.')})) refuse('That password is wrong.');
-  world.addUnique('admitted', id);
-  await world.save(null, MASTER);
+  await world.save({admitted: [...world.get('admitted') ?? [], id].slice(-MOST_ADMITTED)}, MASTER);
 }
 
 // ---- Rights: each gives the world that the parameter names
