@@ -76,6 +76,7 @@ public:
             {"sign out", 8, &CareersMonth::SignOut},
             {"sign out, and go on with a copy", 3, &CareersMonth::SignOutWithCopy},
             {"load a saved game", 4, &CareersMonth::Load},
+            {"delete a saved game", 3, &CareersMonth::DeleteSave},
             {"close the window", 6, &CareersMonth::CloseWindow},
             {"go to another machine", 8, &CareersMonth::ChangeMachine},
             {"copy the folder to another machine, and go there", 4, &CareersMonth::CopyFolder},
@@ -241,6 +242,25 @@ private:
         Now().left.erase(Now().player);
     }
 
+    // The player knows what they do. But of what stays then, nothing else may be lost.
+    void DeleteSave() {
+        const bool hasLine = isOnline_ && HasSession();
+        const auto all = Await(CloudSaveController::ListAsync());
+        for (const CloudSaveMetadata& save : all) {
+            if (CloudSaveController::IsCareer(save) || !Ownership::IsTheirs(CloudSaveController::OwnerOf(save))) continue;
+            if (!save.isLatest || chance_.Range(0, 2)) continue;
+            Await(NativePlatform::ofGame->DeleteCloudSave(save.name));
+            break;
+        }
+        std::erase_if(Now().machines, [](const CareerFacts& career) { return !IsHere(career); });
+        if (!hasLine) return;
+        std::vector<CareerFacts>& seen = seen_[Now().player];
+        seen.clear();
+        const std::string session = SessionOf(Now().player);
+        for (const Parse::Data& save : Ask("functions/ListSavedGames", session, {})["result"]["saves"].List())
+            if (save["isLatest"] == Parse::Data(true)) Note(seen, Fetch(session, save["name"].Text()));
+    }
+
     void CloseWindow() { Stop(), Start(); }
     void ChangeMachine() { Stop(), machine_ = Another(), Start(); }
     int Another() { return (machine_ + chance_.Range(1, kMachines)) % kMachines; }
@@ -350,18 +370,24 @@ private:
         return Ownership::IsSignedIn() &&
                Ask("functions/ListSavedGames", ParseAccountAPI::User()->SessionToken(), {})["result"];
     }
-    bool IsInAccount(const std::string& player, const CareerFacts& career) {
+    std::string SessionOf(const std::string& player) {
         std::string& session = sessions_[player];
         if (session.empty())
             session = Ask("functions/LogInAsyncCaseInsensitive", "",
                           {{"emailOrUsername", NameOf(player) + std::to_string(seed_)}, {"password", "hunter2"}})["result"]
                           .Text();
+        return session;
+    }
+    static CareerFacts Fetch(const std::string& session, const std::string& name) {
+        const Parse::Map loaded = Ask("functions/LoadSavedGame", session, {{"name", name}});
+        return Await(LookIntoArchive(loaded["result"]["data"].To<Bytes>().value())).value();
+    }
+    bool IsInAccount(const std::string& player, const CareerFacts& career) {
+        const std::string session = SessionOf(player);
         const Parse::Map listed = Ask("functions/ListSavedGames", session, {{"state", career.state}});
         for (const Parse::Data& save : listed["result"]["saves"].List()) {
             if (save["hasGoneOn"] != Parse::Data(true)) continue;
-            const Parse::Map loaded = Ask("functions/LoadSavedGame", session, {{"name", save["name"].Text()}});
-            const auto facts = Await(LookIntoArchive(loaded["result"]["data"].To<Bytes>().value()));
-            return facts && facts->HasGoneOnFrom(career);
+            return Fetch(session, save["name"].Text()).HasGoneOnFrom(career);
         }
         return false;
     }

@@ -112,14 +112,16 @@ static void Add(std::vector<std::string>& states, const std::string& state) {
     if (states.size() > kMost) states.erase(states.begin());
 }
 
-void NoteState(RecordStore& store, const std::string& owner) {
-    const CareerFacts now = FactsOf(store);
+CareerFacts NoteState(RecordStore& store, const std::string& owner) {
+    CareerFacts now = FactsOf(store);
     CareerOwner record = now.owner;
     record.owner = owner;
-    if (record.owner == now.owner.owner && !now.past.empty() && now.past.back() == now.state) return;
+    if (record.owner == now.owner.owner && !now.past.empty() && now.past.back() == now.state) return now;
     Add(record.states, now.state);
     record.played = now.played;
     Put(store, record);
+    now.owner = record, now.past = record.states;
+    return now;
 }
 
 void Decline(CareerOwner& owner, const SavedCareer& other) { Add(owner.declined, other.state); }

@@ -33,7 +33,7 @@ CareerFacts FactsOf(RecordStore&);  // the store must hold a player
 std::optional<CareerOwner> OwnerIn(RecordStore&);
 void Put(RecordStore&, CareerOwner);  // replaces the store's owner
 // Notes the state that the store is in, if that is a new one. Before each copy, so that whatever comes later has gone on from that.
-void NoteState(RecordStore&, const std::string& owner);
+CareerFacts NoteState(RecordStore&, const std::string& owner);
 void Decline(CareerOwner&, const SavedCareer& other);  // it isn't offered again until it has gone on
 
 }  // namespace game::Database

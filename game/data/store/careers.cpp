@@ -87,7 +87,7 @@ struct Came {
 // Throws, and nothing has changed.
 // `isFromHere`: it has waited on this machine.
 Task<Came> OpenInstead(std::function<void(const Path&)> fill, std::string owner, bool isFromHere) {
-    if (CareerHere()) co_await Park();
+    if (HasCareer()) co_await Park();
     const auto fresh = std::make_shared<WorkFolder>(DbPath().string() + "_restore_tmp");
     co_await Workers::Run([fill = std::move(fill), fresh] { fill(fresh->path); });
     const std::vector<KeptLivery> liveries = KeepLiveries();
@@ -289,8 +289,8 @@ void Claim() {
     record.owner = Ownership::Player();
     Put(*ObjectDb(), record);
 }
-void NoteState() {
-    if (CareerHere()) Database::NoteState(*ObjectDb(), Owner());
+std::optional<CareerFacts> NoteState() {
+    return HasCareer() ? std::optional(Database::NoteState(*ObjectDb(), Owner())) : std::nullopt;
 }
 void TurnDown(const SavedCareer& other) {
     CareerOwner record = OwnerIn(*ObjectDb()).value_or(CareerOwner());
@@ -308,13 +308,12 @@ static Task<> MoveToSavedGames(std::string owner) {
 }
 
 Task<> Park() {
-    const auto here = CareerHere();
+    const auto here = NoteState();
     if (!here) throw Error("There is no career to keep");
     const std::string owner = Owner();
     if (LostCareer() && IsParked(owner)) co_return;
     const auto waiting = WaitingOf(owner);
     if (waiting && waiting->IsPlayed() && !here->HasGoneOnFrom(*waiting)) co_await MoveToSavedGames(owner);
-    NoteState();
     ObjectDb()->Flush();
     co_await Workers::Run([store = DbPath(), place = PlaceOf(owner)] {
         const WorkFolder copy(place.string() + "_new");

@@ -38,10 +38,10 @@ engine::Task<bool> GoOnWithCopy(std::string owner);
 
 // ---- For those who bring another career into the store
 
-void Claim();                       // the open career is that of whoever plays now
-void TurnDown(const SavedCareer&);  // the player goes on with the open one, and isn't asked again about this
-void NoteState();                   // before a copy is made: it says whose it is, and how far it has come
-engine::Task<> Park();              // a copy of the open career, for its owner to come back to
+void Claim();                                      // the open career is that of whoever plays now
+void TurnDown(const SavedCareer&);                 // the player goes on with the open one, and isn't asked again about this
+std::optional<Database::CareerFacts> NoteState();  // before a copy is made: it says whose it is, and how far it has come
+engine::Task<> Park();                             // a copy of the open career, for its owner to come back to
 
 // Puts another career in the place of the open one, for whoever plays now. `fill` writes its store into a folder, on a worker,
 // or throws. False: nothing has changed.

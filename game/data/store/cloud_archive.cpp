@@ -49,11 +49,11 @@ static void StorePlayer() {
     if (ObjectDb() && ObjectDb()->All<Profile>().empty()) SaveProfile();
 }
 
-std::optional<CareerFacts> CareerHere() {
+bool HasCareer() {
     StorePlayer();
-    if (!ObjectDb() || ObjectDb()->All<Profile>().empty()) return {};
-    return FactsOf(*ObjectDb());
+    return ObjectDb() && !ObjectDb()->All<Profile>().empty();
 }
+std::optional<CareerFacts> CareerHere() { return HasCareer() ? std::optional(FactsOf(*ObjectDb())) : std::nullopt; }
 
 Task<std::optional<CareerFacts>> LookIntoArchive(Bytes data) {
     try {
@@ -69,9 +69,13 @@ Task<std::optional<CareerFacts>> LookIntoArchive(Bytes data) {
     }
 }
 
+// The same one is asked for when it is saved here, and when it is sent.
 static Task<SavedCareer> Describe(Bytes archive) {
-    const auto facts = co_await LookIntoArchive(std::move(archive));
-    co_return facts ? SavedCareer(*facts) : SavedCareer();
+    static std::pair<Bytes, SavedCareer> last;
+    if (archive == last.first) co_return last.second;
+    const auto facts = co_await LookIntoArchive(archive);
+    last = {std::move(archive), facts ? SavedCareer(*facts) : SavedCareer()};
+    co_return last.second;
 }
 static const StartupHook describe{Startup::BeforeFirstScene, [] { SavesHere::careerIn = &Describe; }};
 

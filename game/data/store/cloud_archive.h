@@ -13,7 +13,8 @@ namespace game::Database {
 engine::Task<std::optional<engine::Bytes>> GetZippedDatabaseAsync();  // without dents; nothing: it failed
 engine::Task<bool> CreateDatabaseFromZip(engine::Bytes data);         // in place of the store; false: nothing has changed
 
-std::optional<CareerFacts> CareerHere();                                       // nothing: the store is closed
+bool HasCareer();                                                              // the store is open
+std::optional<CareerFacts> CareerHere();                                       // some ms. Nothing: the store is closed
 engine::Task<std::optional<CareerFacts>> LookIntoArchive(engine::Bytes data);  // nothing: it is damaged
 
 // On a worker. Both throw.

@@ -56,17 +56,18 @@ std::string ContentHash(const Bytes& archive) {
 // Only its own player may get it, and somebody else may sign in at any time.
 struct Copy {
     std::string owner;
+    bool isPlayed;
     Bytes career, picture = {};
 };
 
 // Nothing: the open career is not the player's, or can't be read.
 Task<std::optional<Copy>> CopyCareer() {
     const std::string player = Ownership::Player();
-    if (!Careers::IsPlayers()) co_return {};
-    Careers::NoteState();
+    const auto facts = Careers::IsPlayers() ? Careers::NoteState() : std::nullopt;
+    if (!facts) co_return {};
     std::optional<Bytes> career = co_await Database::GetZippedDatabaseAsync();
     if (!career || !Careers::IsOpenFor(player)) co_return {};
-    co_return Copy{player, *std::move(career)};
+    co_return Copy{player, facts->IsPlayed(), *std::move(career)};
 }
 
 Task<bool> Upload(Copy copy, std::string name) {
@@ -94,9 +95,9 @@ Task<bool> AutoSave(int request, bool isInSight = true) {
     const auto skip = [](const char* why) { return Log::Info(std::string("[CLOUD SAVE] Skipping auto-save") + why), false; };
     const Gate::Place turn = co_await OneAtATime().Enter();
     if (request != lastRequest) co_return skip(": a newer one waits");
-    if (const auto here = Database::CareerHere(); here && !here->IsPlayed()) co_return skip(": nobody has played yet");
     std::optional<Copy> copy = co_await CopyCareer();
     if (!copy) co_return skip(" — database snapshot failed");
+    if (!copy->isPlayed) co_return skip(": nobody has played yet");
     const std::string content = copy->owner + ContentHash(copy->career);
     if (content == lastUploaded) co_return skip(" — database unchanged since last upload");
     if (isInSight) copy->picture = co_await Picture();

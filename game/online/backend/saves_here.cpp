@@ -22,6 +22,12 @@ Task<SavedCareer> Read(std::string name) {
     co_return co_await careerIn(*std::move(archive));
 }
 
+Task<Bytes> PictureOf(std::string name) {
+    for (CloudSaveMetadata& save : co_await NativePlatformNone().GetCloudSaves())
+        if (save.name == name) co_return std::move(save.thumbnail);
+    co_return Bytes();
+}
+
 }  // namespace
 
 std::string NameFor(const std::string& filename, const std::string& owner) {
@@ -43,12 +49,8 @@ Task<bool> Save(std::string name, Bytes archive, Bytes picture) {
     NativePlatformNone here;
     if (const auto old = co_await here.LoadFromCloud(name, {}); old && *old != archive && careerIn) {
         const SavedCareer before = co_await careerIn(*old);
-        if (before.IsPlayed() && !(co_await careerIn(archive)).HasGoneOnFrom(before)) {
-            Bytes picture;
-            for (CloudSaveMetadata& save : co_await here.GetCloudSaves())
-                if (save.name == name) picture = std::move(save.thumbnail);
-            if (!co_await KeepReplaced(OwnerIn(name), *old, std::move(picture))) co_return false;
-        }
+        const bool isLast = before.IsPlayed() && !(co_await careerIn(archive)).HasGoneOnFrom(before);
+        if (isLast && !co_await KeepReplaced(OwnerIn(name), *old, co_await PictureOf(name))) co_return false;
     }
     co_return co_await here.SaveToCloud(std::move(archive), std::move(picture), std::move(name));
 }
