@@ -428,6 +428,7 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     Run(0.1);
     const auto& popup = *Find::First<PopupDialog>();
     Screen::SetClipboard("a b c");
+    ButtonOf(popup, "paste").Focus();  // as a click does
     ButtonOf(popup, "paste").clicked.Raise();
     Press(Key::Enter);
     EXPECT_FALSE(ButtonOf(popup, "enter").Enabled());
@@ -436,6 +437,18 @@ TEST_F(DialogsTest, OnlyACleanAndValidTextIsEntered) {
     Run(0.1);
     Press(Key::Enter);
     EXPECT_EQ(entered, "abcd");
+}
+
+TEST_F(DialogsTest, WhatOneTypesTakesTheOldNamesPlace) {
+    std::string entered;
+    DialogUtil::ShowTextInputDialog(LanguageKey::Raw("Name?"), [&](std::string text) { entered = text; },
+                                    {.initialValue = "Group"});
+    Run(0.1);
+    const auto keyboard = Keyboard::Add("Typist");
+    for (const char16_t letter : {u'Y', u'a', u'r', u'd'}) keyboard->Type(letter);
+    Run(0.1);
+    Press(Key::Enter);
+    EXPECT_EQ(entered, "Yard");
 }
 
 TEST_F(DialogsTest, InputIsBackWhenTheLastLifetimeEnds) {
