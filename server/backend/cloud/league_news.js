@@ -7,7 +7,7 @@ const {askedLeague, manages} = require('./league_records');
 const {rotationAt} = require('./rotations');
 const {sql} = require('../sql');
 
-const LONGEST = 500, MOST_A_DAY = 20;
+const LONGEST = 500, MOST_A_DAY = 20, MOST_SHOWN = 200;  // the last: of a season, since some never end
 const REACTIONS = ['thumb', 'flame'];
 
 const count = (post, reaction) => Object.values(post.get('reactions')).filter(one => one === reaction).length;
@@ -18,7 +18,7 @@ const row = (request, post) => ({
 });
 
 // Newest first.
-const postsIn = (league, rotationStart) => find('LevelGroupPost', 'WHERE "leagueId" = $1 AND "rotationStart" = $2 ORDER BY "createdAt" DESC', [league.id, rotationStart], 'author');
+const postsIn = (league, rotationStart) => find('LevelGroupPost', 'WHERE "leagueId" = $1 AND "rotationStart" = $2 ORDER BY "createdAt" DESC LIMIT $3', [league.id, rotationStart, MOST_SHOWN], 'author');
 
 // Newest first. The one that runs is always there.
 async function seasonsOf(league) {

@@ -276,7 +276,7 @@ void ScriptedModeData::CreateControlsUI(SceneObject& parent) {
 
 void ScriptedModeData::CreateModEditor(const ScriptEntryPtr& mod, SceneObject& parent) {
     std::vector<std::string> scopes;
-    for (const auto& [value, label] : ScopeChoices()) scopes.push_back(label);
+    for (const auto& [value, label] : ScopeChoices()) scopes.push_back(EscapeRichText(label));
     const auto pressable = [](bool is) {
         return ButtonOptions{.onGetButton = [is](InspectorButton& row) { row.button->interactable = is; }};
     };
