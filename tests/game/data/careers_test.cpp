@@ -61,6 +61,7 @@ protected:
         Follow(button);  // it may have gone on elsewhere
     }
     static void SignOut() { EXPECT_TRUE(Await(ParseAccountAPI::LogoutAsync()).Success()); }
+    static Task<Response<Map>> Say(Response<Map> answer) { co_return answer; }
     static constexpr const char *kYes = "confirm", *kNo = "deny";
     static inline int questions_ = 0;  // of the last that signed in
 
@@ -210,6 +211,29 @@ TEST_F(CareersTest, WhatWaitsIsReplacedOnlyByWhatHasGoneOnFromIt) {
     for (const CloudSaveMetadata& save : Await(platform_.GetCloudSaves()))
         kept.push_back(Await(Database::LookIntoArchive(*Await(platform_.LoadFromCloud(save.name, {})))).value().cash);
     EXPECT_EQ(kept, std::vector{900'000});
+}
+
+// The list doesn't tell how far such a career has come, so it is fetched, once.
+TEST_F(CareersTest, WhatAnOlderVersionSavedElsewhereIsOfferedOnce) {
+    Careers::NoteState();
+    Win(900'000);
+    const Bytes newer = *Await(Database::GetZippedDatabaseAsync());
+    Win(111);
+    SignIn("ann", kYes);
+    int fetched = 0;
+    CloudStandIn::Install([&](const std::string& name, const Map&) {
+        if (name == "LoadSavedGame") return fetched++, Say(Map{{"data", newer}});
+        if (name != "ListSavedGames") return Say(Response<Map>::Failure());
+        return Say(Map{{"saves", std::vector<Parse::Data>{Map{{"name", "AUTO_SAVE_Monday.laptop"}, {"savedAt", 5.0}}}}});
+    });
+    SignIn("ann", kNo);
+    EXPECT_EQ(questions_, 1);
+    EXPECT_EQ(Cash(), 111);
+    SignIn("ann", kNo);
+    const int before = fetched;
+    SignIn("ann", kNo);
+    EXPECT_EQ(questions_, 0) << "she has turned it down";
+    EXPECT_EQ(fetched, before);
 }
 
 TEST_F(CareersTest, WhatWasOnlyCustomisedCountsAndWhatOlderVersionsNotedToo) {
