@@ -41,7 +41,7 @@ struct ReadbackQueue {
         Entry& entry = entries.emplace_back(last, const_cast<Texture*>(&texture), device::Buffer(), device::Fence(), format,
                                             into.first(size));
         impl.Ready(texture);
-        entry.pixels.Fill(std::size_t(device::BytesRead(format, impl.width * impl.height)));
+        entry.pixels.Reserve(std::size_t(device::BytesRead(format, impl.width * impl.height)));
         device::Target source;
         source.Make(impl.card, impl.format, 0);
         source.ReadInto(entry.pixels.Number(), {0, 0, impl.width, impl.height}, format);
@@ -56,9 +56,11 @@ struct ReadbackQueue {
         if (!entry.fence.Passed(wait)) return false;
         if (entry.texture && entry.pixels.Number() &&
             (!Inside::Of(*entry.texture).look.width || Inside::Of(*entry.texture).target)) {
-            Bytes read(std::size_t(device::BytesRead(entry.format, int(entry.into.size()) / BytesIn(entry.format))));
-            entry.pixels.Read(0, read);
-            device::Squeeze(read, entry.format, entry.into);
+            const auto size = std::size_t(device::BytesRead(entry.format, int(entry.into.size()) / BytesIn(entry.format)));
+            const bool asRead = size == entry.into.size();
+            Bytes read(asRead ? 0 : size);
+            entry.pixels.Read(0, asRead ? entry.into : read);
+            if (!asRead) device::Squeeze(read, entry.format, entry.into);
         } else {
             failed.push_back(entry.number);
             if (failed.size() > 64) failed.pop_front();

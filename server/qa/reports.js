@@ -16,6 +16,7 @@ class Reports {
   constructor(folder, talks) {
     this.folder = folder;
     this.talks = talks;
+    this.filmed = new Set();  // errors, by issue
     fs.mkdirSync(folder, {recursive: true});
   }
 
@@ -49,7 +50,11 @@ class Reports {
       beginTalk(sender);
       this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});
     }
-    return {eventId: id, issueId: metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`), collect: Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : []};
+    const issueId = metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`);
+    const offered = Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : [];
+    const collect = offered.filter(name => name !== 'video' || !this.filmed.has(issueId));  // the next ones look the same, and are large
+    if (collect.includes('video')) this.filmed.add(issueId);
+    return {eventId: id, issueId, collect};
   }
 
   async addNow(id, files, sender) {
@@ -71,7 +76,7 @@ class Reports {
       takeShare(this.folder, sender, length);
       needRoom(this.folder, length);
       const name = plain(unpacked ? originalname.slice(0, -5) : originalname, 70) || 'file';  // a disk takes 255 bytes
-      const known = /^(screenshot|logs|hierarchy|context_(hierarchy|shots(_x\d)?))$/.test(fieldname);
+      const known = /^(screenshot|video|logs|hierarchy|context_(hierarchy|shots(_x\d)?))$/.test(fieldname);
       fs.writeFileSync(path.join(folder, known ? name : `${plain(fieldname, 40)} ${name}`), unpacked || buffer);
     }
   }

@@ -1,7 +1,11 @@
 #include <fmt/format.h>
 
+#include <algorithm>
+#include <optional>
+
 #include "engine/core/tour.h"
 #include "engine/render/graphics.h"
+#include "game/qa/reports/video_ring.h"
 #include "tests/speed/measure.h"
 
 using namespace engine;
@@ -15,7 +19,32 @@ Task<> MeasureFrames(std::vector<std::string>) {
     for (int i = 0; i < kFrames; i++) co_await Graphics::Capture();
     Say("a freestyle frame drawn by the processor, 640 x 360", 1e3 * (Cpu() - before) / kFrames, 25, "ms of all threads");
 }
-const TourStep measure{"measure frames", &MeasureFrames};
+
+Task<double> TimeOf(int frames) {
+    const double before = Wall();
+    for (int i = 0; i < frames; i++) co_await Graphics::Capture();
+    co_return Wall() - before;
+}
+
+// In short turns, as in watch.cpp.
+Task<> MeasureFilm(std::vector<std::string>) {
+    constexpr int kTurns = 31, kFrames = 12;
+    const Task<> filming = SnagwireVideoRing::Run();
+    co_await TimeOf(kFrames);
+    std::vector<double> more;
+    for (int turn = 0; turn < kTurns; turn++) {
+        std::optional<SnagwireVideoRing::Pause> stands(std::in_place);
+        const double before = co_await TimeOf(kFrames);
+        stands.reset();
+        const double filmed = co_await TimeOf(kFrames);
+        stands.emplace();
+        more.push_back(filmed / ((before + co_await TimeOf(kFrames)) / 2) - 1);
+    }
+    std::ranges::nth_element(more, more.begin() + kTurns / 2);
+    Say("the same frames, filmed for testers: longer", more[kTurns / 2] * 100, 3, "%");
+}
+
+const TourStep measure{"measure frames", &MeasureFrames}, measureFilm{"measure film", &MeasureFilm};
 
 }  // namespace
 

@@ -80,6 +80,13 @@ void Buffer::Fill(Span bytes) {
 
 void Buffer::Fill(std::size_t size) { Fill(Bytes(size)); }
 
+void Buffer::Reserve(std::size_t size) {
+    if (!On()) return;
+    Make();
+    glBindBuffer(GL_COPY_WRITE_BUFFER, name_.Number());
+    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(size), nullptr, GL_STREAM_READ);
+}
+
 void Buffer::Write(std::size_t at, Span bytes) {
     if (!name_ || bytes.empty()) return;
     glBindBuffer(GL_COPY_WRITE_BUFFER, name_.Number());

@@ -17,6 +17,7 @@ public:
 
     void Fill(Span);              // takes its size
     void Fill(std::size_t size);  // zeros
+    void Reserve(std::size_t);    // for what the card writes
     void Write(std::size_t at, Span);
     void Read(std::size_t at, std::span<std::byte>) const;  // waits for the card
 

@@ -18,6 +18,7 @@
 #include "game/qa/profiler/memory_governor.h"
 #include "game/qa/reports/managed_reporter.h"
 #include "game/qa/reports/upload_queue.h"
+#include "game/qa/reports/video_ring.h"
 #include "game/qa/support/chat_poller.h"
 #include "game/qa/support/inbox_board.h"
 #include "game/qa/support/report_chooser.h"
@@ -86,7 +87,9 @@ SnagwireClient::SnagwireClient()
       config_(GameConfig::Run()),
       tick_(Loop::Add(Turns::kTesters, [this] { OnUpdateTick(); })),
       lowMemory_(Lifecycle::LowMemory.Add(&SnagwireMemoryGovernor::OnLowMemory)) {
-    if (RoleState::IsTester()) screens_.emplace();
+    if (!RoleState::IsTester()) return;
+    screens_.emplace();
+    filming_ = SnagwireVideoRing::Run();
 }
 
 SnagwireClient::~SnagwireClient() { SnagwireRuntime::started = false; }

@@ -29,6 +29,7 @@ private:
     SnagwireAutoTags tags_;
     std::optional<SnagwireCanvasWatch> screens_;  // for testers alone
     engine::Task<> queue_, chat_, config_;
+    engine::Task<> filming_;  // for testers alone
     engine::Subscription tick_, lowMemory_;
 };
 

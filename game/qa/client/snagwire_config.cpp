@@ -59,6 +59,9 @@ void SnagwireConfig::Describe(Type<SnagwireConfig>& t) {
     t.Field("serverUrl", &SnagwireConfig::serverUrl);
     t.Field("apiKey", &SnagwireConfig::apiKey);
     t.Field("attachmentRules", &SnagwireConfig::attachmentRules);
+    t.Field("videoBufferSeconds", &SnagwireConfig::videoBufferSeconds);
+    t.Field("bugReportVideoFps", &SnagwireConfig::bugReportVideoFps);
+    t.Field("audioCaptureEnabled", &SnagwireConfig::audioCaptureEnabled);
 }
 
 }  // namespace game

@@ -21,6 +21,11 @@ public:
     std::string serverUrl, apiKey;
     std::vector<SnagwireAttachmentRule> attachmentRules;
 
+    // Of the films that go with reports. With these two numbers, they are as long and smooth as the machine can bear.
+    static constexpr int kBearableSeconds = 90, kBearableFps = 10;
+    int videoBufferSeconds = kBearableSeconds, bugReportVideoFps = kBearableFps;
+    bool audioCaptureEnabled = true;
+
     static const SnagwireConfig* Load();  // nullptr: there is none
 
     bool Works() const { return startMode != StartMode::Disabled && !serverUrl.empty() && !apiKey.empty(); }

@@ -18,6 +18,7 @@
 #include "game/qa/reports/report_attachments.h"
 #include "game/qa/reports/report_metadata.h"
 #include "game/qa/reports/upload_queue.h"
+#include "game/qa/reports/video_ring.h"
 
 using namespace engine;
 
@@ -38,6 +39,15 @@ Task<ManagedPendingFile> TakeScreenshot(bool asked) {
     co_return file;
 }
 
+// With an error it is only offered: most need none, and it is large.
+Task<ManagedPendingFile> TakeFilm(bool asked) {
+    ManagedPendingFile file{"video", "video.mp4", "video/mp4", asked ? "video" : ""};
+    if (SnagwireVideoRing::Meta().IsEmpty()) co_return file;
+    if (asked) file.make = &SnagwireVideoRing::Dump;
+    else file.bytes = co_await SnagwireVideoRing::Dump();
+    co_return file;
+}
+
 struct Evidence {
     Files files;
     std::vector<AttachmentStatus> statuses;
@@ -49,6 +59,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
     if (const bool isError = IsErrorType(type); isError || GoesAtOnce(type)) {
         all.files.push_back(HierarchyAttachment::Capture(isError));
         all.files.push_back(co_await TakeScreenshot(isError));  // before the picture is another one
+        all.files.push_back(co_await TakeFilm(isError));
         if (about && RoleState::IsTester() && !SnagwireMemoryGovernor::IsElevated())
             std::ranges::move(ObjectEvidence::Photograph(*about), std::back_inserter(all.files));
         co_await AttachmentRuleRunner::RunReportTriggered();
@@ -62,7 +73,7 @@ Task<Evidence> Collect(std::string type, std::vector<SnagwireAttachment> own, Re
     StagedAttachments staged = co_await Workers::Run([own] { return StageAttachments(own); });
     std::ranges::move(staged.files, std::back_inserter(all.files));
     all.statuses = std::move(staged.statuses);
-    std::erase_if(all.files, [](const ManagedPendingFile& file) { return file.bytes.empty(); });
+    std::erase_if(all.files, [](const ManagedPendingFile& file) { return file.bytes.empty() && !file.make; });
 
     // Of two parts with one name the service would keep one.
     std::set<std::string> fields;

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
 #include "engine/core/bytes.h"
 #include "engine/core/path.h"
+#include "engine/core/task.h"
 #include "engine/net/web.h"
 
 namespace game {
@@ -14,6 +16,7 @@ struct ManagedPendingFile {
     std::string field, filename, contentType;
     std::string evidence = {};  // goes only if the service asks for this; empty: always
     engine::Bytes bytes = {};
+    std::function<engine::Task<engine::Bytes>()> make = {};  // instead, for what is asked for at once or never
 };
 
 // What was left out, and why.

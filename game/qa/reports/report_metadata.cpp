@@ -17,6 +17,7 @@
 #include "game/qa/reports/data_usage.h"
 #include "game/qa/reports/short_text.h"
 #include "game/qa/reports/system_info.h"
+#include "game/qa/reports/video_ring.h"
 
 using namespace engine;
 
@@ -143,6 +144,8 @@ Json::Map BuildMetadata(const SnagwireReport& report, const Json::Map& notes, st
     for (const auto& [key, value] : report.extra) tags.Set(key, value);
     Put(metadata, "tags", tags);
     Put(metadata, "breadcrumbs", notes["breadcrumbs"]);
+    if (std::ranges::count(files, "video", &ManagedPendingFile::field))
+        Put(metadata, "videoMeta", SnagwireVideoRing::Meta());
     metadata.Set("attachmentsAvailable", EvidenceOf(files));
     if (!statuses.empty()) {
         Json::List list;

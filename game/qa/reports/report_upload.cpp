@@ -16,9 +16,12 @@ namespace game {
 namespace {
 
 constexpr double kIngestLimit = 30, kEnrichLimit = 60;  // seconds
+constexpr double kSlowest = 150'000;                    // bytes a second: films get more time on a slow line
 constexpr std::size_t kToldOfAnswer = 300;
 
 using Names = std::set<std::string>;
+
+bool IsFilm(const ManagedPendingFile& file) { return file.contentType == "video/mp4"; }
 
 struct IngestReply {
     std::string eventId, issueId;
@@ -45,20 +48,52 @@ IngestReply Read(std::string_view body) {
     return reply;
 }
 
+struct Parcel {
+    Form form;
+    std::size_t bytes = 0;  // of its files
+};
+
 // With files that belong to one of these kinds of evidence; "" stands for those that go in any case.
-Task<Form> FormOf(std::string metadata, ReportFiles files, Names evidence) {
+Task<Parcel> Pack(std::string metadata, ReportFiles files, Names evidence, bool withFilm = true) {
     return Workers::Run([=] {
-        Form form;
-        if (!metadata.empty()) form.Text("metadata", metadata);
-        for (const ManagedPendingFile& file : *files)
-            if (evidence.contains(file.evidence)) AddFilePart(form, file);
-        return form;
+        Parcel parcel;
+        if (!metadata.empty()) parcel.form.Text("metadata", metadata);
+        for (const ManagedPendingFile& file : *files) {
+            if (!evidence.contains(file.evidence) || file.bytes.empty() || (!withFilm && IsFilm(file))) continue;
+            AddFilePart(parcel.form, file);
+            parcel.bytes += file.bytes.size();
+        }
+        return parcel;
     });
 }
 
+Task<SnagwireHttp::Result> Send(std::string path, Parcel parcel, double limit) {
+    return SnagwireHttp::Post(std::move(path), parcel.form, limit + double(parcel.bytes) / kSlowest);
+}
+
+// A film that the service has no room for must not keep the report from it.
+Task<SnagwireHttp::Result> Ingest(std::string metadata, ReportFiles files) {
+    constexpr const char* kPath = "/api/issues/ingest";
+    constexpr int kTooLarge = 413, kFull = 507;
+    SnagwireHttp::Result reply = co_await Send(kPath, co_await Pack(metadata, files, {""}), kIngestLimit);
+    if ((reply.code == kTooLarge || reply.code == kFull) && std::ranges::any_of(*files, &IsFilm))
+        reply = co_await Send(kPath, co_await Pack(metadata, files, {""}, false), kIngestLimit);
+    co_return reply;
+}
+
+// What was asked for, with what is made only now.
+Task<ReportFiles> Complete(ReportFiles files, Names asked) {
+    auto complete = std::make_shared<std::vector<ManagedPendingFile>>();
+    for (const ManagedPendingFile& file : *files) {
+        if (!asked.contains(file.evidence)) continue;
+        complete->push_back(file);
+        if (file.make) complete->back().bytes = co_await file.make();
+    }
+    co_return complete;
+}
+
 Task<UploadEnd> Upload(std::string metadata, ReportFiles files) {
-    const SnagwireHttp::Result reply =
-        co_await SnagwireHttp::Post("/api/issues/ingest", co_await FormOf(metadata, files, {""}), kIngestLimit);
+    const SnagwireHttp::Result reply = co_await Ingest(metadata, files);
     if (!reply.ok) {
         Warn("ingest failed", reply);
         co_return reply.MayWorkLater() ? UploadEnd::TryLater : UploadEnd::Refused;
@@ -66,12 +101,11 @@ Task<UploadEnd> Upload(std::string metadata, ReportFiles files) {
     IngestReply asked = Read(reply.body);
     asked.collect.erase("");
     SnagwireRecentReports::Record(metadata, *files, asked.issueId);
-    const bool has = std::ranges::any_of(*files, [&](const auto& file) { return asked.collect.contains(file.evidence); });
-    if (asked.eventId.empty() || !has) co_return UploadEnd::Arrived;
+    const ReportFiles wanted = co_await Complete(files, asked.collect);
+    if (asked.eventId.empty() || wanted->empty()) co_return UploadEnd::Arrived;
 
     const std::string path = "/api/issues/events/" + Web::Escape(asked.eventId) + "/enrich";
-    const SnagwireHttp::Result enriched =
-        co_await SnagwireHttp::Post(path, co_await FormOf("", files, asked.collect), kEnrichLimit);
+    const SnagwireHttp::Result enriched = co_await Send(path, co_await Pack("", wanted, asked.collect), kEnrichLimit);
     if (!enriched.ok) Warn("enrich failed, evidence dropped", enriched);
     co_return UploadEnd::Arrived;
 }

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "game/framework/ui/uxml_dialog.h"
+#include "game/qa/reports/video_ring.h"
 #include "game/qa/support/tab.h"
 
 namespace game {
@@ -32,6 +33,7 @@ private:
     std::pair<std::string, std::string> bug_;  // that it opens with: its id and title
     std::size_t chosen_ = 0;
     std::array<std::shared_ptr<SupportTab>, 3> tabs_;
+    const SnagwireVideoRing::Pause filmStands_;
 };
 
 }  // namespace game

@@ -3,6 +3,7 @@
 #include "game/framework/qa/snagwire_runtime.h"
 #include "game/framework/ui/uxml_dialog.h"
 #include "game/qa/reports/recent_reports.h"
+#include "game/qa/reports/video_ring.h"
 
 namespace game {
 
@@ -27,6 +28,7 @@ private:
     std::optional<SnagwireReport> pending_;  // empty: it found its way
     Recent recent_;
     std::vector<engine::Ref<engine::Texture>> thumbs_;
+    const SnagwireVideoRing::Pause filmStands_;
 };
 
 }  // namespace game

@@ -7,6 +7,7 @@
 #include "engine/core/maths.h"
 #include "engine/core/object.h"
 #include "engine/scene/behaviour.h"
+#include "game/qa/reports/video_ring.h"
 
 namespace engine {
 class Texture;
@@ -33,6 +34,7 @@ private:
     std::function<void()> onCancel_;
     std::string title_, desc_;
     int sev_ = 1;
+    const SnagwireVideoRing::Pause filmStands_;
 };
 
 struct CrashReportContext {

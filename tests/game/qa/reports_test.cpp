@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <fstream>
 
@@ -22,6 +23,7 @@
 #include "game/qa/reports/report_gate.h"
 #include "game/qa/reports/report_metadata.h"
 #include "game/qa/reports/upload_queue.h"
+#include "game/qa/reports/video_ring.h"
 #include "tests/engine_test.h"
 
 using namespace engine;
@@ -116,6 +118,8 @@ protected:
             asked.push_back(std::string(AsText(request.body)));
             waitingThen = Waiting();
             const Span body = AsBytes(answer);
+            if (asked.back().contains("video.mp4") && !takesFilms)
+                return WebReply{.end = WebEnd::ErrorStatus, .status = 413};
             return WebReply{.end = status == 200 ? WebEnd::Ok
                                    : status      ? WebEnd::ErrorStatus
                                                  : WebEnd::NoAnswer,
@@ -136,6 +140,7 @@ protected:
     }
 
     int status = 200;
+    bool takesFilms = true;
     std::string answer = "{}";
     std::vector<std::string> asked;
     std::size_t waitingThen = 0;  // when the service was asked last
@@ -158,6 +163,49 @@ TEST_F(ReportUploadTest, EvidenceGoesWhenTheServiceAsksForIt) {
     ASSERT_EQ(asked.size(), 2u);
     EXPECT_TRUE(asked[0].contains("metadata") && asked[0].contains("note.txt") && !asked[0].contains("logs.log"));
     EXPECT_TRUE(asked[1].contains("logs.log") && !asked[1].contains("note.txt"));
+}
+
+static int films = 0;
+static Task<Bytes> MakeFilm() {
+    films++;
+    co_return Bytes(9);
+}
+
+TEST_F(ReportUploadTest, AFilmIsMadeOnlyWhenTheServiceAsksForIt) {
+    films = 0;
+    std::vector<ManagedPendingFile> files = *TwoFiles();
+    files.push_back({"video", "video.mp4", "video/mp4", "video", {}, &MakeFilm});
+    const auto report = std::make_shared<const std::vector<ManagedPendingFile>>(std::move(files));
+    for (const bool wanted : {false, true}) {
+        answer = wanted ? R"({"eventId":"e1","collect":["video"]})" : R"({"eventId":"e1","collect":["logs"]})";
+        Finish(SnagwireManagedUploadQueue::Send(R"({"type":"crash"})", report));
+        EXPECT_EQ(waitingThen, 3u) << "a later film would show something else";
+        EXPECT_EQ(asked.back().contains("video.mp4"), wanted);
+        EXPECT_EQ(films, wanted);
+    }
+}
+
+TEST_F(ReportUploadTest, AFilmThatIsTooLargeStaysBehindAlone) {
+    takesFilms = false;
+    std::vector<ManagedPendingFile> files = *TwoFiles();
+    files.push_back({"video", "video.mp4", "video/mp4", "", Bytes(9)});
+    Finish(SnagwireManagedUploadQueue::Send(R"({"type":"bug"})",
+                                            std::make_shared<const std::vector<ManagedPendingFile>>(std::move(files))));
+    EXPECT_TRUE(asked.back().contains("note.txt") && !asked.back().contains("video.mp4"));
+    EXPECT_EQ(Waiting(), 0u);
+}
+
+TEST_F(ReportUploadTest, FilmsAreAsLongAndSmoothAsTheMachineCanBear) {
+    SnagwireConfig config;
+    const auto settings = [&](int megabytes, int processors) {
+        const auto [seconds, rate, bitRate] = SnagwireVideoRing::SettingsFor(config, megabytes, processors);
+        return std::array{seconds, rate, bitRate};
+    };
+    EXPECT_EQ(settings(3000, 8), (std::array{30, 24, 1'200'000}));
+    EXPECT_EQ(settings(6144, 4), (std::array{60, 30, 2'500'000}));
+    EXPECT_EQ(settings(6144, 6), (std::array{90, 30, 3'500'000}));
+    config.videoBufferSeconds = 45, config.bugReportVideoFps = 15;
+    EXPECT_EQ(settings(3000, 8), (std::array{45, 15, 1'200'000}));
 }
 
 TEST_F(ReportUploadTest, AReportWaitsOnDiskUntilTheServiceHasIt) {

@@ -1,0 +1,203 @@
+#include "engine/app/movie_ring.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "engine/app/film_packers.h"
+#include "engine/app/mp4_file.h"
+
+namespace engine {
+namespace {
+
+using namespace film;
+
+constexpr int64_t kSecond = 1'000'000;
+constexpr int64_t kBetweenKeys = 2 * kSecond;  // a film can begin so often
+constexpr int kYields = 10;                    // of 19
+
+// What was heard and not packed yet. One thread writes and one reads.
+class Heard {
+public:
+    Heard(int rate, int channels) : samples_(std::size_t(rate * channels * kSeconds)) {}
+
+    // What finds no room is lost: nothing was packed for seconds, as nothing was seen.
+    void Add(std::span<const float> more) {
+        const std::size_t end = end_.load(std::memory_order_relaxed), begin = begin_.load(std::memory_order_acquire);
+        if (more.size() > samples_.size() - (end - begin)) return;
+        for (std::size_t i = 0; i < more.size(); i++) samples_[(end + i) % samples_.size()] = more[i];
+        end_.store(end + more.size(), std::memory_order_release);
+    }
+
+    std::size_t End() const { return end_.load(std::memory_order_acquire); }
+
+    void TakeUntil(std::size_t end, std::vector<float>& into) {
+        into.clear();
+        for (std::size_t at = begin_.load(std::memory_order_relaxed); at < end; at++)
+            into.push_back(samples_[at % samples_.size()]);
+        begin_.store(end, std::memory_order_release);
+    }
+
+private:
+    static constexpr int kSeconds = 4;
+
+    std::vector<float> samples_;
+    std::atomic<std::size_t> begin_ = 0, end_ = 0;  // counted from the first sample ever
+};
+
+struct Shot {
+    Bytes nv12;
+    int64_t seen = 0, now = 0;
+    std::size_t heard = 0;  // until then
+};
+
+struct Packed {
+    Packet packet;
+    bool isSound;
+
+    bool IsKey() const { return !isSound && (packet->flags & AV_PKT_FLAG_KEY); }
+};
+
+}  // namespace
+
+struct MovieRing::Impl {
+    Impl(const MovieLook& look, double seconds) : look(look), length(int64_t(seconds * kSecond)) {
+        for (Shot& shot : shots) shot.nv12.resize(std::size_t(look.width) * std::size_t(look.height) * 3 / 2);
+        thread = std::jthread([this](std::stop_token stop) { Run(stop); });
+    }
+
+    // ---- On the thread that packs
+
+    void Run(std::stop_token stop) {
+        setpriority(PRIO_PROCESS, id_t(gettid()), kYields);
+        try {
+            av_log_set_level(AV_LOG_ERROR);
+            pictures = std::make_unique<PicturePacker>(look, Pace::Live);
+            if (look.soundChannels > 0) sound = std::make_unique<SoundPacker>(look);
+            for (;;) {
+                std::unique_lock lock(mutex);
+                if (!arrived.wait(lock, stop, [this] { return waiting > 0; })) return;
+                Shot& shot = shots[next];  // nobody else touches it until it is packed
+                lock.unlock();
+                Pack(shot);
+                lock.lock();
+                next = (next + 1) % shots.size(), waiting--;
+            }
+        } catch (const std::exception& failure) {
+            const std::lock_guard lock(mutex);
+            trouble = failure.what();
+        }
+    }
+
+    void Pack(const Shot& shot) {
+        const bool isKey = shot.seen >= nextKey;
+        if (isKey) nextKey = shot.seen + kBetweenKeys;
+        pictures->Add(shot.nv12, shot.seen, [this](AVPacket& packet) { Keep(packet, false); }, isKey);
+        if (!sound) return;
+
+        // The clock of the sound runs a little differently, and at times nothing is seen. So it is put right now and then.
+        constexpr int64_t kBearable = 10;  // parts of a second
+        heard.TakeUntil(shot.heard, samples);
+        const int64_t channels = look.soundChannels, frames = int64_t(samples.size()) / channels;
+        const int64_t begins = std::max(shot.now * look.soundRate / kSecond - frames, int64_t(0)),
+                      late = sound->Next() - begins;
+        if (late < -look.soundRate / kBearable) sound->SkipTo(begins);
+        const int64_t tooMuch = late > look.soundRate / kBearable ? std::min(late, frames) : 0;
+        sound->Add(std::span(samples).subspan(std::size_t(tooMuch * channels)),
+                   [this](AVPacket& packet) { Keep(packet, true); });
+    }
+
+    void Keep(AVPacket& packet, bool isSound) {
+        Packed packed{Packet(Need(av_packet_clone(&packet), "memory")), isSound};
+        av_packet_unref(&packet);
+        const std::lock_guard lock(mutex);
+        if (film.empty() && !packed.IsKey()) return;
+        film.push_back(std::move(packed));
+        if (!isSound) Forget(film.back().packet->pts);
+    }
+
+    // What is older than the film is long goes, up to a picture that stands for itself.
+    void Forget(int64_t newest) {
+        for (;;) {
+            const auto second = std::find_if(film.begin() + 1, film.end(), [](const Packed& each) { return each.IsKey(); });
+            if (second == film.end() || newest - second->packet->pts < av_rescale_q(length, {1, kSecond}, pictures->Tick()))
+                return;
+            film.erase(film.begin(), second);
+        }
+    }
+
+    // ---- For those who want the film
+
+    std::vector<Packed> Copy() const {
+        const std::lock_guard lock(mutex);
+        std::vector<Packed> all;
+        for (const Packed& each : film)
+            all.push_back({Packet(Need(av_packet_clone(each.packet.get()), "memory")), each.isSound});
+        return all;
+    }
+
+    bool Write(const Path& path) const {
+        const std::vector<Packed> all = Copy();
+        if (all.empty()) return false;
+        Mp4File file(path);
+        file.Add(*pictures);
+        if (sound) file.Add(*sound);
+        file.Begin();
+        const int64_t begins = all.front().packet->pts;
+        for (const auto& [packet, isSound] : all) {
+            const int64_t earlier = isSound ? av_rescale_q(begins, pictures->Tick(), sound->Tick()) : begins;
+            packet->pts -= earlier, packet->dts -= earlier;
+            if (packet->dts >= 0) file.Write(*packet, isSound);
+        }
+        file.Finish();
+        return true;
+    }
+
+    const MovieLook look;
+    const int64_t length;
+
+    mutable std::mutex mutex;  // of all until the film
+    std::condition_variable_any arrived;
+    std::array<Shot, 3> shots;  // in turn
+    std::size_t next = 0, waiting = 0;
+    std::string trouble;
+    std::deque<Packed> film;  // begins with a picture that stands for itself
+
+    std::unique_ptr<PicturePacker> pictures;
+    std::unique_ptr<SoundPacker> sound;
+    Heard heard{look.soundRate, look.soundChannels};
+    std::vector<float> samples;
+    int64_t nextKey = 0;
+    std::jthread thread;  // last: it uses all of the above
+};
+
+MovieRing::MovieRing(const MovieLook& look, double seconds) : impl_(std::make_unique<Impl>(look, seconds)) {}
+MovieRing::~MovieRing() = default;
+
+bool MovieRing::AppendFrame(Bytes& nv12, int64_t seen, int64_t now) {
+    const std::lock_guard lock(impl_->mutex);
+    if (!impl_->trouble.empty() || impl_->waiting == impl_->shots.size()) return false;
+    Shot& shot = impl_->shots[(impl_->next + impl_->waiting++) % impl_->shots.size()];
+    std::swap(shot.nv12, nv12);
+    shot.seen = seen, shot.now = now, shot.heard = impl_->heard.End();
+    impl_->arrived.notify_one();
+    return true;
+}
+
+void MovieRing::AppendAudio(std::span<const float> samples) { impl_->heard.Add(samples); }
+bool MovieRing::Write(const Path& path) const { return impl_->Write(path); }
+
+std::string MovieRing::Trouble() const {
+    const std::lock_guard lock(impl_->mutex);
+    return impl_->trouble;
+}
+
+}  // namespace engine

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/app/film_packers.h"
+#include "engine/core/path.h"
+
+namespace engine::film {
+
+// A film of packed tracks. It has its name only when it is whole. All throw an Error.
+class Mp4File {
+public:
+    explicit Mp4File(const Path&);
+    Mp4File(const Mp4File&) = delete;
+    ~Mp4File();  // deletes what is not finished
+
+    int Add(const Packer&);  // gives the track's number; before Begin
+    void Begin();
+    void Write(AVPacket&, int track);  // which is empty then
+    void Finish();
+
+private:
+    struct Free {
+        void operator()(AVFormatContext* film) const {
+            avio_closep(&film->pb);
+            avformat_free_context(film);
+        }
+    };
+
+    const Path path_, unfinished_;
+    std::unique_ptr<AVFormatContext, Free> film_;
+    std::vector<AVRational> ticks_;  // of each track's packets
+};
+
+}  // namespace engine::film

@@ -1,0 +1,207 @@
+#include "game/qa/reports/video_ring.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+#include <memory>
+
+#include "engine/app/application.h"
+#include "engine/app/machine.h"
+#include "engine/app/movie_ring.h"
+#include "engine/assets/assets.h"
+#include "engine/assets/files.h"
+#include "engine/audio/audio.h"
+#include "engine/core/log.h"
+#include "engine/core/threads.h"
+#include "engine/core/time.h"
+#include "engine/render/frame.h"
+#include "engine/render/graphics.h"
+#include "engine/render/material.h"
+#include "game/framework/util/random_id.h"
+#include "game/qa/client/snagwire_config.h"
+#include "game/qa/profiler/memory_governor.h"
+
+using namespace engine;
+
+namespace game {
+namespace {
+
+constexpr double kShare = 0.03;  // of the time that frames take
+constexpr Size kLargest{1280, 720};
+constexpr int kSoundBitRate = 96'000;
+
+void Warn(const std::string& text) { Log::Warning("[Snagwire.SnagwireVideoRing] " + text); }
+
+Size ScreenSize() { return {Graphics::Picture().Width(), Graphics::Picture().Height()}; }
+
+// The card packs four bytes of the film into a pixel.
+Size FilmSize(Size screen) {
+    const double scale = std::min({1.0, double(kLargest.width) / screen.width, double(kLargest.height) / screen.height});
+    return {std::max(int(screen.width * scale) / 4 * 4, 16), std::max(int(screen.height * scale) / 2 * 2, 16)};
+}
+
+// A film of one size. The card turns each picture into what the encoder wants. It is asked for it a frame later: a driver that
+// draws in software would keep the game waiting until all of this frame is drawn. After some more frames it is there.
+class Film {
+public:
+    Film(Size screen, const SnagwireVideoRing::Settings& settings)
+        : screen(screen),
+          size(FilmSize(screen)),
+          seconds(settings.seconds),
+          ring(std::make_shared<MovieRing>(MovieLook{.width = size.width,
+                                                     .height = size.height,
+                                                     .rate = settings.rate,
+                                                     .bitRate = settings.bitRate,
+                                                     .soundRate = Audio::kRate,
+                                                     .soundChannels = Audio::kChannels,
+                                                     .soundBitRate = kSoundBitRate},
+                                           settings.seconds)),
+          between_(1.0 / settings.rate),
+          target_(&RenderTexture::Create("SnagwireVideoRing",
+                                         {.width = size.width / 4, .height = size.height * 3 / 2, .format = Format::Data})),
+          material_(&Material::Create(*Assets::Load<Shader>("Shaders/Replay/ReplayEncode"))) {
+        material_->Set(Property("_OutputSize"), Vec4{float(size.width), float(size.height)});
+        for (Shot& shot : shots_) shot.nv12.resize(std::size_t(size.width) * std::size_t(size.height) * 3 / 2);
+    }
+    Film(const Film&) = delete;
+    ~Film() {
+        for (; asked_ > 0; asked_--) Oldest().read.Wait(), first_++;  // it writes into their memory
+        Destroy(target_.Get());
+        Destroy(material_.Get());
+    }
+
+    // At the end of each frame.
+    void Step() {
+        const double now = Time::Real();
+        if (SnagwireVideoRing::Pause::count == 0) clock_ += now - before_;
+        before_ = now;
+        while (asked_ > 0 && Oldest().read.Done()) HandOver();
+        if (std::exchange(drawn_, false)) Ask();
+        const bool isDue = SnagwireVideoRing::Pause::count == 0 && clock_ >= due_ && now >= paid_;
+        if (isDue && asked_ < shots_.size() && !Unwatched::HasSkipped()) Draw();
+        paid_ = std::max(paid_, now) + (Time::Real() - now) / kShare;
+    }
+
+    const Size screen, size;
+    const int seconds;
+    const std::shared_ptr<MovieRing> ring;
+    bool failed = false;  // the ring says why
+
+private:
+    struct Shot {
+        Bytes nv12;
+        Readback read;
+        double seen = 0;
+    };
+
+    Shot& Oldest() { return shots_[first_ % shots_.size()]; }
+
+    void Draw() {
+        constexpr int kFours = 1;  // of the shader's passes
+        Graphics::Copy(Graphics::Picture(), target_.Get(), material_.Get(), kFours);
+        shots_[(first_ + asked_) % shots_.size()].seen = clock_;
+        drawn_ = true;
+        due_ = std::max(due_ + between_, clock_);
+    }
+
+    void Ask() {
+        Shot& shot = shots_[(first_ + asked_++) % shots_.size()];
+        shot.read = Graphics::ReadLater(*target_, Format::Data, shot.nv12);
+    }
+
+    void HandOver() {
+        const auto microseconds = [](double time) { return int64_t(time * 1e6); };
+        Shot& shot = Oldest();
+        if (!shot.read.Failed() && !ring->AppendFrame(shot.nv12, microseconds(shot.seen), microseconds(clock_)))
+            failed = !ring->Trouble().empty();
+        first_++, asked_--;
+    }
+
+    const double between_;  // seconds
+    const Ref<RenderTexture> target_;
+    const Ref<Material> material_;
+    std::array<Shot, 2> shots_;
+    std::size_t first_ = 0, asked_ = 0;        // on their way
+    bool drawn_ = false;                       // one that wasn't asked for yet
+    double clock_ = 0, due_ = 0;               // seconds of the film
+    double before_ = Time::Real(), paid_ = 0;  // real ones: until `paid_`, other frames make up for what was spent
+};
+
+std::unique_ptr<Film> film;
+
+void Begin(const SnagwireVideoRing::Settings& settings, bool withSound) {
+    film = std::make_unique<Film>(ScreenSize(), settings);
+    if (withSound) Audio::SetTap([ring = film->ring](std::span<const float> mix) { ring->AppendAudio(mix); });
+    Log::Info(fmt::format("[Snagwire.SnagwireVideoRing] ring started {}s @{}fps {}bps", settings.seconds, settings.rate,
+                          settings.bitRate));
+}
+
+void End() {
+    if (film) Audio::SetTap({});
+    film.reset();
+}
+
+Bytes Written(const MovieRing& ring, const Path& file) {
+    std::filesystem::create_directories(file.parent_path());
+    if (!ring.Write(file)) {
+        Warn("ring dump returned false (no packets yet or muxer failed)");
+        return {};
+    }
+    std::optional<Bytes> bytes = Files::Read(file);
+    std::filesystem::remove(file);
+    return std::move(bytes).value_or(Bytes());
+}
+
+}  // namespace
+
+SnagwireVideoRing::Settings SnagwireVideoRing::SettingsFor(const SnagwireConfig& config, int megabytes, int processors) {
+    constexpr Settings kLow{30, 24, 1'200'000}, kMiddle{60, 30, 2'500'000}, kHigh{90, 30, 3'500'000};
+    Settings settings = megabytes >= 6144 && processors >= 6 ? kHigh : megabytes >= 3072 && processors >= 4 ? kMiddle : kLow;
+    if (config.videoBufferSeconds != config.kBearableSeconds) settings.seconds = std::max(config.videoBufferSeconds, 1);
+    if (config.bugReportVideoFps != config.kBearableFps) settings.rate = std::clamp(config.bugReportVideoFps, 1, 60);
+    return settings;
+}
+
+Task<> SnagwireVideoRing::Run() {
+    const struct Ends {
+        ~Ends() { End(); }
+    } ends;
+    const SnagwireConfig& config = *SnagwireConfig::Load();
+    const Settings settings = SettingsFor(config, Machine::Facts().memory, Machine::Facts().processors);
+    for (;; co_await At(Stage::End)) {
+        if (SnagwireMemoryGovernor::IsCritical()) {
+            End();
+            continue;
+        }
+        if (!film || film->screen != ScreenSize()) {
+            End();
+            Begin(settings, config.audioCaptureEnabled);
+        }
+        film->Step();
+        if (!film->failed) continue;
+        Warn("No films: " + film->ring->Trouble());
+        co_return;
+    }
+}
+
+Json::Map SnagwireVideoRing::Meta() {
+    if (!film || SnagwireMemoryGovernor::IsCritical()) return {};
+    return {{"durationMs", film->seconds * 1000},
+            {"width", film->size.width},
+            {"height", film->size.height},
+            {"source", "windows_player_ring"}};  // the service's word for the game's own ring, on any system
+}
+
+Task<Bytes> SnagwireVideoRing::Dump() {
+    if (!film || SnagwireMemoryGovernor::IsCritical()) co_return Bytes();
+    const Path file = Application::Info().cache / "snagwire_ring" / ("report_" + RandomId() + ".mp4");
+    try {
+        co_return co_await Workers::Run([ring = film->ring, file] { return Written(*ring, file); });
+    } catch (const std::exception& failure) {
+        Warn(std::string("ring dump failed: ") + failure.what());
+    }
+    co_return Bytes();
+}
+
+}  // namespace game

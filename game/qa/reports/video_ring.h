@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/core/bytes.h"
+#include "engine/core/task.h"
+#include "game/framework/io/json.h"
+
+namespace game {
+
+class SnagwireConfig;
+
+// Films what testers see and hear, and keeps the last seconds, so that a report shows what led to it. That may take 3 % of the
+// time that frames take: where it would take more, there are fewer pictures a second. Main thread.
+namespace SnagwireVideoRing {
+
+engine::Task<> Run();  // for as long as somebody holds the task. Nothing is filmed while memory is critical
+
+Json::Map Meta();                    // what the service is told of the film; empty: there is none
+engine::Task<engine::Bytes> Dump();  // as MP4, up to now; empty: there is none
+
+// While one lives the film stands still: for screens on which testers write what they saw before.
+struct Pause {
+    Pause() { count++; }
+    ~Pause() { count--; }
+    Pause(const Pause&) = delete;
+    static inline int count = 0;
+};
+
+struct Settings {
+    int seconds, rate, bitRate;  // pictures and bits a second
+};
+Settings SettingsFor(const SnagwireConfig&, int megabytes, int processors);
+
+}  // namespace SnagwireVideoRing
+}  // namespace game
