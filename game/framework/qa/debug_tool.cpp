@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "game/framework/qa/tester_role.h"
+
 namespace game {
 
 static const DebugTool* first = nullptr;  // tools are made before main, in any order
@@ -32,9 +34,12 @@ DebugTool::DebugTool(std::string category, std::string name, std::function<std::
     text = {std::move(now), std::move(set)};
 }
 
+static bool MayUse(const DebugTool& tool) { return !tool.forTeam || RoleState::IsInternal(); }
+
 std::vector<const DebugTool*> DebugTool::All() {
     std::vector<const DebugTool*> all;
-    for (const DebugTool* tool = first; tool; tool = tool->next_) all.push_back(tool);
+    for (const DebugTool* tool = first; tool; tool = tool->next_)
+        if (MayUse(*tool)) all.push_back(tool);
     std::ranges::sort(all, {}, [](const DebugTool* tool) { return std::tie(tool->category, tool->name); });
     return all;
 }
@@ -47,7 +52,7 @@ void DebugTool::Withdraw() const {
 
 const DebugTool* DebugTool::Find(std::string_view name, std::string_view category) {
     for (const DebugTool* tool = first; tool; tool = tool->next_)
-        if (tool->name == name && (category.empty() || tool->category == category)) return tool;
+        if (MayUse(*tool) && tool->name == name && (category.empty() || tool->category == category)) return tool;
     return nullptr;
 }
 

@@ -3,15 +3,22 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 // Handles for testers, each beside what it moves. They stand on the testers' board, by category:
-//     const DebugTool rich{"Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }};
+//     const DebugTool names{"Sound", "Name each song", &IsOn, &Switch};
 //     const DebugTool speed{"Time", "Speed", 0, 4, &SpeedNow, &SetSpeed};
+// What would spoil a career or a contest starts with `kForTeam`: testers from outside don't find it.
+//     const DebugTool rich{kForTeam, "Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }};
 namespace game {
+
+inline constexpr struct ForTeam {
+} kForTeam;
 
 class DebugTool {
 public:
+    template <class... A> DebugTool(ForTeam, A&&... tool) : DebugTool(std::forward<A>(tool)...) { forTeam = true; }
     DebugTool(std::string category, std::string name, std::function<void()> press, std::string description = {});
     DebugTool(std::string category, std::string name, std::function<bool()> isOn, std::function<void(bool)> set,
               std::string description = {});
@@ -22,6 +29,7 @@ public:
     DebugTool(const DebugTool&) = delete;  // it stays for good
     void Withdraw() const;                 // nobody finds it any more
 
+    // Those that whoever plays may use.
     static std::vector<const DebugTool*> All();                                           // by category, then by name
     static const DebugTool* Find(std::string_view name, std::string_view category = {});  // without one, the first
 
@@ -41,6 +49,7 @@ public:
         std::function<void(std::string)> set;
     } text;
 
+    bool forTeam = false;
     std::function<std::string()> title = {};  // what the board shows in place of the name, if that changes
     std::string description = {};             // a line of help below the name
     mutable std::string result = {};          // what came of its last use, for the board

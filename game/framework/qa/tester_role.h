@@ -12,8 +12,8 @@ enum class TesterRole { Public = 0, External = 1, Internal = 2 };
 // Whose hands the game is in. Any thread.
 namespace RoleState {
 
-// Internal: started with --development. External: somebody from outside who tests, with GRAVELMAW_ROLE=external. They have no
-// tools, but their reports tell more of what they did.
+// Internal: started with --development. External: somebody from outside who tests, with GRAVELMAW_ROLE=external. They have
+// the tools that aren't for the team alone, and their reports tell more of what they did.
 inline TesterRole Current() {
     static const char* const role = std::getenv("GRAVELMAW_ROLE");
     if (engine::Application::Info().development) return TesterRole::Internal;

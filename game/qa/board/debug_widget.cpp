@@ -55,7 +55,7 @@ static void OpenReport() {
 }
 
 void SnagwireDebugWidget::Show() {
-    if (widget || !RoleState::IsInternal()) return;
+    if (widget || !RoleState::IsTester()) return;
     SceneObject& host = SceneObject::Create("Snagwire_DebugPill");
     host.KeepAcrossLoads();
     widget = &host.Add<SnagwireDebugWidget>();
@@ -90,6 +90,7 @@ bool SnagwireDebugWidget::WireUI(doc::Element& root) {
         IdeTunnel::Close();
         Hide();
     });
+    root.Find("goals")->Class("hidden", !RoleState::IsInternal());
     WireClick(root.Find<doc::Button>("goals"), [this] {
         SnagwireGoalHud::SetEnabled(!SnagwireGoalHud::IsEnabled());
         ShowGoalMode();

@@ -17,19 +17,28 @@ void OwnEverything() {
         if (!Database::IsTruckUnlocked(truck->oid)) Database::SetUnlockedTruck(truck->oid);
 }
 
-const DebugTool cash{"Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }},
-    trucks{"Career", "Own all trucks", &OwnEverything};
-const DebugTool speed{"Time",
+const DebugTool cash{kForTeam, "Career", "Give $100,000", [] { Database::profile->AddCash(100'000); }},
+    trucks{kForTeam, "Career", "Own all trucks", &OwnEverything};
+const DebugTool speed{kForTeam,
+                      "Time",
                       "Speed",
                       0,
                       4,
                       [] { return double(Timescale::Normal()); },
                       [](double scale) { Timescale::SetNormal(float(scale)); }};
-const DebugTool damage{"Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); },
+const DebugTool damage{kForTeam, "Driving", "Damage panel (F5)", [] { DamageDebugPanel::Ensure(); },
                        "Breaks and mends parts of the player's truck"};
-const DebugTool matches{"Multiplayer", "Matches for one player", &FusionUtility::IsDebugMode, &FusionUtility::SetDebugMode,
+const DebugTool matches{kForTeam,
+                        "Multiplayer",
+                        "Matches for one player",
+                        &FusionUtility::IsDebugMode,
+                        &FusionUtility::SetDebugMode,
                         "Rooms start without waiting for others"};
-const DebugTool goals{"Testing", "Show open goals", &SnagwireGoalHud::IsEnabled, &SnagwireGoalHud::SetEnabled,
+const DebugTool goals{kForTeam,
+                      "Testing",
+                      "Show open goals",
+                      &SnagwireGoalHud::IsEnabled,
+                      &SnagwireGoalHud::SetEnabled,
                       "Features that nobody has yet seen work"};
 
 }  // namespace

@@ -96,7 +96,7 @@ Json UseTool(const RemoteRequest& request) {
 const RemoteRoute list{"GET /debug-tools", &ListTools}, use{"POST /debug-tools", &UseTool};
 
 const StartupHook hook{Startup::AfterFirstScene, [] {
-                           if (!RoleState::IsInternal()) return;
+                           if (!RoleState::IsTester()) return;
                            static Subscription& watching = *new Subscription(Loop::Add(Turns::kTesters, [] {
                                if (Input::Pressed(Key::F2)) SnagwireToolsBoard::Open();
                            }));

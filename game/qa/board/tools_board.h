@@ -9,7 +9,7 @@ namespace game {
 
 class DebugTool;
 
-// All tools of testers in one list, with a search. F2 opens it in a game that was started with --development.
+// All tools of testers in one list, with a search. F2 opens it, for testers only.
 class SnagwireToolsBoard final : public UXMLDialog {
 public:
     static void Open() { Spawn<SnagwireToolsBoard>(); }

@@ -18,7 +18,7 @@ namespace {
 
 constexpr const char* SocialDebugMode = "FRIEND_LIST_DEBUG_MODE";
 void SetDebugMode(bool on) { Preferences::Set(SocialDebugMode, int(on)); }
-const DebugTool free{"Career", "Social points for nothing", &IsDebugMode, &SetDebugMode};
+const DebugTool free{kForTeam, "Career", "Social points for nothing", &IsDebugMode, &SetDebugMode};
 
 const LanguageKey kClaiming("claiming_reward", "Claiming reward..."),
     kFailed("claim_reward_failed", "Failed to receive social points, please try again."),
