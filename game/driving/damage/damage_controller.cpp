@@ -265,12 +265,19 @@ void DamageController::Describe(Type<DamageController>& t) {
     t.Field("carController", &DamageController::carController);
     t.Field("failureProneness", &DamageController::failureProneness);
     t.Field("minFailureWear", &DamageController::minFailureWear);
-    t.Method("RemoveDamage", &DamageController::RemoveDamage);
-    t.Method("ApplyWheelLoose", &DamageController::ApplyWheelLoose);
-    t.Method("RestoreWheel", &DamageController::RestoreWheel);
-    t.Method("DetachAxle", &DamageController::DetachAxle);
-    t.Method("RestoreAxle", &DamageController::RestoreAxle);
+    t.Method("RemoveDamage", &DamageController::RemoveDamage).Takes({"amount"});
+    t.Method("ApplyWheelLoose", &DamageController::ApplyWheelLoose).Takes({"corner"});
+    t.Method("RestoreWheel", &DamageController::RestoreWheel).Takes({"corner"});
+    t.Method("DetachAxle", &DamageController::DetachAxle).Takes({"axle"});
+    t.Method("RestoreAxle", &DamageController::RestoreAxle).Takes({"axle"});
     t.Method("ResetFailures", &DamageController::ResetFailures);
+    t.Method("RemoveWheel", [](DamageController& truck, int corner) { truck.RemoveWheel(corner, true); }).Takes({"corner"});
+    t.Method("RaiseFailure", [](DamageController& truck, TruckFailureId failure, int place, int stage) {
+         truck.RaiseFailure(failure, TruckFailureParam::Pack(place, stage), true);
+     }).Takes({"failure", "place", {"stage", 0}});
+    t.Method("Repair", [](DamageController& truck) {
+        DamageTarget::Repair(nullptr, truck.GetTransform().Root().GetAll<DamageTarget>(Where::Below, Inactive::Include));
+    });
     t.Method("Total", &DamageController::Total);
     t.Method("RattleBody", &DamageController::RattleBody).Takes({"amount"});
     t.Method("NeedsRepair", &DamageController::NeedsRepair);

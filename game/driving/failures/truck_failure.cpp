@@ -1,5 +1,6 @@
 #include "game/driving/failures/truck_failure.h"
 
+#include "engine/types/type.h"
 #include "game/driving/failures/chassis/axle_bend_failure.h"
 #include "game/driving/failures/chassis/axle_off_failure.h"
 #include "game/driving/failures/chassis/chassis_twist_failure.h"
@@ -27,6 +28,25 @@ std::vector<std::unique_ptr<ITruckFailureModule>> MakeFailureModules() {
     return Make<SuspensionFailure, LinkRodFailure, LockedWheelFailure, EngineFailure, DriveshaftFailure, TireOffFailure,
                 TireDeflateFailure, AxleOffFailure, OilLeakFailure, AxleBendFailure, DifferentialFailure, BrakeFadeFailure,
                 SteeringRackFailure, ChassisTwistFailure>();
+}
+
+void Describe(engine::Type<TruckFailureId>& t) {
+    t.Name("TruckFailureId");
+    t.Value("Wheel", TruckFailureId::Wheel)
+        .Value("Suspension", TruckFailureId::Suspension)
+        .Value("LinkRod", TruckFailureId::LinkRod)
+        .Value("LockedWheel", TruckFailureId::LockedWheel)
+        .Value("Engine", TruckFailureId::Engine)
+        .Value("Driveshaft", TruckFailureId::Driveshaft)
+        .Value("TireOff", TruckFailureId::TireOff)
+        .Value("TireDeflate", TruckFailureId::TireDeflate)
+        .Value("AxleOff", TruckFailureId::AxleOff)
+        .Value("OilLeak", TruckFailureId::OilLeak)
+        .Value("AxleBend", TruckFailureId::AxleBend)
+        .Value("Differential", TruckFailureId::Differential)
+        .Value("BrakeFade", TruckFailureId::BrakeFade)
+        .Value("SteeringRack", TruckFailureId::SteeringRack)
+        .Value("ChassisTwist", TruckFailureId::ChassisTwist);
 }
 
 }  // namespace game

@@ -6,6 +6,10 @@
 
 #include "engine/core/maths.h"
 
+namespace engine {
+template <class T> class Type;
+}
+
 // What can break on a truck besides its bodywork.
 namespace game {
 
@@ -29,6 +33,7 @@ enum class TruckFailureId : uint8_t {
     ChassisTwist,
 };
 inline constexpr int kFailureKinds = 15;
+void Describe(engine::Type<TruckFailureId>&);
 
 enum class DamageSeverity { Spectacle, Sim };
 

@@ -54,7 +54,7 @@ void TruckRoot::Describe(Type<TruckRoot>& t) {
     t.Name("TruckRoot").Base<Behaviour>();
     t.Method("MoveTo", &TruckRoot::MoveTo).Takes({"position", "rotation"});
     t.Method("MoveToGround", &TruckRoot::MoveToGround).Takes({"position", "rotation"});
-    t.Method("Respawn", [](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); });
+    t.Method("Respawn", [](TruckRoot& truck, bool moveBackward) { truck.Respawn(moveBackward); }).Takes({"moveBackward"});
     t.Method("SettleOnSprings", &TruckRoot::SettleOnSprings);
 }
 

@@ -116,6 +116,9 @@ void BaseInspectableData::DrawGizmos(Camera& camera) {
         if (data && data->ActiveAndEnabled()) data->OnDrawGizmo();
 }
 
-void BaseInspectableData::Describe(Type<BaseInspectableData>& t) { t.Name("BaseInspectableData").Base<Behaviour>(); }
+void BaseInspectableData::Describe(Type<BaseInspectableData>& t) {
+    t.Name("BaseInspectableData").Base<Behaviour>();
+    t.Method("ApplyPropertyChanges", [](BaseInspectableData& data) { data.Apply(Reason::Inspector); });
+}
 
 }  // namespace game

@@ -5,6 +5,7 @@
 //     POST /invoke?componentid=13&method=MoveToGround [{"x":0,"y":1,"z":5},{"y":90}]        arguments that hold commas
 //     GET  /component?componentid=13       what files keep of it. What can be chosen: inspector_options.cpp
 #include <cmath>
+#include <ranges>
 
 #include "engine/core/curve.h"
 #include "engine/scene/behaviour.h"
@@ -156,6 +157,8 @@ Json InvokeMethod(const RemoteRequest& request) {
     const Json body = request.body.starts_with('[') ? Json::Parse(request.body) : Json();
     std::vector<Value> arguments =
         body.AsList() ? ArgumentsFrom(*body.AsList(), *methods[0]) : ArgumentsFrom(request.Text("args"), *methods[0]);
+    for (const Parameter& left : methods[0]->Parameters() | std::views::drop(arguments.size()))
+        if (left.byDefault) arguments.push_back(*left.byDefault);
     const Value result = methods[0]->Call(methods[0]->IsStatic() ? Target() : Target(object), arguments);
     return Json::Map{{"ok", true}, {"result", JsonOf(result, Vectors::AsTexts)}};
 }

@@ -278,6 +278,7 @@ void Tarp::Simulate() {
 
 void Tarp::Describe(Type<Tarp>& t) {
     t.Name("Tarp").Base<Behaviour>();
+    t.Method("ForceDrop", &Tarp::ForceDrop);
     t.Field("gridCols", &Tarp::gridCols);
     t.Field("gridRows", &Tarp::gridRows);
     t.Field("bonesPerVertex", &Tarp::bonesPerVertex);
