@@ -15,6 +15,8 @@
 #include "game/driving/tricks/tricks.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/framework/qa/tester_role.h"
 
 using namespace engine;
 
@@ -266,6 +268,14 @@ void TrickMachine::Announce(Trick& trick, TrickPhase from, TrickPhase to) {
                         float(std::clamp<int64_t>(total / 50'000, 6, 10)));
 }
 
+static void ShowThatItWorks(const TrickMachine& machine, const Trick& done) {
+    std::vector<std::string> all;
+    for (const auto& trick : machine.tricks) all.push_back(trick->name);
+    Snagwire::Goal("Every trick can be done", "Every trick can be done", "Drive freestyle, and try them")
+        .Item(done.name, std::move(all))
+        .IsTrue(true, "");
+}
+
 // Tricks that begin at the same time are told of one by one, so that the player can read their names.
 void TrickMachine::TellNext() {
     if (waiting_.empty() || !Since(lastTold_, kBetweenNames)) return;
@@ -273,6 +283,7 @@ void TrickMachine::TellNext() {
     waiting_.pop_front();
     lastTold_ = Time::Now();
     onChangedPhase.Raise(player, *trick, from, TrickPhase::Activated, true);
+    if (player.player && RoleState::IsTester()) ShowThatItWorks(*this, *trick);
 }
 
 void TrickMachine::TrickStarted(Trick& trick, bool multi) {

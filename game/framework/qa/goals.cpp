@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <array>
 #include <limits>
+#include <map>
 #include <mutex>
+#include <ranges>
 #include <set>
 
 #include "engine/app/application.h"
@@ -32,6 +34,13 @@ struct Assertion {
     std::string missReason = {};
     bool wasHit = false, rearmed = false;
     double repeatedAt = 0, suppressedAt = -std::numeric_limits<double>::infinity();
+
+    // Of a goal of several things
+    std::map<std::string, bool, std::less<>> items = {};  // those that were once true stay so
+    std::map<std::string, bool, std::less<>> lastOutcome = {};
+
+    int Done() const { return int(std::ranges::count(items | std::views::values, true)); }
+    bool Complete() const { return items.empty() ? wasHit : Done() == int(items.size()); }
 };
 
 std::vector<Assertion>& All() {
@@ -71,6 +80,9 @@ void MarkSeen(const std::string& id) {
     Preferences::Save();
 }
 
+// As it stands among the goals that were seen, so that nobody has to do 28 tricks in one evening.
+std::string SeenName(std::string_view id, std::string_view item) { return fmt::format("{} [{}]", id, item); }
+
 // ---- The last exception
 
 struct {
@@ -94,37 +106,92 @@ std::string SessionTagLog() {
 }
 
 void EmitObserved(const Assertion& goal) {
-    MarkSeen(goal.id);
-    Say(fmt::format("Goal Reached: id=\"{}\" name=\"{}\" value={}{}", goal.id, goal.text, goal.actual, SessionTagLog()));
+    const bool complete = goal.items.empty() || goal.Complete();
+    if (complete) MarkSeen(goal.id);
+    Say(fmt::format("Goal {}: id=\"{}\" name=\"{}\" value={}{}", complete ? "Reached" : "Progress", goal.id, goal.text,
+                    goal.actual, SessionTagLog()));
     Snagwire::Properties properties{{"id", goal.id}, {"text", goal.text}, {"value", goal.actual}};
+    if (!goal.items.empty()) {
+        Json::Map items;
+        for (const auto& [item, done] : goal.items) items.Set(item, done);
+        properties.emplace_back("total", std::to_string(goal.items.size()));
+        properties.emplace_back("items", Json(std::move(items)).Serialize());
+    }
     const auto& [id, seat, run] = GoalReporter::session;
     if (!seat.empty()) properties.insert(properties.end(), {{"session", id}, {"seat", seat}});
     if (!run.empty()) properties.emplace_back("run", run);
     Snagwire::LogDesign("goal.observed", properties);
-    GoalReporter::Reached.Raise(goal.id, false);
+    if (complete) GoalReporter::Reached.Raise(goal.id, false);
+}
+
+// `what` was met, right after an exception.
+void SaySuppressed(Assertion& goal, const std::string& what, const std::string& error) {
+    if (Time::Real() - goal.suppressedAt < kRepeats) return;
+    goal.suppressedAt = Time::Real();
+    Say(
+        fmt::format("suppressed {}, but {} was thrown within 5000ms before. "
+                    "Fix that exception (it is not this goal's failure).",
+                    what, error));
 }
 
 void OnHit(Assertion& goal, bool news) {
     if (const std::string error = RecentException(); !error.empty()) {
         goal.actual.clear();
-        if (Time::Real() - goal.suppressedAt < kRepeats) return;
-        goal.suppressedAt = Time::Real();
-        return Say(
-            fmt::format("suppressed assertion hit {}: the goal was met, but {} was thrown within 5000ms before. "
-                        "Fix that exception (it is not this goal's failure).",
-                        goal.id, error));
+        return SaySuppressed(goal, fmt::format("assertion hit {}: the goal was met", goal.id), error);
     }
     const Assertion met = goal;  // whoever hears of it may declare goals
     EmitObserved(met);
     if (news) GoalReporter::Hit.Raise(met.id, met.text);
 }
 
-void Assert(Assertion given, std::string actual, bool hit, std::string whenMissed) {
+Assertion& Declared(Assertion given) {
     const auto known = std::ranges::find(All(), given.id, &Assertion::id);
-    Assertion& goal = known == All().end() ? All().emplace_back(given) : *known;
-    goal.text = std::move(given.text), goal.instructions = std::move(given.instructions);
-    goal.priority = given.priority, goal.expected = std::move(given.expected);
+    if (known == All().end()) return All().emplace_back(std::move(given));
+    known->text = std::move(given.text), known->instructions = std::move(given.instructions);
+    known->priority = given.priority, known->expected = std::move(given.expected);
+    return *known;
+}
 
+void AssertItem(Assertion given, const std::string& item, const std::vector<std::string>& all, bool hit,
+                const std::string& whenMissed) {
+    Assertion& goal = Declared(std::move(given));
+    const bool wasComplete = !goal.items.empty() && goal.Complete();
+    bool changed = false;
+    const auto know = [&](const std::string& one) {
+        changed |= !one.empty() && goal.items.try_emplace(one, Seen().contains(SeenName(goal.id, one))).second;
+    };
+    std::ranges::for_each(all, know);
+    know(item);
+
+    bool& done = goal.items[item];
+    const std::string error = hit && !done ? RecentException() : "";
+    const bool passed = hit && error.empty();
+    if (!error.empty()) SaySuppressed(goal, fmt::format("item hit {} [{}]: the item passed", goal.id, item), error);
+    if (passed && !done) {
+        done = changed = true;
+        MarkSeen(SeenName(goal.id, item));
+    }
+    const auto last = goal.lastOutcome.find(item);
+    const bool isNews = last == goal.lastOutcome.end() || last->second != passed;
+    goal.lastOutcome[item] = passed;
+    if (!hit) goal.missReason = item + ": " + whenMissed;
+    const bool rearmed = std::exchange(goal.rearmed, false), quiet = rearmed && !changed;
+    goal.wasHit = goal.Complete();
+    goal.actual = std::to_string(goal.Done());
+
+    const Assertion now = goal;  // whoever hears of it may declare goals
+    if (changed || rearmed) EmitObserved(now);
+    if (changed) {
+        if (now.wasHit && !wasComplete) GoalReporter::Hit.Raise(now.id, now.text);
+        else GoalReporter::Progressed.Raise();
+    }
+    if (hit || !isNews || quiet) return;
+    Say(fmt::format("MISS \"{}\" [{}]: {}", now.text, item, whenMissed));
+    GoalReporter::Missed.Raise(now.id, now.missReason);
+}
+
+void Assert(Assertion given, std::string actual, bool hit, std::string whenMissed) {
+    Assertion& goal = Declared(std::move(given));
     const bool same = goal.actual == actual, changed = !same || goal.rearmed;
     goal.rearmed = false;
     goal.actual = std::move(actual);
@@ -151,6 +218,7 @@ constexpr std::array kImportant{
     "purchase", "purchases", "iap", "shop", "store", "buy", "checkout", "monetization-purchase", "monetisation-purchase"};
 
 // [{"id":..., "text":..., "priority":"important", "instructions":..., "value":"Database.profile.level", "expected":3}]
+// or, if it takes several: "steps":["Buy a truck", "Paint it"]. A `value`, if there is one, then says how many are done.
 std::vector<GoalHudItem> GoalsIn(const Json& list) {
     std::vector<GoalHudItem> all;
     for (const Json& each : list.AsList() ? *list.AsList() : Json::List()) {
@@ -161,6 +229,8 @@ std::vector<GoalHudItem> GoalsIn(const Json& list) {
                          goal->GetString("priority") == "important" ? Priority::Important : Priority::Normal};
         item.value = goal->GetString("value");
         item.expected = goal->Has("expected") ? (*goal)["expected"] : Json(true);
+        if (const Json::List* const steps = (*goal)["steps"].AsList())
+            for (const Json& step : *steps) item.steps.push_back(step.AsText() ? *step.AsText() : "");
         const auto known = std::ranges::find(all, item.id, &GoalHudItem::id);
         if (known == all.end()) all.push_back(std::move(item));
         else *known = std::move(item);
@@ -211,21 +281,30 @@ void GoalBuilder::Is(const Json& actual, const Json& expected, std::string_view 
     Assertion given{key_, text_, instructions_, priority_, expected.Serialize()};
     std::string found = actual.Serialize();
     const bool hit = found == given.expected;
-    if (Main::Here()) return Assert(std::move(given), std::move(found), hit, std::string(whenMissed));
-    Main::Post([given = std::move(given), found = std::move(found), hit, reason = std::string(whenMissed)] {
-        Assert(given, found, hit, reason);
-    });
+    const auto judge = [given = std::move(given), found = std::move(found), hit, reason = std::string(whenMissed),
+                        item = item_, items = items_] {
+        if (item.empty()) Assert(given, found, hit, reason);
+        else AssertItem(given, item, items, hit, reason);
+    };
+    if (Main::Here()) judge();
+    else Main::Post(judge);
 }
 
 std::vector<GoalHudItem> GoalReporter::GetPendingGoals() {
     static const std::vector<GoalHudItem>& catalog = *new std::vector(ReadCatalog());
     std::vector<GoalHudItem> important, normal;
     const auto add = [&](GoalHudItem goal) {
+        if (goal.steps.size()) {
+            goal.totalSteps = int(goal.steps.size());
+            goal.currentStep = int(std::ranges::count_if(
+                goal.steps, [&](const std::string& step) { return Seen().contains(SeenName(goal.id, step)); }));
+        }
         if (!Seen().contains(goal.id))
             (goal.priority == Priority::Important ? important : normal).push_back(std::move(goal));
     };
     for (const Assertion& goal : All())
-        add({goal.id, goal.text, goal.instructions, goal.priority, ForPeople(goal.expected)});
+        add({goal.id, goal.text, goal.instructions, goal.priority, goal.items.empty() ? ForPeople(goal.expected) : "",
+             goal.items.empty() ? 0 : goal.Done(), int(goal.items.size())});
     const auto isDeclared = [](const GoalHudItem& goal) {
         return std::ranges::find(All(), goal.id, &Assertion::id) != All().end();
     };
@@ -253,13 +332,14 @@ const std::vector<GoalHudItem>& GoalReporter::GetServerGoals() { return ServerGo
 GoalReportState GoalReporter::GetReportState(std::string_view id) {
     const auto goal = std::ranges::find(All(), id, &Assertion::id);
     if (goal == All().end()) return {};
+    if (!goal->items.empty()) return {true, goal->Complete(), goal->missReason};
     return {true, goal->wasHit, goal->missReason, ForPeople(goal->actual), ForPeople(goal->expected)};
 }
 
 void GoalReporter::RearmForSession() {
     std::vector<Assertion> met;
     for (Assertion& goal : All()) {
-        goal.rearmed = !goal.wasHit || goal.actual.empty();
+        goal.rearmed = !goal.wasHit || goal.actual.empty() || !goal.items.empty();
         if (!goal.rearmed) met.push_back(goal);
     }
     for (const Assertion& goal : met) EmitObserved(goal);

@@ -24,13 +24,20 @@ public:
     GoalBuilder& Priority(game::Priority priority) { return priority_ = priority, *this; }
     GoalBuilder& Instructions(std::string text) { return instructions_ = std::move(text), *this; }
 
+    // For a goal of several things, each of which must once be true. This declaration is about one of them. Name all, or the
+    // goal only knows those that have been declared.
+    GoalBuilder& Item(std::string item, std::vector<std::string> all = {}) {
+        return item_ = std::move(item), items_ = std::move(all), *this;
+    }
+
     // The end of a declaration. `whenMissed` says to people what was there instead.
     void IsTrue(bool actual, std::string_view whenMissed) const { Is(actual, true, whenMissed); }
     void IsFalse(bool actual, std::string_view whenMissed) const { Is(actual, false, whenMissed); }
     void Is(const Json& actual, const Json& expected, std::string_view whenMissed) const;
 
 private:
-    std::string key_, text_, instructions_;
+    std::string key_, text_, instructions_, item_;
+    std::vector<std::string> items_;
     game::Priority priority_ = game::Priority::Normal;
 };
 
@@ -38,8 +45,10 @@ struct GoalHudItem {
     std::string id, text, instructions;
     Priority priority = Priority::Normal;
     std::string expectedText = {};
-    std::string value = {};  // of the program, that tells whether somebody got there; empty: game code does
-    Json expected = {};      // of that value
+    int currentStep = 0, totalSteps = 0;  // 0 of 0: it is a single thing
+    std::vector<std::string> steps = {};  // as the service or the catalogue names them
+    std::string value = {};               // of the program, that tells whether somebody got there; empty: game code does
+    Json expected = {};                   // of that value. With steps, it says how many are done
 };
 
 struct GoalReportState {
@@ -59,6 +68,7 @@ inline Session session;
 inline engine::Event<const std::string& /*id*/, bool /*repeat*/> Reached;
 inline engine::Event<const std::string& /*id*/, const std::string& /*text*/> Hit;       // as news for people
 inline engine::Event<const std::string& /*id*/, const std::string& /*reason*/> Missed;  // likewise
+inline engine::Event<> Progressed;                                                      // one more of several is done
 
 std::vector<GoalHudItem> GetPendingGoals();  // the important ones first. What this version has seen once is left out
 GoalReportState GetReportState(std::string_view id);

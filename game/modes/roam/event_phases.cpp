@@ -12,6 +12,8 @@
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/platform/krb_analytics.h"
+#include "game/framework/qa/snagwire.h"
+#include "game/framework/qa/tester_role.h"
 #include "game/levels/objects/course/event_beacon.h"
 #include "game/modes/roam/event_catalog.h"
 #include "game/modes/roam/freeroam_events.h"
@@ -353,11 +355,22 @@ void FreeroamEvents::ReactToPhase() {
     onPhaseChanged.Raise();
 }
 
+static void ShowThatItWorks(FreeroamEventType played) {
+    std::vector<std::string> all;
+    for (const FreeroamEventType type : FreeroamEventCatalog::Implemented())
+        all.emplace_back(FreeroamEventCatalog::InvariantName(type));
+    Snagwire::Goal("Every free roam event can be played to its end", "Every free roam event can be played to its end",
+                   "Start an event on the map, and stay until somebody has won")
+        .Item(std::string(FreeroamEventCatalog::InvariantName(played)), std::move(all))
+        .IsTrue(true, "");
+}
+
 // Each peer tells the backend of its own player.
 void FreeroamEvents::PostResult() const {
     const std::string type(FreeroamEventCatalog::MemberName(netEventType_));
     const std::string livery = NetworkTruck::local ? Database::GetLiveryEventObjectId(NetworkTruck::local->truckOID) : "";
     const auto self = TryGetLocalParticipant();
+    if (self && RoleState::IsTester()) ShowThatItWorks(netEventType_);
     if (self && mode_ && mode_->ContributesRecord())
         FreeroamEventLeaderboard::PostRecordAsync(type, self->score, livery).Forget();
     if (LocalIsWinner() && CountHumanParticipants() > 1) FreeroamEventLeaderboard::PostEventWinAsync(type, livery).Forget();

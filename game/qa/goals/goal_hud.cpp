@@ -65,8 +65,10 @@ void RebuildView() {
 }
 
 std::string BodyOf(const GoalHudItem& goal) {
-    return goal.text + (goal.expectedText.empty() ? "" : "  (expect: " + goal.expectedText + ")") +
-           (goal.instructions.empty() ? "" : "\n" + goal.instructions);
+    const std::string then = goal.totalSteps > 0         ? fmt::format("  ({}/{})", goal.currentStep, goal.totalSteps)
+                             : goal.expectedText.empty() ? ""
+                                                         : "  (expect: " + goal.expectedText + ")";
+    return goal.text + then + (goal.instructions.empty() ? "" : "\n" + goal.instructions);
 }
 
 // `news` brings the card back for some seconds; without, only what it says changes.
@@ -82,7 +84,8 @@ void RenderCurrent(State state, std::string missReason, bool news) {
                                 .speed = fmt::format("{}x", kSpeeds[hud.speed]),
                                 .showControls = true,
                                 .canReport = judged.isAssertion && !judged.lastWasHit && !judged.lastMissReason.empty()};
-    std::string key = fmt::format("{}|{}|{}/{}|{}", goal.id, model.speed, model.index, model.count, model.canReport);
+    std::string key = fmt::format("{}|{}/{}|{}|{}/{}|{}", goal.id, goal.currentStep, goal.totalSteps, model.speed,
+                                  model.index, model.count, model.canReport);
     if (!news && key == hud.shown) return;
     hud.shown = std::move(key);
     if (news) Show(model);
@@ -106,6 +109,12 @@ void OnGoalHit(const std::string&, const std::string& text) {
 void OnGoalMiss(const std::string& id, const std::string& reason) {
     if (!hud.enabled || hud.celebrating || !hud.visible) return;
     if (hud.cursor < hud.view.size() && hud.view[hud.cursor].id == id) RenderCurrent(State::Shake, reason, true);
+}
+
+void OnProgress() {
+    if (!hud.enabled || hud.celebrating) return;
+    RebuildView();
+    RenderCurrent(State::Active, {}, false);
 }
 
 // ---- What the tester does
@@ -166,6 +175,7 @@ Json GoalList(const RemoteRequest&) {
         const GoalReportState judged = GoalReporter::GetReportState(goal.id);
         Json::Map each{{"id", goal.id}, {"text", goal.text}, {"instructions", goal.instructions}};
         if (judged.isAssertion) each.Set("missed", judged.lastMissReason);
+        if (goal.totalSteps > 0) each.Set("done", goal.currentStep).Set("of", goal.totalSteps);
         list.push_back(std::move(each));
     }
     return Json::Map{{"pending", std::move(list)}};
@@ -200,6 +210,7 @@ const StartupHook hook{Startup::BeforeFirstScene, [] {
                            if (!RoleState::IsInternal()) return;
                            GoalReporter::Hit.Add(&OnGoalHit).Forget();
                            GoalReporter::Missed.Add(&OnGoalMiss).Forget();
+                           GoalReporter::Progressed.Add(&OnProgress).Forget();
                            Log::Listen(ListenOn::AnyThread, [](const LogEntry& entry) {
                                if (entry.kind == LogKind::Exception) GoalReporter::NoteException(entry.message);
                            }).Forget();

@@ -18,6 +18,15 @@ namespace {
 void Look(const GoalHudItem& goal) {
     try {
         const Json now = StaticValue(goal.value);
+        if (const double done = now.AsNumber().value_or(0); !goal.steps.empty()) {
+            for (std::size_t i = 0; i < goal.steps.size(); i++)
+                if (double(i) < done)
+                    Snagwire::Goal(goal.id, goal.text, goal.instructions)
+                        .Priority(goal.priority)
+                        .Item(goal.steps[i], goal.steps)
+                        .IsTrue(true, "");
+            return;
+        }
         Snagwire::Goal(goal.id, goal.text, goal.instructions)
             .Priority(goal.priority)
             .Is(now, goal.expected, goal.value + " is " + now.Serialize());
