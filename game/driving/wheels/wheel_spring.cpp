@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/core/time.h"
 #include "engine/physics/body.h"
@@ -26,6 +27,12 @@ float WheelSpring::WeightTransfer() const {
     if (wheel_.isFront != (nose > 0) && beyond30(nose) >= 0) load += std::min(beyond30(nose), 1.f);
     if ((side > 0) == (wheel_.side < 0) && beyond30(side) >= 0) load *= 1 + 0.5f * std::min(beyond30(side), 1.f);
     return load;
+}
+
+void WheelSpring::Begin() {
+    weightTransfer_ = WeightTransfer();
+    readout_ = {.strokePeak = readout_.travel > 0 ? readout_.strokePeak : 0,
+                .rim = std::exchange(coreImpulse_, 0.f) / Time::Delta()};
 }
 
 // Soft props give way: after a while they press the tyre in only so far.
@@ -62,6 +69,17 @@ Vec3 WheelSpring::SuspensionForce(float pressed, Vec3 normal, const TireRateData
     const float kick = tooFast * tooFast * wheel_.hardImpactBounceRate * Wheel::landingKickScale;
     const float total = std::min(normalSuspensionForce_ + kick, most);
     impactKick_ = wheel_.damageSuspensionBounceScale * (total - normalSuspensionForce_);
+    if (pressed > readout_.travel)
+        readout_ = {.travel = pressed,
+                    .strokePeak = std::max(readout_.strokePeak, pressed),
+                    .closing = -contact_.normalVelocity,
+                    .spring = springForce_,
+                    .damper = damperForce_,
+                    .preload = wheel_.antiRollBarForce,
+                    .bounce = impactKick_,
+                    .hysteresis = filtered - force,
+                    .slap = wheel_.damageSuspensionBounceScale,
+                    .rim = readout_.rim};
     return normal * total * wheel_.damageSuspensionBounceScale;
 }
 

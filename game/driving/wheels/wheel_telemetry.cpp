@@ -7,8 +7,10 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "engine/core/loop.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
+#include "engine/core/turns.h"
 #include "engine/physics/body.h"
 #include "engine/physics/collider.h"
 #include "engine/physics/contact.h"
@@ -18,17 +20,15 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/ground_rays.h"
+#include "game/driving/wheels/telemetry_rows.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_spring.h"
 #include "game/shell/generator.h"
 
 using namespace engine;
 
 namespace game::WheelTelemetry {
 namespace {
-
-// Wheels measure none of these; the columns are there for those who read the files.
-constexpr std::string_view kDiagnostics[] = {"travel",  "overrun", "closing", "strokePeak", "spring", "damper",
-                                             "preload", "bounce",  "rim",     "hysteresis", "slapMul"};
 
 struct Header {
     std::string_view suffix, line;
@@ -38,24 +38,12 @@ constexpr Header kHeaders[] = {
      "t,wheel,event,hits,rayLayers,rayColliders,contact,axleGap,axleOverlap,travel,overrun,closing,strokePeak,spring,"
      "damper,preload,bounce,rim,hysteresis,slapMul,force,loadFactor,pos"},
     {"-collisions.csv", "t,phase,mine,other,impulse,relSpeed,point"},
-    {"-trace.csv",
-     "t,chassisX,chassisY,chassisZ,frontX,frontY,frontZ,backX,backY,backZ,"
-     "FLhubX,FLhubY,FLhubZ,FLringX,FLringY,FLringZ,FLspeed,FLload,FLdefl,"
-     "FRhubX,FRhubY,FRhubZ,FRringX,FRringY,FRringZ,FRspeed,FRload,FRdefl,"
-     "RLhubX,RLhubY,RLhubZ,RLringX,RLringY,RLringZ,RLspeed,RLload,RLdefl,"
-     "RRhubX,RRhubY,RRhubZ,RRringX,RRringY,RRringZ,RRspeed,RRload,RRdefl"},
-    {"-forces.csv",
-     "t,speed,throttle,steer,FLdown,FLfz,FLfx,FLfy,FLslipRatio,FLslipAngle,FLomega,FLdefl,"
-     "FRdown,FRfz,FRfx,FRfy,FRslipRatio,FRslipAngle,FRomega,FRdefl,"
-     "RLdown,RLfz,RLfx,RLfy,RLslipRatio,RLslipAngle,RLomega,RLdefl,"
-     "RRdown,RRfz,RRfx,RRfy,RRslipRatio,RRslipAngle,RRomega,RRdefl,totalFz,totalFx,totalFy"},
-    {"-details.csv",
-     "session,t,wheel,grounded,rayHits,rayLayers,rayColliders,contact,hitDistance,contactX,contactY,contactZ,"
-     "normalX,normalY,normalZ,centerX,centerY,centerZ,wheelVx,wheelVy,wheelVz,normalVelocity,normalForce,"
-     "roadFx,roadFy,roadFz,deflection,travel,overrun,strokePeak,spring,damper,preload,bounce,rim,hysteresis,slap,"
-     "axleGap,axleOverlap,slipRatio,slipAngle,omega,throttle,reverse,brake,steer,"
-     "chassisVx,chassisVy,chassisVz,chassisWx,chassisWy,chassisWz"},
+    {"-trace.csv", TelemetryRows::kTraceHeader},
+    {"-forces.csv", TelemetryRows::kForcesHeader},
+    {"-details.csv", TelemetryRows::kDetailsHeader},
 };
+
+constexpr float kBottom = 0.0001f;  // metres of overrun
 
 struct Session {
     bool active = false;
@@ -63,6 +51,9 @@ struct Session {
     int number = 0, events = 0, shotCount = 0;
     double t0 = 0, lastShot = -100;
     std::vector<Ref<TruckCollisionProbe>> probes = {};
+    Ref<TruckRoot> truck = {};
+    TelemetryRows rows = {};  // written at the end
+    Subscription sampling = {};
 } session;
 
 // ---- Files
@@ -77,21 +68,8 @@ bool NumberIsTaken() {
            std::ranges::any_of(kHeaders, [&](const Header& file) { return exists(FileOf(file.suffix), ignored); });
 }
 
-// At most three decimals.
-std::string F(float number) {
-    if (!std::isfinite(number)) return std::isnan(number) ? "NaN" : number > 0 ? "Infinity" : "-Infinity";
-    std::string text = fmt::format("{:.3f}", number);
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.back() == '.') text.pop_back();
-    return text == "-0" ? "0" : text;
-}
-
-std::string Quoted(std::string_view text) {
-    std::string quoted = "\"";
-    for (const char letter : text) quoted.append(letter == '"' ? 2 : 1, letter);
-    return quoted + '"';
-}
-std::string Quoted(Vec3 point) { return Quoted(F(point.x) + ' ' + F(point.y) + ' ' + F(point.z)); }
+using game::Quoted;
+std::string Quoted(Vec3 point) { return Quoted(Figure(point.x) + ' ' + Figure(point.y) + ' ' + Figure(point.z)); }
 std::string Quoted(const Collider* collider) {
     return Quoted(collider ? fmt::format("{}#{}", collider->Name(), collider->GetObject().Layer()) : "-");
 }
@@ -106,16 +84,21 @@ void AttachProbes(const TruckRoot* truck) {
 }
 
 void Emit(const Wheel& wheel, std::string_view kind, float force, float loadFactor, int hits) {
-    const std::string now = F(Now()), layers = Quoted(wheel.ground->RayLayerSummary());
+    const std::string now = Figure(Now()), layers = Quoted(wheel.ground->RayLayerSummary());
     const std::string_view name = NameOf(wheel.wheelPos);
     std::string json =
         fmt::format(R"({{"t":{},"wheel":"{}","event":"{}","hits":{},"rayLayers":{})", now, name, kind, hits, layers);
     std::string row =
         fmt::format("{},{},{},{},{},{},{},{},{}", now, name, kind, hits, layers, Quoted(wheel.ground->RayColliderSummary()),
-                    Quoted(wheel.ContactDescription()), F(wheel.AxleGap()), wheel.AxleGroundOverlap());
-    for (const std::string_view column : kDiagnostics) json += fmt::format(R"(,"{}":0)", column), row += ",0";
-    Append(".jsonl", fmt::format(R"({},"force":{},"loadFactor":{}}})", json, F(force), F(loadFactor)));
-    Append(".csv", fmt::format("{},{},{},{}", row, F(force), F(loadFactor), Quoted(wheel.GetTransform().Position())));
+                    Quoted(wheel.ContactDescription()), Figure(wheel.AxleGap()), wheel.AxleGroundOverlap());
+    const SpringReadout& felt = wheel.spring->Readout();
+    for (const auto& [column, value] : SpringReadout::kColumns) {
+        const std::string figure = Figure(felt.*value);
+        json += fmt::format(R"(,"{}":{})", column, figure), row += ',' + figure;
+    }
+    Append(".jsonl", fmt::format(R"({},"force":{},"loadFactor":{}}})", json, Figure(force), Figure(loadFactor)));
+    Append(".csv",
+           fmt::format("{},{},{},{}", row, Figure(force), Figure(loadFactor), Quoted(wheel.GetTransform().Position())));
     session.events++;
 }
 
@@ -139,33 +122,46 @@ void Begin(TruckRoot* truck, std::string_view label) {
     create_directories(Folder(), ignored);
     while (NumberIsTaken()) session.number++;
     for (const auto& [suffix, line] : kHeaders) Append(suffix, line);
-    AttachProbes(truck ? truck : Generator::Trucks::playerTruck.Get());
+    session.truck = truck ? truck : Generator::Trucks::playerTruck.Get();
+    AttachProbes(session.truck.Get());
+    session.sampling = Loop::Add(Turns::kSamples, [] {
+        if (session.truck) session.rows.Add(*session.truck, session.label, Now());
+    });
     Log::Info("[WheelTelemetry] recording -> " + FileOf(".csv").string());
 }
 
 void End() {
     if (!std::exchange(session.active, false)) return;
+    session.sampling.End();
     for (const auto& probe : std::exchange(session.probes, {})) Destroy(probe.Get());
+    const TelemetryRows rows = std::exchange(session.rows, {});
+    for (const auto& [suffix, text] :
+         {std::pair{"-trace.csv", &rows.trace}, {"-forces.csv", &rows.forces}, {"-details.csv", &rows.details}})
+        std::ofstream(FileOf(suffix), std::ios::app) << *text;
     Log::Info(fmt::format("[WheelTelemetry] {} events, {} shots -> {}", session.events, session.shotCount,
                           FileOf(".csv").string()));
 }
 
 void Sample(Wheel& wheel, Vec3 force, float restingLoad, float hits) {
+    if (!session.active) return;
+    wheel.spring->RecordCore(std::fmax(-wheel.AxleGap(), 0.f));
     const float loadFactor = restingLoad > 1 ? Length(force) / restingLoad : 0;
-    if (!session.active || loadFactor < SpikeLoadFactor) return;
-    Emit(wheel, "spike", Length(force), loadFactor, int(hits));
+    const bool isSpike = loadFactor >= SpikeLoadFactor, isBottom = wheel.spring->Readout().overrun > kBottom;
+    if (!isSpike && !isBottom) return;
+    const std::string_view kind = !isSpike ? "bottom" : isBottom ? "bottom+spike" : "spike";
+    Emit(wheel, kind, Length(force), loadFactor, int(hits));
     if (!CaptureScreenshots || session.shotCount >= MaxScreenshots || !Time::Reached(session.lastShot + ScreenshotInterval))
         return;
     session.lastShot = Time::Now();
-    Shoot(Folder() / fmt::format("shot-{:03}-{}s-spike-{}-x{:.1f}.png", ++session.shotCount, F(Now()),
+    Shoot(Folder() / fmt::format("shot-{:03}-{}s-{}-{}-x{:.1f}.png", ++session.shotCount, Figure(Now()), kind,
                                  NameOf(wheel.wheelPos), loadFactor))
         .Forget();
 }
 
 void LogCollision(bool entered, const Collider* own, const Collider* other, float impulse, float relativeSpeed, Vec3 point) {
     if (!session.active) return;
-    Append("-collisions.csv", fmt::format("{},{},{},{},{},{},{}", F(Now()), entered ? "enter" : "stay", Quoted(own),
-                                          Quoted(other), F(impulse), F(relativeSpeed), Quoted(point)));
+    Append("-collisions.csv", fmt::format("{},{},{},{},{},{},{}", Figure(Now()), entered ? "enter" : "stay", Quoted(own),
+                                          Quoted(other), Figure(impulse), Figure(relativeSpeed), Quoted(point)));
 }
 
 }  // namespace game::WheelTelemetry
@@ -174,6 +170,8 @@ namespace game {
 
 void TruckCollisionProbe::Report(const Collision& collision, bool entered) {
     if (collision.points.empty()) return;
+    if (const Wheel* const wheel = collision.own.Get<Wheel>(Where::Above); wheel && wheel->tireOffCollider.Get() == &collision.own)
+        wheel->spring->RecordCoreHit(Length(collision.impulse));
     WheelTelemetry::LogCollision(entered, &collision.own, &collision.other, Length(collision.impulse),
                                  Length(collision.relativeVelocity), collision.points[0].point);
 }

@@ -12,8 +12,9 @@ namespace game {
 class TruckRoot;
 class Wheel;
 
-// For tuning suspension and tyres: while a session runs, writes down the wheels' load spikes and all that a truck hits, and
-// takes pictures of the spikes. What cannot be written is left out without a word.
+// For tuning suspension and tyres: while a session runs, writes down how the truck moves and all that it hits. Events are a
+// "spike", when a wheel's load is many times as large as at rest, and a "bottom", when its hard core carries. It takes pictures
+// of them. What cannot be written is left out without a word.
 namespace WheelTelemetry {
 
 inline float SpikeLoadFactor = 6;  // times the load at rest
@@ -27,7 +28,7 @@ bool Active();
 float Now();  // seconds of the session
 
 engine::Path Folder();
-engine::Path DetailReportPath();  // of the last session
+engine::Path DetailReportPath();  // of the last session; all there at its end
 
 void Sample(Wheel&, engine::Vec3 force, float restingLoad, float hits);
 void LogCollision(bool entered, const engine::Collider* own, const engine::Collider* other, float impulse,

@@ -13,6 +13,7 @@
 #include "engine/types/type.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_spring.h"
 #include "game/driving/wheels/wheel_telemetry.h"
 #include "game/framework/localization/composite_format.h"
 #include "game/qa/benches/bench_truck.h"
@@ -85,6 +86,13 @@ void WheelRunStats::Sample(float elapsed) {
     peakNormalForce = std::max(peakNormalForce, wheel->contact.normalForce);
     maxDeflection = std::max(maxDeflection, wheel->contact.compression);
     peakRayHits = std::max(peakRayHits, wheel->contact.hits);
+    const SpringReadout& felt = wheel->spring->Readout();
+    for (auto [peak, now] : {std::pair{&peakBounceForce, felt.bounce},
+                             {&peakSpringForce, felt.spring},
+                             {&peakDamperForce, felt.damper},
+                             {&peakRimForce, felt.rim},
+                             {&maxOverrun, felt.overrun}})
+        *peak = std::max(*peak, std::abs(now));
     minAxleGap = std::fmin(minAxleGap, wheel->AxleGap());
     axleOverlapFrames += wheel->AxleGroundOverlap() > 0;
 }
@@ -212,7 +220,6 @@ void TruckBounceDropTester::FinishRun(std::string_view outcome) {
     state = TestState::Complete;
 }
 
-// Wheels measure no forces of bounce, spring, damper and rim, and no overrun: those columns hold 0.
 std::string TruckBounceDropTester::WriteSummary(std::string_view outcome) const try {
     std::string text =
         "scenario,outcome,wheel,firstContact,impactSpeed,peakNormalForce,peakBounceForce,peakSpringForce,peakDamperForce,"
@@ -221,10 +228,11 @@ std::string TruckBounceDropTester::WriteSummary(std::string_view outcome) const 
     for (const WheelRunStats& w : wheels) {
         if (!w.wheel) continue;
         text += fmt::format(R"("{}","{}","{}")", SelectedTest().id, outcome, NameOf(w.wheel->wheelPos));
-        for (const float figure : {w.firstContact, w.impactSpeed, w.peakNormalForce, 0.f, 0.f, 0.f, 0.f, w.maxDeflection,
-                                   0.f, w.peakRayHits, w.minAxleGap, float(w.axleOverlapFrames), w.takeoffSpeed,
-                                   w.velocityReturnRatio, w.velocityReturnRatio * w.velocityReturnRatio, float(w.recontacts),
-                                   ChassisReboundHeight(), peakChassisUpVelocity})
+        for (const float figure :
+             {w.firstContact, w.impactSpeed, w.peakNormalForce, w.peakBounceForce, w.peakSpringForce, w.peakDamperForce,
+              w.peakRimForce, w.maxDeflection, w.maxOverrun, w.peakRayHits, w.minAxleGap, float(w.axleOverlapFrames),
+              w.takeoffSpeed, w.velocityReturnRatio, w.velocityReturnRatio * w.velocityReturnRatio, float(w.recontacts),
+              ChassisReboundHeight(), peakChassisUpVelocity})
             text += ',' + (std::isfinite(figure) ? FormatNumber(figure, "0.####") : "");
         text += '\n';
     }

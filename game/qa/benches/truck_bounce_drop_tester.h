@@ -21,6 +21,7 @@ struct WheelRunStats {
     engine::Ref<Wheel> wheel;
     float firstContact = NAN, impactSpeed = 0, takeoffSpeed = 0, velocityReturnRatio = 0;
     float peakNormalForce = 0, maxDeflection = 0, peakRayHits = 0, minAxleGap = engine::kInfinity;
+    float peakBounceForce = 0, peakSpringForce = 0, peakDamperForce = 0, peakRimForce = 0, maxOverrun = 0;
     int axleOverlapFrames = 0, recontacts = 0;
     bool wasGrounded = false;
     engine::Vec3 lastNormal = engine::Vec3::Up();

@@ -10,6 +10,7 @@
 #include "engine/ui/doc/document.h"
 #include "engine/ui/doc/markup.h"
 #include "game/driving/wheels/wheel.h"
+#include "game/driving/wheels/wheel_spring.h"
 #include "game/qa/benches/truck_bounce_drop_tester.h"
 
 using namespace engine;
@@ -40,7 +41,7 @@ void ShowWheel(doc::Element& row, const WheelRunStats* stats) {
     Show(row, "wheel-load", Force(wheel->contact.normalForce));
     Show(row, "wheel-rays", fmt::format("{:g}", wheel->contact.hits));
     Show(row, "wheel-deflection", fmt::format("{:.1f} cm", wheel->contact.compression * 100));
-    Show(row, "wheel-bounce", Force(0));
+    Show(row, "wheel-bounce", Force(wheel->spring->Readout().bounce));
     Show(row, "wheel-return", fmt::format("{:.2f}x", stats->velocityReturnRatio));
     Show(row, "wheel-contact", overlaps ? fmt::format("AXLE OVERLAP ×{}", overlaps) : wheel->ContactDescription());
 }
@@ -129,9 +130,9 @@ void TruckBounceTestPanel::ShowRun(doc::Element& panel) const {
     panel.Find<doc::ProgressBar>("run-progress")->SetQuietly(100 * Clamp01(tester_->elapsed / Tester::kDuration));
 
     Show(panel, "metric-force", Force(tester_->Peak(&WheelRunStats::peakNormalForce)));
-    Show(panel, "metric-bounce", Force(0));
+    Show(panel, "metric-bounce", Force(tester_->Peak(&WheelRunStats::peakBounceForce)));
     Show(panel, "metric-deflection", fmt::format("{:.1f} cm", 100 * tester_->Peak(&WheelRunStats::maxDeflection)));
-    Show(panel, "metric-overrun", "0.00 cm");
+    Show(panel, "metric-overrun", fmt::format("{:.2f} cm", 100 * tester_->Peak(&WheelRunStats::maxOverrun)));
     Show(panel, "metric-return", fmt::format("{:.2f}x", tester_->Peak(&WheelRunStats::velocityReturnRatio)));
     Show(panel, "metric-rebound", fmt::format("{:.2f} m", tester_->ChassisReboundHeight()));
     Show(panel, "report-path", tester_->lastReportPath);

@@ -1,5 +1,8 @@
 #include "game/driving/wheels/wheel_telemetry.h"
 
+#include <map>
+#include <sstream>
+
 #include "engine/assets/files.h"
 #include "engine/scene/find.h"
 #include "tests/game/driving/truck_fixture.h"
@@ -31,6 +34,22 @@ TEST_F(Telemetry, RecordsAHardLandingAndKeepsAQuietSessionBeforeIt) {
     EXPECT_TRUE(Text("session-2.csv").contains(R"(,"The ""Pit""#10",)"));
     EXPECT_TRUE(Text("session-2-collisions.csv").contains(R"(,enter,"Tyre)"));
     EXPECT_FALSE(truck.Get<TruckCollisionProbe>(Where::Below));
+
+    // What its springs felt at the hardest, and how many lines there are.
+    std::istringstream details(Text("session-2-details.csv"));
+    std::vector<std::string> names;
+    std::map<std::string, float> most;
+    int lines = 0;
+    for (std::string line; std::getline(details, line); lines++) {
+        std::istringstream fields(line);
+        std::size_t column = 0;
+        for (std::string field; std::getline(fields, field, ','); column++)
+            if (lines == 0) names.push_back(field);
+            else most[names.at(column)] = std::max(most[names[column]], std::strtof(field.c_str(), nullptr));
+        EXPECT_EQ(column, names.size());
+    }
+    EXPECT_EQ(lines, 1 + 4 * 150);
+    for (const char* felt : {"travel", "spring", "damper", "bounce", "rim", "normalForce"}) EXPECT_GT(most[felt], 0) << felt;
 }
 
 }  // namespace
