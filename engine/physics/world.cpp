@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "engine/core/loop.h"
+#include "engine/core/profiler_scope.h"
 #include "engine/core/time.h"
 #include "engine/core/turns.h"
 #include "engine/physics/state.h"
@@ -379,9 +380,13 @@ void World::Step() {
     doubtful_.clear();
     MoveKinematic(seconds);
     JointConstraint::step = seconds;
-    dynamics.Step(seconds);
+    {
+        const ProfilerScope scope("Bodies and joints");
+        dynamics.Step(seconds);
+    }
     ReadPoses();
 
+    const ProfilerScope scope("Contacts");
     touches_.Collect(*dynamics.getDispatcher());
     for (btRigidBody* zone : stirred_) zone->forceActivationState(ISLAND_SLEEPING);
     stirred_.clear();

@@ -2,6 +2,7 @@
 #include <memory>
 #include <vector>
 
+#include "engine/core/profiler_scope.h"
 #include "engine/core/time.h"
 #include "engine/render/camera_impl.h"
 #include "engine/render/commands_impl.h"
@@ -94,6 +95,7 @@ private:
     }
 
     void Cull() {
+        const ProfilerScope scope("What cameras see");
         RendererTable& table = RendererTable::All();
         table.Refresh();
         work_->seen.clear();
@@ -124,6 +126,7 @@ private:
     }
 
     void Collect() {
+        const ProfilerScope scope("Collecting what is seen");
         DrawList& list = work_->list;
         list.Clear();
         for (Renderer* renderer : work_->seen)
@@ -140,6 +143,7 @@ private:
         mode_.replacement = impl_.replacement.Get();
         mode_.tag = impl_.replacementTag;
         if (!mode_.replacement) {
+            const ProfilerScope scope("Shadows of the sun");
             mode_.sunSamples = UseSunMap(block_, camera_);
             UseReflections(block_);
         }
@@ -198,10 +202,14 @@ private:
         Viewpoint::Use(Space::World);
         ShaderGlobals::All().Use();
 
-        list.Paint(0, DrawList::kLastOpaque);
+        {
+            const ProfilerScope scope("Solid things");
+            list.Paint(0, DrawList::kLastOpaque);
+        }
         if (sky) PaintSky(*sky);
         if (!mode_.replacement) PaintProjectors(view_, block_, part, work_->seen);
         if (block_.keepsDepths) KeepDepths();
+        const ProfilerScope scope("Transparent things");
         list.Paint(DrawList::kLastOpaque + 1, 1 << 20);
         if (!camera_.Target()) PaintOutlines(view_, part, work_->seen);
         device::SetClip({});

@@ -4,6 +4,7 @@
 
 #include "engine/core/log.h"
 #include "engine/core/loop.h"
+#include "engine/core/profiler_scope.h"
 #include "engine/core/task.h"
 #include "engine/core/time.h"
 #include "engine/core/turns.h"
@@ -107,6 +108,7 @@ void Graphics::Start(const WindowLink* window, Drawing drawing) {
     if (device::Facts().software) Limit(kSoftware);
     ResetLighting();
     stages.push_back(Loop::Add(Turns::kParticles, [] {
+        const ProfilerScope scope("Particles");
         StepParticles();
         StepTrails();
     }));

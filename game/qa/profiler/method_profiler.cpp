@@ -8,10 +8,16 @@
 #include <climits>
 #include <cmath>
 #include <deque>
+#include <filesystem>
+#include <map>
 #include <ranges>
+#include <source_location>
+#include <sstream>
 #include <vector>
 
+#include "engine/assets/files.h"
 #include "engine/core/loop.h"
+#include "engine/core/profiler_scope.h"
 #include "engine/core/threads.h"
 #include "engine/core/time.h"
 #include "engine/core/turns.h"
@@ -35,8 +41,10 @@ constexpr int kManyCalls = 1000, kMutedWindows = 30;
 constexpr double kWorthWatching = 0.001;  // ms
 
 struct Site {
-    const TypeRecord* type;  // nullptr: a stage of the frame
+    const TypeRecord* type;  // nullptr: a stage of the frame, or a stretch
     int event;
+    const char* stretch = nullptr;  // its name
+    std::source_location place = {};
     int64_t total = 0, self = 0, longest = 0;  // ticks of the processor
     int64_t allocations = 0, bytes = 0;        // taken from the heap by itself
     int calls = 0, muted = 0;
@@ -55,6 +63,7 @@ struct Profiler {
     std::vector<std::unique_ptr<std::array<Site, kEvents>>> classes;
     std::vector<std::pair<const TypeRecord*, std::array<Site, kEvents>*>> table;  // by address, a power of two long
     std::array<Site, int(Stage::End) + 1> stages;
+    std::deque<Site> stretches;  // their places stay
     std::array<Call, kDeepest> calls;
     std::size_t depth = 0;
     int frames = 0;
@@ -131,15 +140,30 @@ void LeaveEvent() {
     if (Main::Here()) End();
 }
 
+void EnterStretch(const char* name, const std::source_location& place) {
+    if (!Main::Here()) return;
+    const auto known = std::ranges::find_if(profiler.stretches, [&](const Site& site) {
+        return site.place.line() == place.line() && site.place.file_name() == place.file_name();
+    });
+    Begin(known != profiler.stretches.end() ? *known : profiler.stretches.emplace_back(Site{nullptr, 0, name, place}));
+}
+
 // ---- The window
 
 template <class F> void EachSite(const F& call) {
     for (Site& site : profiler.stages) call(site);
+    for (Site& site : profiler.stretches) call(site);
     for (const auto& sites : profiler.classes) std::ranges::for_each(*sites, call);
 }
 
 void BeginWindow() {
-    EachSite([](Site& site) { site = {.type = site.type, .event = site.event, .muted = std::max(site.muted - 1, 0)}; });
+    EachSite([](Site& site) {
+        site = {.type = site.type,
+                .event = site.event,
+                .stretch = site.stretch,
+                .place = site.place,
+                .muted = std::max(site.muted - 1, 0)};
+    });
     profiler.frames = 0;
     profiler.inFrame.clear();
     profiler.begun = Clock::now();
@@ -157,7 +181,59 @@ void WatchStages() {
 std::string_view NameOf(const Site& site) {
     static constexpr std::string_view kStages[] = {"Begin",  "Physics",      "Update", "Late",
                                                    "Layout", "BeforeRender", "Render", "End"};
-    return site.type ? EventName(site.event) : kStages[site.event];
+    return site.type ? EventName(site.event) : site.stretch ? site.stretch : kStages[site.event];
+}
+
+std::string_view KindOf(const Site& site) {
+    if (!site.type) return "marker";
+    constexpr int kEachTime[] = {kEventNumber<&Behaviour::OnPhysics>, kEventNumber<&Behaviour::OnUpdate>,
+                                 kEventNumber<&Behaviour::OnLateUpdate>};
+    return std::ranges::count(kEachTime, site.event) ? "update" : "message";
+}
+
+// "engine::Picture::Cull", of "void engine::(anonymous namespace)::Picture::Cull()".
+std::string FunctionOf(const std::source_location& place) {
+    constexpr std::string_view kHidden = "(anonymous namespace)::";
+    std::string name = place.function_name();
+    for (std::size_t at; (at = name.find(kHidden)) != name.npos;) name.erase(at, kHidden.size());
+    name.erase(std::min(name.find('('), name.size()));
+    return name.substr(name.rfind(' ') + 1);
+}
+
+std::string OwnerOf(const Site& site) {
+    if (site.stretch) return FunctionOf(site.place);
+    return std::string(site.type ? site.type->Name() : "Frame");
+}
+
+// ---- Where they stand in the sources
+
+// The build leaves a list beside the program. Empty: there is none.
+const std::map<std::string, std::string, std::less<>>& Places() {
+    static const auto& places = *[] {
+        auto* const found = new std::map<std::string, std::string, std::less<>>;
+        std::error_code unknown;
+        const Path program = std::filesystem::read_symlink("/proc/self/exe", unknown);
+        std::istringstream list(
+            std::string(AsText(Files::Read(program.parent_path() / "MethodPlaces.txt").value_or(Bytes()))));
+        for (std::string method, place; list >> method >> place;) found->emplace(method, place);
+        return found;
+    }();
+    return places;
+}
+
+// "game/driving/vehicle/car_controller.cpp:120". A class may have the method from one of its bases.
+std::string SourceOf(const Site& site) {
+    if (site.stretch) {
+        const std::string_view file = site.place.file_name();
+        const std::size_t engine = file.rfind("/engine/"), game = file.rfind("/game/");
+        const std::size_t root = game != file.npos ? game : engine;
+        return fmt::format("{}:{}", root == file.npos ? file : file.substr(root + 1), site.place.line());
+    }
+    for (const TypeRecord* type = site.type; type; type = type->Base())
+        if (const auto found = Places().find(fmt::format("{}.{}", type->ShortName(), EventName(site.event)));
+            found != Places().end())
+            return found->second;
+    return "";
 }
 
 // ---- Frames that took long
@@ -169,7 +245,9 @@ void BeginFrame() {
     profiler.frameStart = Now();
 }
 
-// "CarController.OnUpdate 81.3 ms, Frame.Render 20.1 ms": what took a millisecond at least.
+std::string InBrackets(const std::string& place) { return place.empty() ? "" : " (" + place + ")"; }
+
+// "CarController.OnUpdate 81.3 ms (game/driving/...:120), Frame.Render 20.1 ms": what took a millisecond at least.
 std::string DearestOfFrame(double millisecondsOfTick) {
     constexpr std::size_t kTold = 16;
     std::ranges::sort(profiler.inFrame, std::greater(), &Site::frameSelf);
@@ -177,8 +255,8 @@ std::string DearestOfFrame(double millisecondsOfTick) {
     for (const Site* site : profiler.inFrame | std::views::take(kTold))
         if (double(site->frameSelf) * millisecondsOfTick >= 1)
             text +=
-                fmt::format("{}{}.{} {:.1f} ms", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
-                            NameOf(*site), double(site->frameSelf) * millisecondsOfTick);
+                fmt::format("{}{}.{} {:.1f} ms{}", text.empty() ? "" : ", ", site->type ? site->type->ShortName() : "Frame",
+                            NameOf(*site), double(site->frameSelf) * millisecondsOfTick, InBrackets(SourceOf(*site)));
     return text;
 }
 
@@ -205,6 +283,7 @@ void Switch() {
     profiler.depth = 0;
     if (!profiler.wanted) {
         eventProbe = {};
+        scopeProbe = {};
         return profiler.around.clear();
     }
     profiler.table.resize(4096);
@@ -214,6 +293,7 @@ void Switch() {
     profiler.around.push_back(Loop::Add(Turns::FirstIn(Stage::Begin), &BeginFrame));
     profiler.around.push_back(Loop::Add(Turns::LastIn(Stage::End), &EndFrame));
     eventProbe = {&EnterEvent, &LeaveEvent};
+    scopeProbe = {&EnterStretch, &LeaveEvent};
 }
 
 }  // namespace
@@ -239,10 +319,10 @@ std::string SnapshotJson(bool reset) {
     for (std::size_t i = 0; i < std::min(called.size(), kMostTold); i++) {
         const Site& site = *called[i];
         text += fmt::format(
-            R"({}{{"kind":"{}","name":"{}","method":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f},"allocations":{},"allocKB":{}}})",
-            i ? "," : "", site.type ? "message" : "marker", NameOf(site),
-            Json(site.type ? site.type->Name() : "Frame").Serialize(), site.calls, milliseconds(site.total),
-            milliseconds(site.self), milliseconds(site.longest), site.allocations, site.bytes / 1024);
+            R"({}{{"kind":"{}","name":"{}","method":{},"src":{},"count":{},"totalMs":{:.3f},"selfMs":{:.3f},"maxMs":{:.3f},"allocations":{},"allocKB":{}}})",
+            i ? "," : "", KindOf(site), NameOf(site), Json(OwnerOf(site)).Serialize(), Json(SourceOf(site)).Serialize(),
+            site.calls, milliseconds(site.total), milliseconds(site.self), milliseconds(site.longest), site.allocations,
+            site.bytes / 1024);
     }
     text += R"(],"hitches":[)";
     for (const std::string& hitch : profiler.hitches) text += (text.back() == '[' ? "" : ",") + hitch;

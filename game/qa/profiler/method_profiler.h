@@ -2,7 +2,8 @@
 
 #include <string>
 
-// What the events of behaviours cost, class by class: where the time of the main thread goes. It costs nothing while it is off.
+// What the events of behaviours cost, class by class, and each ProfilerScope: where the time of the main thread goes. It costs
+// nothing while it is off.
 // Frames of more than 100 ms become a step in reports, with the dearest methods. Testers' games have it on from the start, unless
 // their service says {"performance":{"enabled":false}}.
 //     SnagwireMethodProfiler::SetCollecting(true);
@@ -14,7 +15,8 @@ void SetCollecting(bool);  // from the next frame on
 bool Collecting();
 
 // The dearest first, 300 at most: {"collecting":true,"sites":212,"frames":600,"windowMs":10000,"methods":[{"name":"OnUpdate",
-// "method":"CarController","count":600,"totalMs":31.2,"selfMs":12.5,"maxMs":0.4,"allocations":0}, ...],"hitches":[...]}. Reset begins a new window.
+// "method":"CarController","src":"game/driving/vehicle/car_controller.cpp:120","count":600,"totalMs":31.2,"selfMs":12.5,
+// "maxMs":0.4,"allocations":0}, ...],"hitches":[...]}. Reset begins a new window.
 std::string SnapshotJson(bool reset);
 
 }  // namespace game::SnagwireMethodProfiler

@@ -27,9 +27,10 @@ Task<> Profile(std::vector<std::string> words) {
     const Json::List& methods = *snapshot["methods"].AsList();
     for (std::size_t i = 0; i < std::min(methods.size(), kTold); i++) {
         const Json::Map& method = *methods[i].AsMap();
-        table += fmt::format("\n{:8.3f} {:8.3f} {:7.1f}  {}.{} ({} calls)", *method["totalMs"].AsNumber() / frames,
+        table += fmt::format("\n{:8.3f} {:8.3f} {:7.1f}  {}.{} ({} calls) {}", *method["totalMs"].AsNumber() / frames,
                              *method["selfMs"].AsNumber() / frames, *method["allocations"].AsNumber() / frames,
-                             method.GetString("method"), method.GetString("name"), method.GetInt("count"));
+                             method.GetString("method"), method.GetString("name"), method.GetInt("count"),
+                             method.GetString("src"));
     }
     Log::Info(table);
 }

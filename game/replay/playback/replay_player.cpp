@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/audio/audio.h"
+#include "engine/core/profiler_scope.h"
 #include "engine/core/time.h"
 #include "engine/scene/scene_object.h"
 #include "engine/types/type.h"
@@ -78,12 +79,14 @@ void ReplayPlayer::MoveTo(float time) {
 }
 
 void ReplayPlayer::Seek(float time) {
+    const ProfilerScope scope("Replay, put elsewhere");
     time_ = time;
     if (stage_) stage_->Seek(time);
 }
 
 void ReplayPlayer::Advance(float time) {
     if (recording_->RoundAt(time) != recording_->RoundAt(time_)) return Seek(time);
+    const ProfilerScope scope("Replay, played on");
     time_ = time;
     if (stage_) stage_->Advance(time);
 }

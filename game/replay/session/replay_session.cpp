@@ -2,6 +2,7 @@
 
 #include "engine/app/application.h"
 #include "engine/core/log.h"
+#include "engine/core/profiler_scope.h"
 #include "engine/core/time.h"
 #include "engine/render/camera.h"
 #include "engine/render/graphics.h"
@@ -136,6 +137,7 @@ void ReplaySession::OnPhysics() {
     if (!player_) recorder_.reset();
     // A new truck finds its parts' places only with its first step.
     if (recorder_ && recorder_->PlayersTruck() != player_) recorder_->ReplacePlayersTruck(*player_);
+    const ProfilerScope scope("Recording a replay");
     if (recorder_) recorder_->Sample();
 }
 
