@@ -170,7 +170,8 @@ namespace game {
 
 void TruckCollisionProbe::Report(const Collision& collision, bool entered) {
     if (collision.points.empty()) return;
-    if (const Wheel* const wheel = collision.own.Get<Wheel>(Where::Above); wheel && wheel->tireOffCollider.Get() == &collision.own)
+    if (const Wheel* const wheel = collision.own.Get<Wheel>(Where::Above);
+        wheel && wheel->tireOffCollider.Get() == &collision.own)
         wheel->spring->RecordCoreHit(Length(collision.impulse));
     WheelTelemetry::LogCollision(entered, &collision.own, &collision.other, Length(collision.impulse),
                                  Length(collision.relativeVelocity), collision.points[0].point);

@@ -27,7 +27,7 @@ SnagwireCanvasWatch::SnagwireCanvasWatch()
       })) {}
 
 void SnagwireCanvasWatch::Tick() {
-    constexpr double kEvery = 0.25;  // seconds
+    constexpr double kEvery = 0.25, kSlice = 30;  // seconds; a long stay is told in slices, or a crash would take all of it
     if (Time::Real() < next_) return;
     next_ = Time::Real() + kEvery;
     const std::set<std::string> shown = ScreensShown();
@@ -36,7 +36,12 @@ void SnagwireCanvasWatch::Tick() {
         EmitDwell(screen.first, screen.second);
         return true;
     });
-    for (const std::string& screen : shown) since_.try_emplace(screen, Time::Real());
+    for (const std::string& screen : shown)
+        if (const auto [known, isNew] = since_.try_emplace(screen, Time::Real());
+            !isNew && Time::Real() - known->second >= kSlice) {
+            EmitDwell(screen, known->second);
+            known->second = Time::Real();
+        }
 }
 
 void SnagwireCanvasWatch::FlushAll() {
