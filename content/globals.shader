@@ -18,18 +18,47 @@
 // 1 by day, and next to nothing at night, when the scene's sun stands for the arena's floodlights. The fog tells which it is.
 float Daylight() { return mix(0.05, 1.0, smoothstep(0.0, 0.42, fogColour.g)); }
 
-#ifndef VERTEX
-// Paint whose shine the player has chosen: 0 is dull, 1 as it came, and towards 2 it turns to polished metal.
-vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
-    Surface surface = Plain(colour, normal, min(gloss * min(shine, 1.0), 1.0));
-    if (shine > 1.0) {
-        surface.metal = 0.6 * (shine - 1.0);
-#if SHADING < 2
-        float sky = smoothstep(-0.25, 0.3, reflect(normalize(worldPoint - cameraPoint), surface.normal).y);
-        surface.colour *= mix(1.0, 0.3 + 0.8 * sky, surface.metal);  // in place of reflections
+// Parts of trucks are painted or bare metal, and their colours tell which: glossy greys are bare. White is paint.
+float Bareness(vec4 colour) {
+    float most = max(colour.r, max(colour.g, colour.b)), least = min(colour.r, min(colour.g, colour.b));
+    return smoothstep(0.65, 0.8, colour.a) * smoothstep(0.3, 0.2, 1.0 - least / max(most, 0.01)) *
+           smoothstep(0.08, 0.2, most) * smoothstep(0.93, 0.88, most);
+}
+
+#ifdef VERTEX
+#if SHADING == 0
+// What a corner of such a part looks like. Small ones mirror a blurred picture, or neighbours would differ too much.
+vec3 LitPart(vec4 colour) {
+    float bare = Bareness(colour);
+    if (bare == 0.0) return LitCorner(colour.rgb);
+    vec3 seen = reflect(normalize(worldPoint - cameraPoint), worldNormal);
+    float sun = max(dot(seen, sunDirection), 0.0), sun4 = sun * sun * sun * sun;
+    vec3 mirrored = Reflected(seen, 0.8) + sunColour * (0.5 * sun4 * sun4 * sun4 * sun4 * sun4);
+    return LitCorner(colour.rgb * (1.0 - 0.85 * bare), colour.rgb * mirrored * bare);
+}
 #endif
+#else
+// Paint whose shine the player has chosen: 0 is dull, 1 as it came, and towards 2 it turns to polished metal.
+vec4 LitMetal(vec4 colour, vec3 normal, float gloss, float metal) {
+    Surface surface = Plain(colour, normal, gloss);
+    surface.metal = metal;
+#if SHADING < 2
+    if (metal > 0.0) {  // which has no reflections of its own there
+        vec3 seen = reflect(normalize(worldPoint - cameraPoint), surface.normal);
+        surface.glow = Reflected(seen, max(gloss, 0.5)) * colour.rgb * metal;
+        surface.colour *= 1.0 - 0.8 * metal;
     }
+#endif
     return Lit(surface);
+}
+vec4 LitFinish(vec4 colour, vec3 normal, float gloss, float shine) {
+    return LitMetal(colour, normal, min(gloss * min(shine, 1.0), 1.0), 0.6 * max(shine - 1.0, 0.0));
+}
+
+// The same for parts, whose gloss says whether they are of bare metal.
+vec4 LitPart(vec4 colour, float alpha, vec3 normal, float gloss, float shine) {
+    float metal = max(Bareness(colour) * min(shine, 1.0), 0.6 * (shine - 1.0));
+    return LitMetal(vec4(colour.rgb, alpha), normal, min(gloss * min(shine, 1.0), 1.0), metal);
 }
 #endif
 

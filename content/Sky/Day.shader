@@ -14,6 +14,7 @@
 //! float _HueShift 0 range 0 1 "With _SKYHUE_ON: of the way round the colours"
 //! float _Rotation 0 range 0 360 "Of clouds and stars"
 //! float _SkyScale 1 range 0.5 2 "Of the clouds"
+//! float _Roof 0 range 0 1 "Not for the sky itself: what is shiny mirrors a hall with lamps in its place"
 //! keyword _SKYGRADED_ON
 //! keyword _SKYHUE_ON
 //! keyword _STARRY above 0 _Stars
@@ -44,8 +45,38 @@ float Cloud(vec2 at) {
                mix(textureLod(_Noise, vec2(b.x, a.y), 0.0).r, textureLod(_Noise, a, 0.0).r, low.x), low.y);
 }
 
+#ifdef FOR_REFLECTIONS
+// Polished things need something dark to mirror, or they look like white plastic. So there is what a driver has around them:
+// stands below the sky, ground that lies in the sun but for the truck's own shadow, and after dark the floodlights.
+vec3 Arena(vec3 d, vec3 sky) {
+    float around = atan(d.x, d.z);
+    float rim = 0.13 + 0.035 * sin(around * 3.0) + 0.02 * sin(around * 7.0);
+    vec3 stands = sideShade * mix(0.05, 0.16, smoothstep(0.0, rim, d.y));
+    vec3 ground = (groundShade + sunColour * max(sunDirection.y, 0.0)) * vec3(0.12, 0.09, 0.07);
+    ground *= mix(1.0, 0.25, smoothstep(-0.35, -0.8, d.y));
+    vec3 c = mix(mix(ground, stands, smoothstep(-0.05, 0.0, d.y)), sky, smoothstep(rim - 0.02, rim + 0.02, d.y));
+    if (_Sunset.w > 0.0) {
+        vec2 tower = vec2(abs(abs(fract(around * 0.6366) - 0.5)), d.y - 0.5);  // four of them
+        c += 2.0 * smoothstep(0.14, 0.08, length(tower * vec2(1.0, 0.8)));
+    }
+    return c;
+}
+
+vec3 Hall(vec3 d) {
+    vec3 wall = sideShade * mix(0.5, 0.1, smoothstep(0.0, 0.4, d.y));
+    vec3 floor_ = (groundShade + 0.5 * sunColour) * 0.22 * mix(1.0, 0.3, smoothstep(-0.3, -0.8, d.y));
+    vec2 roof = d.xz / max(d.y, 0.05);
+    float lamp = smoothstep(0.16, 0.1, abs(fract(roof.y * 0.7) - 0.5)) * smoothstep(3.0, 2.6, abs(roof.x)) * smoothstep(3.0, 2.6, abs(roof.y));
+    vec3 c = mix(floor_, wall, smoothstep(-0.06, 0.0, d.y));
+    return mix(c, vec3(0.03), smoothstep(0.3, 0.36, d.y)) + 1.9 * lamp * smoothstep(0.3, 0.36, d.y);
+}
+#endif
+
 void main() {
     vec3 d = normalize(worldPoint - cameraPoint);
+#ifdef FOR_REFLECTIONS
+    vec3 way = d;
+#endif
     bool set = _Sunset.w > 0.0;
     float y = max(d.y, 0.0), low = 1.0 / (1.0 + 6.0 * y + 14.0 * y * y);
     float s = set ? 0.5 + 0.5 * dot(d, _Sunset.xyz) : max(dot(d, sunDirection), 0.0);
@@ -81,6 +112,10 @@ void main() {
     if (!set) c += vec3(14.0, 12.0, 9.0) * smoothstep(0.9995, 0.9999, s) + vec3(5.0, 4.7, 4.2) * exp((s - 1.0) * 1000.0) +
                    vec3(0.34, 0.33, 0.3) * exp((s - 1.0) * 90.0);
 #endif
+#ifdef FOR_REFLECTIONS
+    outColour = vec4(Tone(_Roof > 0.0 ? Hall(way) : Arena(way, c)), 1.0);
+#else
     outColour = vec4(Tone(mix(fogColour, c, smoothstep(-0.02, 0.05, d.y))), 1.0);
+#endif
 }
 #endif

@@ -15,9 +15,13 @@
 //! float _DstBlend 0
 //! float _ZWrite 1
 //! keyword _POLISHED above 0.5 _Specular
+//! keyword _CLOSE_UP
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass blend=_SrcBlend,_DstBlend write=_ZWrite
+#if SHADING == 0 && !defined(_POLISHED) && !defined(_CLOSE_UP)
+#define PLAIN
+#endif
 #ifdef VERTEX
 out vec4 colour;
 void main() {
@@ -30,17 +34,17 @@ void main() {
     colour = Zoned(colour, 6.0, _LinkRodColor);
     colour.rgb *= _Color.rgb;
     Place(aPoint, aNormal);
-#if SHADING == 0 && !defined(_POLISHED)
-    colour = vec4(LitCorner(colour.rgb), _GhostAlpha);
+#ifdef PLAIN
+    colour = vec4(LitPart(colour), _GhostAlpha);
 #endif
 }
 #else
 in vec4 colour;
 void main() {
-#if SHADING == 0 && !defined(_POLISHED)
+#ifdef PLAIN
     outColour = colour;
 #else
-    outColour = LitFinish(vec4(colour.rgb, _GhostAlpha), worldNormal, colour.a * _Smoothness * 2.0 * _Glossiness, 2.0 * _Specular);
+    outColour = LitPart(colour, _GhostAlpha, worldNormal, colour.a * _Smoothness * 2.0 * _Glossiness, 2.0 * _Specular);
 #endif
 }
 #endif

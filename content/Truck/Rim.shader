@@ -15,10 +15,11 @@
 //! float _DstBlend 0
 //! float _ZWrite 1
 //! keyword _STYLED above 0 _Styled
+//! keyword _CLOSE_UP
 //! tag RenderType Opaque queue 2000
 //! tag Corners Shape
 //! pass cull=_Cull blend=_SrcBlend,_DstBlend write=_ZWrite
-#if SHADING == 0 && !defined(_STYLED)
+#if SHADING == 0 && !defined(_STYLED) && !defined(_CLOSE_UP)
 #define PLAIN
 #endif
 #ifdef VERTEX
@@ -34,7 +35,7 @@ void main() {
     colour.rgb *= _Color.rgb;
     Place(aPoint, aNormal);
 #ifdef PLAIN
-    colour = vec4(LitCorner(colour.rgb), _GhostAlpha);
+    colour = vec4(LitPart(colour), _GhostAlpha);
 #endif
 }
 #else
@@ -49,7 +50,7 @@ void main() {
     // The usual grey of _Specular is 0.033 as light. Brighter ones polish the rim, and lend it their hue.
     float bright = max(_Specular.r, max(_Specular.g, _Specular.b)), polish = max(bright - 0.034, 0.0);
     paint *= mix(vec3(1.0), _Specular.rgb / max(bright, 0.001), 0.6 * polish);
-    outColour = LitFinish(vec4(paint, _GhostAlpha), gl_FrontFacing ? worldNormal : -worldNormal,
+    outColour = LitPart(vec4(paint, colour.a), _GhostAlpha, gl_FrontFacing ? worldNormal : -worldNormal,
                           colour.a * _Smoothness * 2.0 * _Glossiness, min(bright / 0.033, 1.0) + polish);
 }
 #endif

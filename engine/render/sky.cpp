@@ -68,7 +68,7 @@ void ForgetReflections() { reflections.version = -1; }
 
 void UseReflections(ViewBlock& block) {
     Material* const sky = Lighting::SkyMaterial();
-    if (!sky || Graphics::InUse().shading != Shading::High) return;
+    if (!sky) return;
     const int version = Inside::Of(*sky).version;
     const Light* const sunNow = Lighting::Sun();
     const Vec3 sun = sunNow ? sunNow->GetTransform().Forward() : Vec3();

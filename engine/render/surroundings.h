@@ -11,6 +11,8 @@ public:
     Ref<Material> sky;
     Ambient shade;
     Fog fog;
+    bool closeUps =
+        false;  // one looks at things from near by: shaders that know _CLOSE_UP then take more time for each pixel
 
     Surroundings();  // as Lighting has them at the moment
     void OnEnable() override;
