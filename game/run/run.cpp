@@ -12,6 +12,7 @@
 #include "game/driving/input/touch_input.h"
 #include "game/driving/tricks/trick_machine.h"
 #include "game/driving/vehicle/traction_aids.h"
+#include "game/driving/vehicle/truck_hold.h"
 #include "game/driving/vehicle/truck_marks.h"
 #include "game/driving/vehicle/truck_root.h"
 #include "game/framework/localization/clock_texts.h"
@@ -48,6 +49,7 @@ Run::~Run() {
     pauseTapped_.End();
     if (GameModeMachine::IsPaused()) GameModeMachine::Pause(false);
     UIPause::RemoveDelegate();
+    if (truck_) truck_->hold->KeepOnSpot(false);
     if (driver_ && truck_) {
         driver_->DeInitialise(*truck_);
         truck_->AddController(std::make_shared<InputPullUp>());
@@ -140,6 +142,7 @@ static Task<> After(Task<> flight, std::function<void()> then) {
 
 void Run::Fly() {
     phase_ = Phase::Showing;
+    truck_->hold->KeepOnSpot(true);  // some arenas start on a slope
     if (!place_.flight) return CountDown();
     if (driver_) driver_->allowInput = false;
     ShowDisplays(false);
@@ -183,6 +186,7 @@ void Run::Update() {
 void Run::Go() {
     phase_ = Phase::Running;
     wentAt_ = goAt_.value_or(mode_.Now());
+    truck_->hold->KeepOnSpot(false);
     driver_->allowInput = !held_;
     if (lights_) lights_->Hide(0.5f, 1.5f);
     if (tricks_) tricks_->Initialise(*truck_);
@@ -236,6 +240,7 @@ void Run::End(IRunMode::End how) {
     endedAt_ = Running() ? mode_.Now() : wentAt_;
     phase_ = Phase::Over;
     flight_.Stop();  // one can give up before the start
+    truck_->hold->KeepOnSpot(false);
     GameModeData::ToggleSkipPreview(false);
     timeUp_.End();
     if (clock_) clock_->PauseTimer();

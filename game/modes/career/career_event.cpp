@@ -1,9 +1,11 @@
 #include "game/modes/career/career_event.h"
 
+#include <fmt/format.h>
 #include <algorithm>
 #include <cmath>
 
 #include "engine/assets/preferences.h"
+#include "engine/render/light.h"
 #include "engine/scene/scene_object.h"
 #include "engine/ui/tween.h"
 #include "game/data/store/achievements.h"
@@ -42,22 +44,40 @@ Task<Ref<Level>> OpenArena(std::string prefab, std::string modeType) {
     co_return level;
 }
 
-Task<> Pan(std::string name, Ref<Level> level, std::size_t from, std::size_t to, float delay) {
-    const Transform &start = *level->startingCamerasStartPoint.at(from), &end = *level->startingCamerasEndPoint.at(to);
+static RunPlace::Pose PoseOf(const Transform& at) { return {at.Position(), at.Rotation()}; }
+
+RunPlace::Pose StartingCamera(const Level& level, std::size_t i) { return PoseOf(*level.startingCamerasStartPoint.at(i)); }
+
+Task<> Glide(std::string name, Ref<Level> level, RunPlace::Pose from, RunPlace::Pose to, float delay) {
     Generator::Cameras::Remove(name);  // that of the last look
     Transform& camera = Generator::Cameras::CreateStatic(name, *level, nullptr, 70, false).GetTransform();
-    camera.SetPose(start.Position(), start.Rotation());
+    camera.SetPose(from.position, from.rotation);
     Generator::Cameras::EnableCamera(name);
     const Promise<> arrived;
     const ui::TweenOptions options{.seconds = level->startingCameraSpeed, .ease = ui::Ease::Linear, .delay = delay};
-    ui::MoveTo(camera, end.Position(), options);
-    ui::TurnTo(camera, end.Rotation(), options, [arrived] { arrived.TrySet(); });
+    ui::MoveTo(camera, to.position, options);
+    ui::TurnTo(camera, to.rotation, options, [arrived] { arrived.TrySet(); });
     co_await arrived;
 }
 
+RunPlace::Pose Beside(const RunPlace::Pose& truck, Vec3 aside) {
+    const Light* const sun = Lighting::Sun();
+    if (sun && Dot(truck.rotation * Vec3::Right(), sun->GetTransform().Forward()) > 0) aside.x *= -1;
+    const Vec3 way = truck.rotation * aside;
+    return {truck.position + way, Quat::Look(Vec3{0, 1.6f, 0} - way)};
+}
+
 Task<> LookRound(Ref<Level> level) {
-    co_await Pan("Pan 1", level, 0, 2, 1);
-    co_await Pan("Pan 2", level, 1, 3, 0);
+    for (const std::size_t i : {0, 1})
+        co_await Glide(fmt::format("Pan {}", i + 1), level, StartingCamera(*level, i),
+                       PoseOf(*level->startingCamerasEndPoint.at(i + 2)), i == 0 ? 1 : 0);
+}
+
+Task<> LookAtPlayer(Ref<Level> level) {
+    co_await Glide("Pan 1", level, StartingCamera(*level, 0), PoseOf(*level->startingCamerasEndPoint.at(2)), 1);
+    const TruckRoot* const player = Generator::Trucks::playerTruck.Get();
+    const auto truck = RunPlace::Pose::On(player ? player->GetTransform() : *level->freestyleStartPosition);
+    co_await Glide("Pan 2", level, Beside(truck, {7.5f, 2.6f, 10}), Beside(truck, {4, 1.3f, 6.8f}), 0);
 }
 
 // ---- The end

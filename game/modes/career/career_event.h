@@ -7,6 +7,7 @@
 
 #include "engine/core/event.h"
 #include "engine/core/task.h"
+#include "game/run/run.h"
 
 // What all kinds of event in the career's arenas do alike, in the order in which they do it.
 namespace game {
@@ -22,9 +23,13 @@ struct TruckAsset;
 const LevelAsset& CareerLevel(int oid);
 engine::Task<engine::Ref<Level>> OpenArena(std::string prefab, std::string modeType);
 
-// A new camera of that name glides from one of the level's start points to one of its end points.
-engine::Task<> Pan(std::string name, engine::Ref<Level>, std::size_t from, std::size_t to, float delay);
-engine::Task<> LookRound(engine::Ref<Level>);  // two such cameras, one after the other
+// A new camera of that name glides from one pose to another.
+engine::Task<> Glide(std::string name, engine::Ref<Level>, RunPlace::Pose from, RunPlace::Pose to, float delay);
+RunPlace::Pose StartingCamera(const Level&, std::size_t);
+RunPlace::Pose Beside(const RunPlace::Pose& truck, engine::Vec3 aside);  // looks at it; right is its side in the light
+
+engine::Task<> LookRound(engine::Ref<Level>);     // two such cameras over the arena, one after the other
+engine::Task<> LookAtPlayer(engine::Ref<Level>);  // the first of them, then one that comes up to the player's truck
 
 // ---- The end
 

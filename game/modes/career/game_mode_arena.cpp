@@ -30,7 +30,7 @@ Task<> GameModeArena::Open(GameModeMachine&) {
     run.emplace(*this, Rules(),
                 RunPlace{.start = RunPlace::Pose::On(*level->freestyleStartPosition),
                          .arenaCameras = level->levelCameras.front()->Parent(),
-                         .flight = [level] { return LookRound(level); },
+                         .flight = [level] { return LookAtPlayer(level); },
                          .level = &levelAsset_});
     run->Begin();
 }

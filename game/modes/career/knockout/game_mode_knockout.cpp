@@ -181,9 +181,13 @@ Task<> GameModeKnockout::ResetLevel() {
     co_await Frames(5);
 }
 
+// From high above the arena down to the two trucks, then closer to them.
 static Task<> ShowBoth(Ref<Level> level, std::size_t first) {
-    for (const std::size_t leg : {0, 1})
-        co_await Pan(fmt::format("Versus {}", leg + 1), level, first + leg, first + leg, leg == 0 ? 2 : 0);
+    const auto player = RunPlace::Pose::On(*level->player->dragStart),
+               other = RunPlace::Pose::On(*level->competitor->dragStart);
+    const RunPlace::Pose middle{Lerp(player.position, other.position, 0.5f), player.rotation};
+    co_await Glide("Versus 1", level, StartingCamera(*level, first), Beside(middle, {12, 6, 22}), 2);
+    co_await Glide("Versus 2", level, Beside(middle, {8, 2.5f, 15}), Beside(middle, {4.5f, 1.6f, 10}), 0);
 }
 
 static Heat::Lane LaneOf(const DragLine& line) {
