@@ -5,9 +5,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
+#include <utility>
+
 namespace engine {
 
-std::optional<ProgramResult> RunProgram(const std::vector<std::string>& words) {
+std::optional<ProgramResult> RunProgram(const std::vector<std::string>& words, std::stop_token ended) {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0) return std::nullopt;
     posix_spawn_file_actions_t actions;
@@ -24,8 +27,12 @@ std::optional<ProgramResult> RunProgram(const std::vector<std::string>& words) {
 
     ProgramResult result;
     if (error == 0) {
-        char block[4096];
-        for (ssize_t size; (size = read(ends[0], block, sizeof block)) > 0;) result.output.append(block, std::size_t(size));
+        {
+            const std::stop_callback end(std::move(ended), [program] { kill(program, SIGTERM); });
+            char block[4096];
+            for (ssize_t size; (size = read(ends[0], block, sizeof block)) > 0;)
+                result.output.append(block, std::size_t(size));
+        }
         int status = 0;
         waitpid(program, &status, 0);
         result.exitCode = WIFEXITED(status) ? WEXITSTATUS(status) : -1;

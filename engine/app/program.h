@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <vector>
 
@@ -12,7 +13,7 @@ struct ProgramResult {
 };
 
 // Runs another program to its end, with these arguments as they are: no shell reads them. Nothing: there is no such program.
-// Blocks, so call it on a worker.
-std::optional<ProgramResult> RunProgram(const std::vector<std::string>& nameAndArguments);
+// Blocks, so call it on a worker. `ended` ends it early, with -1.
+std::optional<ProgramResult> RunProgram(const std::vector<std::string>& nameAndArguments, std::stop_token ended = {});
 
 }  // namespace engine

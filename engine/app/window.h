@@ -15,7 +15,8 @@ namespace Window {
 
 void Open(const std::string& title, Size);  // in pixels; smaller where the display is
 void Close();
-SDL_Window* Get();  // nullptr: headless
+SDL_Window* Get();          // nullptr: headless
+unsigned long DisplayId();  // as other programs know it; 0: the desktop has no such numbers
 Size PixelSize();
 bool IsMinimised();
 void Hide();

@@ -1,5 +1,4 @@
 // Pictures and songs of the player's own, and logos.
-#include "engine/app/desktop.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
 #include "game/framework/ui/dialogs/file_picker.h"
@@ -39,7 +38,6 @@ doc::Element& ArtOf(doc::Element& tile) { return *tile.Find({}, "replay-pick__ar
 // ---- Files of the player
 
 void ImportPicture(Sheet& sheet, Imported imported) {
-    if (Desktop::IsPicking()) return;
     sheet.Await<Path>(Pick(Loc("replay_add_image"), kPictures), [&sheet, imported](const Response<Path>& file) {
         if (!file.Value().empty())
             sheet.Await<std::string>(ImportedMedia::ImportImageAsync(file.Value()),
@@ -48,7 +46,6 @@ void ImportPicture(Sheet& sheet, Imported imported) {
 }
 
 void ImportMusic(Desk& desk, Sheet& sheet, Imported imported) {
-    if (Desktop::IsPicking()) return;
     sheet.Await<Path>(Pick(Loc("replay_add_music"), kMusic), [&desk, &sheet, imported](const Response<Path>& file) {
         if (file.Value().empty()) return;
         const auto end = std::make_shared<CancelSource>(std::initializer_list<Cancel>{desk.life});

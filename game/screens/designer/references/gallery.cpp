@@ -2,7 +2,6 @@
 
 #include <string>
 
-#include "engine/app/desktop.h"
 #include "engine/assets/files.h"
 #include "engine/render/image.h"
 #include "game/framework/localization/language.h"
@@ -16,7 +15,6 @@ namespace game {
 
 Task<Texture*> GalleryImageLoader::Pick(LanguageKey title) {
     constexpr std::size_t kLargest = 10'485'760;  // bytes
-    if (Desktop::IsPicking()) co_return nullptr;
     const Path picked = co_await PickFile(Language::GetTranslation(title), {"png", "jpg", "jpeg", "webp"},
                                           {"ai_logo_picker_failed", "Could not open the image picker on this device."});
     if (picked.empty()) co_return nullptr;
