@@ -48,7 +48,7 @@ class Reports {
     await this.keep(folder, files, sender);
     if (metadata.type === 'bug' && metadata.deviceId && !this.talks.has(`bug-${id}`)) {
       beginTalk(sender);
-      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files)});
+      this.talks.begin('bug', {id: `bug-${id}`, title: metadata.title, body: metadata.description, by: metadata.deviceId, name: metadata.reporter?.name, pictures: this.pictures(files, folder)});
     }
     const issueId = metadata.type === 'bug' ? `bug-${id}` : digest(`${metadata.type} ${metadata.title}`);
     const offered = Array.isArray(metadata.attachmentsAvailable) ? metadata.attachmentsAvailable : [];
@@ -81,10 +81,11 @@ class Reports {
     }
   }
 
-  // What the player's screen showed, for them to see again.
-  pictures(files = []) {
-    const file = files.find(({fieldname}) => fieldname === 'screenshot');
-    try { return file ? [this.talks.keepPicture(file.buffer)] : []; } catch { return []; }
+  // What the player's screen showed, for them to see again. Films are large, and so stand on the disk only once.
+  pictures(files = [], folder) {
+    return files.filter(({fieldname}) => ['screenshot', 'video'].includes(fieldname)).flatMap(({fieldname, originalname, buffer}) => {
+      try { return [this.talks.keepPicture(buffer, fieldname === 'video' && path.join(folder, plain(originalname, 70)))]; } catch { return []; }
+    });
   }
 }
 

@@ -7,6 +7,7 @@ const express = require('express');
 const multer = require('multer');
 const {Devices} = require('./devices');
 const {LARGEST_FILE, MOST_FILES, LARGEST_TEXT, needRoom, takeShare, takeWords, needShortName, wholeRequest, formTurn} = require('./limits');
+const {links} = require('./links');
 const {plain} = require('./names');
 const {isReady} = require('../keep');
 const {createServer} = require('../one_by_one');
@@ -88,6 +89,7 @@ async function main(where, port, host = '127.0.0.1') {
   const own = () => ownIn(folder, 'config.json') ?? {};
   app.get('/api/devices/ice-servers', needKey(key), (request, response) => response.json({iceServers: own().iceServers ?? []}));
   const tell = openQuestions(app, folder, () => devices, sessions);
+  app.use(links(talks, needKey(key)));
   app.use(needKey(key), needShortName);
   app.get('/api/v1/config', (request, response) => {
     const {iceServers, ...config} = own();  // their passwords are for those who show live pictures

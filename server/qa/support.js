@@ -2,7 +2,7 @@
 const fs = require('node:fs');
 const express = require('express');
 const {beginTalk} = require('./limits');
-const {Talks, STATES, isNewFor} = require('./talks');
+const {Talks, STATES, typeOf, isNewFor} = require('./talks');
 
 const PAGE = 25, MOST_IN_A_PAGE = 100, LARGEST_PICTURE = 5 << 20;
 
@@ -36,7 +36,7 @@ function support(talks, form, needRoom, tags = TAGS) {
     const file = request.files?.find(each => each.fieldname === 'file');
     if (!file || file.size > LARGEST_PICTURE) return response.status(413).json({error: 'The picture is too large.'});
     needRoom();
-    response.json({...media([talks.keepPicture(file.buffer)])[0], mime: file.mimetype});
+    response.json(media([talks.keepPicture(file.buffer)])[0]);
   });
   app.get('/api/feedback/attachments/:name', (request, response) => {
     const file = talks.picture(request.params.name);
@@ -171,7 +171,11 @@ function support(talks, form, needRoom, tags = TAGS) {
   return app;
 }
 
-const media = (pictures = []) => pictures.map(name => ({type: 'image', url: `/api/feedback/attachments/${name}`}));
+// Films open in the browser: see links.js.
+const media = (pictures = []) => pictures.map(name => {
+  const mime = typeOf(name), type = mime.split('/')[0];
+  return {type, url: `${type === 'video' ? '/api/files' : '/api/feedback/attachments'}/${name}`, mime};
+});
 
 // Where a player wants to be told of answers.
 const addressOf = ({body: {email}}) => typeof email === 'string' && email.length <= 320 && /^[^\s@]+@[^\s@]+$/.test(email) ? {email} : {};

@@ -9,7 +9,11 @@ const LONGEST = 8000, LONGEST_TITLE = 200, LONGEST_LINE = 128 << 10;  // letters
 const MOST_IN_A_TALK = 2 << 20, MOST_IN_ALL = 256 << 20;  // bytes of files. What lists show of them lies in memory, and takes no more than that
 
 const MOST_PICTURES = 10;
-const PICTURES = [{ending: 'png', starts: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', starts: Buffer.from([0xff, 0xd8, 0xff])}];
+const PICTURES = [  // and films. `holds` stands at the byte `at`
+  {ending: 'png', type: 'image/png', at: 0, holds: Buffer.from([0x89, 0x50, 0x4e, 0x47])}, {ending: 'jpg', type: 'image/jpeg', at: 0, holds: Buffer.from([0xff, 0xd8, 0xff])},
+  {ending: 'mp4', type: 'video/mp4', at: 4, holds: Buffer.from('ftyp')},
+];
+const typeOf = name => PICTURES.find(({ending}) => name.endsWith(ending)).type;
 
 const WANTED = ['file', 'playerprefs', 'deviceinfo', 'look', 'script'];  // of a player's machine
 
@@ -136,17 +140,19 @@ class Talks {
 
   // ---- Pictures, by names that nobody can guess
 
-  keepPicture(bytes) {
-    const kind = PICTURES.find(({starts}) => bytes?.subarray(0, starts.length).equals(starts));
+  // `same`: a file of this disk that holds the same, and takes no more room then.
+  keepPicture(bytes, same) {
+    const kind = PICTURES.find(({at, holds}) => bytes?.subarray(at, at + holds.length).equals(holds));
     if (!kind) throw Object.assign(new Error('This is no picture.'), {status: 415});
     const name = `${randomBytes(12).toString('hex')}.${kind.ending}`;
     fs.mkdirSync(path.join(this.folder, 'pictures'), {recursive: true});
-    fs.writeFileSync(this.picture(name), bytes);
+    if (same) fs.linkSync(same, this.picture(name));
+    else fs.writeFileSync(this.picture(name), bytes);
     return name;
   }
 
   picture(name) {
-    if (!/^[0-9a-f]{24}\.(png|jpg)$/.test(name)) throw Object.assign(new Error('There is no such picture.'), {status: 404});
+    if (!/^[0-9a-f]{24}\.(png|jpg|mp4)$/.test(name)) throw Object.assign(new Error('There is no such picture.'), {status: 404});
     return path.join(this.folder, 'pictures', name);
   }
 
@@ -200,4 +206,4 @@ const waitsForTeam = talk => {
   return last ? last.by !== 'team' || last.agreed === false || last.sent?.length > 0 : talk.kind !== 'chat' && !talk.seen.team;
 };
 
-module.exports = {Talks, STATES, WANTED, isNewFor, waitsForTeam};
+module.exports = {Talks, STATES, WANTED, typeOf, isNewFor, waitsForTeam};

@@ -3,7 +3,11 @@
 #include <unistd.h>
 
 #include "engine/app/application.h"
+#include "engine/app/desktop.h"
 #include "engine/assets/hash.h"
+#include "engine/core/log.h"
+#include "game/framework/io/json.h"
+#include "game/framework/util/small_letters.h"
 #include "game/qa/client/home_folder.h"
 #include "game/qa/client/snagwire_config.h"
 
@@ -43,6 +47,22 @@ Task<SnagwireHttp::Result> SnagwireHttp::PostJson(std::string path, std::string 
 }
 
 Task<SnagwireHttp::Result> SnagwireHttp::Get(std::string path, double limit) { return Send({}, std::move(path), limit); }
+
+static Task<> Open(std::string url) {
+    if (url.contains("/api/files/")) {
+        const SnagwireHttp::Result signedLink = co_await SnagwireHttp::Get("/api/files/sign?path=" + Web::Escape(url));
+        if (signedLink.ok) url = Json::ParseObject(signedLink.body).GetString("url", url);
+        else Log::Warning("[Snagwire.Http] sign file url failed: " + signedLink.body);
+    }
+    const SnagwireConfig* const config = SnagwireConfig::Load();
+    const bool isWhole = InSmallLetters(url).starts_with("http://") || InSmallLetters(url).starts_with("https://");
+    if (!isWhole && config) url = config->HttpBaseUrl() + (url.starts_with('/') ? "" : "/") + url;
+    Desktop::OpenAddress(url);
+}
+
+void SnagwireHttp::OpenServerFile(std::string url) {
+    if (!url.empty()) Open(std::move(url)).Forget();
+}
 
 // Saved files are scrambled with the machine's own id, so that one stays here.
 const std::string& SnagwireHttp::DeviceId() {

@@ -24,6 +24,9 @@ engine::Task<Result> Post(std::string path, const engine::Form&, double limit); 
 engine::Task<Result> PostJson(std::string path, std::string json, double limit = kPatience);
 engine::Task<Result> Get(std::string path, double limit = kPatience);
 
+// Opens a file of the service in the player's browser, which gets a link of its own for it. Returns at once.
+void OpenServerFile(std::string url);
+
 // This machine, towards the service. It says nothing about the machine, nor does it open its files.
 const std::string& DeviceId();
 std::string DeviceName();  // as its owner named it

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <map>
 
+#include "engine/assets/files.h"
 #include "engine/assets/preferences.h"
 #include "engine/core/log.h"
 #include "engine/render/texture.h"
 #include "engine/ui/doc/controls.h"
 #include "game/framework/ui/dialogs/dialog_util.h"
+#include "game/framework/util/small_letters.h"
 #include "game/framework/util/trim.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/qa/support/pictures.h"
@@ -21,6 +23,7 @@ namespace {
 
 constexpr double kLimit = 30;  // seconds for a picture
 constexpr int kLongestSide = 1280, kJpegQuality = 85;
+constexpr std::size_t kLargest = 5 << 20;  // bytes
 constexpr std::size_t kMostPictures = 10;
 
 std::map<std::string, std::shared_ptr<SupportDraft>> drafts;
@@ -46,16 +49,17 @@ static Task<> SaveSoon() {
 SupportDraft::SupportDraft(std::string_view key) : key_("support_draft " + std::string(key)) {
     const Json::Map kept = Json::ParseObject(Preferences::Text(key_, "{}"));
     now_.text = kept.GetString("text");
-    if (const Json::List* const urls = kept["pictures"].AsList())
+    if (const Json::List* const urls = kept["pictures"].AsList())  // as games kept them before there were films
         for (const Json& url : *urls)
-            if (const std::string* text = url.AsText()) now_.pictures.push_back(*text);
+            if (const std::string* text = url.AsText()) now_.pictures.push_back({*text});
+    std::ranges::move(SupportMedia::ReadAll(kept["media"]), std::back_inserter(now_.pictures));
 }
 
 void SupportDraft::Keep() {
     saving_ = SaveSoon();
     const auto [text, pictures] = All();
     if (text.empty() && pictures.empty()) return Preferences::Delete(key_);
-    const Json::Map kept{{"text", text}, {"pictures", Json::List(pictures.begin(), pictures.end())}};
+    const Json::Map kept{{"text", text}, {"media", SupportMedia::Write(pictures)}};
     Preferences::Set(key_, Json(kept).Serialize());
 }
 
@@ -106,12 +110,24 @@ void SupportDraft::AddPicture() {
 }
 
 Task<> SupportDraft::Add() {
-    const Ref<Texture> picked = co_await GalleryImageLoader::Pick({"qa_attach_image", "Attach image"});
-    if (!picked) co_return;
-    const Image picture = ScaledToFit(picked->Pixels(), kLongestSide);
-    Destroy(picked.Get());
+    const Path file = co_await GalleryImageLoader::PickFile({"qa_attach_image", "Attach image"}, {"mp4"});
+    if (file.empty()) co_return;
     Form form;
-    form.File("file", "picture.jpg", "image/jpeg", WriteJpeg(picture, kJpegQuality));
+    std::optional<Image> picture;
+    const bool isFilm = InSmallLetters(file.extension().string()) == ".mp4";
+    if (isFilm) {
+        const std::optional<Bytes> film = Files::Read(file);
+        if (!film) co_return Log::Warning("[Snagwire.FeedbackBoard] Read picked file failed: " + file.string());
+        if (film->size() > kLargest)
+            co_return DialogUtil::ShowInfoDialog({"qa_too_large", "Image is over 5MB — pick a smaller one."});
+        form.File("file", "film.mp4", "video/mp4", *film);
+    } else {
+        const Ref<Texture> picked = GalleryImageLoader::Load(file);
+        if (!picked) co_return;
+        picture = ScaledToFit(picked->Pixels(), kLongestSide);
+        Destroy(picked.Get());
+        form.File("file", "picture.jpg", "image/jpeg", WriteJpeg(*picture, kJpegQuality));
+    }
     const auto result = co_await SnagwireHttp::Post(uploads, form, kLimit);
     const std::string url = Json::ParseObject(result.ok ? result.body : "{}").GetString("url");
     if (url.empty()) {
@@ -119,19 +135,14 @@ Task<> SupportDraft::Add() {
         DialogUtil::ShowInfoDialog(LanguageKey("qa_upload_failed", "Upload failed ({0}).").With(result.code));
         co_return;
     }
-    const auto kept = KeepSupportPicture(url, picture);
-    now_.pictures.push_back(url);
+    const auto kept = picture ? KeepSupportPicture(url, *picture) : nullptr;
+    now_.pictures.push_back({url, isFilm});
     stale_ = true;
     Keep();
     Update();
 }
 
-Json::List SupportDraft::Media() const {
-    Json::List media;
-    for (const std::string& url : now_.pictures)
-        media.push_back(Json::Map{{"type", "image"}, {"url", url}, {"mime", "image/jpeg"}});
-    return media;
-}
+Json::List SupportDraft::Media() const { return SupportMedia::Write(now_.pictures); }
 
 void SupportDraft::ShowPictures(doc::Element& strip) {
     strip_ = strip.weak_from_this();
@@ -146,17 +157,21 @@ void SupportDraft::Update() {
                                                      strip->Children().end());  // for their pictures
     strip->Clear();
     strip->Class("hidden", now_.pictures.empty());
-    for (const std::string& url : now_.pictures) {
+    for (const SupportMedia& media : now_.pictures) {
         const auto tile = strip->AddNew();
         tile->Class("attached");
-        const auto image = tile->AddNew<doc::Image>();
-        image->Class("attached-picture");
-        ShowSupportPicture(*image, url);
+        if (media.isFilm) {
+            tile->AddNew<doc::Label>("▶")->Class("attached-film");
+        } else {
+            const auto image = tile->AddNew<doc::Image>();
+            image->Class("attached-picture");
+            ShowSupportPicture(*image, media.url);
+        }
         const auto remove = tile->AddNew<doc::Button>("×");
         remove->SetName("remove-picture");
         remove->clicked
-            .Add([this, url] {
-                std::erase(now_.pictures, url);
+            .Add([this, media] {
+                std::erase(now_.pictures, media);
                 stale_ = true;
                 Keep();
             })

@@ -8,6 +8,7 @@
 #include "engine/core/task.h"
 #include "game/framework/io/json.h"
 #include "game/framework/ui/uxml_controller.h"
+#include "game/qa/support/pictures.h"
 
 namespace game {
 
@@ -31,7 +32,7 @@ public:
     void BeginSending();
     void EndSending(bool taken);
 
-    void AddPicture();  // the player chooses one, and it is uploaded
+    void AddPicture();  // the player chooses one, or a film, and it is uploaded
     bool Uploading() const { return !adding_.Done(); }
     Json::List Media() const;  // as the service takes them
 
@@ -45,7 +46,7 @@ private:
 
     struct Content {
         std::string text;
-        std::vector<std::string> pictures;  // addresses at the service
+        std::vector<SupportMedia> pictures;
     };
     Content All() const;
 

@@ -15,6 +15,7 @@
 #include "game/framework/io/json.h"
 #include "game/framework/localization/language.h"
 #include "game/framework/util/random_id.h"
+#include "game/framework/util/small_letters.h"
 #include "game/qa/client/snagwire_http.h"
 #include "game/screens/designer/references/picture_edits.h"
 
@@ -113,8 +114,32 @@ void ShowSupportPicture(doc::Image& image, const std::string& url) {
         kLookEveryMs);
 }
 
-void AddSupportPictures(doc::Element& parent, const std::vector<std::string>& urls) {
-    for (const std::string& url : urls) {
+std::vector<SupportMedia> SupportMedia::ReadAll(const Json& list) {
+    std::vector<SupportMedia> all;
+    if (const Json::List* const items = list.AsList())
+        for (const Json& each : *items)
+            if (const Json::Map* const item = each.AsMap(); item && !item->GetString("url").empty())
+                all.push_back({item->GetString("url"), item->GetString("type") == "video" ||
+                                                           InSmallLetters(item->GetString("mime")).starts_with("video/")});
+    return all;
+}
+
+Json::List SupportMedia::Write(const std::vector<SupportMedia>& all) {
+    Json::List list;
+    for (const auto& [url, isFilm] : all)
+        list.push_back(
+            Json::Map{{"type", isFilm ? "video" : "image"}, {"url", url}, {"mime", isFilm ? "video/mp4" : "image/jpeg"}});
+    return list;
+}
+
+void AddSupportPictures(doc::Element& parent, const std::vector<SupportMedia>& media) {
+    for (const auto& [url, isFilm] : media) {
+        if (isFilm) {
+            const auto film = parent.AddNew<doc::Button>("▶");
+            film->Class("sent-film");
+            film->clicked.Add([url] { SnagwireHttp::OpenServerFile(url); }).Forget();
+            continue;
+        }
         const auto image = parent.AddNew<doc::Image>();
         image->Class("sent-picture");
         ShowSupportPicture(*image, url);

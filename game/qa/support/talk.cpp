@@ -56,7 +56,7 @@ static SupportTalk::Said ReadSaid(const Json::Map& each) {
             .wants = wants,
             .answer = each.GetString("requestState") == "pending" ? "" : each.GetString("requestState"),
             .trouble = each.GetString("requestError"),
-            .pictures = PicturesIn(each[each.Has("media") ? "media" : "attachments"])};
+            .pictures = SupportMedia::ReadAll(each[each.Has("media") ? "media" : "attachments"])};
 }
 
 // ---- Reading
@@ -79,7 +79,7 @@ Task<> SupportTalk::Read() {
     seen_ = result.body;
     if (const Json::Map* const item = answer["issue"].AsMap())
         issue = Issue{item->GetString("title"), item->GetString("description"), item->GetString("statusLabel"),
-                      item->GetString("statusCategory"), PicturesIn((*item)["media"])};
+                      item->GetString("statusCategory"), SupportMedia::ReadAll((*item)["media"])};
     const std::vector<Said> before = onlyNews ? said : std::exchange(said, {});
     for (const Json& each : *list) {
         if (!each.AsMap()) continue;

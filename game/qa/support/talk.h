@@ -7,6 +7,7 @@
 #include "engine/core/date_time.h"
 #include "engine/core/task.h"
 #include "game/qa/support/draft.h"
+#include "game/qa/support/pictures.h"
 
 namespace game {
 
@@ -34,13 +35,13 @@ public:
         std::string wants = {};    // that: see data_requests.h. The text says which
         std::string answer = {};   // "approved", "declined", or not yet
         std::string trouble = {};  // why it could not be sent, though the player wanted to. For support, and so in English
-        std::vector<std::string> pictures = {};
+        std::vector<SupportMedia> pictures = {};
     };
     std::vector<Said> said;
     // What the player reported, and what the maker says about it. Only of a bug.
     struct Issue {
         std::string title, text, status, category;
-        std::vector<std::string> pictures;
+        std::vector<SupportMedia> pictures;
     };
     std::optional<Issue> issue;
     int version = 0;      // of all that. 0: nothing came yet

@@ -22,15 +22,6 @@ std::vector<SupportTag> SupportTag::ReadAll(const Json& list) {
     return tags;
 }
 
-std::vector<std::string> PicturesIn(const Json& list) {
-    std::vector<std::string> urls;
-    if (const Json::List* const all = list.AsList())
-        for (const Json& each : *all)
-            if (const Json::Map* const picture = each.AsMap(); picture && !picture->GetString("url").empty())
-                urls.push_back(picture->GetString("url"));
-    return urls;
-}
-
 SupportWish SupportWish::Read(const Json::Map& item) {
     return {.id = item.GetString("id"),
             .title = item.GetString("title"),
@@ -42,7 +33,7 @@ SupportWish SupportWish::Read(const Json::Map& item) {
             .own = item.GetString("createdBy") == "device:" + SnagwireHttp::DeviceId(),
             .news = item.GetInt("unreadReplyCount") > 0,
             .tags = SupportTag::ReadAll(item["tags"]),
-            .pictures = PicturesIn(item["attachments"])};
+            .pictures = SupportMedia::ReadAll(item["attachments"])};
 }
 
 void AddTagChip(doc::Element& row, const SupportTag& tag, bool filled, std::function<void()> pressed) {

@@ -7,6 +7,7 @@
 #include "engine/core/colour.h"
 #include "engine/ui/doc/element.h"
 #include "game/framework/io/json.h"
+#include "game/qa/support/pictures.h"
 
 namespace game {
 
@@ -26,7 +27,7 @@ struct SupportWish {
     int votes = 0, comments = 0;
     bool voted = false, own = false, news = false;
     std::vector<SupportTag> tags = {};
-    std::vector<std::string> pictures = {};
+    std::vector<SupportMedia> pictures = {};
 
     static SupportWish Read(const Json::Map&);
 };
@@ -35,8 +36,6 @@ void AddTagChip(doc::Element& row, const SupportTag&, bool filled, std::function
 void AddTagRow(doc::Element& below, const std::vector<SupportTag>&);  // to read; nothing for none
 
 std::string CountedVotes(int);  // "3 votes"
-
-std::vector<std::string> PicturesIn(const Json& list);  // their addresses at the service
 
 // Cut where it is longer, and `sign` says so.
 std::string Shortened(std::string_view text, std::size_t letters, std::string_view sign = "…");

@@ -221,10 +221,11 @@ void SupportWishesTab::AddRow(doc::Element& list, const SupportWish& wish) {
         write(Language::GetTranslation(LanguageKey(text, text).With(wish.comments)), "small");
     }
     AddTagRow(middle, wish.tags);
-    if (!wish.pictures.empty()) {
+    if (const auto picture = std::ranges::find(wish.pictures, false, &SupportMedia::isFilm);
+        picture != wish.pictures.end()) {
         const auto thumb = row.AddNew<doc::Image>();
         thumb->Class("thumb");
-        ShowSupportPicture(*thumb, wish.pictures.front());
+        ShowSupportPicture(*thumb, picture->url);
     }
     const auto vote = row.AddNew<doc::Button>(fmt::format("▲ {}", wish.votes));
     vote->SetName("vote");

@@ -8,10 +8,11 @@ const {test} = require('node:test');
 
 execFileSync(path.join(__dirname, '../../../server/install'), ['qa']);
 const express = require('../../../server/qa/node_modules/express');
+const {links} = require('../../../server/qa/links');
 const {support} = require('../../../server/qa/support');
 const {Talks} = require('../../../server/qa/talks');
 
-const PICTURE = Buffer.from('89504e470d0a1a0a', 'hex');
+const PICTURE = Buffer.from('89504e470d0a1a0a', 'hex'), FILM = Buffer.from('\0\0\0 ftypisom and so on', 'latin1');
 
 async function open(t) {
   const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'talks-'));
@@ -29,6 +30,23 @@ async function open(t) {
   return {talks, ask};
 }
 
+test('a film opens in a browser, which has no key, by a link that holds for a while', async t => {
+  const folder = fs.mkdtempSync(path.join(os.tmpdir(), 'talks-')), talks = new Talks(folder), film = `/api/files/${talks.keepPicture(FILM)}`;
+  const needKey = (request, response, next) => request.get('X-Api-Key') === 'key' ? next() : response.sendStatus(401);
+  const server = express().use(links(talks, needKey)).listen(0, '127.0.0.1');
+  t.after(() => (server.close(), fs.rmSync(folder, {recursive: true})));
+  await new Promise(ready => server.once('listening', ready));
+  const get = (where, headers) => fetch(`http://127.0.0.1:${server.address().port}${where}`, {headers});
+  const sign = `/api/files/sign?path=${encodeURIComponent(film)}`;
+  assert.equal((await get(sign)).status, 401);
+  const {url} = await (await get(sign, {'X-Api-Key': 'key'})).json();
+  const shown = await get(url, {Range: 'bytes=4-7'});
+  assert.deepEqual([shown.status, shown.headers.get('Content-Type'), await shown.text()], [206, 'video/mp4', 'ftyp']);
+  for (const bad of [film, url.replace('until=', 'until=9'), url.replace(film, `/api/files/${talks.keepPicture(FILM)}`)]) assert.equal((await get(bad)).status, 403);
+  t.mock.timers.enable({apis: ['Date'], now: Date.now() + 2 * 3600 * 1000});
+  assert.equal((await get(url)).status, 403);
+});
+
 test('an address is kept for as long as its vote', async t => {
   const {talks, ask} = await open(t), {id} = talks.begin('wish', {title: 'Ramps that spin', by: 'anna'});
   const vote = async (device, email) => {
@@ -45,11 +63,12 @@ test('an address is kept for as long as its vote', async t => {
 
 test('a wish comes back with its tags and pictures, and says what is new to whom', async t => {
   const {talks, ask} = await open(t), picture = talks.keepPicture(PICTURE), url = `/api/feedback/attachments/${picture}`;
-  const {id} = await ask('anna', '/api/feedback', {title: 'Ramps that spin', attachments: [{type: 'image', url}], tags: ['arenas', 'unknown']});
+  const film = `/api/files/${talks.keepPicture(FILM)}`;
+  const {id} = await ask('anna', '/api/feedback', {title: 'Ramps that spin', attachments: [{type: 'image', url}, {type: 'video', url: film}], tags: ['arenas', 'unknown']});
   const see = async device => (await ask(device, '/api/feedback?sort=votes&page=1&pageSize=25')).items[0];
   const comments = async device => (await ask(device, `/api/feedback/${id}/comments`)).comments;
   const {tags, attachments, createdBy} = await see('anna');
-  assert.deepEqual([tags.map(({name}) => name), attachments, createdBy], [['Arenas'], [{type: 'image', url}], 'device:anna']);
+  assert.deepEqual([tags.map(({name}) => name), attachments, createdBy], [['Arenas'], [{type: 'image', url, mime: 'image/png'}, {type: 'video', url: film, mime: 'video/mp4'}], 'device:anna']);
   talks.say(id, 'team', 'We will build them');
   assert.deepEqual([(await see('anna')).unreadReplyCount, (await see('ben')).unreadReplyCount], [1, 0]);
   assert.deepEqual([(await comments('anna'))[0].isUnread, (await comments('ben'))[0].isUnread], [true, false]);

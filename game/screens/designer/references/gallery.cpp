@@ -1,6 +1,7 @@
 #include "game/screens/designer/references/gallery.h"
 
-#include <string>
+#include <algorithm>
+#include <iterator>
 
 #include "engine/assets/files.h"
 #include "engine/render/image.h"
@@ -13,23 +14,32 @@ using namespace engine;
 
 namespace game {
 
+Task<Path> GalleryImageLoader::PickFile(LanguageKey title, std::vector<std::string> others) {
+    std::vector<std::string> extensions{"png", "jpg", "jpeg", "webp"};
+    std::ranges::move(others, std::back_inserter(extensions));
+    co_return co_await game::PickFile(Language::GetTranslation(title), std::move(extensions),
+                                      {"ai_logo_picker_failed", "Could not open the image picker on this device."});
+}
+
 Task<Texture*> GalleryImageLoader::Pick(LanguageKey title) {
+    const Path picked = co_await PickFile(std::move(title), {});
+    co_return picked.empty() ? nullptr : Load(picked);
+}
+
+Texture* GalleryImageLoader::Load(const Path& picked) {
     constexpr std::size_t kLargest = 10'485'760;  // bytes
-    const Path picked = co_await PickFile(Language::GetTranslation(title), {"png", "jpg", "jpeg", "webp"},
-                                          {"ai_logo_picker_failed", "Could not open the image picker on this device."});
-    if (picked.empty()) co_return nullptr;
     const auto file = Files::Read(picked);
     if (file && file->size() > kLargest) {
         DialogUtil::ShowInfoDialog({"ai_logo_image_too_large", "That image is over 10MB. Please pick a smaller file."});
-        co_return nullptr;
+        return nullptr;
     }
     std::optional<Image> image;
     if (file) image = ReadImage(*file);
-    if (image) co_return &TextureOf("livery_reference_source", std::move(*image));
+    if (image) return &TextureOf("livery_reference_source", std::move(*image));
     DialogUtil::ShowReportableError(
         {"ai_logo_image_load_failed", "Failed to load the selected image. Please try a different file."},
         std::exception_ptr(), "The file is no picture");
-    co_return nullptr;
+    return nullptr;
 }
 
 }  // namespace game
