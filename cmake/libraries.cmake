@@ -29,6 +29,7 @@ library(boost_asio PACKAGES openssl)
 library(tbb PACKAGES tbb)
 library(json)
 library(sdl PACKAGES sdl2)
+library(desktop PACKAGES dbus-1)  # SDL brings it along
 library(bullet PACKAGES bullet)
 library(graphics PACKAGES epoxy egl)
 library(pictures PACKAGES libpng libjpeg libwebp libzstd LINK gif astcenc DEFINE ASTCENC_DYNAMIC_LIBRARY)

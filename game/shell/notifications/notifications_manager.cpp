@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/app/application.h"
+#include "engine/app/desktop.h"
 #include "engine/assets/assets.h"
 #include "engine/audio/source.h"
 #include "engine/core/time.h"
@@ -62,16 +63,28 @@ void GameNotificationsManager::CancelNotification(int notificationId) {
 }
 void GameNotificationsManager::CancelAllNotifications() { pendingNotifications.clear(); }
 
-// One a frame: those who hear of it may change the queue. What falls due while nobody looks waits until somebody does.
+// One a frame: those who hear of it may change the queue. What the desktop doesn't show waits until the window is there again.
 void GameNotificationsManager::OnUpdate() {
-    if (!inForeground_) return;
+    const bool looksElsewhere = !inForeground_ || !Screen::HasInputFocus();
+    if (!looksElsewhere) desktopListens_ = true;
+    else if (!inForeground_ && !desktopListens_) return;
     const auto first = std::ranges::min_element(pendingNotifications, {}, &PendingNotification::deliveryTime);
     if (first == pendingNotifications.end() || first->deliveryTime > Now()) return;
     const PendingNotification due = std::move(*first);
     pendingNotifications.erase(first);
+    if (looksElsewhere && desktopListens_) {
+        StartRoutine(TellDesktop(due));
+        return;
+    }
     if (due.notification.showInForeground)
         StandaloneNotificationUI::ShowNotification(due.notification.title, due.notification.body);
     localNotificationDelivered.Raise(due);
+}
+
+Task<> GameNotificationsManager::TellDesktop(PendingNotification due) {
+    if (co_await Desktop::Notify(due.notification.title, due.notification.body)) co_return Save();
+    desktopListens_ = false;
+    pendingNotifications.push_back(std::move(due));
 }
 
 void GameNotificationsManager::OnApplicationFocus(bool focused) {

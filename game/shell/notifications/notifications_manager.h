@@ -5,13 +5,15 @@
 #include <vector>
 
 #include "engine/core/event.h"
+#include "engine/core/task.h"
 #include "engine/scene/behaviour.h"
 #include "game/shell/notifications/notification.h"
 
 namespace game {
 
-// Tells the player something at a later time: "Your reward is ready". A desktop shows nothing for a program that has
-// ended, so what falls due appears as a card while the game runs. The player need not be asked for permission.
+// Tells the player something at a later time: "Your reward is ready". What falls due appears as a card, or as a message of the
+// desktop if the player looks at another window. A desktop shows nothing for a program that has ended: that waits for the next
+// start. The player need not be asked for permission.
 // Those sent with `reschedule` are kept in "notifications.bin" when the game is minimised or ends.
 class GameNotificationsManager final : public engine::Behaviour {
 public:
@@ -36,8 +38,10 @@ public:
 private:
     void Save() const;
     int FreeId() const;
+    engine::Task<> TellDesktop(PendingNotification);
 
     bool inForeground_ = true;
+    bool desktopListens_ = true;  // until it shows nothing; asked anew once the player was back
 };
 
 // Cards at the upper right, which stay five seconds and fade.
