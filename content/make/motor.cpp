@@ -3,8 +3,12 @@
 //     motor idle=1040 pipes=1.55,1.67 lope=0.6       see sound/voices.h for all values
 // All engines are recorded alike, and the game relies on it: it goes over from one recording to another at the speed and the
 // loudness that are heard (game/driving/audio/truck_engine.cpp).
+// A `.cycles` recipe has the same line, and gives NAME.bank: single cycles, see game/driving/audio/grain_player.h.
 #include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <vector>
 
 #include "content/make/noise.h"
 #include "content/make/recipe.h"
@@ -69,6 +73,52 @@ const engine::Maker motor{".motor", 7, [](const Node& recipe, std::string_view p
                               }
                               return made;
                           }};
+
+// ---- Single cycles
+
+template <class T> void Write(engine::Bytes& file, T number) {
+    const auto bytes = std::bit_cast<std::array<std::byte, sizeof(T)>>(number);
+    file.insert(file.end(), bytes.begin(), bytes.end());
+}
+
+// Two turns of the shaft hold all strokes. Each piece fades into the next over a third of its length, so it is half as long
+// again: then the same strokes meet there. Those of each speed are taken twice, with and without load.
+engine::Bytes CyclesOf(const Motor& motor) {
+    constexpr float kHertzAtIdle = 26, kStep = 1.15f, kFastest = 6.5f;  // the pitch by which the game asks for them
+    constexpr std::size_t kOfEach = 2;
+    struct Cycle {
+        int32_t start, length;
+        float hertz;
+        int32_t loaded;
+    };
+    std::vector<Cycle> cycles;
+    std::vector<int16_t> samples;
+    for (float speed = 1; speed < kFastest; speed *= kStep)
+        for (const bool loaded : {false, true}) {
+            const float load = loaded ? 1 : 0.1f, turns = speed * motor.idle / 120;
+            Samples sound = Play(motor, {{speed, speed}, {load, load}, kOfEach / turns});
+            Level(sound, loaded ? 0.12f : 0.06f, 0.9f);
+            const std::size_t cycle = std::size_t(kRate / turns), length = 3 * cycle / 2;
+            for (std::size_t i = 0; i < kOfEach; i++) {
+                cycles.push_back({int32_t(samples.size()), int32_t(length), kHertzAtIdle * speed, loaded});
+                for (std::size_t at = 0; at < length; at++) {
+                    const float* const both = &sound[2 * ((i * cycle + at) % (sound.size() / 2))];
+                    samples.push_back(int16_t(16'383 * std::clamp(both[0] + both[1], -2.f, 2.f)));
+                }
+            }
+        }
+
+    engine::Bytes file;
+    for (const char letter : {'E', 'G', 'B', '2'}) Write(file, letter);
+    for (const std::size_t number : {std::size_t(kRate), cycles.size(), samples.size()}) Write(file, int32_t(number));
+    for (const Cycle& cycle : cycles) Write(file, cycle);
+    for (const int16_t sample : samples) Write(file, sample);
+    return file;
+}
+
+const engine::Maker cycles{".cycles", 2, [](const Node& recipe, std::string_view path) -> MadeFiles {
+                               return {{std::string(path) + ".bank", CyclesOf(ReadMotor(recipe))}};
+                           }};
 
 }  // namespace
 }  // namespace game::make
