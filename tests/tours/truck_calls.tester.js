@@ -2,10 +2,7 @@ const {look, until, expect} = require('./tester')
 
 look(async game => {
     const truck = await until('the truck', async () => (await game.ask('/watch/search?q=failureProneness'))[0])
-    const parts = (await game.ask(`/inspect?instanceid=${truck.instanceId}`))
-    const all = parts.map(({name}) => name).join()
     const invoke = (id, method, ...args) => game.ask(`/invoke?componentid=${id}&method=${method}`, args)
-    const off = async () => (await game.ask(`/fields?componentid=${truck.componentId}&debug=true`)).map(({name, value}) => `${name}=${value}`).join()
 
     const methods = await game.ask(`/methods?componentid=${truck.componentId}`)
     expect(methods.some(({name, parameters}) => name === 'RaiseFailure' && /TruckFailureId failure/.test(parameters)), `calls name what they take: ${JSON.stringify(methods)}`)
@@ -21,4 +18,7 @@ look(async game => {
     await game.ask(`/apply?componentid=${neon.componentId}`, {m_neonLightsEnabled: !neon.value})
     await invoke(neon.componentId, 'ApplyPropertyChanges')
     await game.picture('/capture?scale=1', '3_neon.jpg')
+
+    const {components} = await game.ask(`/memory/references?id=${truck.componentId}`)
+    expect(components.some(({via}) => via.endsWith('itself')), `somebody points to the truck's damage: ${JSON.stringify(components)}`)
 })

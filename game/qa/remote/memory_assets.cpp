@@ -2,7 +2,7 @@
 //     GET  /memory/assets?type=mesh&limit=50    texture, mesh or material. Of meshes only those that were drawn lately
 //     GET  /memory/users?type=mesh&id=12
 //     GET  /memory/preview?id=12&max=256        a texture as PNG, in JSON. /textures/thumbnail gives the picture itself
-// /textures/references finds also members that hold a texture.
+// /memory/references finds also members that hold one, of anything.
 #include <algorithm>
 #include <map>
 

@@ -1,6 +1,7 @@
 // Who holds a texture, when it is unclear why it is in memory:
 //     GET  /textures/references?id=12      renderers and pictures of the interface that show it, members of components that
 //                                          hold it, also in materials, sprites and lists. Stops a frame
+//     GET  /memory/references?id=12        the same for any other object: who points to it, not who keeps it alive
 #include <algorithm>
 
 #include "engine/render/renderer.h"
@@ -28,7 +29,7 @@ constexpr int kMostItems = 512;  // of one list
 // Three lists, none without end.
 class References {
 public:
-    explicit References(const Texture& texture) : texture_(texture) {}
+    explicit References(const Object& wanted) : wanted_(wanted), texture_(dynamic_cast<const Texture*>(&wanted)) {}
 
     Json Find() {
         for (const Renderer* const renderer : Find::All<Renderer>(Inactive::Include)) {
@@ -39,15 +40,15 @@ public:
             graphics_++;
             AddShown(*graphic, WayIn(*graphic));
         }
-        for (const Behaviour* const behaviour : LoadedObjects<Behaviour>()) {
-            if (behaviour->Hidden() == HideFlags::HiddenAndNeverSaved) continue;
-            behaviours_++;
-            AddHolders(*behaviour);
+        for (const Component* const component : LoadedObjects<Component>()) {
+            if (component->Hidden() == HideFlags::HiddenAndNeverSaved) continue;
+            behaviours_ += dynamic_cast<const Behaviour*>(component) != nullptr;
+            AddHolders(*component);
         }
         for (const TypeRecord* const type : Types::All()) AddStatics(*type);
         return Json::Map{
-            {"id", texture_.InstanceId()},
-            {"name", texture_.Name()},
+            {"id", wanted_.InstanceId()},
+            {"name", wanted_.Name()},
             {"scene", std::move(scene_)},
             {"components", std::move(components_)},
             {"statics", std::move(statics_)},
@@ -68,15 +69,16 @@ private:
 
     // How each holds the texture; empty: it does not.
     std::string WayThrough(const Material* material) const {
-        if (!material || !material->GetShader()) return {};
+        if (!texture_ || !material || !material->GetShader()) return {};
         for (const PropertyInfo& info : PropertiesOf(*material))
-            if (info.kind == ShaderKind::Texture && material->Get<const Texture*>(info.property) == &texture_)
+            if (info.kind == ShaderKind::Texture && material->Get<const Texture*>(info.property) == texture_)
                 return std::string(info.property.Name()) + " on material '" + material->Name() + "'";
         return {};
     }
     std::string WayThrough(const Value& value, bool alsoItems = true) const {
-        if (value.To<Texture>() == &texture_) return "itself";
-        if (const Sprite* const sprite = value.To<Sprite>()) return sprite->GetTexture() == &texture_ ? "in Sprite" : "";
+        if (value.To<Object>() == &wanted_) return "itself";
+        if (const Sprite* const sprite = value.To<Sprite>())
+            return texture_ && sprite->GetTexture() == texture_ ? "in Sprite" : "";
         if (const Material* const material = value.To<Material>()) return WayThrough(material);
         const ListAccess* const list = alsoItems && value.Type() ? value.Type()->AsList() : nullptr;
         if (!list || !value.Type()->Element()->Is(RecordOf<Object>())) return {};
@@ -101,11 +103,11 @@ private:
         return way;
     }
 
-    void AddHolders(const Behaviour& behaviour) {
-        if (dynamic_cast<const ui::canvas::Graphic*>(&behaviour)) return;
-        if (const std::string way = WayIn(behaviour); !way.empty())
+    void AddHolders(const Component& component) {
+        if (dynamic_cast<const ui::canvas::Graphic*>(&component)) return;
+        if (const std::string way = WayIn(component); !way.empty())
             Add(components_,
-                {{"path", PathOf(behaviour.GetTransform())}, {"type", RecordOf(behaviour).ShortName()}, {"via", way}});
+                {{"path", PathOf(component.GetTransform())}, {"type", RecordOf(component).ShortName()}, {"via", way}});
     }
     void AddStatics(const TypeRecord& type) {
         for (const Member& member : type.Members())
@@ -114,7 +116,8 @@ private:
                     Add(statics_, {{"type", type.Name()}, {"field", member.Name()}, {"via", way}});
     }
 
-    const Texture& texture_;
+    const Object& wanted_;
+    const Texture* texture_;  // nullptr: it is something else
     Json::List scene_, components_, statics_;
     int renderers_ = 0, graphics_ = 0, behaviours_ = 0;
     bool truncated_ = false;
@@ -122,7 +125,10 @@ private:
 
 Json GetTextureReferences(const RemoteRequest& request) { return References(ObjectAs<Texture>(request.Int("id"))).Find(); }
 
-const RemoteRoute references{"GET /textures/references", &GetTextureReferences};
+Json GetReferences(const RemoteRequest& request) { return References(ObjectAs<Object>(request.Int("id"))).Find(); }
+
+const RemoteRoute ofTextures{"GET /textures/references", &GetTextureReferences},
+    ofAll{"GET /memory/references", &GetReferences};
 
 }  // namespace
 }  // namespace game

@@ -1,7 +1,7 @@
 // Every texture that is loaded:
 //     GET  /textures?filter=mud&type=RenderTexture                              /textures/info?id=12
 //     GET  /textures/thumbnail?id=12&maxSize=128    a small JPEG                /textures/full?id=12&scale=0.5
-//     GET  /textures/references?id=12               who shows it: texture_references.cpp
+//     GET  /textures/references?id=12               who shows it: object_references.cpp
 #include <algorithm>
 #include <cmath>
 
