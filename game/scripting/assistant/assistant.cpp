@@ -132,6 +132,7 @@ std::string AiAssistant::PlayerText(std::string_view code) {
     static const std::map<std::string_view, const char*> texts{
         {"not_logged_in", "Sign in to use AI help."},
         {"ai_unavailable", "AI help isn't available right now."},
+        {"ai_no_model", "Your server has no language model, so there is no AI help. Whoever runs it can add one."},
         {"offline", "The AI couldn't be reached. Check your connection and try again."},
         {"ai_timeout", "The AI took too long. Try again."},
         {"ai_cancelled", "The request was cancelled."},

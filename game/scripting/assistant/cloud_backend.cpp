@@ -106,6 +106,7 @@ AiJobStart CloudAiBackend::Start(const AiJobRequest& request, const engine::Canc
     const Reply answer = Try("ScriptAI_Start", parameters, cancel, end);
     if (!answer.reached) throw engine::Error(answer.message.empty() ? "ScriptAI_Start failed" : answer.message);
     if (answer.code == kNotLoggedIn) return {.error = "not_logged_in"};
+    if (answer.code == "NO_MODEL") return {.error = "no_model"};
     const std::string id = answer.result.GetString("jobId");
     return id.empty() ? AiJobStart{.error = "unavailable"} : AiJobStart{.jobId = id};
 }

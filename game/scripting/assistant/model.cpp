@@ -16,7 +16,7 @@ void OpenJob(AiRun& run) {
     }
     if (start.Ok()) run.jobId = start.jobId;
     else if (start.error == "not_logged_in") throw AiStop(401, start.error, start.message);
-    else throw AiStop(503, "ai_unavailable", start.message);
+    else throw AiStop(503, start.error == "no_model" ? "ai_no_model" : "ai_unavailable", start.message);
 }
 
 std::string ModelFor(const AiSettings& settings, const std::string& op) {

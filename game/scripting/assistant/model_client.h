@@ -13,7 +13,7 @@ struct AiJobRequest {
 
 struct AiJobStart {
     std::string jobId{};
-    std::string error{};    // "not_logged_in" or "unavailable"
+    std::string error{};    // "not_logged_in", "no_model" (the server never has one) or "unavailable"
     std::string message{};  // for the player
     bool Ok() const { return !jobId.empty() && error.empty(); }
 };

@@ -333,6 +333,10 @@ AiNotice AiDescribe::NoticeOf(const AiResult& result) const {
         {"not_logged_in", {"ai_describe_err_sign_in", "Sign in to use AI help."}},
         {"ai_budget", resting},
         {"ai_unavailable", resting},
+        {"ai_no_model",
+         {"ai_describe_err_no_model",
+          "Your server has no language model, which this needs. Whoever runs it can add one. You can write the script "
+          "yourself."}},
         {"ai_refused", {"ai_describe_err_refused", "I can't make that one. Try a different idea."}},
         {"ai_limit",
          {"ai_describe_err_limit",

@@ -37,7 +37,7 @@ const worst = request => Math.ceil(JSON.stringify(request).length / 4) + request
 // ---- Jobs
 
 define('ScriptAI_Start', account, perMinute(30), {op: OneOf(OPS)}, (request, {id: player}) => inTurn(`assistant ${player}`, async () => {
-  if (model.isOffline()) refuse('[UNAVAILABLE] This server has no language model.');
+  if (model.isOffline()) refuse('[NO_MODEL] This server has no language model.');
   if ((await jobs.entries()).filter(([, job]) => job.player === player).length >= MOST_AT_ONCE) refuse('[COOLDOWN] Wait until your last requests are done.');
   const jobId = randomBytes(16).toString('hex');
   await jobs.set(jobId, {player});
